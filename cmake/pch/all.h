@@ -1,0 +1,3 @@
+#pragma once
+#include "qt.h"
+#include "vtk.h"
