@@ -1,4 +1,4 @@
-# quvero_library(NAME [USES modules] [LINKS targets] [PCH std|qt|vtk|all]
+# quvero_library(NAME [USES modules] [LINKS targets] [PCH std|core|qt|vtk|all]
 #                [TESTS_USE modules or targets] [BENCH_USE modules or targets])
 #   A shared library of all sources below this folder, except those in tests/, bench/ and in
 #   folders with a CMakeLists.txt of their own. tests/*.cpp become the test program NAME_tests,
@@ -18,6 +18,7 @@ function(quvero_pch kind)
   target_precompile_headers(pch_${kind} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/pch/${kind}.h)
 endfunction()
 quvero_pch(std)
+quvero_pch(core Qt5::Core)
 quvero_pch(qt Qt5::Widgets)
 quvero_pch(vtk VTK::CommonDataModel)
 quvero_pch(all Qt5::Widgets VTK::CommonDataModel)
@@ -40,6 +41,9 @@ function(quvero_setup name pch)
   set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "")
   if(pch)
     target_precompile_headers(${name} REUSE_FROM pch_${pch})
+    # The compiler takes the header only where the same libraries' macros are defined.
+    get_target_property(libraries pch_${pch} LINK_LIBRARIES)
+    target_link_libraries(${name} PRIVATE ${libraries})
   endif()
 endfunction()
 

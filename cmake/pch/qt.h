@@ -1,22 +1,10 @@
 #pragma once
-#include "std.h"
+#include "core.h"
 
-#include <QByteArray>
 #include <QColor>
-#include <QDateTime>
-#include <QDir>
 #include <QEvent>
-#include <QFile>
-#include <QHash>
 #include <QLabel>
 #include <QLayout>
-#include <QList>
-#include <QObject>
 #include <QPainter>
-#include <QPointer>
 #include <QPushButton>
-#include <QString>
-#include <QStringList>
-#include <QTimer>
-#include <QVariant>
 #include <QWidget>
