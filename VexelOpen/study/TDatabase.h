@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QList>
+#include <QStringList>
+#include <memory>
+
+#include "VexelOpen/study/DatabaseChange.h"
+#include "foundation/Result.h"
+
+class TStudy;
+struct TSeries;
+struct TDoctorInfo;
+
+/// Occasion of a backup. Only the copies of `BackupPreImport` can be restored by the program.
+enum TBackupPoint { BackupPreImport = 0, BackupAddFiles = 1, BackupRegular = 2 };
+
+/// The patient lists of one database folder: studies, series, images and doctors. The program has one
+/// instance; any thread may use it.
+///
+/// A change is on the disk when `writeDom` returns, whatever happens to the program afterwards. A list
+/// that can't be read is reported and never written, so nothing in it is lost.
+class TDatabase {
+public:
+    TDatabase();
+    ~TDatabase();
+    TDatabase(const TDatabase&) = delete;
+    TDatabase& operator=(const TDatabase&) = delete;
+
+    enum class Access { ReadWrite, ReadOnly };
+    /// Opens the lists of the folder; missing ones begin empty. On a failure the lists that could be read
+    /// are there to be looked at, but `writeDom` refuses. A second program can open a folder only to read.
+    Status initDom(const QString& folder, Access access = Access::ReadWrite);
+    /// Applies the whole change, or nothing of it.
+    Status writeDom(const DatabaseChange& change);
+
+    QString folder() const;
+    bool isWritable() const;
+    /// Start flags of the planner; bit 0: the database runs from a CD.
+    int modeWord() const;
+
+    /// "*" as an id takes every study or series. Rows come in the order in which they were added.
+    QList<TStudy> loadStudyData(const QString& study) const;
+    QList<TSeries> loadSeriesData(const QString& study, const QString& series) const;
+    QList<TDoctorInfo> loadDoctorData() const;
+    /// Names of the image files, each behind `prefix`, ordered by image number, then name.
+    QStringList loadImageData(const QString& study, const QString& series, const QString& prefix = {}) const;
+
+    bool loadStudiesDom(const QString& study) const;
+    bool loadSeriesDom(const QString& study, const QString& series) const;
+    bool loadDataDom(const QString& study, const QString& series, const QString& fileName) const;
+    /// A copy of the row, empty when there is none.
+    DatabaseRow returnStudyDom(const QString& study) const;
+    DatabaseRow returnSeriesDom(const QString& study, const QString& series) const;
+
+    /// Copies the lists into the folder "backup".
+    Status backupDBFiles(TBackupPoint point);
+    /// Puts the copies of the last `BackupPreImport` in place of the lists and opens them. What was there
+    /// stays beside them with the suffix ".replaced".
+    Status restoreDBFiles(const QString& folder);
+
+private:
+    struct Data;
+    std::unique_ptr<Data> m;
+};
