@@ -1,0 +1,156 @@
+#include "testing/phantom/anatomy.h"
+
+namespace phantom {
+namespace {
+
+// The lower jaw seen from the side: along its curve and up, for a closed bite.
+constexpr double kOutline[][2] = {{-30, -40}, {0, -40},  {30, -38}, {55, -36}, {80, -32}, {93, -25},
+                                  {100, -9},  {105, 14}, {109, 30}, {109, 37}, {104, 39}, {99, 32},
+                                  {93, 23},   {86, 23},  {80, 32},  {76, 35},  {71, 28},  {70, 10},
+                                  {69, -3},   {63, -12}, {56, -16}, {-30, -19}};
+constexpr int kCorners = std::size(kOutline);
+
+double Outline(double x, double y) {
+    double nearest = 1e9, sign = 1;
+    for (int i = 0, j = kCorners - 1; i < kCorners; j = i++) {
+        const double ex = kOutline[j][0] - kOutline[i][0], ey = kOutline[j][1] - kOutline[i][1];
+        const double wx = x - kOutline[i][0], wy = y - kOutline[i][1];
+        const double t = std::clamp((wx * ex + wy * ey) / (ex * ex + ey * ey), 0.0, 1.0);
+        nearest = std::min(nearest, Square(wx - ex * t) + Square(wy - ey * t));
+        const bool a = y >= kOutline[i][1], b = y<kOutline[j][1], c = ex * wy> ey * wx;
+        if ((a && b && c) || (!a && !b && !c)) sign = -sign;
+    }
+    return sign * std::sqrt(nearest);
+}
+
+/// Room of the brain; flat towards the face.
+double Cranium(Vec p) {
+    const double floor = (70 - .45 * (p.y - 15) - p.z) * .91;
+    return SmoothMax(Ellipsoid(p - Vec{0, 88, 92}, {66, 86, 72}), floor, 12);
+}
+
+double Nose(Vec p) {
+    const double half = std::max(15 - .28 * (p.z - 22), 2.0);
+    const double box =
+        SmoothMax(SmoothMax(std::abs(p.x) - half, std::abs(p.z - 42) - 19, 6), std::abs(p.y - 34) - 31, 8);
+    return box;
+}
+
+double Orbit(Vec p) {
+    const Vec q{std::abs(p.x) - 32 + .22 * (p.y - 10), p.y - 24, p.z - 67};
+    return Ellipsoid(q, {18, 28, 17});
+}
+
+}  // namespace
+
+double Anatomy::Mandible(Vec p) const {
+    const Curve::Place at = m_base.At(p.x, p.y);
+    const double round = 3.5;
+    const double ramus = Step(60, 76, at.along), base = Step(-18, -32, p.z);
+    const double half = Mix(Mix(5.2, 6.0, base), 3.9, ramus);
+    const double side = std::abs(at.out) - (half - round), outline = Outline(at.along, p.z) + round;
+    double d = std::min(std::max(side, outline), 0.0) + std::hypot(std::max(side, 0.0), std::max(outline, 0.0)) - round;
+    const Vec mirrored{std::abs(p.x), p.y, p.z};
+    d = SmoothMin(d, Ellipsoid(mirrored - Vec{48, 90, 37}, {9, 4.5, 5}), 4);  // condyle
+    d = SmoothMin(d, Ellipsoid(p - Vec{0, -1.5, -36}, {13, 5, 6}), 6);        // chin
+    return d;
+}
+
+double Anatomy::LowerBone(Vec p) const {
+    const Vec q{p.x, p.y, p.z + m_options.opening};
+    return SmoothMin(Alveolus(Jaw::Lower, p), Mandible(q), 7);
+}
+
+double Anatomy::Palate(Vec p) const {
+    const Curve::Place at = m_upper.curve.At(p.x, p.y);
+    const double inside = -at.out;
+    const double vault = 10 + 10.5 * Step(3, 19, inside);
+    const double d = (vault - p.z) * .8;
+    return SmoothMax(SmoothMax(d, p.z - 24.5, 1), SmoothMax(at.out - 1, at.along - 56, 4), 4);
+}
+
+double Anatomy::Sinus(Vec p) const {
+    const Vec q{std::abs(p.x), p.y, p.z};
+    const double recess = Ellipsoid(q - Vec{26, 33, 30}, {7.5, 14, 8.5});
+    return SmoothMin(recess, Ellipsoid(q - Vec{28, 34, 39}, {10.5, 16.5, 12}), 8);
+}
+
+double Anatomy::Airway(Vec p) const {
+    const double septum = 1.2 - std::abs(p.x - .8 * std::sin(p.z * .12));
+    double nose = std::max(Nose(p), septum);
+    // Conchae hang from the side walls, one over the other.
+    const double side = std::abs(p.x);
+    const double concha =
+        std::min(std::hypot(side - 9.2, (p.z - 33) * .75) - 4.0, std::hypot(side - 6.8, (p.z - 47) * .6) - 3.0);
+    nose = std::max(nose, -SmoothMax(concha, std::abs(p.y - 36) - 24, 5));
+    const Vec q{side, p.y, p.z};
+    const double nostril = Capsule(q, {5.5, -12, 20}, {5, 6, 30}, 3.6, 4.5);
+    const double throat = SmoothMax(Ellipsoid({p.x, p.y - 72 - .08 * std::max(-p.z, 0.0), 0}, {12, 6.5, 1e3}),
+                                    std::max(p.z - 44, -p.z - 90), 6);
+    return std::min(SmoothMin(nose, throat, 5), nostril);
+}
+
+double Anatomy::UpperBone(Vec p) const {
+    const Vec q{std::abs(p.x), p.y, p.z};
+    double d = SmoothMin(Alveolus(Jaw::Upper, p), Palate(p), 5);
+    d = SmoothMin(d, Sinus(p) - 1.6, 4);
+    const double nose = Nose(p);
+    d = SmoothMin(d, std::max(std::abs(nose - .9) - .9, 1.5 - p.y), 2);
+    d = std::min(d, std::max({std::abs(p.x - .8 * std::sin(p.z * .12)) - .7, nose, 12 - p.y}));
+
+    const double orbit = Orbit(p);
+    const double rim = SmoothMax(std::abs(orbit - 1.8) - 1.8, 10 - p.y - .25 * q.x, 3);
+    d = SmoothMin(d, rim, 4);
+    double cheek = Capsule(q, {37, 17, 36}, {55, 31, 43}, 7.5, 5.5);
+    cheek = SmoothMin(cheek, Capsule(q, {55, 31, 43}, {66, 58, 43}, 4.5, 2.8), 4);
+    cheek = SmoothMin(cheek, Capsule(q, {66, 58, 43}, {64, 86, 45}, 2.8, 4), 4);
+    cheek = SmoothMin(cheek, Capsule(q, {53, 28, 46}, {51, 22, 74}, 5, 4), 4);
+    d = SmoothMin(d, cheek, 5);
+    d = SmoothMin(d, Capsule(q, {0, 0, 66}, {5, -2, 52}, 5, 2), 4);         // nasal bones
+    d = SmoothMin(d, Capsule(q, {17, 62, 22}, {19, 62, 48}, 2.2, 3.5), 3);  // pterygoid plates
+    d = SmoothMin(d, Capsule(q, {61, 101, 38}, {62, 100, 22}, 9, 5.5), 6);  // mastoid
+    const double cranium = Cranium(p);
+    d = SmoothMin(d, std::max(std::abs(cranium - 3) - 3, 13 - std::hypot(p.x, p.y - 112)), 4);
+    return std::max({d, -nose, -orbit});
+}
+
+double Anatomy::Spine(Vec p) const {
+    const double pitch = 17.5, top = 2;
+    const double n = std::clamp(std::round((top - p.z) / pitch), 0.0, 7.0);
+    const double z = p.z - (top - n * pitch), back = p.y - 97 - .05 * std::max(-p.z, 0.0);
+    const double body = SmoothMax(Ellipsoid({p.x, back, 0}, {9.5, 8, 1e3}), std::abs(z) - 6.8, 2.5);
+    const double ring = std::hypot(std::hypot(p.x, back - 16) - 11.5, z * .55) - 2.8;
+    const double wing = Capsule({std::abs(p.x), back, z}, {10, 8, 0}, {25, 11, -2}, 4.5, 3);
+    const double spike = Capsule({p.x, back, z}, {0, 27, 0}, {0, 42, -6}, 3, 2.5);
+    double d = SmoothMin(SmoothMin(body, ring, 3), SmoothMin(wing, spike, 3), 3);
+    // Atlas and the tooth of the axis.
+    const double atlas = std::hypot(std::hypot(p.x * .72, p.y - 108) - 16, (p.z - 20) * .6) - 3.6;
+    return std::min({d, atlas, Capsule(p, {0, 97, 6}, {0, 96, 24}, 4.8, 3.6)});
+}
+
+double Anatomy::Skin(Vec p) const {
+    const Vec q{std::abs(p.x), p.y, p.z};
+    double d = Ellipsoid(p - Vec{0, 86, 94}, {76, 96, 84});                                       // skull
+    d = SmoothMin(d, Ellipsoid(p - Vec{0, 52, 18}, {66, 62, 66}), 18);                            // face
+    d = SmoothMin(d, Capsule(q, {0, 12, -32}, {46, 70, -22}, 20, 17), 14);                        // lower jaw
+    d = SmoothMin(d, Ellipsoid(p - Vec{0, -5, -35}, {15, 9, 11}), 9);                             // chin
+    d = SmoothMin(d, SmoothMax(Ellipsoid({p.x, p.y - 98, 0}, {56, 54, 1e3}), p.z + 10, 25), 22);  // neck
+    d = SmoothMin(d, Ellipsoid(q - Vec{30, 12, 30}, {22, 20, 20}), 14);                           // cheek
+    d = SmoothMin(d, Capsule(q, {0, -2, 88}, {30, 6, 84}, 9, 7), 12);                             // brow
+    // Eyes in their hollows.
+    d = SmoothMax(d, -Ellipsoid(q - Vec{31, -10, 66}, {15, 14, 10}), 8);
+    d = SmoothMin(d, Length(q - Vec{31, 15, 66}) - 13.2, 1.5);
+    // Nose.
+    d = SmoothMin(d, Capsule(p, {0, -4, 68}, {0, -26, 32}, 6, 6.5), 6);
+    d = SmoothMin(d, Ellipsoid(q - Vec{10, -13, 29}, {6.5, 9, 6}), 5);
+    // Lips around a closed mouth.
+    const double bend = q.x * q.x * .008;
+    d = SmoothMin(d, Ellipsoid({p.x, p.y + 6 - bend, p.z - 4.5 + .05 * q.x}, {25, 8.5, 5.2}), 4);
+    d = SmoothMin(d, Ellipsoid({p.x, p.y + 5.5 - bend, p.z + 7}, {22, 8, 5.5}), 4);
+    // Ears.
+    const Vec ear = q - Vec{78, 100, 52};
+    const double shell = Ellipsoid({ear.x - .5 * ear.y, ear.y, ear.z}, {4, 15, 29});
+    return SmoothMin(d, SmoothMax(shell, -Ellipsoid(ear - Vec{5, -1, 2}, {6, 9, 19}), 2), 3);
+}
+
+}  // namespace phantom

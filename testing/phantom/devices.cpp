@@ -1,0 +1,172 @@
+#include "testing/phantom/anatomy.h"
+
+// What isn't grown: canals' course, implants, markers, and the measurements of it all.
+namespace phantom {
+namespace {
+
+constexpr double kCanalRadius = 1.4;
+constexpr double kBodyHeight = 10, kBodyRadius = 2.3;
+
+Vec Project(const ToothShape& tooth, Vec p) {
+    for (int n = 0; n < 20; ++n) {
+        const double e = 1e-4, d = tooth.Distance(p);
+        const Vec g{tooth.Distance(p + Vec{e, 0, 0}) - d, tooth.Distance(p + Vec{0, e, 0}) - d,
+                    tooth.Distance(p + Vec{0, 0, e}) - d};
+        p = p - g * (d * e / std::max(Dot(g, g), 1e-12) * .8);
+        if (std::abs(d) < 1e-5) break;
+    }
+    return p;
+}
+
+/// Shortest way between two teeth, by going to and fro between their surfaces.
+double Between(const ToothShape& a, const ToothShape& b) {
+    Vec p = a.ToWorld({0, 0, a.Height() * .6}), q = b.ToWorld({0, 0, b.Height() * .6});
+    for (int n = 0; n < 60; ++n) {
+        p = Project(a, q);
+        q = Project(b, p);
+    }
+    return Length(p - q);
+}
+
+}  // namespace
+
+void Anatomy::PlaceCanals() {
+    // Along the jaw's curve, outward, up; from the inner side of the ramus to the mental foramen.
+    constexpr double course[][3] = {{84, -4.5, 9},    {81, -2.5, 2},    {76, -1, -8},    {69, -.6, -17},
+                                    {60, -.8, -22.5}, {52, -.8, -25},   {44, -.4, -26},  {37, .4, -25.8},
+                                    {32, 1.8, -25},   {29, 3.6, -23.5}, {29.8, 7.6, -22}};
+    constexpr int last = std::size(course) - 1;
+    for (int side : {1, -1}) {
+        CanalTruth& canal = side > 0 ? m_truth.leftCanal : m_truth.rightCanal;
+        canal.radius = kCanalRadius;
+        for (int i = 0; i < last; ++i) {
+            for (int n = 0; n < 10; ++n) {
+                double v[3];
+                const double t = n / 10.0;
+                for (int c = 0; c < 3; ++c) {
+                    const double a = course[std::max(i - 1, 0)][c], b = course[i][c], d = course[i + 1][c],
+                                 e = course[std::min(i + 2, last)][c];
+                    v[c] = b + .5 * t * (d - a + t * (2 * a - 5 * b + 4 * d - e + t * (3 * (b - d) + e - a)));
+                }
+                const Curve::Spot spot = m_base.On(v[0]);
+                canal.centre.push_back(
+                    {side * (spot.x + v[1] * spot.ty), spot.y - v[1] * spot.tx, v[2] - m_options.opening});
+            }
+        }
+    }
+}
+
+double Anatomy::Canal(Vec p) const {
+    const Line& line = (p.x > 0 ? m_truth.leftCanal : m_truth.rightCanal).centre;
+    double nearest = 1e9;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const Vec a = line[i - 1], ab = Vec(line[i]) - a, ap = p - a;
+        const Vec off = ap - ab * std::clamp(Dot(ap, ab) / Dot(ab, ab), 0.0, 1.0);
+        nearest = std::min(nearest, Dot(off, off));
+    }
+    return std::sqrt(nearest) - kCanalRadius;
+}
+
+void Anatomy::PlaceImplants() {
+    for (int fdi : m_options.implants) {
+        if (Find(fdi)) continue;
+        for (const ToothShape& place : m_places) {
+            if (place.Fdi() != fdi) continue;
+            const Jaw jaw = place.IsUpper() ? Jaw::Upper : Jaw::Lower;
+            const Vec axis = place.Where().axis;
+            Vec p = place.Where().origin;
+            p = p + axis * BelowCrest(jaw, p).below;
+            const bool slim = place.Width() < 7.2;
+            m_truth.implants.push_back({fdi, p, axis, slim ? 3.6 : 4.2, 10, kBodyHeight, 2 * kBodyRadius});
+        }
+    }
+}
+
+double Anatomy::Implants(Vec p) const {
+    double d = 1e3;
+    for (const ImplantTruth& implant : m_truth.implants) {
+        const Vec top = implant.platform, axis = implant.axis;
+        d = std::min(d, Cylinder(p, top - axis * implant.length, top, implant.diameter / 2));
+    }
+    return d;
+}
+
+double Anatomy::ScanBodies(Jaw jaw, Vec p) const {
+    double d = 1e3;
+    for (const ImplantTruth& implant : m_truth.implants) {
+        if ((implant.fdi < 30) != (jaw == Jaw::Upper)) continue;
+        const Vec foot = implant.platform, axis = implant.axis;
+        const double body = Cylinder(p, foot, foot + axis * implant.scanBodyHeight, implant.scanBodyDiameter / 2);
+        // A flat on the upper half tells the rotation.
+        const Vec side = Unit(Cross(axis, {0, 1, 0}));
+        const double flat =
+            std::min(Dot(p - foot, side) - kBodyRadius * .6, Dot(p - foot, axis) - implant.scanBodyHeight * .5);
+        d = std::min(d, std::max(body, flat));
+    }
+    return d;
+}
+
+double Anatomy::Markers(Vec p) const {
+    if (!m_options.markers) return 1e3;
+    return std::min(Length(p - m_truth.ball) - m_truth.ballRadius,
+                    Cylinder(p, m_truth.rod[0], m_truth.rod[1], m_truth.rodRadius));
+}
+
+void Anatomy::Measure() {
+    for (const ToothShape& tooth : m_teeth) {
+        const ToothShape::Place& at = tooth.Where();
+        ToothTruth truth{tooth.Fdi(), at.origin, at.axis, at.distal, at.outward, {}, {}, 0, 0, 0};
+        // The highest point of the crown, and its widest extent along the arch.
+        Vec top{0, 0, 0};
+        double low = 0, high = 0;
+        const double step = .1;
+        for (double x = -tooth.Width() / 2; x < tooth.Width() / 2; x += step)
+            for (double y = -tooth.Depth() / 2; y < tooth.Depth() / 2; y += step) {
+                if (tooth.Surface({x, y, top.z + .005}) >= 0) continue;
+                while (tooth.Surface({x, y, top.z + .005}) < 0) top = {x, y, top.z + .005};
+            }
+        for (double z = tooth.Height() * .2; z < tooth.Height(); z += step)
+            for (double y = -2; y < 2; y += step) {
+                while (tooth.Surface({high + .005, y, z}) < 0) high += .005;
+                while (tooth.Surface({low - .005, y, z}) < 0) low -= .005;
+            }
+        truth.tip = tooth.ToWorld(top);
+        truth.width = high - low;
+        truth.crownHeight = top.z;
+        for (Vec apex : tooth.Apices()) truth.apices.push_back(tooth.ToWorld(apex));
+        truth.rootLength = tooth.RootLength();
+        m_truth.teeth.push_back(truth);
+        if (tooth.IsPrepared()) m_truth.margins.push_back({tooth.Fdi(), tooth.MarginLine()});
+    }
+
+    for (const ToothShape& place : m_places) {
+        const int fdi = place.Fdi(), n = fdi % 10;
+        if (Find(fdi) || n == 8) continue;
+        const Jaw jaw = place.IsUpper() ? Jaw::Upper : Jaw::Lower;
+        const Vec p = place.Where().origin, axis = place.Where().axis;
+        const ToothShape* before = Find(n > 1 ? fdi - 1 : fdi + (fdi / 10 % 2 ? 10 : -10));
+        const ToothShape* after = Find(fdi + 1);
+        m_truth.gaps.push_back(
+            {fdi, p + axis * BelowCrest(jaw, p).below, axis, before && after ? Between(*before, *after) : 0});
+    }
+
+    for (bool upper : {true, false}) {
+        Line& line = upper ? m_truth.upperArch : m_truth.lowerArch;
+        const Curve& curve = Of(upper ? Jaw::Upper : Jaw::Lower).curve;
+        const double z = upper ? 3 : -2 - m_options.opening;
+        for (int s = -56; s <= 56; ++s) {
+            const Curve::Spot spot = curve.On(std::abs(s));
+            line.push_back({s < 0 ? -spot.x : spot.x, spot.y, z});
+        }
+    }
+    m_truth.occlusalPoint = {0, 20, (1.6 - m_options.opening) / 2};
+    m_truth.occlusalNormal = {0, 0, 1};
+
+    if (!m_options.markers) return;
+    m_truth.ball = {-30, -14, -30};
+    m_truth.ballRadius = 2.5;
+    m_truth.rod = {Point{25, -14, -30}, Point{35, -14, -30}};
+    m_truth.rodRadius = 1.5;
+}
+
+}  // namespace phantom

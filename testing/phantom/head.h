@@ -1,0 +1,65 @@
+#pragma once
+
+#include <memory>
+
+#include "testing/phantom/mesh.h"
+#include "testing/phantom/truth.h"
+#include "testing/phantom/volume.h"
+
+/// A patient whose truth is known: CT volumes, scans and measurements of one head, all taken from
+/// the same exact surfaces. The same options give the same bytes.
+namespace phantom {
+
+struct HeadOptions {
+    unsigned seed = 1;                                        ///< varies sizes and positions of the teeth a little
+    std::vector<int> missing = {18, 28, 38, 48, 24, 36, 46};  ///< FDI numbers
+    bool edentulous = false;                                  ///< no tooth at all, whatever `missing` says
+    std::vector<int> metalCrowns;                             ///< crowns of metal, which streak in the CT
+    std::vector<int> stumps;                                  ///< teeth prepared for a crown
+    std::vector<int> implants;  ///< in places of missing teeth; scans show a scan body on each
+    double opening = 2;         ///< how far the lower jaw is from the full bite, in mm
+    bool markers = true;        ///< a steel ball and a rod of 10.00 mm beside the chin
+};
+
+struct ScanOptions {
+    Jaw jaw = Jaw::Lower;
+    int triangles = 200'000;  ///< about; from 1,000 to 2 million
+    bool closed = false;      ///< a solid with a flat base, otherwise a surface with a rim
+    bool gingiva = true;      ///< false: the crowns alone, each a closed piece
+    int holes = 0;            ///< holes of 1 to 2 mm radius
+    int loosePieces = 0;      ///< small shells that float near the arch
+    double noise = 0;         ///< standard deviation along the normal, in mm
+};
+
+class Anatomy;
+
+class Head {
+public:
+    explicit Head(const HeadOptions& options = {});
+    ~Head();
+    Head(Head&&) noexcept;
+    Head& operator=(Head&&) noexcept;
+
+    /// Hounsfield values on any grid; on all cores.
+    phantom::Volume Volume(const Grid& grid = {}, const Scanner& scanner = {}) const;
+    /// The same with the middle of the volume between the jaws.
+    phantom::Volume Volume(std::array<int, 3> size, double spacing) const;
+    /// What each voxel is: 0 none, an FDI number, or one of `Label`.
+    std::vector<std::uint8_t> Labels(const Grid& grid) const;
+
+    /// What an intraoral scanner would see, in the coordinates of the CT.
+    Mesh Scan(const ScanOptions& options = {}) const;
+    /// One whole tooth with its root, closed. Empty if the tooth is missing.
+    Mesh Tooth(int fdi, int triangles = 20'000) const;
+    /// The lower jaw bone, or the upper one with the bones around it, closed; without teeth.
+    Mesh Bone(Jaw jaw, int triangles = 200'000) const;
+    /// The skin from forehead to chin, open at the back.
+    Mesh Face(int triangles = 200'000) const;
+
+    const phantom::Truth& Truth() const;
+
+private:
+    std::unique_ptr<const Anatomy> m_anatomy;
+};
+
+}  // namespace phantom

@@ -1,0 +1,197 @@
+#include "testing/phantom/tooth.h"
+
+namespace phantom {
+namespace {
+
+/// Catmull-Rom through the outline's values; t from 0 to 1.
+double Along(const ToothKind::Outline& o, double t) {
+    const double u = std::clamp(t, 0.0, 1.0) * 5;
+    const int i = std::min(static_cast<int>(u), 4);
+    const double f = u - i, b = o[i], c = o[i + 1];
+    const double a = i > 0 ? o[i - 1] : 2 * b - c, d = i < 4 ? o[i + 2] : 2 * c - b;
+    return b + 0.5 * f * (c - a + f * (2 * a - 5 * b + 4 * c - d + f * (3 * (b - c) + d - a)));
+}
+
+/// First-order distance to a section between an oval and a square.
+double Oval(double x, double y, double halfX, double halfY, double square) {
+    const double u = x / halfX, v = y / halfY, uu = u * u, vv = v * v;
+    const double round = std::sqrt(uu + vv);
+    if (round < 1e-6) return -std::min(halfX, halfY);
+    const double hard = std::sqrt(std::sqrt(uu * uu + vv * vv)), cube = hard * hard * hard;
+    const double k = Mix(round, hard, square);
+    const double gx = Mix(u / round, u * uu / cube, square) / halfX;
+    const double gy = Mix(v / round, v * vv / cube, square) / halfY;
+    return (k - 1) / std::sqrt(gx * gx + gy * gy);
+}
+
+}  // namespace
+
+ToothShape::ToothShape(int fdi, const Place& place, double scale)
+    : m_fdi(fdi), m_kind(&ToothKind::Of(fdi)), m_place(place) {
+    m_width = m_kind->width / 2 * scale;
+    m_depth = m_kind->depth / 2 * scale;
+    m_height = m_kind->height * scale;
+    m_root = m_kind->root * scale;
+    m_neckWidth = m_kind->neckWidth / 2 * scale;
+    m_neckDepth = m_kind->neckDepth / 2 * scale;
+    m_trunk = m_kind->roots.empty() ? m_root : m_kind->roots.size() == 2 && fdi % 10 == 4 ? m_root * .45 : 4.2;
+    m_radius = std::max(m_width, m_depth) * 1.25;
+    m_low = ToWorld({0, 0, -m_root + m_radius * .7});
+    m_high = ToWorld({0, 0, m_height - m_radius * .7});
+}
+
+ToothShape::Section ToothShape::CrownAt(double t) const {
+    const double mesial = Along(m_kind->mesial, t) * m_width, distal = Along(m_kind->distal, t) * m_width;
+    const double outer = Along(m_kind->outer, t) * m_depth, inner = Along(m_kind->inner, t) * m_depth;
+    return {(distal - mesial) / 2, (outer - inner) / 2, (distal + mesial) / 2, (outer + inner) / 2};
+}
+
+ToothShape::Section ToothShape::TrunkAt(double t) const {
+    const Section neck = CrownAt(0);
+    if (!m_kind->roots.empty()) return {neck.x, neck.y, neck.halfX * (1 - .06 * t), neck.halfY * (1 - .04 * t)};
+    const double taper = 1 - .18 * t - .40 * t * t;
+    return {neck.x + .9 * t * t * t, neck.y, neck.halfX * taper, neck.halfY * taper};
+}
+
+ToothShape::Section ToothShape::RootAt(const ToothKind::Root& root, double t) const {
+    const double bow = t * (1.7 - .7 * t), taper = 1 - .2 * t - .42 * t * t;
+    return {Mix(root.x, root.toX, bow) * m_neckWidth, Mix(root.y, root.toY, bow) * m_neckDepth, root.width * taper,
+            root.depth * taper};
+}
+
+/// The crown's sides and the undivided root.
+double ToothShape::Body(Vec q, double shrink) const {
+    if (q.z >= 0) {
+        const Section s = CrownAt(q.z / m_height);
+        const double x = q.x - s.x + m_kind->skew * q.y * Step(0, m_height * .3, q.z);
+        return Oval(x, q.y - s.y, s.halfX * shrink, s.halfY * shrink, m_kind->square * Step(-2, m_height * .5, q.z));
+    }
+    const double cap = 1.4, end = m_trunk - cap;
+    const Section s = TrunkAt(std::min(-q.z / end, 1.0));
+    const double x = q.x - s.x, y = q.y - s.y;
+    if (-q.z > end) return Ellipsoid({x, y, q.z + end}, {s.halfX * shrink, s.halfY * shrink, cap});
+    return Oval(x, y, s.halfX * shrink, s.halfY * shrink, m_kind->square * Step(-2, m_height * .5, q.z));
+}
+
+double ToothShape::Root(const ToothKind::Root& root, Vec q, double shrink) const {
+    const double cap = 1.1, end = m_root * root.length - cap;
+    const Section s = RootAt(root, std::clamp(-q.z / end, 0.0, 1.0));
+    const double x = q.x - s.x, y = q.y - s.y;
+    if (-q.z > end) return Ellipsoid({x, y, q.z + end}, {s.halfX * shrink, s.halfY * shrink, cap});
+    return std::max(Oval(x, y, s.halfX * shrink, s.halfY * shrink, 0), q.z - 1);
+}
+
+/// Height of the biting surface. `fissure` becomes 1 in the valleys between cusps.
+double ToothShape::Top(double x, double y, double* fissure) const {
+    if (m_kind->cusps.empty()) {
+        const double u = x / m_width;
+        return m_height - .35 * u * u - .06 * (1 - std::cos(u * 9.4));
+    }
+    double first = -1e3, second = -1e3, top = -1e3;
+    const double soft = .45;
+    for (const ToothKind::Cusp& c : m_kind->cusps) {
+        const double dx = x - c.x * m_width, dy = y - c.y * m_depth;
+        const double h = m_height - c.drop - c.along * (std::sqrt(dx * dx + soft * soft) - soft) -
+                         c.across * (std::sqrt(dy * dy + soft * soft) - soft);
+        top = top < -100 ? h : SmoothMax(top, h, .3);
+        second = std::max(second, std::min(first, h));
+        first = std::max(first, h);
+    }
+    *fissure = std::exp(-Square((first - second) / .22));
+    return top - .28 * *fissure;
+}
+
+double ToothShape::Surface(Vec q) const {
+    const double natural = Natural(q);
+    if (!m_prepared || q.z < 0) return natural;
+    // A shoulder of 1 mm, walls that lean in by 6 degrees, and a flattened top.
+    const double margin = MarginHeight(q.x), over = q.z - margin;
+    double fissure = 0;
+    const double wall = Body({q.x, q.y, std::min(q.z, m_height * .45)}, 1) + 1.0 + .1 * std::max(over, 0.0);
+    const double top = q.z - Mix(m_height - 1.2, Top(q.x, q.y, &fissure), .5) + 1.4;
+    return std::max(natural, SmoothMin(over, SmoothMax(wall, top, 1.0), .6));
+}
+
+double ToothShape::Natural(Vec q) const {
+    double d = Body(q, 1);
+    if (q.z < 1)
+        for (const ToothKind::Root& root : m_kind->roots) d = SmoothMin(d, Root(root, q, 1), 1.0);
+    if (q.z < 0) return d;
+
+    const double t = q.z / m_height;
+    double fissure = 0;
+    const double over = (q.z - Top(q.x, q.y, &fissure)) * .85;
+    if (IsFront()) {
+        // The hollow of the inner side, between the marginal ridges.
+        const double u = q.x / (m_width * .62), v = (t - .62) / .26;
+        d += m_kind->hollow * std::exp(-u * u * u * u - v * v) * Step(.5, -1, q.y - CrownAt(t).y);
+    } else {
+        d += .25 * fissure * Step(.35, .8, t);
+    }
+    return SmoothMax(d, over, IsFront() ? .5 : 1.1);
+}
+
+double ToothShape::CervicalLine(double x) const {
+    return m_kind->scallop * (std::min(Square(x / m_width), 1.2) - .35);
+}
+
+Line ToothShape::MarginLine() const {
+    Line line;
+    for (int n = 0; n < 360; ++n) {
+        const double c = std::cos(n * M_PI / 180), s = std::sin(n * M_PI / 180);
+        double inside = 0, outside = m_radius * 2;
+        for (int step = 0; step < 40; ++step) {
+            const double r = (inside + outside) / 2;
+            (Natural({r * c, r * s, MarginHeight(r * c)}) < 0 ? inside : outside) = r;
+        }
+        line.push_back(ToWorld({inside * c, inside * s, MarginHeight(inside * c)}));
+    }
+    return line;
+}
+
+double ToothShape::Cuff(Vec world) const {
+    const Vec q = ToLocal(world);
+    double rim = CervicalLine(q.x) + .9;
+    if (m_papilla[q.x > 0]) rim += m_height * .30 * Step(.55, 1.05, std::abs(q.x) / m_width);
+    const double thick = Mix(.25, 1.5, Step(0, 4, rim - q.z));
+    // The tooth narrows towards its tip; the cuff keeps the neck's form.
+    return SmoothMax(Body({q.x, q.y, std::max(q.z, -2.0)}, 1) - thick, q.z - rim, .5);
+}
+
+double ToothShape::Pulp(Vec q) const {
+    const double roof = m_height * (IsFront() ? .42 : .22);
+    const double wide = IsFront() ? .3 : .42;
+    double d = 1e3;
+    if (m_kind->roots.empty() || q.z > -m_trunk)
+        d = Body(q, m_kind->roots.empty() ? Mix(.14, wide, Step(-m_root, 1, q.z)) : wide);
+    d = std::max(d, q.z - roof);
+    if (!m_kind->roots.empty()) d = std::max(d, -q.z - m_trunk * .7);
+    for (const ToothKind::Root& root : m_kind->roots) d = std::min(d, Root(root, q, .2));
+    return d;
+}
+
+ToothShape::Layers ToothShape::At(Vec world) const {
+    const Vec q = ToLocal(world);
+    Layers layers;
+    layers.tooth = Surface(q);
+    layers.height = q.z - CervicalLine(q.x);
+    const double t = std::clamp(layers.height / m_height, 0.0, 1.0);
+    layers.dentine = layers.tooth + (IsFront() ? 1.0 : 1.7) * std::sqrt(t) * (1.2 - .2 * t);
+    if (layers.tooth < -.4) layers.pulp = Pulp(q);
+    return layers;
+}
+
+std::vector<Vec> ToothShape::Apices() const {
+    if (m_kind->roots.empty()) {
+        const Section s = TrunkAt(1);
+        return {{s.x, s.y, -m_root}};
+    }
+    std::vector<Vec> ends;
+    for (const ToothKind::Root& root : m_kind->roots) {
+        const Section s = RootAt(root, 1);
+        ends.push_back({s.x, s.y, -m_root * root.length});
+    }
+    return ends;
+}
+
+}  // namespace phantom
