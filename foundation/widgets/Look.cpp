@@ -1,0 +1,67 @@
+#include "foundation/widgets/Look.h"
+
+#include <QApplication>
+#include <QPalette>
+#include <QStyleFactory>
+
+#include "foundation/widgets/ColorText.h"
+#include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/xColorScheme.h"
+
+namespace {
+
+/// Forms name fonts by their file's title; the system knows them by family.
+void NameFonts() {
+    const std::pair<const char*, const char*> names[] = {{"Roboto Regular", "Roboto"},
+                                                         {"Roboto Medium Regular", "Roboto Medium"},
+                                                         {"Roboto Light Regular", "Roboto Light"},
+                                                         {"Roboto Bold Regular", "Roboto"},
+                                                         {"Roboto Bold", "Roboto"},
+                                                         {"Helvetica 45 Light", "Roboto Light"}};
+    for (const auto& [name, family] : names) QFont::insertSubstitution(name, family);
+}
+
+QPalette PaletteOf(const TColorScheme& scheme) {
+    const auto colour = [](const QString& text) { return getRGBFromString(text); };
+    QPalette palette;
+    const std::pair<QPalette::ColorRole, QString> roles[] = {{QPalette::Window, scheme.BlackColor},
+                                                             {QPalette::WindowText, scheme.TextColor},
+                                                             {QPalette::Base, scheme.NotSelectedItem},
+                                                             {QPalette::AlternateBase, scheme.BlackColor},
+                                                             {QPalette::Text, scheme.TextColor},
+                                                             {QPalette::Button, scheme.InactiveTabs},
+                                                             {QPalette::ButtonText, scheme.TextColor},
+                                                             {QPalette::BrightText, scheme.TextColor},
+                                                             {QPalette::Highlight, scheme.SelectedItem},
+                                                             {QPalette::HighlightedText, scheme.TextColor},
+                                                             {QPalette::ToolTipBase, scheme.InactiveTabs},
+                                                             {QPalette::ToolTipText, scheme.TextColor},
+                                                             {QPalette::PlaceholderText, scheme.AltTextColor},
+                                                             {QPalette::Link, scheme.ToolbarToggleColor},
+                                                             {QPalette::Mid, scheme.BottomBorderColor},
+                                                             {QPalette::Light, scheme.InactiveTabs}};
+    for (const auto& [role, text] : roles) palette.setColor(role, colour(text));
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText})
+        palette.setColor(QPalette::Disabled, role, colour(scheme.DisabledColor));
+    return palette;
+}
+
+}  // namespace
+
+void InstallLook(QApplication& application) {
+    QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
+    NameFonts();
+    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QFont font("Roboto");
+    font.setPixelSize(13);
+    QApplication::setFont(font);
+
+    const auto apply = [&application] {
+        QApplication::setPalette(PaletteOf(*colorScheme));
+        setFileStylesheet("settings_stylesheet.txt", &application);
+    };
+    xThemeManager* const themes = xThemeManager::Instance();
+    themes->InitializeFromSettings();
+    QObject::connect(themes, &xThemeManager::ThemeChanged, &application, apply);
+    apply();
+}
