@@ -56,7 +56,7 @@ const IconEntry* FindIcon(const QString& nameOrPath) {
     static const QRegularExpression ending("(_\\d+|_aa?|_b|_d|_e|_h|_dis|_invert|(?<=\\d)b|-?up|-?down)$",
                                            QRegularExpression::CaseInsensitiveOption);
     QString name = QFileInfo(nameOrPath).fileName();
-    if (const int dot = name.lastIndexOf('.'); dot > 0) name.truncate(dot);
+    name.remove(QRegularExpression("\\.(png|svg|ico)$"));
     while (!name.isEmpty()) {
         if (const auto found = table.find(name); found != table.end()) return &*found;
         const QString shorter = QString(name).remove(ending);

@@ -39,7 +39,7 @@ struct Adder {
 
 }  // namespace gallery
 
-#define GALLERY_PAGE(name)                                  \
-    static void Fill##name(QVBoxLayout* column);            \
+#define GALLERY_PAGE(name)                                      \
+    static void Fill##name(QVBoxLayout* column);                \
     static const gallery::Adder kAdd##name{#name, &Fill##name}; \
     static void Fill##name(QVBoxLayout* column)

@@ -63,15 +63,20 @@ GALLERY_PAGE(Controls) {
     QObject::connect(focused, &QObject::objectNameChanged, focused, [focused] { focused->setFocus(); });
     auto* const empty = new QLineEdit;
     empty->setPlaceholderText("Search patients");
-    AddRow(column, "Text", {{"normal", text}, {"placeholder", empty}, {"hover", Hovered(new QLineEdit("14"))},
-                            {"disabled", Disabled(new QLineEdit("Locked"))}});
+    AddRow(column, "Text",
+           {{"normal", text},
+            {"placeholder", empty},
+            {"hover", Hovered(new QLineEdit("14"))},
+            {"disabled", Disabled(new QLineEdit("Locked"))}});
     AddRow(column, "Numbers", {{"normal", Spin()}, {"hover", Hovered(Spin())}, {"disabled", Disabled(Spin())}});
     AddRow(column, "Choice", {{"normal", Combo()}, {"hover", Hovered(Combo())}, {"disabled", Disabled(Combo())}});
     AddRow(column, "Check boxes",
-           {{"off", new QCheckBox("Show nerve")}, {"on", Checked(new QCheckBox("Show nerve"))},
+           {{"off", new QCheckBox("Show nerve")},
+            {"on", Checked(new QCheckBox("Show nerve"))},
             {"disabled", Disabled(Checked(new QCheckBox("Show nerve")))}});
     AddRow(column, "Radio buttons",
-           {{"off", Checked(new QRadioButton("FDI"), false)}, {"on", Checked(new QRadioButton("FDI"))},
+           {{"off", Checked(new QRadioButton("FDI"), false)},
+            {"on", Checked(new QRadioButton("FDI"))},
             {"disabled", Disabled(new QRadioButton("FDI"))}});
     AddRow(column, "Sliders", {{"normal", Slider()}, {"hover", Hovered(Slider())}, {"disabled", Disabled(Slider())}});
     auto* const progress = new QProgressBar;
