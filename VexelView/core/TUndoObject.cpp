@@ -1,0 +1,9 @@
+#include "VexelView/core/TUndoObject.h"
+
+std::unique_ptr<UndoState> TUndoObject::SaveUndoState(int) {
+    return nullptr;
+}
+
+bool TUndoObject::LoadUndoRedoState(const UndoState&) {
+    return false;
+}

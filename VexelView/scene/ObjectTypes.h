@@ -1,0 +1,87 @@
+#pragma once
+
+#include <QString>
+
+/// Kinds of plan objects and of their parts, as projects number them. Some serve as sub types only.
+enum TObjectType : int {
+    _BASE_OBJECT = 0,
+    _ANNOTATION_OBJECT = 1,
+    _DISTANCE_OBJECT = 2,
+    _ANGLE_OBJECT = 3,
+    _ROI_OBJECT = 4,
+    _COORDINATE_SYSTEM_OBJECT = 5,
+    _CONTRAST_CONTROL_OBJECT = 6,
+    _NERVE_OBJECT = 7,
+    _IMPLANT_OBJECT = 8,
+    _CPR_CURVE_OBJECT = 9,
+    _DENTAL_COORDINATE_OBJECT = 10,
+    _CLIP_PLANES_OBJECT = 11,
+    _FLY_CAMERA_OBJECT = 12,
+    _THIN_SLAB_OBJECT = 13,
+    _MIP_INDICATOR_OBJECT = 14,
+    _CPR_MIP_INDICATOR_OBJECT = 15,
+    _CROSS_INDICATOR_OBJECT = 16,
+    _CPR_CROSS_INDICATOR_OBJECT = 17,
+    _CPR_INDICATOR_OBJECT = 18,
+    _SCULPTING_OBJECT = 19,
+    _CURVE_3D_OBJECT = 20,
+    _WIZARD_CONTROL_OBJECT = 21,
+    _LEFT_NERVE_OBJECT = 22,
+    _RIGHT_NERVE_OBJECT = 23,
+    _CPR_CUSTOM_OBJECT = 24,
+    _CPR_DENTAL_OBJECT = 25,
+    _CPR_AIRWAYS_OBJECT = 26,
+    _TOOTH_MARKER_OBJECT = 27,
+    _TMJ_OBJECT = 28,
+    _TEETH_MODEL_OBJECT = 29,
+    _PROSTHESIS_OBJECT = 30,
+    _PIN_OBJECT = 31,
+    _TOOTH_OBJECT = 32,
+    _STL_OBJECT = 33,
+    _SELECTION_OBJECT = 35,
+    _EXPORT_CROSS_INDICATOR_OBJECT = 36,
+    _SPHERE_INDICATOR_OBJECT = 37,
+    _ABUTMENT_OBJECT = 38,
+    _SLEEVE_OBJECT = 40,
+    _SECONDARY_ABUTMENT_OBJECT = 44,
+    _SECONDARY_SCAN_ABUTMENT_OBJECT = 45,
+    _IMPLANT_ANALOG_OBJECT = 46,
+    _PRIMARY_SCAN_ABUTMENT_OBJECT = 47,
+    _ANALOG_EXTRUSION_OBJECT = 49,
+    _REFERENCE_PLANE_OBJECT = 51,
+};
+
+/// What the mouse does with an object.
+enum Object3DMode : int {
+    _IDLE_MODE = 0,
+    _MOVE_MODE = 1,
+    _POINT_MODE = 2,
+    _MOVE_INFO_MODE = 3,
+    _INFO_MODE = 4,
+    _GRAPH_MODE = 5,
+    _GRAPH_POINT_MODE = 6,
+    _ROTATE_MODE = 7,
+    _ROTATION_CENTER_MODE = 9,
+    _ROTATION_CENTER_HINT_MODE = 10,
+    _DRAW_END_MODE = 11,
+    _RESIZE_MODE = 14,
+    _SLICE_MODE = 16,
+    _DRAW_MODE = 22,
+    _SCULPT_MODE = 27,
+};
+
+/// Handles on the lines that other views draw across a view.
+enum THotSpotType : int {
+    _CENTER_HOTSPOT = 0,
+    _ROTATE_HOTSPOT = 1,
+    _SLICE_HOTSPOT = 2,
+    _CROSS_SECTION_HOTSPOT = 6,
+    _THICKNESS_HOTSPOT = 7,
+    _AXIS_HOTSPOT = 9,
+    _CAMERA_POSITION_HOTSPOT = 10,
+    _CAMERA_TARGET_HOTSPOT = 11,
+    _SLAB_THICKNESS_HOTSPOT = 12,
+};
+
+/// The word for a kind of object, in English.
+QString TypeToString(TObjectType type);
