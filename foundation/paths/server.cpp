@@ -3,6 +3,7 @@
 #include <QSettings>
 #include <mutex>
 
+#include "foundation/crypto/ProtectedValues.h"
 #include "foundation/paths/Paths.h"
 
 namespace {
@@ -10,7 +11,7 @@ namespace {
 constexpr char defaultServer[] = "https://cloud.quvero.invalid/api/";
 
 std::mutex sourceMutex;
-std::function<QString()> accountServer;
+std::function<QString()> accountServer = [] { return ReadProtectedValue("Server"); };
 }  // namespace
 
 void SetAccountServerSource(std::function<QString()> source) {
