@@ -77,6 +77,10 @@ void TRawData::CalcAutoContrastValues(int& width, int& level) const {
     level = (m_scalarRange[1] + m_scalarRange[0]) / 2;
 }
 
+vtkImageData* TRawData::Image() const {
+    return m_image;
+}
+
 void TRawData::UpdateImage() {
     m_image = WrapVoxels(m_voxels.get(), m_dims, m_spacing);
     emit ImageChanged();

@@ -72,7 +72,7 @@ public:
     /// The voxel that holds the point, or nothing outside.
     std::optional<int> GetRawIntensityValue(const VolumePoint& p) const;
     /// Wraps the voxels without a copy, in volume units. A change of the grid makes a new one: see ImageChanged.
-    vtkImageData* Image() const { return m_image; }
+    vtkImageData* Image() const;
     const std::array<int, 2>& ScalarRange() const { return m_scalarRange; }
 
     // Display window.

@@ -30,6 +30,8 @@ public:
     virtual TObject3DCollection* Items2D() const { return nullptr; }  ///< measurements and annotations
     virtual TControl3DCollection* Controls() const { return nullptr; }
     virtual TObject3D* GetCurrentCPR() const { return nullptr; }  ///< the panoramic curve in use
+    /// The selected implant (1) or pin (2) nearest to a point, with its upward direction; 0 when none is selected.
+    virtual int GetClosestImplant(const VolumePoint& point, VolumePoint& origin, VolumeVector& up) const { return 0; }
 
     // The view layout.
     virtual TLayoutType GetLayoutType() const { return _NOT_DEFINED_TYPE; }
@@ -44,6 +46,7 @@ public:
     virtual void Draw() {}               ///< every view
     virtual void SetIsSceneChanged() {}  ///< the next 3-D picture can't reuse the last
     virtual void UpdateToolbar() {}
+    virtual void OnVolumeContrastChanged() {}  ///< of the 3-D picture, by dragging in it
     /// The panoramic curve is drawn on the main axial view, whose plane moved.
     virtual void OnCurveViewMoved() {}
 

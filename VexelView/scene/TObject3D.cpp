@@ -105,6 +105,9 @@ void TObject3D::UpdateBoneDensity(IxPlannerView*, bool) {}
 void TObject3D::DeletePoint(int) {}
 void TObject3D::Move(const VolumeVector&) {}
 void TObject3D::SetCenter(const VolumePoint&, IxPlannerView*) {}
+std::optional<ObjectFrame> TObject3D::GetFrame() const {
+    return std::nullopt;
+}
 bool TObject3D::GetDimensions(double*) const {
     return false;
 }

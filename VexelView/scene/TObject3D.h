@@ -4,6 +4,7 @@
 #include <QFont>
 #include <QList>
 #include <QString>
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -52,6 +53,12 @@ struct ContextCommand {
     QString Command;
     QString Text;
     bool Enabled = true;
+};
+
+/// Where an object stands, and how. What the directions mean is up to the kind of object.
+struct ObjectFrame {
+    VolumePoint Origin;
+    std::array<VolumeVector, 3> Directions;
 };
 
 /// Base of everything in the planning scene: implants, pins, nerves, measurements, curves, and the controls of
@@ -141,6 +148,8 @@ public:
     virtual void DeletePoint(int index);
     virtual void Move(const VolumeVector& delta);
     virtual void SetCenter(const VolumePoint& centre, IxPlannerView* view);
+    /// What the slice views turn to when they are centred on the object. Nothing when it has no place.
+    virtual std::optional<ObjectFrame> GetFrame() const;
     virtual bool GetDimensions(double* dimensions) const;
     /// Whether two display positions count as the same point for the mouse.
     static bool MouseOnPoint2D(const DisplayPoint& a, const DisplayPoint& b);
