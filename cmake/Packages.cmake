@@ -1,7 +1,7 @@
 # Every library the project links, found once.
 set(THREADS_PREFER_PTHREAD_FLAG ON)
 find_package(Threads REQUIRED)
-find_package(Qt5 5.15 REQUIRED COMPONENTS Core Gui Widgets Network WebSockets Xml Concurrent PrintSupport
+find_package(Qt5 5.15 REQUIRED COMPONENTS Core DBus Gui Widgets Network WebSockets Xml Concurrent PrintSupport
              Svg Qml Quick QuickWidgets QuickControls2 Test)
 find_package(VTK 9.1 REQUIRED)
 find_package(TBB REQUIRED)
