@@ -2,6 +2,11 @@
 
 #include <QString>
 
+/// The edition this program was built as.
+namespace VendorInfo {
+inline constexpr char VENDOR_ID[] = "quvero";
+}
+
 /// The edition's id from the settings that ship with the program, else from the user's.
 QString getVendorId();
 
