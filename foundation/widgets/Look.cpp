@@ -62,6 +62,6 @@ void InstallLook(QApplication& application) {
     };
     xThemeManager* const themes = xThemeManager::Instance();
     themes->InitializeFromSettings();
-    QObject::connect(themes, &xThemeManager::ThemeChanged, &application, apply);
+    static const auto following = QObject::connect(themes, &xThemeManager::ThemeChanged, &application, apply);
     apply();
 }

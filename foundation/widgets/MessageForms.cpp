@@ -6,15 +6,10 @@
 #include <QLayout>
 #include <QLineEdit>
 
+#include "foundation/widgets/Named.h"
 #include "foundation/widgets/TPButton.h"
 
 namespace {
-
-template <class T>
-T* Named(T* object, const char* name) {
-    object->setObjectName(name);
-    return object;
-}
 
 template <class Box>
 Box* Row(QWidget* widget, const char* name, int spacing = 0, QMargins margins = {}) {

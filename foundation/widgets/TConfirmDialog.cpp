@@ -55,6 +55,16 @@ int TConfirmDialog::execDialog(int width, int height) {
     return exec();
 }
 
+int TConfirmDialog::execTextDialog(int width, int height) {
+    setFileStylesheet("settings_stylesheet.txt", this);
+    ensurePolished();
+    for (QWidget* child : findChildren<QWidget*>()) child->ensurePolished();
+    layout()->invalidate();
+    const int needed = layout()->totalHeightForWidth(adjustWidth(width));
+    while (adjustHeight(height) < needed) height += 4;
+    return execDialog(width, height);
+}
+
 QSize TConfirmDialog::calcContentDialogSize(int width, int height) {
     if (layout()) layout()->setSizeConstraint(QLayout::SetFixedSize);
     adjustSize();

@@ -18,8 +18,10 @@ public:
     void addButton(QAbstractButton* button, QMessageBox::StandardButton answer, const QString& text,
                    const QString& iconFile);
 
-    /// Both run the dialog; the second gives it room for its contents, at least this size.
+    /// These run the dialog in this size; the second makes it higher when its texts need that, the
+    /// third wider as well.
     int execDialog(int width, int height);
+    int execTextDialog(int width, int height);
     int execContentDialog(int width, int height);
     QSize calcContentDialogSize(int width, int height);
 

@@ -11,7 +11,6 @@
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/MessageForms.h"
 #include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TConfirmDialog.h"
 #include "foundation/widgets/TPButton.h"
 
@@ -44,11 +43,7 @@ struct Message {
     /// `height` is what the form takes beside the text. A text that needs more room gets it.
     int Run(int height, bool fitHeightToText) {
         if (fitHeightToText) height += (form.errorLbl->text().count('\n') + 1) * dialog.fontMetrics().height();
-        setFileStylesheet("settings_stylesheet.txt", &dialog);
-        dialog.ensurePolished();
-        const int needed = dialog.layout()->totalHeightForWidth(adjustWidth(650));
-        while (adjustHeight(height) < needed) height += 8;
-        return dialog.execDialog(650, height);
+        return dialog.execTextDialog(650, height);
     }
 
     TConfirmDialog dialog;

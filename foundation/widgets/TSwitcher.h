@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QCheckBox>
+
+/// A check box drawn as a sliding switch. A press flips it at once.
+class TSwitcher : public QCheckBox {
+public:
+    enum SwitcherType {
+        PlainSwitch,
+        OnOffSwitch,  ///< between the words "OFF" and "ON"
+        TextSwitch,   ///< followed by the check box's text
+    };
+
+    explicit TSwitcher(QWidget* parent = nullptr) : QCheckBox(parent) {}
+    TSwitcher(SwitcherType type, QWidget* parent);
+    void setType(SwitcherType type);
+
+    QSize calculateRequiredSize() const;
+    QSize sizeHint() const override { return calculateRequiredSize(); }
+    QSize minimumSizeHint() const override { return calculateRequiredSize(); }
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    SwitcherType type = TextSwitch;
+};
