@@ -15,6 +15,7 @@ struct ImageDicomData {
     int bitsStored = 0;
     int samplesPerPixel = 0;
     bool isSigned = false;
+    bool isInverted = false;  ///< low values are bright
     bool negativeIntensitySign = false;
     double rescaleIntercept = 0;
     double rescaleSlope = 1;

@@ -7,7 +7,7 @@
 #include "VexelOpen/study/DatabaseChange.h"
 #include "foundation/Result.h"
 
-class TStudy;
+struct TStudy;
 struct TSeries;
 struct TDoctorInfo;
 
@@ -56,7 +56,7 @@ public:
     Status backupDBFiles(TBackupPoint point);
     /// Puts the copies of the last `BackupPreImport` in place of the lists and opens them. What was there
     /// stays beside them with the suffix ".replaced".
-    Status restoreDBFiles(const QString& folder);
+    Status restoreDBFiles(const QString& path);
 
 private:
     struct Data;

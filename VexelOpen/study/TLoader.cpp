@@ -8,6 +8,10 @@ TLoader::~TLoader() = default;
 Status TLoader::LoadFiles(const LoadRequest&, QWidget*) {
     return Fail(Failure::Kind::Internal, "The planner can't be opened yet.");
 }
-bool TLoader::isBusy() const { return false; }
-QString TLoader::convertedProjectFile() const { return {}; }
+bool TLoader::isBusy() const {
+    return false;
+}
+QString TLoader::convertedProjectFile() const {
+    return {};
+}
 void TLoader::abortLoading() {}

@@ -4,7 +4,7 @@
 #include "foundation/Result.h"
 
 class QImage;
-class TStudy;
+struct TStudy;
 struct TDImage;
 struct TSeries;
 

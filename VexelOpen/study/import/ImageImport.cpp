@@ -1,0 +1,192 @@
+#include "VexelOpen/study/import/ImageImport.h"
+
+#include <QDate>
+#include <QRegularExpression>
+#include <QSet>
+
+#include "VexelOpen/study/ForEach.h"
+#include "VexelOpen/study/TDImage.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/TSeries.h"
+#include "VexelOpen/study/dcmOpen.h"
+#include "VexelOpen/study/dicom/DicomFile.h"
+#include "VexelOpen/study/import/StorageFiles.h"
+#include "foundation/study/TStudy.h"
+
+namespace {
+
+/// Headers write a name as "Doe^John", people as "doe, john".
+QString Plain(QString name) {
+    return name.replace(QRegularExpression("[\\^,=\\s]+"), " ").trimmed().toLower();
+}
+
+bool Differ(const QString& a, const QString& b) {
+    return !a.isEmpty() && !b.isEmpty() && a != b;
+}
+
+/// A compressed image can only be trusted after a try.
+Status TryToUnpack(const DicomFile& file) {
+    if (!file.isCompressed()) return {};
+    const std::size_t pixels = file.header().FrameSamples();
+    DicomFile::Frames frames(file);
+    if (!file.format().IsGrey()) return frames.Colours(0, std::vector<std::uint8_t>(pixels * 3).data());
+    return frames.Grey(0, std::vector<std::int16_t>(pixels).data());
+}
+
+/// Sets what the row doesn't say yet; what a user has entered stays.
+void Fill(DatabaseRow& edit, const DatabaseRow& known, const QString& key, const QString& value) {
+    if (known.isEmpty() || (known.value(key).isEmpty() && !value.isEmpty())) edit.setKeyValue(key, value);
+}
+
+}  // namespace
+
+ImageImport::ImageImport(const TDatabase& database, const ImportRequest& request, StorageFiles& storage)
+    : m_database(database), m_request(request), m_storage(storage) {}
+
+Status ImageImport::Run(const std::vector<SourceFile>& files, Job& job) {
+    m_images.resize(files.size());
+    return ForEach(
+        files.size(), [&](std::size_t i) { return Take(files[i].path, m_images[i]); }, job);
+}
+
+Status ImageImport::Take(const QString& path, Image& image) {
+    image.path = path;
+    const Result<DicomFile> file = DicomFile::Open(path);
+    const Status sound = file ? TryToUnpack(*file) : Status(tl::unexpected(file.error()));
+    if (!sound) {
+        image.state = Image::State::Refused;
+        image.reason = QString::fromStdString(sound.error().text);
+        return {};
+    }
+    image.header = file->header();
+    if (IsOtherPatient(image.header)) {
+        image.state = Image::State::OtherPatient;
+        image.reason = "The image belongs to another patient: " + image.header.patientName;
+        return {};
+    }
+    image.ids = ImageIds::Of(image.header, path, m_request.targetStudy, m_request.scanType);
+    const QString folder = m_database.folder() + "/Storage/" + image.ids.study + "/" + image.ids.series;
+    const QString target = folder + "/" + image.ids.fileName;
+    {
+        const std::lock_guard guard(m_mutex);
+        const bool isNew = !m_taken.contains(target);
+        m_taken.insert(target);
+        if (!isNew || m_database.loadDataDom(image.ids.study, image.ids.series, image.ids.fileName)) {
+            image.state = Image::State::Known;
+            return {};
+        }
+    }
+    if (Status made = StorageFiles::MakeFolder(folder); !made) return made;
+    if (Status copied = m_storage.Copy(path, target); !copied) return copied;
+    image.state = Image::State::Added;
+    return {};
+}
+
+bool ImageImport::IsOtherPatient(const ImageDicomData& header) const {
+    if (m_request.targetStudy.isEmpty() || m_request.acceptOtherPatient) return false;
+    const DatabaseRow study = m_database.returnStudyDom(m_request.targetStudy);
+    return Differ(study.value("patient_id_num"), header.patientId) ||
+           Differ(Plain(study.value("patient_name")), Plain(header.patientName)) ||
+           Differ(study.value("patient_dob"), header.patientBirthDate);
+}
+
+void ImageImport::List(DatabaseChange& change, ImportReport& report) const {
+    QHash<QString, const Image*> studies, series;
+    QHash<QString, int> frames;
+    for (const Image& image : m_images) {
+        switch (image.state) {
+            case Image::State::Skipped:
+                continue;
+            case Image::State::Known:
+                ++report.known;
+                continue;
+            case Image::State::OtherPatient:
+                if (!report.otherPatients.contains(image.header.patientName))
+                    report.otherPatients << image.header.patientName;
+                [[fallthrough]];
+            case Image::State::Refused:
+                report.refused.push_back({image.path, image.reason});
+                continue;
+            case Image::State::Added:
+                break;
+        }
+        ++report.images;
+        const QString seriesKey = image.ids.study + image.ids.series;
+        if (!studies.contains(image.ids.study)) report.studies << image.ids.study;
+        studies.insert(image.ids.study, &image);
+        series.insert(seriesKey, &image);
+        frames[image.ids.study] += image.header.dimensions[2];
+        frames[seriesKey] += image.header.dimensions[2];
+        report.studyId = image.ids.study;
+        report.seriesId = image.ids.series;
+
+        DatabaseRow row;
+        row.setKeyValue("study_instance_UID", image.ids.study);
+        row.setKeyValue("series_instance_UID", image.ids.series);
+        row.setKeyValue("image_filename", image.ids.fileName);
+        row.setKeyValue("image_instance_number", QString::number(image.header.instanceNumber.toInt()));
+        row.setKeyValue("image_type", "");
+        row.setKeyValue("image_comment", image.header.imageComments);
+        row.setKeyValue("image_datetime", "");
+        change.addNodeToDom(row);
+    }
+    int unknown = 1;
+    for (const TStudy& study : m_database.loadStudyData("*"))
+        if (study.returnValue("patient_name").startsWith("Unknown-patient")) ++unknown;
+    for (const Image* image : studies) ListStudy(*image, frames[image->ids.study], unknown, change);
+    for (const Image* image : series) ListSeries(*image, frames[image->ids.study + image->ids.series], change);
+}
+
+void ImageImport::ListStudy(const Image& image, int frames, int& unknown, DatabaseChange& change) const {
+    TStudy study;
+    TSeries series;
+    TDImage unused;
+    ParseDicomFileToObjects(image.header, study, series, unused);
+    const DatabaseRow known = m_database.returnStudyDom(image.ids.study);
+    if (known.isEmpty() && image.header.patientName.isEmpty() && image.header.patientId.isEmpty()) {
+        study.setValue("patient_name", "Unknown-patient" + QString::number(unknown));
+        study.setValue("patient_id_num", "-unknown-ID-" + QString::number(unknown++));
+    }
+    DatabaseRow row;
+    row.setKeyValue("study_instance_UID", image.ids.study);
+    for (const char* key : {"study_instance_UID_real", "patient_name", "study_ref_phy_name", "study_modalities",
+                            "patient_id_num", "patient_dob", "patient_address", "patient_sex", "study_description",
+                            "study_datetime", "study_accession_no", "study_code", "study_inst_name", "study_comment"})
+        Fill(row, known, key, study.returnValue(key));
+    row.setKeyValue("images_count", QString::number(known.value("images_count").toInt() + frames));
+    row.setKeyValue("import_date", QDate::currentDate().toString("yyyyMMdd"));
+    if (known.isEmpty()) row.setKeyValue("created_at", QDate::currentDate().toString("yyyyMMdd"));
+    change.addNodeToStdDom(row);
+}
+
+void ImageImport::ListSeries(const Image& image, int frames, DatabaseChange& change) const {
+    TStudy unused;
+    TSeries series;
+    TDImage unusedImage;
+    ParseDicomFileToObjects(image.header, unused, series, unusedImage);
+    if (!m_request.scanType.isEmpty()) series.description = m_request.scanType;
+    const DatabaseRow known = m_database.returnSeriesDom(image.ids.study, image.ids.series);
+    DatabaseRow row;
+    row.setKeyValue("study_instance_UID", image.ids.study);
+    row.setKeyValue("series_instance_UID", image.ids.series);
+    for (const char* key : {"series_instance_UID_real", "series_type", "series_description", "series_code",
+                            "series_datetime", "series_modality", "series_thickness", "series_spacing",
+                            "project_filename", "body_part_examined", "protocol_name", "series_comment"})
+        Fill(row, known, key, series.returnValue(key));
+    row.setKeyValue("images_count", QString::number(known.value("images_count").toInt() + frames));
+    change.addNodeToSerDom(row);
+}
+
+QString ImageImport::StudyNear(const QString& folder) const {
+    QString study;
+    int longest = -1;
+    for (const Image& image : m_images) {
+        if (image.state != Image::State::Added && image.state != Image::State::Known) continue;
+        const auto [mine, other] = std::mismatch(folder.begin(), folder.end(), image.path.begin(), image.path.end());
+        const int common = static_cast<int>(mine - folder.begin());
+        if (common <= longest) continue;
+        longest = common;
+        study = image.ids.study;
+    }
+    return study;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QStringList>
+#include <vector>
+
+/// A file that an import has found, and what its name says that it is.
+struct SourceFile {
+    enum class Kind {
+        Image,       ///< perhaps; only its content tells
+        Project,     ///< part of a planning or CAD project, or a mesh
+        DataFolder,  ///< folder with the data of a project, taken as one
+        Picture,     ///< saved from the planner
+        Document,
+        Ignored,
+    };
+    QString path;
+    QString root;  ///< the folder that was given
+    Kind kind = Kind::Image;
+};
+
+/// All files of the sources, in the order of their names. Hidden ones, links to folders and what lies below
+/// `except` are passed over.
+std::vector<SourceFile> FindSourceFiles(const QStringList& sources, const QString& except);

@@ -1,0 +1,61 @@
+#include "VexelOpen/study/import/StorageFiles.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char oldSuffix[] = ".old";
+
+}  // namespace
+
+Status StorageFiles::MakeFolder(const QString& folder) {
+    std::error_code error;
+    const fs::path path = folder.toStdString();
+    if (fs::is_directory(path, error)) return {};
+    if (fs::create_directories(path, error) || fs::is_directory(path)) {
+        fs::permissions(path, fs::perms::owner_all, error);
+        if (!error) return {};
+    }
+    return Fail(Failure::Kind::Io, ("Can not create folder:" + folder).toStdString() + "\n" + error.message());
+}
+
+Status StorageFiles::Copy(const QString& from, const QString& to) {
+    const fs::path source = from.toStdString(), target = to.toStdString(), part = target.string() + ".part";
+    std::error_code error;
+    fs::copy_file(source, part, fs::copy_options::overwrite_existing, error);
+    if (!error) fs::permissions(part, fs::perms::owner_read | fs::perms::owner_write, error);
+    if (!error && fs::file_size(part, error) != fs::file_size(source, error) && !error)
+        error = std::make_error_code(std::errc::io_error);
+    const fs::path old = target.string() + oldSuffix;
+    const bool hasOld = !error && fs::exists(target, error);
+    if (hasOld) fs::rename(target, old, error);
+    if (!error) fs::rename(part, target, error);
+    if (error) {
+        const std::string why = error.message();
+        fs::remove(part, error);
+        return Fail(Failure::Kind::Io, ("Can not copy file:" + from + "\nto file:" + to + "\n").toStdString() + why);
+    }
+    const std::lock_guard guard(m_mutex);
+    m_copied.push_back({to, hasOld});
+    return {};
+}
+
+void StorageFiles::Keep() {
+    for (const Copied& copied : m_copied)
+        if (copied.hasOld) QFile::remove(copied.file + oldSuffix);
+    m_copied.clear();
+}
+
+StorageFiles::~StorageFiles() {
+    for (const Copied& copied : m_copied) {
+        QFile::remove(copied.file);
+        if (copied.hasOld) QFile::rename(copied.file + oldSuffix, copied.file);
+        // Folders go with their last file.
+        const QString series = QFileInfo(copied.file).path();
+        if (QDir().rmdir(series)) QDir().rmdir(QFileInfo(series).path());
+    }
+}

@@ -1,0 +1,51 @@
+#include "VexelOpen/study/importDir.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/import/ImageImport.h"
+#include "VexelOpen/study/import/ProjectImport.h"
+#include "VexelOpen/study/import/SourceFiles.h"
+#include "VexelOpen/study/import/StorageFiles.h"
+
+Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request, Job& job) {
+    if (!database.isWritable())
+        return Fail(Failure::Kind::Io, "Nothing can be imported: the patient database can only be looked at.");
+    if (!request.targetStudy.isEmpty() && !database.loadStudiesDom(request.targetStudy))
+        return Fail(Failure::Kind::NotFound, "The patient that should receive the files isn't in the list any more.");
+
+    const QString storage = database.folder() + "/Storage/";
+    std::vector<SourceFile> images = FindSourceFiles(request.sources, storage);
+    const auto firstOther = std::stable_partition(
+        images.begin(), images.end(), [](const SourceFile& file) { return file.kind == SourceFile::Kind::Image; });
+    const std::vector<SourceFile> others(firstOther, images.end());
+    images.erase(firstOther, images.end());
+
+    StorageFiles files;
+    ImportReport report;
+    ImageImport imageImport(database, request, files);
+    if (Status read = imageImport.Run(images, job); !read) return tl::unexpected(read.error());
+    DatabaseChange change;
+    imageImport.List(change, report);
+
+    ProjectImport projects(request, files, report);
+    for (const SourceFile& file : others) {
+        if (job.IsCancelled()) return Cancelled();
+        if (file.kind == SourceFile::Kind::Ignored) continue;
+        const QString study =
+            request.targetStudy.isEmpty() ? imageImport.StudyNear(QFileInfo(file.path).path()) : request.targetStudy;
+        if (study.isEmpty()) {
+            report.refused.push_back(
+                {file.path, "Select the patient that this file belongs to, then import it again."});
+            continue;
+        }
+        if (!report.studies.contains(study)) report.studies << study;
+        if (Status taken = projects.Take(file, storage + study); !taken) return tl::unexpected(taken.error());
+    }
+
+    if (Status written = database.writeDom(change); !written) return tl::unexpected(written.error());
+    files.Keep();
+    report.patientName = database.returnStudyDom(report.studyId).value("patient_name");
+    return report;
+}

@@ -1,0 +1,147 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/TSeries.h"
+#include "foundation/study/TStudy.h"
+
+namespace {
+
+DatabaseRow Row(std::initializer_list<std::pair<const char*, QString>> pairs) {
+    DatabaseRow row;
+    for (const auto& [key, value] : pairs) row.setKeyValue(key, value);
+    return row;
+}
+
+DatabaseChange Study(const QString& id, const QString& name, int images = 0) {
+    DatabaseChange change;
+    change.addNodeToStdDom(Row({{"study_instance_UID", id}, {"patient_name", name}}));
+    for (int i = 0; i < images; ++i)
+        change.addNodeToDom(Row({{"study_instance_UID", id},
+                                 {"series_instance_UID", "s"},
+                                 {"image_filename", QString(QChar('a' + i)) + ".dcm"},
+                                 {"image_instance_number", QString::number(images - i)}}));
+    return change;
+}
+
+QStringList Names(const TDatabase& database) {
+    QStringList names;
+    for (const TStudy& study : database.loadStudyData("*")) names << study.patient_name;
+    return names;
+}
+
+QByteArray Content(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+TEST(Database, KeepsWhatWasWrittenAndFindsIt) {
+    const QTemporaryDir folder;
+    const QString odd = QString("Mü\u5C71 <\"&'> \x1B[1m") + QChar(0xD800) + QString(40, 'x');
+    {
+        TDatabase database;
+        ASSERT_TRUE(database.initDom(folder.path()));
+        ASSERT_TRUE(database.writeDom(Study("1", odd, 12)));
+        ASSERT_TRUE(database.writeDom(Study("2", "Second", 1)));
+        DatabaseChange edit;
+        edit.addNodeToStdDom(Row({{"study_instance_UID", "2"}, {"study_comment", "line\nline"}}));
+        edit.removeImagesDom("2", "*");
+        ASSERT_TRUE(database.writeDom(edit));
+    }
+    TDatabase database;
+    ASSERT_TRUE(database.initDom(folder.path()));
+    EXPECT_EQ(Names(database), QStringList({QString("Mü\u5C71 <\"&'> [1m") + QString(40, 'x'), "Second"}));
+    EXPECT_EQ(database.returnStudyDom("2").value("study_comment"), "line\nline");
+    EXPECT_EQ(database.loadImageData("1", "s", "/x/").first(), "/x/l.dcm");
+    EXPECT_EQ(database.loadImageData("1", "*").size(), 12);
+    EXPECT_TRUE(database.loadImageData("2", "*").isEmpty());
+    EXPECT_TRUE(database.loadDataDom("1", "s", "c.dcm"));
+    EXPECT_TRUE(database.returnSeriesDom("1", "s").isEmpty());
+}
+
+TEST(Database, LosesNothingWhenTheProgramIsKilled) {
+    const QTemporaryDir folder;
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        TDatabase database;
+        if (!database.initDom(folder.path())) _exit(1);
+        for (int i = 0;; ++i) {
+            if (!database.writeDom(Study(QString::number(i), "Patient", 3))) _exit(1);
+            if (write(ready[1], &i, sizeof i) < 0) _exit(1);
+        }
+    }
+    int last = 0;
+    while (last < 20) ASSERT_EQ(read(ready[0], &last, sizeof last), static_cast<ssize_t>(sizeof last));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    // The pipe may hold more that was acknowledged.
+    close(ready[1]);
+    while (read(ready[0], &last, sizeof last) > 0) {
+    }
+
+    // A change that was cut off in the middle is no change.
+    QFile log(folder.filePath("changes.log"));
+    ASSERT_TRUE(log.open(QIODevice::Append));
+    log.write(Content(log.fileName()).left(70));
+    log.close();
+    for (int run = 0; run < 2; ++run) {
+        TDatabase database;
+        ASSERT_TRUE(database.initDom(folder.path()));
+        const int count = Names(database).size();
+        EXPECT_TRUE(count == last + 1 || count == last + 2) << count << " " << last;
+        EXPECT_EQ(database.loadImageData("*", "*").size(), 3 * count);
+        EXPECT_EQ(database.returnStudyDom(QString::number(last)).value("patient_name"), "Patient");
+    }
+}
+
+TEST(Database, LeavesADamagedListAlone) {
+    for (const QByteArray& damage : {QByteArray(), QByteArray("<?xml version=\"1.0\"?><DATAPACKET><ROWDATA><ROW a=")}) {
+        const QTemporaryDir folder;
+        const QString list = folder.filePath("xmlStudiesList.xml");
+        {
+            TDatabase database;
+            ASSERT_TRUE(database.initDom(folder.path()));
+            ASSERT_TRUE(database.writeDom(Study("1", "First", 2)));
+            ASSERT_TRUE(database.backupDBFiles(BackupPreImport));
+            ASSERT_TRUE(database.writeDom(Study("2", "Second")));
+        }
+        QFile file(list);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(damage);
+        file.close();
+        TDatabase database;
+        const Status opened = database.initDom(folder.path());
+        ASSERT_FALSE(opened);
+        EXPECT_THAT(opened.error().text, testing::HasSubstr("xmlStudiesList.xml is damaged"));
+        EXPECT_EQ(database.loadImageData("1", "*").size(), 2);
+        EXPECT_FALSE(database.writeDom(Study("3", "Third")));
+        EXPECT_EQ(Content(list), damage);
+
+        ASSERT_TRUE(database.restoreDBFiles(folder.path()));
+        EXPECT_EQ(Names(database), QStringList("First"));
+        EXPECT_TRUE(database.writeDom(Study("3", "Third")));
+    }
+}
+
+TEST(Database, AnotherProgramCanOnlyLook) {
+    const QTemporaryDir folder;
+    TDatabase first;
+    ASSERT_TRUE(first.initDom(folder.path()));
+    ASSERT_TRUE(first.writeDom(Study("1", "First")));
+    TDatabase second;
+    EXPECT_FALSE(second.initDom(folder.path()));
+    EXPECT_EQ(Names(second), QStringList("First"));
+    EXPECT_FALSE(second.writeDom(Study("2", "Second")));
+    EXPECT_FALSE(second.restoreDBFiles(folder.path()));
+    EXPECT_TRUE(first.writeDom(Study("3", "Third")));
+}
+
+}  // namespace

@@ -1,0 +1,203 @@
+#include <dcmtk/config/osconfig.h>
+#include <dcmtk/dcmdata/dctk.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QDirIterator>
+
+#include "VexelOpen/study/SeriesReader.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/TSeries.h"
+#include "VexelOpen/study/importDir.h"
+#include "VexelOpen/study/tests/fixture.h"
+#include "foundation/study/TStudy.h"
+
+namespace {
+
+ImportRequest From(const QString& source) {
+    ImportRequest request;
+    request.sources << source;
+    return request;
+}
+
+class Import : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_TRUE(database.initDom(home.path())); }
+
+    ImportReport Run(const ImportRequest& request) {
+        const Result<ImportReport> report = importDir(database, request);
+        EXPECT_TRUE(report) << (report ? "" : report.error().text);
+        return report.value_or(ImportReport());
+    }
+    ImportReport Run(const QString& folder) { return Run(From(folder)); }
+
+    static void Put(const QString& path, const QByteArray& content) {
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+    QStringList Stored(const QString& below = "Storage") const {
+        QStringList files;
+        QDirIterator entries(home.filePath(below), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (entries.hasNext()) files << entries.next();
+        files.sort();
+        return files;
+    }
+
+    const QTemporaryDir home, source;
+    TDatabase database;
+};
+
+TEST_F(Import, FilesTwoSeriesOnceAndLoadsThem) {
+    phantom::DicomOptions options;
+    options.patientName = "Пётр^Иван";
+    options.characterSet = "ISO_IR 144";
+    const phantom::Volume volume = fixture::RampVolume();
+    fixture::Write(source.filePath("a"), volume, options);
+    options.series = 2;
+    options.missingSlices = {15};
+    fixture::Write(source.filePath("a"), volume, options);
+    Put(source.filePath("a/readme.txt"), "Hello");
+
+    const ImportReport report = Run(source.path());
+    EXPECT_EQ(report.images, 31);
+    ASSERT_EQ(report.refused.size(), 1u);
+    EXPECT_EQ(report.refused[0].file, source.filePath("a/readme.txt"));
+    EXPECT_EQ(report.patientName, QString("Пётр^Иван"));
+    const QList<TStudy> studies = database.loadStudyData("*");
+    ASSERT_EQ(studies.size(), 1);
+    EXPECT_EQ(studies[0].images_count, "31");
+    EXPECT_EQ(database.loadSeriesData("*", "*").size(), 2);
+    for (const QString& file : Stored())
+        EXPECT_EQ(QFile::permissions(file) & 0x0077, 0) << file.toStdString();
+
+    const QString folder = home.filePath("Storage/" + report.studyId + "/" + report.seriesId + "/");
+    const auto loaded = ReadSeries(database.loadImageData(report.studyId, report.seriesId, folder));
+    ASSERT_TRUE(loaded) << loaded.error().text;
+    EXPECT_EQ(loaded->dims[0], 24);
+
+    // The same images from another folder are the same images; what the user has corrected stays.
+    DatabaseChange edit;
+    DatabaseRow row;
+    row.setKeyValue("study_instance_UID", report.studyId);
+    row.setKeyValue("patient_name", "Corrected");
+    edit.addNodeToStdDom(row);
+    ASSERT_TRUE(database.writeDom(edit));
+    ASSERT_TRUE(QDir(source.path()).rename("a", "b"));
+    const ImportReport again = Run(source.path());
+    EXPECT_EQ(again.images, 0);
+    EXPECT_EQ(again.known, 31);
+    EXPECT_EQ(Stored().size(), 31);
+    EXPECT_EQ(database.loadStudyData("*")[0].patient_name, "Corrected");
+    EXPECT_EQ(database.loadStudyData("*")[0].images_count, "31");
+}
+
+TEST_F(Import, AsksBeforeMixingPatients) {
+    fixture::Write(source.filePath("a"), fixture::RampVolume());
+    const QString study = Run(source.filePath("a")).studyId;
+    phantom::DicomOptions other;
+    other.patientName = "Other^Person";
+    other.patientId = "X";
+    fixture::Write(source.filePath("b"), fixture::RampVolume(), other);
+
+    ImportRequest request = From(source.filePath("b"));
+    request.targetStudy = study;
+    EXPECT_EQ(Run(request).otherPatients, QStringList("Other^Person"));
+    EXPECT_EQ(database.loadStudyData(study)[0].images_count, "16");
+    request.acceptOtherPatient = true;
+    EXPECT_EQ(Run(request).images, 16);
+    ASSERT_EQ(database.loadStudyData("*").size(), 1);
+    EXPECT_EQ(database.loadStudyData(study)[0].patient_name, "Sample^Patient");
+}
+
+TEST_F(Import, AddsNothingWhenItIsCancelledOrTheStorageFails) {
+    fixture::Write(source.path(), fixture::RampVolume());
+    Job* running = nullptr;
+    Job job([&](double done) {
+        if (done > 0.5) running->Cancel();
+    });
+    running = &job;
+    const ImportRequest request = From(source.path());
+    const auto cancelled = importDir(database, request, job);
+    ASSERT_FALSE(cancelled);
+    EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
+    EXPECT_TRUE(Stored().isEmpty());
+
+    QDir(home.path()).rmdir("Storage");
+    Put(home.filePath("Storage"), "in the way");
+    const auto failed = importDir(database, request);
+    ASSERT_FALSE(failed);
+    EXPECT_EQ(failed.error().kind, Failure::Kind::Io);
+    EXPECT_TRUE(database.loadStudyData("*").isEmpty());
+    EXPECT_TRUE(database.loadImageData("*", "*").isEmpty());
+}
+
+TEST_F(Import, FilesProjectsBesideTheirImages) {
+    fixture::Write(source.filePath("scan"), fixture::RampVolume());
+    Put(source.filePath("scan/plan.pr"), "new plan");
+    Put(source.filePath("scan/plan.prinfo"), "voxels");
+    Put(source.filePath("scan/jaw.obj"), "mtllib jaw.mtl\nmtllib ../../secret.txt\n");
+    Put(source.filePath("scan/jaw.mtl"), "map_Kd 'my skin.tga'\n");
+    Put(source.filePath("scan/my skin.tga"), "skin");
+    Put(source.filePath("scan/SavedImages/view.jpg"), "view");
+    Put(source.filePath("secret.txt"), "secret");
+
+    ImportRequest request = From(source.filePath("scan"));
+    const ImportReport report = Run(request);
+    EXPECT_EQ(report.projects, 1);
+    const QString folder = "Storage/" + report.studyId + "/Projects";
+    const auto names = [&] {
+        QStringList all;
+        for (const QString& file : Stored(folder)) all << QFileInfo(file).fileName();
+        return all;
+    };
+    EXPECT_EQ(names(), QStringList({"jaw.mtl", "jaw.obj", "my skin.tga", "plan.pr", "plan.prinfo"}));
+
+    int asked = 0;
+    request.onClash = [&](const QString& project) {
+        asked += project == "plan";
+        return ImportRequest::ClashAnswer{ImportRequest::Clash::Rename, project + "2"};
+    };
+    Run(request);
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(names().contains("plan2.pr") && names().contains("plan2.prinfo"));
+}
+
+/// Whatever a file holds, the import ends with an answer.
+TEST_F(Import, SurvivesDamagedFiles) {
+    for (const auto syntax : {phantom::Syntax::Uncompressed, phantom::Syntax::JpegLossless, phantom::Syntax::Rle}) {
+        phantom::DicomOptions options;
+        options.syntax = syntax;
+        const QString folder = source.filePath(QString::number(static_cast<int>(syntax)));
+        const QStringList files = fixture::Write(folder, fixture::RampVolume(), options);
+        std::uint32_t state = 7;
+        const auto random = [&](int below) {
+            return static_cast<int>((state = state * 1664525u + 1013904223u) >> 8) % below;
+        };
+        for (const QString& path : files) {
+            QFile file(path);
+            ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+            const QByteArray whole = file.readAll();
+            for (int copy = 0; copy < 4; ++copy) {
+                QByteArray bytes = copy ? whole : whole.left(random(whole.size()));
+                for (int i = 0; i < 10 * copy; ++i)
+                    bytes[132 + random(bytes.size() - 132)] = static_cast<char>(random(256));
+                Put(path + QString::number(copy), bytes);
+            }
+        }
+    }
+    // Sequences in sequences without end.
+    QByteArray nested(128, '\0');
+    nested += "DICM";
+    const QByteArray level("\x40\x00\x30\xA7SQ\0\0\xFF\xFF\xFF\xFF\xFE\xFF\x00\xE0\xFF\xFF\xFF\xFF", 20);
+    for (int i = 0; i < 100'000; ++i) nested += level;
+    Put(source.filePath("nested"), nested);
+
+    const ImportReport report = Run(source.path());
+    EXPECT_GE(report.images + report.known, 48);
+    EXPECT_GE(report.refused.size(), 10u);
+}
+
+}  // namespace

@@ -1,0 +1,173 @@
+#include <dcmtk/config/osconfig.h>
+#include <dcmtk/dcmdata/dctk.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "VexelOpen/study/SeriesReader.h"
+#include "VexelOpen/study/tests/fixture.h"
+
+namespace {
+
+using phantom::DicomOptions;
+
+/// Largest error of any voxel against the ramp; voxels that show nothing are counted instead.
+double WorstVoxel(const StudyVolume& volume, const std::function<double(double, double, double)>& truth, int& empty) {
+    double worst = 0;
+    empty = 0;
+    const std::int16_t* v = volume.Samples();
+    const std::int16_t lowest = *std::min_element(v, v + volume.voxels.count() / 2);
+    for (int k = 0; k < volume.dims[2]; ++k)
+        for (int j = 0; j < volume.dims[1]; ++j)
+            for (int i = 0; i < volume.dims[0]; ++i, ++v) {
+                const double expected =
+                    truth(volume.origin[0] + i * volume.spacing[0], volume.origin[1] + j * volume.spacing[1],
+                          volume.origin[2] + k * volume.spacing[2]);
+                if (*v == lowest && std::abs(*v - expected) > 3)
+                    ++empty;
+                else
+                    worst = std::max(worst, std::abs(*v - expected));
+            }
+    return worst;
+}
+
+struct Case {
+    const char* name;
+    DicomOptions options;
+    double tilt = 0;
+    int slices = 16;  ///< from the first to the last that is there
+    int emptySlices = 0;
+    int warnings = 0;
+};
+
+class SeriesVariants : public testing::TestWithParam<Case> {};
+
+TEST_P(SeriesVariants, EachVoxelLiesWhereItWasScanned) {
+    const Case& c = GetParam();
+    const QTemporaryDir folder;
+    const auto volume = ReadSeries(fixture::Write(folder.path(), fixture::RampVolume(c.tilt), c.options));
+    ASSERT_TRUE(volume) << volume.error().text;
+    int empty = 0;
+    EXPECT_LE(WorstVoxel(*volume, fixture::Ramp, empty), 2);
+    EXPECT_EQ(volume->warnings.size(), c.warnings);
+    if (c.tilt != 0) {
+        // The leaning stack fills most of the straight box around it.
+        EXPECT_LT(empty, 0.6 * volume->dims[0] * volume->dims[1] * volume->dims[2]);
+        return;
+    }
+    EXPECT_EQ(volume->dims, (std::array<int, 3>{24, 20, c.slices}));
+    EXPECT_NEAR(volume->spacing[0], 0.5, 1e-6);
+    EXPECT_NEAR(volume->spacing[1], 0.4, 1e-6);
+    EXPECT_NEAR(volume->spacing[2], 0.3, 1e-6);
+    EXPECT_NEAR(empty, c.emptySlices * 24 * 20, 24 * 20 / 2 * c.emptySlices);
+}
+
+template <class T>
+DicomOptions With(T DicomOptions::*option, T value) {
+    DicomOptions options;
+    options.*option = std::move(value);
+    return options;
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    All, SeriesVariants,
+    testing::Values(Case{"plain", {}}, Case{"jpeg", With(&DicomOptions::syntax, phantom::Syntax::JpegLossless)},
+                    Case{"rle", With(&DicomOptions::syntax, phantom::Syntax::Rle)},
+                    Case{"shuffled", With(&DicomOptions::shuffled, true)},
+                    Case{"one_missing", With(&DicomOptions::missingSlices, {7}), 0, 16, 0, 1},
+                    Case{"four_missing", With(&DicomOptions::missingSlices, {6, 7, 8, 9}), 0, 16, 4, 1},
+                    Case{"uneven", With(&DicomOptions::uneven, true), 0, 15, 0, 1}, Case{"tilted", {}, 14}),
+    [](const auto& info) { return info.param.name; });
+
+/// Slices may be stored in any direction; the volume always comes out the same way round.
+TEST(ReadSeries, TurnsOtherDirectionsWithoutLoss) {
+    const QTemporaryDir folder;
+    const QStringList files = fixture::Write(folder.path(), fixture::RampVolume());
+    // The patient lies on one side and head first: x -> -z, y -> x, z -> -y.
+    const auto turn = [](const double* v) { return std::array<double, 3>{v[1], -v[2], -v[0]}; };
+    fixture::Edit(files, [&](DcmDataset& data) {
+        for (const DcmTagKey& tag : {DCM_ImagePositionPatient, DCM_ImageOrientationPatient}) {
+            std::string text;
+            for (int part = 0; part < (tag == DCM_ImagePositionPatient ? 1 : 2); ++part) {
+                double v[3];
+                for (int i = 0; i < 3; ++i) data.findAndGetFloat64(tag, v[i], static_cast<unsigned long>(3 * part + i));
+                for (const double turned : turn(v)) text += (text.empty() ? "" : "\\") + std::to_string(turned);
+            }
+            data.putAndInsertString(tag, text.c_str());
+        }
+    });
+    const auto volume = ReadSeries(files);
+    ASSERT_TRUE(volume) << volume.error().text;
+    EXPECT_EQ(volume->dims, (std::array<int, 3>{20, 16, 24}));
+    int empty = 0;
+    EXPECT_LE(WorstVoxel(
+                  *volume, [](double x, double y, double z) { return fixture::Ramp(-z, x, -y); }, empty),
+              1);
+    EXPECT_EQ(empty, 0);
+}
+
+/// Better no study than one with a wrong scale.
+TEST(ReadSeries, RefusesWhatHasNoTrueShape) {
+    struct Fault {
+        const char* name;
+        std::function<void(DcmDataset&, int)> edit;
+        const char* sentence;
+    };
+    const auto erase = [](DcmDataset& data, const DcmTagKey& tag) { data.findAndDeleteElement(tag); };
+    const Fault faults[] = {
+        {"no pixel size", [&](DcmDataset& d, int) { erase(d, DCM_PixelSpacing); }, "how large their pixels are"},
+        {"no places, no distance",
+         [&](DcmDataset& d, int) {
+             for (const auto& tag : {DCM_ImagePositionPatient, DCM_SliceLocation, DCM_SliceThickness}) erase(d, tag);
+         },
+         "how far apart"},
+        {"one place", [](DcmDataset& d, int) { d.putAndInsertString(DCM_ImagePositionPatient, "0\\0\\0"); },
+         "lie at the same place"},
+        {"two sizes",
+         [](DcmDataset& d, int i) {
+             if (i == 3) d.putAndInsertString(DCM_PixelSpacing, "0.8\\1");
+         },
+         "differ in size"},
+        {"out of line",
+         [](DcmDataset& d, int i) {
+             if (i == 8) d.putAndInsertString(DCM_ImagePositionPatient, "40\\40\\7.15");
+         },
+         "one line"},
+    };
+    for (const Fault& fault : faults) {
+        const QTemporaryDir folder;
+        const QStringList files = fixture::Write(folder.path(), fixture::RampVolume());
+        int i = 0;
+        fixture::Edit(files, [&](DcmDataset& data) { fault.edit(data, i++); });
+        const auto volume = ReadSeries(files);
+        ASSERT_FALSE(volume) << fault.name;
+        EXPECT_THAT(volume.error().text, testing::HasSubstr(fault.sentence)) << fault.name;
+    }
+}
+
+TEST(ReadSeries, ReadsEverySecondFileAboveTheLimit) {
+    const QTemporaryDir folder;
+    const auto volume = ReadSeries(fixture::Write(folder.path(), fixture::RampVolume()), {.maxSlices = 10});
+    ASSERT_TRUE(volume) << volume.error().text;
+    EXPECT_EQ(volume->dims[2], 8);
+    EXPECT_NEAR(volume->spacing[2], 0.6, 1e-6);
+}
+
+TEST(FindSeries, SeparatesRepeatedSlicesAndScouts) {
+    const QTemporaryDir folder, scout;
+    phantom::Volume volume = fixture::RampVolume();
+    fixture::Write(folder.path(), volume);
+    QStringList files = fixture::Write(folder.path(), volume, {.missingSlices = {2, 3}, .series = 2});
+    const QString side = fixture::Write(scout.path(), volume).front();
+    fixture::Edit({side},
+                  [](DcmDataset& d) { d.putAndInsertString(DCM_ImageOrientationPatient, "0\\1\\0\\0\\0\\-1"); });
+    files.insert(5, side);
+
+    const auto groups = FindSeries(files);
+    ASSERT_TRUE(groups) << groups.error().text;
+    ASSERT_EQ(groups->size(), 2u);
+    EXPECT_EQ(groups->at(0).GetSliceCount(), 16);
+    EXPECT_EQ(groups->at(1).GetSliceCount(), 14);
+    EXPECT_TRUE(groups->at(1).representative.contains("CT02"));
+}
+
+}  // namespace
