@@ -27,12 +27,19 @@ static void ForEachValue(CXml& parent, const std::string& path, const Visit& vis
     }
 }
 
+/// The text form ends in a zero byte, so a file that was cut off can be told from a short one.
+static bool IsWhole(const QString& path) {
+    QFile file(path);
+    char last = 1;
+    return file.open(QIODevice::ReadOnly) && file.seek(file.size() - 1) && file.getChar(&last) && last == 0;
+}
+
 Result<xVarororAzerudiDocument> xVarororAzerudiDocument::LoadCxml(const QString& path) {
+    const auto failed = [&](Failure::Kind kind) { return Fail(kind, "failed to load file: " + path.toStdString()); };
+    if (!QFile::exists(path)) return failed(Failure::Kind::NotFound);
     xVarororAzerudiDocument document;
-    // A file without a single value isn't one of ours, or its beginning was lost.
-    if (document.m_content->Tree.Load(path.toUtf8().constData()) != 0 || !document.m_content->Tree.GetChildObject()) {
-        return Fail(QFile::exists(path) ? Failure::Kind::BadFile : Failure::Kind::NotFound,
-                    "failed to load file: " + path.toStdString());
+    if (!IsWhole(path) || document.m_content->Tree.Load(path.toUtf8().constData()) != 0) {
+        return failed(Failure::Kind::BadFile);
     }
     return document;
 }

@@ -119,21 +119,24 @@ private:
             ReverseSlices();
             m_volume.Altered = true;
         }
-        PointNormalAlongSlices(sorted);
-        m_volume.Spacing[2] = step.Even ? step.Mean : step.Modal;
+        const double perStep = PointNormalAlongSlices(sorted) / (row.back() - row.front());
+        m_step = step.Even ? step.Mean : step.Modal;
+        m_volume.Spacing[2] = m_step * perStep;
         const double places = std::floor((row.back() - row.front()) / step.Modal + 1.5);
         const bool missing = places > slices && !step.Even;
         if (missing || order == 0) PlaceSlices(sorted, order, places);
     }
 
     /// Some studies give the normal of their slices, others the way in which the slices follow each other.
-    void PointNormalAlongSlices(const std::vector<double>& sorted) {
+    /// Returns the distance from the first to the last slice, which in a tilted stack is more than any coordinate
+    /// tells.
+    double PointNormalAlongSlices(const std::vector<double>& sorted) {
         const std::size_t slices = m_volume.Dims[2];
-        double along = 0;
-        for (int a = 0; a < 3; ++a) along += m_cosines[6 + a] * (sorted[(a + 1) * slices - 1] - sorted[a * slices]);
-        if (along < 0) {
-            for (int i = 6; i < 9; ++i) m_cosines[i] = -m_cosines[i];
-        }
+        double way[3];
+        for (int a = 0; a < 3; ++a) way[a] = sorted[(a + 1) * slices - 1] - sorted[a * slices];
+        const double along = planner::ScalarProd(&m_cosines[6], way), length = planner::Norm(way);
+        if (along < 0) planner::multiplyVector(&m_cosines[6], -1);
+        return std::abs(along) > length / 2 ? std::abs(along) : length;
     }
 
     void ReverseSlices() {
@@ -174,7 +177,7 @@ private:
         for (int i = 0; i < slices; ++i) {
             // Falling slices were reversed already.
             const double position = given[order == 2 ? slices - 1 - i : i];
-            const double place = std::floor((position - row.front()) / m_volume.Spacing[2] + 0.5);
+            const double place = std::floor((position - row.front()) / m_step + 0.5);
             std::copy_n(voxels + i * size, size, target.get() + std::size_t(std::clamp(place, 0.0, places - 1)) * size);
         }
         m_volume.Voxels = std::move(target);
@@ -191,7 +194,7 @@ private:
                 std::swap_ranges(slice + low * nx, slice + (low + 1) * nx, slice + high * nx);
             }
         }
-        m_volume.Origin.v[1] -= m_volume.Dims[1] * m_volume.Spacing[1];
+        m_volume.Origin.v[1] -= (m_volume.Dims[1] - 1) * m_volume.Spacing[1];
         m_cosines[4] = -m_cosines[4];
     }
 
@@ -241,7 +244,8 @@ private:
     const VolumeSettings& m_settings;
     std::array<double, 9> m_cosines;
     ArrangedVolume m_volume;
-    int m_axis = 2;
+    int m_axis = 2;     // along which the slices follow each other most
+    double m_step = 1;  // of neighbouring slices, along that axis
 };
 
 }  // namespace
