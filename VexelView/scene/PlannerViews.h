@@ -48,7 +48,7 @@ public:
 };
 
 /// A view that renders the whole volume.
-class IxPlannerView3D : public IxPlannerView {
+class IxPlannerView3D : public virtual IxPlannerView {
 public:
     IxPlannerView3D* As3D() override { return this; }
 
