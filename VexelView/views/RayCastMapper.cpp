@@ -1,0 +1,123 @@
+#include "VexelView/views/RayCastMapper.h"
+
+#include <vtkCamera.h>
+#include <vtkObjectFactory.h>
+#include <vtkPropCollection.h>
+#include <vtkRayCastImageDisplayHelper.h>
+#include <vtkRenderWindow.h>
+#include <vtkRenderer.h>
+#include <vtkVolume.h>
+
+#include <cmath>
+
+#include "VexelView/views/ViewPlane.h"
+
+using namespace views;
+
+vtkStandardNewMacro(RayCastMapper);
+
+RayCastMapper::RayCastMapper() : m_display(vtkRayCastImageDisplayHelper::New()) {
+    m_display->PreMultipliedColorsOn();
+}
+RayCastMapper::~RayCastMapper() {
+    m_display->Delete();
+}
+
+void RayCastMapper::SetGrid(const VoxelGrid& grid, const std::array<double, 3>& unitsPerVoxel) {
+    m_caster = std::make_unique<RayCaster>(grid, unitsPerVoxel);
+    Modified();
+}
+
+void RayCastMapper::SetLook(RayLook look) {
+    if (m_caster) m_caster->SetLook(std::move(look));
+    Modified();
+}
+
+void RayCastMapper::SetBox(const std::array<double, 3>& low, const std::array<double, 3>& high) {
+    m_low = low, m_high = high;
+    Modified();
+}
+
+RayView RayCastMapper::View(vtkRenderer* renderer, int width, int height) const {
+    vtkCamera* const camera = renderer->GetActiveCamera();
+    const VolumePoint eye = VolumePoint::From(camera->GetPosition());
+    const VolumeVector away = VolumeVector::From(camera->GetDirectionOfProjection());
+    const VolumeVector right = Unit(Cross(away, VolumeVector::From(camera->GetViewUp())));
+    const VolumeVector up = Cross(right, away);
+    RayView view;
+    view.Width = width, view.Height = height;
+    view.Low = m_low, view.High = m_high;
+    view.Perspective = !camera->GetParallelProjection();
+    const double half = view.Perspective ? std::tan(camera->GetViewAngle() * M_PI / 360) : camera->GetParallelScale();
+    const double pixel = 2 * half / height;
+    const VolumePoint centre = view.Perspective ? eye + away : eye;
+    const VolumePoint corner = centre + right * ((0.5 - width / 2.0) * pixel) + up * ((0.5 - height / 2.0) * pixel);
+    for (int a = 0; a < 3; ++a) {
+        view.Corner[a] = corner.v[a];
+        view.Right[a] = right.v[a] * pixel;
+        view.Up[a] = up.v[a] * pixel;
+        view.Direction[a] = away.v[a];
+        view.Eye[a] = eye.v[a];
+    }
+    return view;
+}
+
+bool RayCastMapper::ReadDepth(vtkRenderer* renderer, const RayView& view, int width, int height) {
+    bool solid = false;
+    vtkPropCollection* const props = renderer->GetViewProps();
+    vtkCollectionSimpleIterator it;
+    props->InitTraversal(it);
+    while (vtkProp* const prop = props->GetNextProp(it)) {
+        solid |= prop->GetVisibility() && !prop->IsA("vtkActor2D") && !prop->IsA("vtkVolume");
+    }
+    if (!solid) return false;
+    const float* const buffer = renderer->GetRenderWindow()->GetZbufferData(0, 0, width - 1, height - 1);
+    if (!buffer) return false;
+    double range[2];
+    renderer->GetActiveCamera()->GetClippingRange(range);
+    m_depth.resize(std::size_t(view.Width) * view.Height);
+    for (int j = 0; j < view.Height; ++j) {
+        for (int i = 0; i < view.Width; ++i) {
+            const double z =
+                buffer[std::size_t(j * height / view.Height) * width + std::size_t(i * width / view.Width)];
+            double length = range[0] + z * (range[1] - range[0]);
+            if (view.Perspective) {
+                length = range[0] * range[1] / (range[1] - z * (range[1] - range[0]));
+                double ray[3];
+                for (int a = 0; a < 3; ++a) ray[a] = view.Corner[a] + i * view.Right[a] + j * view.Up[a] - view.Eye[a];
+                length *= std::hypot(ray[0], ray[1], ray[2]);
+            }
+            m_depth[std::size_t(j) * view.Width + i] = z < 1 ? float(length) : 1e9f;
+        }
+    }
+    delete[] buffer;
+    return true;
+}
+
+void RayCastMapper::Render(vtkRenderer* renderer, vtkVolume* volume) {
+    if (!m_caster) return;
+    int width, height, x, y;
+    renderer->GetTiledSizeAndOrigin(&width, &height, &x, &y);
+    if (width < 1 || height < 1) return;
+
+    // Fast frames have as many pixels as the time allows.
+    double shrink = 1;
+    if (m_rate > 0) shrink = std::clamp(std::sqrt(width * double(height) * m_costPerPixel * m_rate), 1.0, 8.0);
+    RayView view = View(renderer, std::max(1, int(width / shrink)), std::max(1, int(height / shrink)));
+    view.Step = m_rate > 0 ? 1 : 0.5;
+    view.Smooth = m_rate <= 0;
+    if (ReadDepth(renderer, view, width, height)) view.Depth = m_depth.data();
+
+    const auto start = std::chrono::steady_clock::now();
+    m_caster->Cast(view, m_pixels);
+    const std::chrono::duration<double> spent = std::chrono::steady_clock::now() - start;
+    if (m_rate > 0) m_costPerPixel += (spent.count() / (double(view.Width) * view.Height) - m_costPerPixel) / 2;
+
+    int size[2] = {view.Width, view.Height}, origin[2] = {0, 0};
+    m_display->RenderTexture(volume, renderer, size, size, size, origin, 0.0f,
+                             reinterpret_cast<unsigned char*>(m_pixels.data()));
+}
+
+void RayCastMapper::ReleaseGraphicsResources(vtkWindow* window) {
+    m_display->ReleaseGraphicsResources(window);
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vtkVolumeMapper.h>
+
+#include <chrono>
+#include <memory>
+
+#include "VexelView/views/RayCaster.h"
+
+class vtkRayCastImageDisplayHelper;
+
+/// Draws a volume by RayCaster, for computers whose graphics run on the processor anyway: no copy of the voxels
+/// in textures, and several times faster.
+class RayCastMapper : public vtkVolumeMapper {
+public:
+    static RayCastMapper* New();
+    vtkTypeMacro(RayCastMapper, vtkVolumeMapper);
+
+    void SetGrid(const VoxelGrid& grid, const std::array<double, 3>& unitsPerVoxel);
+    RayCaster* Caster() const { return m_caster.get(); }
+    /// The look changed, or the camera will: what was cast can't be shown again.
+    void SetLook(RayLook look);
+
+    /// Frames a second to keep while drawing fast. 0: draw well, however long it takes.
+    void SetRate(double framesPerSecond) { m_rate = framesPerSecond; }
+
+    void SetBox(const std::array<double, 3>& low, const std::array<double, 3>& high);
+    /// The rays of a renderer's picture, without those pixels that geometry hides.
+    RayView View(vtkRenderer* renderer, int width, int height) const;
+
+    void Render(vtkRenderer* renderer, vtkVolume* volume) override;
+    void ReleaseGraphicsResources(vtkWindow* window) override;
+
+protected:
+    RayCastMapper();
+    ~RayCastMapper() override;
+
+private:
+    bool ReadDepth(vtkRenderer* renderer, const RayView& view, int width, int height);
+
+    std::unique_ptr<RayCaster> m_caster;
+    vtkRayCastImageDisplayHelper* m_display;
+    std::array<double, 3> m_low{}, m_high{};
+    double m_rate = 0;
+    double m_costPerPixel = 2e-7;  // seconds, of the last fast frames
+    std::vector<std::uint32_t> m_pixels;
+    std::vector<float> m_depth;
+};

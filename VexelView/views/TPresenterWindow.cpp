@@ -1,0 +1,207 @@
+#include "VexelView/views/TPresenterWindow.h"
+
+#include <QImage>
+#include <QPainter>
+
+#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/views/ViewHost.h"
+#include "VexelView/views/xCInteractorStyle.h"
+#include "VexelView/views/xViewWidgetBase.h"
+#include "foundation/settings/xIni.h"
+
+void TPresenterWindowState::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
+    document.SetData(prefix + "STATEID", StateId);
+    document.SetData(prefix + "COLUMNS", Columns);
+    document.SetData(prefix + "ROWS", Rows);
+}
+
+void TPresenterWindowState::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
+    document.GetData(prefix + "STATEID", StateId);
+    document.GetData(prefix + "COLUMNS", Columns);
+    document.GetData(prefix + "ROWS", Rows);
+}
+
+TPresenterWindow::TPresenterWindow(ViewHost& host, QWidget* parent) : QWidget(parent), m_host(host) {
+    setMouseTracking(true);
+}
+
+TPresenterWindow::~TPresenterWindow() {
+    // Views still ask their window while they go.
+    for (xViewWidgetBase* const view : std::exchange(m_views, {})) delete view;
+}
+
+// The views.
+
+xViewWidgetBase* TPresenterWindow::MainWidget() const {
+    return m_views.empty() ? nullptr : m_views[m_views.size() / 2];
+}
+IxPlannerView* TPresenterWindow::GetMainWidgetVTK() const {
+    return MainWidget();
+}
+IxPlannerView3D* TPresenterWindow::GetMainWidget3D() const {
+    return m_views.empty() ? nullptr : m_views[0]->As3D();
+}
+
+IxPlannerView* TPresenterWindow::GetWidgetVTK(int index) const {
+    return index >= 0 && index < int(m_views.size()) ? m_views[index] : nullptr;
+}
+
+int TPresenterWindow::GetWidgetIndexVTK(const IxPlannerView* view) const {
+    for (std::size_t i = 0; i < m_views.size(); ++i) {
+        if (m_views[i] == view) return int(i);
+    }
+    return -1;
+}
+
+TImageType TPresenterWindow::GetImageType() const {
+    return m_views.empty() ? TImageType::Axial : MainWidget()->GetImageType();
+}
+
+bool TPresenterWindow::IsVisibleOnDesktop(TDesktopView view) const {
+    const auto among = [view](std::initializer_list<int> desks) {
+        return std::find(desks.begin(), desks.end(), int(view)) != desks.end();
+    };
+    switch (GetImageType()) {
+        case TImageType::Axial:
+            return among({1, 2, 3, 6, 10, 12, 13, 14, 16, 18, 20, 22});
+        case TImageType::Coronal:
+            return among({1, 2, 3, 7, 20});
+        case TImageType::Sagittal:
+            return among({1, 2, 3, 8, 20});
+        case TImageType::CrossSection:
+            return among({9, 10, 11, 12, 13, 15, 16, 17, 18, 23, 24});
+        case TImageType::Tangent:
+            return among({12, 13, 17, 23, 28});
+        default:
+            return true;
+    }
+}
+
+void TPresenterWindow::SetColor(const QColor& color) {
+    m_color = color;
+    update();
+}
+
+// Gestures.
+
+void TPresenterWindow::StartZoomWidget(int x, int y) {
+    for (xViewWidgetBase* const view : m_views) {
+        view->StartZoom(x, y);
+        view->GetInternalInteractor()->SetMotion(xCInteractorStyle::Motion::Zoom);
+    }
+}
+
+void TPresenterWindow::StartPanWidget(int, int) {
+    for (xViewWidgetBase* const view : m_views)
+        view->GetInternalInteractor()->SetMotion(xCInteractorStyle::Motion::Pan);
+}
+
+void TPresenterWindow::OnMouseInteraction(int dx, int dy) {
+    for (xViewWidgetBase* const view : m_views) view->GetInternalInteractor()->OnZoomPanMove(dx, dy);
+}
+
+void TPresenterWindow::EndInteraction() {
+    for (xViewWidgetBase* const view : m_views) {
+        view->GetInternalInteractor()->SetMotion(xCInteractorStyle::Motion::None);
+        view->EndZoom();
+    }
+}
+
+void TPresenterWindow::SetInteractive(bool interactive) {
+    for (xViewWidgetBase* const view : m_views) view->SetRenderInteracive(interactive);
+}
+
+void TPresenterWindow::ShiftWindowLW(double window, double level) {
+    for (xViewWidgetBase* const view : m_views) {
+        view->ShiftWindowLW(window, level);
+        if (isVisible()) view->Render(1);
+    }
+}
+
+void TPresenterWindow::ResetWidgetSource() {
+    for (xViewWidgetBase* const view : m_views) view->ResetSource();
+}
+
+QImage TPresenterWindow::CaptureImage() {
+    return m_views.empty() ? QImage() : MainWidget()->CaptureImage();
+}
+
+void TPresenterWindow::SaveFilterToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
+    for (std::size_t i = 0; i < m_views.size(); ++i) {
+        m_views[i]->SaveFilterToXML(document, prefix + QStringLiteral("IMAGE_%1::").arg(i));
+    }
+}
+
+void TPresenterWindow::LoadFilterFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
+    for (std::size_t i = 0; i < m_views.size(); ++i) {
+        m_views[i]->LoadFilterFromXML(document, prefix + QStringLiteral("IMAGE_%1::").arg(i));
+    }
+}
+
+// Toolbars and layout.
+
+void TPresenterWindow::CreateToolbars(bool zapper) {
+    m_toolbar = m_host.CreateToolbar(this, ViewHost::ToolbarKind::Objects);
+    if (zapper && ReadIntegerSetting("MainSettings", "ShowZappers", 1) == 1) {
+        m_zapper = m_host.CreateToolbar(this, ViewHost::ToolbarKind::Zapper);
+    }
+}
+
+void TPresenterWindow::UpdateToolbar() {
+    // A scout shows the whole depth: there is no slice to choose.
+    if (m_zapper && MainWidget()) m_zapper->setVisible(MainWidget()->GetFilterMode() != TFilterMode::SCT);
+    m_host.UpdateToolbar(this);
+}
+
+void TPresenterWindow::SetToolbarVisibility(bool showToolbar, bool showZapper) {
+    if (m_zapper) m_zapper->setVisible(showToolbar && showZapper);
+    if (m_toolbar) m_toolbar->setVisible(showToolbar);
+    LayOut();
+}
+
+void TPresenterWindow::SetCubeIndicatorPosition() {
+    for (xViewWidgetBase* const view : m_views) view->SetCubeIndicatorPosition();
+}
+
+void TPresenterWindow::LayOut() {
+    if (m_zapper) {
+        m_zapper->setGeometry(width() - 48, (height() - 2) / 4, 37, (height() - 2) / 2);
+        m_zapper->raise();
+    }
+    // The frame takes a pixel around each view.
+    const int cellWidth = (width() - 2) / m_columns, cellHeight = (height() - 2) / m_rows;
+    for (std::size_t i = 0; i < m_views.size(); ++i) {
+        const int column = int(i) % m_columns, row = int(i) / m_columns;
+        const int gap = GetCrossSectionCount() > 1 ? 2 : 0;
+        m_views[i]->setGeometry(1 + column * cellWidth, 1 + row * cellHeight,
+                                cellWidth - (column + 1 < m_columns ? gap : 0),
+                                cellHeight - (row + 1 < m_rows ? gap : 0));
+    }
+    SetCubeIndicatorPosition();
+}
+
+void TPresenterWindow::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    LayOut();
+}
+
+void TPresenterWindow::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const auto frame = [&](const QColor& color, const QRect& around) {
+        painter.setPen(underMouse() ? color : color.darker(150));
+        painter.drawRect(around);
+    };
+    if (m_views.size() == 1) {
+        frame(m_color, rect().adjusted(0, 0, -1, -1));
+        return;
+    }
+    for (const xViewWidgetBase* const view : m_views)
+        frame(view->GetViewColor(), view->geometry().adjusted(-1, -1, 0, 0));
+}
+
+void TPresenterWindow::enterEvent(QEvent*) {
+    update();
+}
+void TPresenterWindow::leaveEvent(QEvent*) {
+    update();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "VexelView/views/TPresenterWindow.h"
+
+class QMenu;
+
+/// The window of the 3-D view.
+class TPresenterWindow3D : public TPresenterWindow {
+    Q_OBJECT
+
+public:
+    using TPresenterWindow::TPresenterWindow;
+
+    bool CreatePresenterWindow(TImageType type, TRawData* volume) override;
+    xViewWidget3D* Widget3D() const;
+
+    void SetWidgetOrigin(const VolumePoint&) override { UpdateScout(); }
+    void SetWidgetPosition3D(const VolumePoint&, const VolumeVector&, const VolumeVector&,
+                             const VolumeVector&) override {
+        UpdateScout();
+    }
+    void RotateWidget(double, const VolumeVector&) override { UpdateScout(); }
+    void UpdateScout() override;
+    void DrawWidget(int mode) override;
+
+    /// The standard views, which a click on the orientation cube offers.
+    QMenu* OrientationMenu();
+    void SetCubeIndicatorPosition() override;
+
+private:
+    QMenu* m_menu = nullptr;
+};

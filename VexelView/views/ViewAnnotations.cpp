@@ -1,0 +1,86 @@
+#include "VexelView/views/ViewAnnotations.h"
+
+#include <vtkActor2D.h>
+
+#include <QFont>
+#include <QFontMetrics>
+#include <QImage>
+#include <QPainter>
+#include <QPainterPath>
+#include <cmath>
+
+#include "VexelView/views/xViewWidgetBase.h"
+
+ViewAnnotations::ViewAnnotations(xViewWidgetBase& view) : m_view(view) {
+    for (ViewSprite& side : m_sides) view.Add2DActor(side.Actor(), 1);
+    view.Add2DActor(m_position.Actor(), 1);
+    view.Add2DActor(m_scale.Actor(), 1);
+}
+
+void ViewAnnotations::Hide() {
+    for (ViewSprite& side : m_sides) side.SetVisible(false);
+    m_position.SetVisible(false);
+    m_scale.SetVisible(false);
+}
+
+void ViewAnnotations::Update(const QString& sides, const QString& position, double pixelsPerMm) {
+    const double w = m_view.DisplaySize().width(), h = m_view.DisplaySize().height();
+    const double edge = 5 * xViewWidgetParams::sPixelRatio;
+    const QFont letters = m_view.IsReportPage() ? ViewFont(35) : ViewFont(w < 300 || h < 200 ? 16 : 22, true);
+    for (int i = 0; i < 4; ++i) {
+        const QString letter = sides.mid(i, 1).trimmed();
+        m_sides[i].SetText(letter.isEmpty() ? QStringLiteral(" ") : letter, letters, Qt::white);
+        m_sides[i].SetVisible(!letter.isEmpty());
+    }
+    // Beside the middle, where the crosshair and its handles usually are.
+    const double aside = 24 * xViewWidgetParams::sPixelRatio;
+    const auto middle = [aside](double room, int size) { return (room - size) / 2 + aside; };
+    m_sides[0].SetPosition(middle(w, m_sides[0].Width()), h - m_sides[0].Height() - edge / 2);
+    m_sides[1].SetPosition(middle(w, m_sides[1].Width()), edge / 2);
+    m_sides[2].SetPosition(edge, middle(h, m_sides[2].Height()));
+    m_sides[3].SetPosition(w - m_sides[3].Width() - edge, middle(h, m_sides[3].Height()));
+
+    m_position.SetText(position, ViewFont(13), QColor(225, 230, 235));
+    m_position.SetPosition(edge, h - m_position.Height() - edge);
+    m_position.SetVisible(!position.isEmpty() && w > 160);
+    DrawScale(pixelsPerMm);
+}
+
+void ViewAnnotations::DrawScale(double pixelsPerMm) {
+    const double w = m_view.DisplaySize().width(), ratio = xViewWidgetParams::sPixelRatio;
+    int mm = 0;
+    for (const int length : {1, 2, 5, 10, 20, 50, 100}) {
+        if (length * pixelsPerMm <= std::min(w / 4, 160 * ratio)) mm = length;
+    }
+    if (mm == 0) {
+        m_scale.SetVisible(false);
+        return;
+    }
+    const double length = mm * pixelsPerMm;
+    if (mm != m_scaleMm || std::abs(length - m_scalePixels) > 0.01) {
+        m_scaleMm = mm, m_scalePixels = length;
+        const QFont font = ViewFont(13);
+        const QFontMetrics metrics(font);
+        const QString text = QStringLiteral("%1 mm").arg(mm);
+        const double line = std::max(1.0, std::round(1.5 * ratio)), tick = 5 * ratio;
+        const int width = int(std::ceil(std::max<double>(length, metrics.horizontalAdvance(text)) + 4 * ratio)) + 2;
+        QImage image(width, int(metrics.height() + tick + 4 * ratio), QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::transparent);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const double left = width - length - 2 * ratio, low = image.height() - 2 * ratio;
+        const QVector<QRectF> bars{{left, low - line, length, line},
+                                   {left, low - tick, line, tick},
+                                   {left + length - line, low - tick, line, tick}};
+        for (const QRectF& bar : bars) painter.fillRect(bar.adjusted(-1, -1, 1, 1), QColor(0, 0, 0, 150));
+        for (const QRectF& bar : bars) painter.fillRect(bar, QColor(225, 230, 235));
+        QPainterPath path;
+        path.addText(left + (length - metrics.horizontalAdvance(text)) / 2, low - tick - metrics.descent(), font, text);
+        painter.strokePath(path, QPen(QColor(0, 0, 0, 170), 2 * ratio));
+        painter.fillPath(path, QColor(225, 230, 235));
+        painter.end();
+        m_scale.SetImage(image);
+    }
+    m_scale.SetPosition(w - m_scale.Width() - 8 * ratio, 6 * ratio);
+    m_scale.SetVisible(true);
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <vtkInteractorStyleTrackballCamera.h>
+
+#include "VexelView/views/viewTypes.h"
+
+class TContrastControl;
+class TCoordinateSystem;
+class ViewHost;
+class xActiveTool;
+class xViewWidgetBase;
+
+/// The road from mouse, wheel and keys of a view to the planner. Each event is offered to the tools first. What
+/// they leave turns, pans or zooms the camera, moves the crosshair, or opens the context menu.
+class xCInteractorStyle : public vtkInteractorStyleTrackballCamera {
+public:
+    static xCInteractorStyle* New();
+    vtkTypeMacro(xCInteractorStyle, vtkInteractorStyleTrackballCamera);
+
+    void SetView(xViewWidgetBase* view) { m_view = view; }
+    TToolModifierKeys ModifierKeys() const;
+
+    enum class Motion { None, Rotate, Pan, Zoom };
+    /// What mouse moves do to this view's camera until further notice.
+    void SetMotion(Motion motion) { m_motion = motion; }
+    Motion GetMotion() const { return m_motion; }
+    /// One step of the motion, in device pixels.
+    void OnZoomPanMove(int dx, int dy);
+    /// Moves the crosshair to what lies under the mouse.
+    void MPROriginUnderCursor(int x, int y);
+
+    void OnMouseMove() override;
+    void OnLeftButtonDown() override;
+    void OnLeftButtonUp() override;
+    void OnMiddleButtonDown() override;
+    void OnMiddleButtonUp() override;
+    void OnRightButtonDown() override;
+    void OnRightButtonUp() override;
+    void OnMouseWheelForward() override { OnWheel(1); }
+    void OnMouseWheelBackward() override { OnWheel(-1); }
+    void OnKeyPress() override;
+    void OnKeyRelease() override;
+    void OnChar() override {}  // VTK's own shortcuts
+    void OnEnter() override {}
+    void OnLeave() override {}
+
+private:
+    using DragHandler = bool (xActiveTool::*)(int, int, TToolModifierKeys, xViewWidgetBase*);
+
+    ViewHost& Host() const;
+    TContrastControl* WindowLevel() const;
+    TCoordinateSystem* Cross() const;
+    /// Offers a press to the tools; true when one took it, and with it the drag that follows.
+    bool Press(DragHandler handler);
+    bool Release(DragHandler handler);
+    bool IsClick(int tolerance) const;
+    void StartMotion(Motion motion);
+    void EndMotion();
+    void ShowPointer();
+    void OnWheel(double notches);
+
+    xViewWidgetBase* m_view = nullptr;
+    Motion m_motion = Motion::None;
+    bool m_left = false, m_right = false, m_middle = false;
+    bool m_taken = false;  // a tool holds the drag
+    int m_press[2] = {0, 0};
+};

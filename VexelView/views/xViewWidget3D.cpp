@@ -1,0 +1,278 @@
+#include "VexelView/views/xViewWidget3D.h"
+
+#include <QVTKInteractor.h>
+#include <vtkAssemblyPath.h>
+#include <vtkCamera.h>
+#include <vtkPropCollection.h>
+#include <vtkPropPicker.h>
+#include <vtkRenderer.h>
+#include <vtkVolume.h>
+#include <vtkWorldPointPicker.h>
+
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/views/ScoutPlanes.h"
+#include "VexelView/views/TrimBox.h"
+#include "VexelView/views/ViewHost.h"
+#include "VexelView/views/xVolumeVTK.h"
+
+using namespace views;
+
+xViewWidget3D::xViewWidget3D(QWidget* parent, TImageType type, TRawData* volume, ViewHost& host)
+    : xViewWidgetBase(parent, type, volume, host) {
+    ResetBackgroundColor();
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(250);
+    connect(&m_rest, &QTimer::timeout, this, [this] {
+        m_fast = false;
+        xViewWidgetBase::Render(0);
+    });
+    if (!volume) return;
+    if (type == TImageType::View3D) {
+        m_volumeLook = std::make_unique<xVolumeVTK>(*this, *volume);
+        connect(volume, &TRawData::ImageChanged, this, [this] { m_volumeLook->ResetVolume(); });
+        connect(volume, &TRawData::VoxelsChanged, this, [this] { m_volumeLook->ResetVolume(); });
+    }
+}
+
+xViewWidget3D::~xViewWidget3D() {
+    OnDestroy();
+    makeCurrent();
+    m_trimBox.reset();
+    m_scout.reset();
+    m_volumeLook.reset();
+    doneCurrent();
+}
+
+void xViewWidget3D::initializeGL() {
+    xViewWidgetBase::initializeGL();
+    if (!m_volumeLook || m_volumeLook->GetVolume()) return;
+    const auto* const name = QOpenGLContext::currentContext()->functions()->glGetString(0x1F01);  // GL_RENDERER
+    const QByteArray renderer = QByteArray(reinterpret_cast<const char*>(name)).toLower();
+    const bool software = renderer.contains("llvmpipe") || renderer.contains("softpipe") ||
+                          renderer.contains("swiftshader") || renderer.contains("software");
+    m_volumeLook->CreateRenderWindow(software);
+}
+
+// Drawing.
+
+unsigned long long xViewWidget3D::SceneStamp() const {
+    // Whatever can change the picture has a time of its last change.
+    unsigned long long stamp = 0;
+    for (vtkRenderer* const renderer : {GetRenderer(), GetOverlayRenderer()}) {
+        vtkPropCollection* const props = renderer->GetViewProps();
+        stamp = std::max<unsigned long long>({stamp, renderer->GetMTime(), props->GetMTime()});
+        vtkCollectionSimpleIterator it;
+        props->InitTraversal(it);
+        while (vtkProp* const prop = props->GetNextProp(it)) {
+            stamp = std::max<unsigned long long>({stamp, prop->GetMTime(), prop->GetRedrawMTime()});
+        }
+    }
+    return stamp;
+}
+
+void xViewWidget3D::Render(int full) {
+    if (!isVisible()) return;
+    // Casting rays is dear: a step in another view that changes nothing here costs no frame.
+    const unsigned long long stamp = SceneStamp();
+    if (stamp == m_drawnScene && !m_rest.isActive()) {
+        if (full) NotifyViewEvent(TViewEvent::Rendered);
+        if (SceneStamp() == stamp) return;
+    }
+    xViewWidgetBase::Render(full);
+}
+
+void xViewWidget3D::SetRenderInteracive(bool on) {
+    xViewWidgetBase::SetRenderInteracive(on);
+    if (on) {
+        m_fast = true;
+        m_rest.start();
+    } else if (m_fast) {
+        m_rest.start(0);
+    }
+}
+
+void xViewWidget3D::StepZoom(double factor) {
+    SetRenderInteracive(true);
+    xViewWidgetBase::StepZoom(factor);
+    xViewWidgetBase::SetRenderInteracive(false);
+}
+
+void xViewWidget3D::Render3DLow() {
+    SetRenderInteracive(true);
+    xViewWidgetBase::Render(0);
+}
+
+void xViewWidget3D::Render3DHigh() {
+    m_rest.stop();
+    m_fast = false;
+    xViewWidgetBase::Render(0);
+}
+
+void xViewWidget3D::SetIsSceneChanged(bool changed) {
+    if (changed) m_drawnScene = 0;
+}
+
+void xViewWidget3D::BeforeFrame() {
+    if (!m_fitted) {
+        m_fitted = true;
+        SetCoronalView(1, 0);
+        ResetCamera(0.78);
+    }
+    GetRenderer()->ResetCameraClippingRange();
+    if (m_volumeLook) m_volumeLook->SetInteractive(m_fast);
+    m_drawnScene = SceneStamp();
+}
+
+// Camera.
+
+void xViewWidget3D::Look(const VolumeVector& towardsCamera, const VolumeVector& up, bool render) {
+    MoveCamera([&](vtkCamera& camera) {
+        VolumePoint centre = VolumePoint::From(camera.GetFocalPoint());
+        if (Volume() && camera.GetParallelProjection()) {
+            const auto dims = Volume()->Get3DDims();
+            centre = {{dims[0] / 2, dims[1] / 2, dims[2] / 2}};
+        }
+        const double distance = camera.GetDistance();
+        camera.SetFocalPoint(centre.v);
+        camera.SetPosition((centre + towardsCamera * distance).v);
+        camera.SetViewUp(up.v);
+    });
+    if (render) Render(1);
+}
+
+void xViewWidget3D::SetAxialView(int side) {
+    Look({{0, 0, -double(side)}}, {{0, -double(side), 0}}, true);
+}
+void xViewWidget3D::SetCoronalView(int side, int render) {
+    Look({{0, -double(side), 0}}, {{0, 0, 1}}, render != 0);
+}
+void xViewWidget3D::SetSagittalView(int side) {
+    Look({{-double(side), 0, 0}}, {{0, 0, 1}}, true);
+}
+
+void xViewWidget3D::SetCameraDirections(const VolumeVector& viewUp, const VolumeVector& normal, const VolumeVector&) {
+    Look(-Unit(viewUp), normal, true);
+}
+
+void xViewWidget3D::ResetCamera(double factor) {
+    m_fitted = true;
+    MoveCamera([&](vtkCamera& camera) {
+        GetRenderer()->ResetCamera();
+        camera.SetParallelScale(camera.GetParallelScale() * factor);
+    });
+}
+
+void xViewWidget3D::SetPerspectiveProjection(bool on) {
+    GetCamera()->SetParallelProjection(!on);
+    if (!on) ResetCamera(0.78);
+    Render(1);
+}
+
+void xViewWidget3D::ShiftWindowLW(double window, double level) {
+    if (!m_volumeLook) return;
+    int width, centre;
+    m_volumeLook->GetVolumeWindowLevel(width, centre);
+    m_volumeLook->SetVolumeWindowLevel(width + int(window * 4 / 3), centre + int(level * 4 / 3));
+}
+
+// Picking.
+
+bool xViewWidget3D::GetPickPosition(int x, int y, VolumePoint& point, vtkProp*& prop, int mode) {
+    prop = nullptr;
+    vtkNew<vtkPropCollection> solid;
+    vtkPropCollection* const props = GetRenderer()->GetViewProps();
+    vtkCollectionSimpleIterator it;
+    props->InitTraversal(it);
+    while (vtkProp* const each = props->GetNextProp(it)) {
+        if (each->GetVisibility() && each->GetPickable() && !each->IsA("vtkActor2D") && !each->IsA("vtkVolume")) {
+            solid->AddItem(each);
+        }
+    }
+    VolumePoint surface;
+    if (solid->GetNumberOfItems() > 0) {
+        makeCurrent();
+        vtkNew<vtkPropPicker> picker;
+        if (picker->PickProp(x, y, GetRenderer(), solid)) {
+            prop = picker->GetViewProp();
+            surface = VolumePoint::From(picker->GetPickPosition());
+        }
+        doneCurrent();
+    }
+    if (prop && (mode == 0 || mode == 10)) {
+        point = surface;
+        return true;
+    }
+    const auto voxel = mode != 0 && m_volumeLook ? m_volumeLook->Pick(x, y) : std::nullopt;
+    const VolumePoint eye = VolumePoint::From(GetCamera()->GetPosition());
+    if (voxel && (!prop || Length(*voxel - eye) < Length(surface - eye))) {
+        prop = m_volumeLook->GetVolume();
+        point = *voxel;
+    } else if (prop) {
+        point = surface;
+    }
+    return prop != nullptr;
+}
+
+TObject3D* xViewWidget3D::Pick(int x, int y, VolumePoint& point, int mode) {
+    vtkProp* prop = nullptr;
+    return GetPickPosition(x, y, point, prop, mode) ? Host().GetImplantFromVTKProp(prop) : nullptr;
+}
+
+VolumePoint xViewWidget3D::DisplayToWorld(double x, double y) const {
+    const auto voxel = m_volumeLook ? m_volumeLook->Pick(int(x), int(y)) : std::nullopt;
+    return voxel ? *voxel : xViewWidgetBase::DisplayToWorld(x, y);
+}
+
+// Slices and crop box.
+
+void xViewWidget3D::ShowScoutPlanes(int mode) {
+    m_scoutMode = static_cast<TScoutMode>(mode);
+    if (!Volume() || m_scoutMode == TScoutMode::None || m_scoutMode == TScoutMode::Off) {
+        m_scout.reset();
+        return;
+    }
+    std::vector<ScoutPlanes::Slice> slices;
+    for (const TImageType type :
+         {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal, TImageType::CrossSection}) {
+        IxPresenterWindow* const window = Host().FindPresenterWindow(type, false);
+        if (!window) continue;
+        const IxPlannerView* const view = window->GetMainWidgetVTK();
+        slices.push_back(
+            {{view->GetWidgetOrigin(), view->GetWidgetNormal(), view->GetWidgetViewUp(), view->GetWidgetTangent()},
+             view->GetViewColor()});
+    }
+    if (!m_scout) m_scout = std::make_unique<ScoutPlanes>(*this);
+    m_scout->Show(slices, Volume()->Get3DDims(), m_scoutMode == TScoutMode::Planes);
+    Render(1);
+}
+
+void xViewWidget3D::BoxWidgetOn() {
+    if (!m_volumeLook) return;
+    if (!m_trimBox) {
+        m_trimBox = std::make_unique<TrimBox>(interactor(), VolumePoint::From(Volume()->Get3DDims().data()),
+                                              [this](const VolumePoint& low, const VolumePoint& high) {
+                                                  m_volumeLook->SetClippingPlanes(true, &low, &high);
+                                                  Render3DLow();
+                                              });
+    }
+    m_trimBox->Show(true);
+    Render(0);
+}
+
+void xViewWidget3D::BoxWidgetOff() {
+    if (m_trimBox) m_trimBox->Show(false);
+    Render(0);
+}
+
+void xViewWidget3D::PlaceBoxWidget() {
+    if (m_trimBox) m_trimBox->Place();
+}
+
+void xViewWidget3D::SetClippingPlanes(bool on, const std::array<double, 3>* extent) {
+    if (!m_volumeLook) return;
+    const VolumePoint low, high = extent ? VolumePoint::From(extent->data()) : VolumePoint{};
+    m_volumeLook->SetClippingPlanes(on, extent ? &low : nullptr, extent ? &high : nullptr);
+}

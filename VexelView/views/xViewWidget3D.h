@@ -1,0 +1,72 @@
+#pragma once
+
+#include <QTimer>
+#include <memory>
+
+#include "VexelView/views/xViewWidgetBase.h"
+
+class TrimBox;
+class ScoutPlanes;
+
+/// The volume and the plan in 3-D. While the user turns it, it draws fast, and well when the hand rests.
+class xViewWidget3D : public xViewWidgetBase, public IxPlannerView3D {
+    Q_OBJECT
+
+public:
+    xViewWidget3D(QWidget* parent, TImageType type, TRawData* volume, ViewHost& host);
+    ~xViewWidget3D() override;
+
+    IxPlannerView3D* As3D() override { return this; }
+    /// The volume's look; null for views of surfaces alone.
+    xVolumeVTK* GetViewVolume() const override { return m_volumeLook.get(); }
+
+    void Render(int full) override;
+    void SetRenderInteracive(bool on) override;
+
+    /// Mode 0 hits surfaces only; others weigh the volume against them, and 10 prefers any surface.
+    bool GetPickPosition(int x, int y, VolumePoint& point, vtkProp*& prop, int mode) override;
+    TObject3D* Pick(int x, int y, VolumePoint& point, int mode) override;
+    VolumePoint DisplayToWorld(double x, double y) const override;
+    void ShiftWindowLW(double window, double level) override;
+
+    // Standard views. `side` is 1 or -1.
+    void SetAxialView(int side) override;
+    void SetCoronalView(int side, int render) override;
+    void SetSagittalView(int side);
+    void SetCameraDirections(const VolumeVector& viewUp, const VolumeVector& normal,
+                             const VolumeVector& tangent) override;
+    /// Fits everything visible, then multiplies the size of the picture's field by the factor.
+    void ResetCamera(double factor) override;
+    void SetPerspectiveProjection(bool on);
+    void StepZoom(double factor) override;
+
+    int GetScoutMode() const override { return static_cast<int>(m_scoutMode); }
+    /// Where the slices cut.
+    void ShowScoutPlanes(int mode) override;
+
+    // The box whose faces crop the volume.
+    void BoxWidgetOn();
+    void BoxWidgetOff();
+    void PlaceBoxWidget();
+
+    void SetClippingPlanes(bool on, const std::array<double, 3>* extent) override;
+    void SetIsSceneChanged(bool changed) override;
+    void Render3DLow() override;
+    void Render3DHigh() override;
+
+protected:
+    void initializeGL() override;
+    void BeforeFrame() override;
+
+private:
+    void Look(const VolumeVector& towardsCamera, const VolumeVector& up, bool render);
+    unsigned long long SceneStamp() const;
+
+    std::unique_ptr<xVolumeVTK> m_volumeLook;
+    std::unique_ptr<TrimBox> m_trimBox;
+    std::unique_ptr<ScoutPlanes> m_scout;
+    TScoutMode m_scoutMode = TScoutMode::None;
+    QTimer m_rest;  // runs out when the hand rests
+    bool m_fast = false, m_fitted = false;
+    unsigned long long m_drawnScene = 0;
+};

@@ -1,0 +1,104 @@
+#pragma once
+
+#include <vtkSmartPointer.h>
+
+#include <QObject>
+#include <QString>
+#include <array>
+#include <optional>
+
+#include "VexelView/core/Coordinates.h"
+#include "VexelView/views/VolumeTemplate.h"
+
+class RayCastMapper;
+class TRawData;
+class vtkGPUVolumeRayCastMapper;
+class vtkVolume;
+class xViewWidgetBase;
+
+/// The CT volume in a 3-D view, and everything that decides how it looks.
+class xVolumeVTK : public QObject {
+    Q_OBJECT
+
+public:
+    xVolumeVTK(xViewWidgetBase& view, TRawData& volume);
+    ~xVolumeVTK() override;
+
+    /// Starts to show the volume. `softwareGraphics`: the computer has no graphics card worth the name.
+    /// The view's context is current.
+    void CreateRenderWindow(bool softwareGraphics);
+    /// The volume has other voxels or another grid.
+    void ResetVolume();
+    vtkVolume* GetVolume() const;
+
+    // Look.
+    /// Points in rising order of intensity. An empty list changes nothing.
+    void SetVolumeOptions(const std::vector<TVolumeOptionsPoint>& points);
+    const std::vector<TVolumeOptionsPoint>& GetVolumeOptions() const { return m_look.Points; }
+    /// Stretches the inner points over the window. Needs four points, or two with different intensities between.
+    void SetVolumeWindowLevel(int window, int level);
+    void GetVolumeWindowLevel(int& window, int& level) const;
+    double GetOpacityForIntensity(int value) const;
+    void SetMIP(bool on);
+    bool IsMIP() const { return m_look.MIP; }
+    /// `custom`: ambient, diffuse, specular and power for TShadingModeX::Custom.
+    void SetShade(TShadingModeX mode, const std::array<double, 4>& custom = {0, 1, 0, 0});
+    TShadingModeX GetShade() const { return m_look.Shading; }
+    void SetVolumeOpacity(double opacity);
+    double GetVolumeOpacity() const { return m_look.Opacity; }
+    void SetVolumeVisibility(bool visible);
+    bool GetVolumeVisibility() const;
+
+    // Templates.
+    /// One of the user's templates by name, or of the four standard ones.
+    Status SetVolumeTemplate(const QString& name);
+    /// Nothing changes when the file can't be read.
+    Status LoadVolumeSettingsFromFile(const QString& path);
+    Status SaveVolumeSettingsToFile(const QString& path);
+    QString GetLastTemplateName() const { return m_templatePath; }
+    void ClearLastTemplateName() { m_templatePath.clear(); }
+    QString GetTemplateGroupFolder() const;
+
+    // Cropping, in volume units.
+    void SetClippingPlanes(bool on, const VolumePoint* low = nullptr, const VolumePoint* high = nullptr);
+    void GetClippingPoints(VolumePoint& low, VolumePoint& high) const { low = m_low, high = m_high; }
+    void InitializeCropPlanes();
+    bool IsVolumeClipped() const;
+
+    /// Sets how the next frame is drawn: fast at the wanted rate, or well.
+    void SetInteractive(bool fast);
+
+    /// The first visible point of the volume under a pixel; with MIP the brightest.
+    std::optional<VolumePoint> Pick(int x, int y) const;
+    struct VisibleVolume {
+        double CubicMm = 0;
+        double Mean = 0;  ///< value of the visible voxels; without meaning when there are none
+    };
+    VisibleVolume CalculateVisibleVolume() const;
+
+signals:
+    /// Whoever shows the settings reads them again.
+    void AfterVolumeOptionsChangeEvent();
+
+private:
+    struct Functions;
+
+    void ApplyLook();
+    void ApplyBox();
+    std::vector<TVolumeOptionsPoint> FullPoints() const;
+    std::array<double, 4> Lighting() const;
+
+    xViewWidgetBase& m_view;
+    TRawData& m_data;
+    VolumeTemplate m_look;
+    std::array<double, 4> m_custom{0, 1, 0, 0};
+    QString m_templatePath, m_loadedPath;
+    VolumePoint m_low, m_high;
+    bool m_cropping = false;
+    double m_lowRate, m_highRate, m_flyRate;
+
+    vtkSmartPointer<vtkVolume> m_volume;
+    vtkSmartPointer<RayCastMapper> m_caster;            // on the processor
+    vtkSmartPointer<vtkGPUVolumeRayCastMapper> m_card;  // or on the graphics card
+    std::unique_ptr<Functions> m_functions;
+};
