@@ -6,6 +6,7 @@ find_package(Qt5 5.15 REQUIRED COMPONENTS Core DBus Gui Widgets Network WebSocke
 find_package(VTK 9.1 REQUIRED)
 find_package(TBB REQUIRED)
 find_package(zstd REQUIRED)
+find_package(ZLIB REQUIRED)
 find_package(Eigen3 REQUIRED NO_MODULE)
 find_package(OpenSSL REQUIRED)
 find_package(LibArchive REQUIRED)
