@@ -5,6 +5,7 @@
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "foundation/log/xLog.h"
 
 namespace xMeshLibrary {
 namespace {
@@ -140,6 +141,14 @@ void SwapPoints(vtkPoints* a, vtkPoints* b) {
     kept->ShallowCopy(b);
     b->ShallowCopy(a);
     a->ShallowCopy(kept);
+}
+
+void ValidatePoints(vtkPoints* points, const QString& context) {
+    const auto log = [&](const char* what) { logging::xGlobalLogger::GetLogger()->WriteString(context + what); };
+    const auto all = ml::vtk::range::points(points);
+    if (all.empty()) return log("::HasNoPointsPolys");
+    const auto isUndefined = [](const ml::vec3f& p) { return std::isnan(p.x) || std::isnan(p.y) || std::isnan(p.z); };
+    if (std::any_of(all.begin(), all.end(), isUndefined)) log("::Nan::1");
 }
 
 }  // namespace xMeshLibrary

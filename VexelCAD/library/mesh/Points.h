@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstddef>
-#include <string_view>
 #include <vector>
 
+class QString;
 class vtkPoints;
 class vtkPolyData;
 
@@ -42,6 +42,6 @@ void ReversePoints(vtkPoints* points, bool keepFirst);
 void ShiftPoints(vtkPoints* points, long long shift);
 void SwapPoints(vtkPoints* a, vtkPoints* b);
 /// Logs a line when the set is empty or has an undefined coordinate.
-void ValidatePoints(vtkPoints* points, std::string_view context);
+void ValidatePoints(vtkPoints* points, const QString& context);
 
 }  // namespace xMeshLibrary
