@@ -1,13 +1,9 @@
 #pragma once
 
 #include <QString>
-#include <functional>
 
 /// The cloud server's address, normally ending in "/api/": that of the signed-in account, else the
 /// one in the settings, else the edition's.
 QString GetServerUrl();
 /// The same without "/api/" or "/api" at its end.
 QString GetServerBaseUrl();
-
-/// Installed by the store of cloud accounts; gives the signed-in account's server or nothing.
-void SetAccountServerSource(std::function<QString()> source);

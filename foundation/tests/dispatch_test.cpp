@@ -14,12 +14,7 @@ struct Target : qv::enable_dispatch_t {
     int calls = 0;
 };
 
-struct DispatchTest : testing::Test {
-    int argc = 0;
-    QCoreApplication application{argc, nullptr};
-};
-
-TEST_F(DispatchTest, SkipsCallsToObjectsThatDied) {
+TEST(Dispatch, SkipsCallsToObjectsThatDied) {
     Context context;
     Target alive;
     auto dead = std::make_unique<Target>();
@@ -32,7 +27,7 @@ TEST_F(DispatchTest, SkipsCallsToObjectsThatDied) {
     EXPECT_EQ(captured.use_count(), 1);
 }
 
-TEST_F(DispatchTest, AssignmentEndsTheEarlierLife) {
+TEST(Dispatch, AssignmentEndsTheEarlierLife) {
     Context context;
     Target first, second;
     first.dispatch([&] { ++first.calls; });
@@ -44,7 +39,7 @@ TEST_F(DispatchTest, AssignmentEndsTheEarlierLife) {
     EXPECT_EQ(second.calls, 0);
 }
 
-TEST_F(DispatchTest, UrgentCallsOvertake) {
+TEST(Dispatch, UrgentCallsOvertake) {
     Context context;
     Target target;
     std::vector<int> order;
@@ -54,13 +49,13 @@ TEST_F(DispatchTest, UrgentCallsOvertake) {
     EXPECT_EQ(order, (std::vector{INT_MAX, 0, 0}));
 }
 
-TEST_F(DispatchTest, IsRefusedWithoutAContext) {
+TEST(Dispatch, IsRefusedWithoutAContext) {
     const Target target;
     EXPECT_FALSE(target.dispatch([] { FAIL(); }));
 }
 
 // Targets die and the context goes while four workers still post.
-TEST_F(DispatchTest, WorkersMayPostUntilTheVeryEnd) {
+TEST(Dispatch, WorkersMayPostUntilTheVeryEnd) {
     auto context = std::make_unique<Context>();
     std::vector<std::unique_ptr<Target>> targets(200);
     for (auto& target : targets) target = std::make_unique<Target>();

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
 #include <QEventLoop>
 #include <QTimer>
 #include <chrono>
 #include <thread>
 
+#include "foundation/jobs/AsyncTaskHandler.h"
 #include "foundation/jobs/ProgressRun.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -25,8 +25,6 @@ struct JobsTest : testing::Test {
     }
     ~JobsTest() override { progressHooks() = {}; }
 
-    int argc = 0;
-    QCoreApplication application{argc, nullptr};
     int shown = 0;
     bool cancels = false;
     std::vector<int> percents;
@@ -89,6 +87,17 @@ TEST_F(JobsTest, InnerJobsRunInPlace) {
 TEST_F(JobsTest, ShortDelayedWorkShowsNoWindow) {
     EXPECT_FALSE(xProgressBar::ExecuteProgress([] {}, "Short", true));
     EXPECT_EQ(shown, 0);
+}
+
+TEST(AsyncTaskHandler, EndsWhatItBegan) {
+    std::vector<int> order;
+    {
+        AsyncTaskHandler handler(0);
+        for (int i = 0; i < 20; ++i) handler.addTask([&, i] { order.push_back(i); }, [&] { order.push_back(-1); });
+        handler.addTask([] { throw std::runtime_error("broken"); }, [&] { order.clear(); });
+    }
+    ASSERT_EQ(order.size(), 40u);
+    EXPECT_EQ(order[38], 19);
 }
 
 }  // namespace

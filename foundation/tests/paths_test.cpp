@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "foundation/crypto/ProtectedValues.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/paths/folders.h"
 #include "foundation/paths/server.h"
@@ -40,9 +41,9 @@ TEST(Server, TheAccountWinsOverTheSettings) {
     options.close();
     EXPECT_EQ(GetServerUrl(), "https://clinic.test/api");
     EXPECT_EQ(GetServerBaseUrl(), "https://clinic.test");
-    SetAccountServerSource([] { return QString("https://account.test/API/"); });
+    ASSERT_TRUE(WriteProtectedValue("Server", "https://account.test/API/"));
     EXPECT_EQ(GetServerBaseUrl(), "https://account.test/API/");
-    SetAccountServerSource({});
+    WriteProtectedValue("Server", "");
 }
 
 }  // namespace
