@@ -11,6 +11,7 @@
 #include <QRegularExpression>
 #include <QSet>
 #include <QSvgRenderer>
+#include <QTemporaryDir>
 
 #include "foundation/widgets/ColorText.h"
 #include "foundation/widgets/IconTable.h"
@@ -164,6 +165,20 @@ QPixmap IconPixmap(const QString& name, QSize size, const QColor& colour) {
     QPixmap pixmap = QPixmap::fromImage(IsFile(name) ? image : Tinted(image, colour));
     pixmap.setDevicePixelRatio(ratio);
     return pixmap;
+}
+
+QString IconFile(const QString& name, QSize size, const QColor& colour) {
+    static const QTemporaryDir folder;
+    const QString base = QString("%1-%2x%3-%4")
+                             .arg(QFileInfo(name).baseName())
+                             .arg(size.width())
+                             .arg(size.height())
+                             .arg(colour.rgba(), 0, 16);
+    const QString path = folder.filePath(base + ".png");
+    if (QFileInfo::exists(path)) return path;
+    Tinted(Render(name, size * 2), colour).save(folder.filePath(base + "@2x.png"));
+    Tinted(Render(name, size), colour).save(path);
+    return path;
 }
 
 QSize IconSize(const QString& name) {

@@ -20,5 +20,9 @@ QIcon ThemedIcon(const QString& name);
 /// One picture in one colour; `size` is in device-independent pixels.
 QPixmap IconPixmap(const QString& name, QSize size, const QColor& colour = Qt::white);
 
+/// The path of a file with that picture, for style sheets and others that only know files. The file
+/// lasts as long as the program runs.
+QString IconFile(const QString& name, QSize size, const QColor& colour);
+
 /// Its natural size, or an invalid size when there is no such picture.
 QSize IconSize(const QString& name);

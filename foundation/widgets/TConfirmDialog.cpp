@@ -76,7 +76,8 @@ int TConfirmDialog::execContentDialog(int width, int height) {
     return execDialog(size.width(), size.height());
 }
 
-void TConfirmDialog::showEvent(QShowEvent*) {
+void TConfirmDialog::showEvent(QShowEvent* event) {
     emit dialogShowEvent();
+    QDialog::showEvent(event);  // places it over its parent
     if (globalCommandLineLift) move(x(), y() - 100);
 }

@@ -1,0 +1,143 @@
+#include "foundation/widgets/TDoubleSpinboxSlider.h"
+
+#include <QDoubleSpinBox>
+#include <QLabel>
+#include <QLayout>
+
+#include "foundation/widgets/DoubleSliders.h"
+#include "foundation/widgets/ScreenScale.h"
+
+TDoubleSpinboxSlider::TDoubleSpinboxSlider(QWidget* parent)
+    : QWidget(parent),
+      mainLayout(new QVBoxLayout(this)),
+      rowLayout(new QHBoxLayout),
+      valueLayout(new QHBoxLayout),
+      sliderArea(new QWidget(this)),
+      sliderAreaLayout(new QHBoxLayout(sliderArea)),
+      nameLabel(new QLabel(this)),
+      unitLabel(new QLabel(this)),
+      slider(new xDoubleSlider(this)),
+      spinBox(new QDoubleSpinBox(this)) {
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    sliderArea->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    nameLabel->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    nameLabel->setBuddy(spinBox);
+    unitLabel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    unitLabel->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    slider->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    spinBox->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    spinBox->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    spinBox->setButtonSymbols(QAbstractSpinBox::NoButtons);
+    spinBox->setStyleSheet(
+        "QDoubleSpinBox { background: transparent; padding: 1px 4px; }"
+        "QDoubleSpinBox:!focus:!hover { border-color: transparent; }");
+    xDoubleSlider::setStyleToSlider(sliderArea, {});
+
+    mainLayout->setContentsMargins(0, 0, 0, 0);
+    mainLayout->setSpacing(0);
+    valueLayout->setContentsMargins(0, 0, 0, 1);
+    valueLayout->setSpacing(adjustWidth(4));
+    valueLayout->addWidget(spinBox, 50);
+    valueLayout->addWidget(unitLabel, 50);
+    setDoubleRowLayout(false, true);
+
+    connect(slider, &QDoubleSlider::valueChanged, this, [this](double value) {
+        const QSignalBlocker blocker(spinBox);
+        spinBox->setValue(value);
+        emit valueChanged(spinBox->value());
+    });
+    connect(spinBox, qOverload<double>(&QDoubleSpinBox::valueChanged), this, [this](double value) {
+        slider->setValue(value, true);
+        emit valueChanged(value);
+    });
+    connect(slider, &xDoubleSlider::pressed, this, &TDoubleSpinboxSlider::pressed);
+    connect(slider, &xDoubleSlider::released, this, &TDoubleSpinboxSlider::released);
+}
+
+void TDoubleSpinboxSlider::setValue(double value) {
+    spinBox->setValue(value);
+}
+double TDoubleSpinboxSlider::getValue() const {
+    return spinBox->value();
+}
+std::pair<double, double> TDoubleSpinboxSlider::getRange() const {
+    return {slider->minimum(), slider->maximum()};
+}
+
+void TDoubleSpinboxSlider::setRange(double min, double max) {
+    {
+        const QSignalBlocker blocker(slider);  // the number decides what a narrower range makes of the value
+        slider->setRange(min, max);
+    }
+    spinBox->setRange(min, max);
+    emit rangeChanged(min, max);
+}
+
+void TDoubleSpinboxSlider::setMinimum(double min) {
+    setRange(min, slider->maximum());
+}
+void TDoubleSpinboxSlider::setMaximum(double max) {
+    setRange(slider->minimum(), max);
+}
+
+void TDoubleSpinboxSlider::setSingleStep(double step) {
+    slider->setSingleStep(step);
+    spinBox->setSingleStep(step);
+}
+
+void TDoubleSpinboxSlider::setDecimals(int decimals) {
+    spinBox->setDecimals(decimals);
+}
+int TDoubleSpinboxSlider::getDecimals() const {
+    return spinBox->decimals();
+}
+void TDoubleSpinboxSlider::setLabel(QString text) {
+    nameLabel->setText(text);
+}
+QString TDoubleSpinboxSlider::getLabel() const {
+    return nameLabel->text();
+}
+void TDoubleSpinboxSlider::setUnit(QString text) {
+    unitLabel->setText(text);
+}
+void TDoubleSpinboxSlider::hideLabel() {
+    nameLabel->hide();
+}
+
+void TDoubleSpinboxSlider::setEnabled(bool enabled) {
+    QWidget::setEnabled(enabled);
+}
+
+void TDoubleSpinboxSlider::setDoubleRowLayout(bool on, bool force) {
+    if (on == doubleRow && !force) return;
+    doubleRow = on;
+    sliderAreaLayout->removeWidget(nameLabel);
+    sliderAreaLayout->removeWidget(slider);
+    rowLayout->removeWidget(sliderArea);
+    rowLayout->removeItem(valueLayout);
+    mainLayout->removeWidget(nameLabel);
+    mainLayout->removeItem(rowLayout);
+
+    rowLayout->setContentsMargins(0, 0, 0, 0);
+    rowLayout->setSpacing(adjustWidth(3));
+    sliderArea->setMaximumWidth(adjustWidth(doubleRow ? 230 : 260));
+    sliderAreaLayout->setContentsMargins(0, 0, 0, 0);
+    sliderAreaLayout->setSpacing(adjustWidth(3));
+    slider->setMaximumWidth(adjustWidth(doubleRow ? 300 : 95));
+    if (doubleRow)
+        mainLayout->addWidget(nameLabel);
+    else
+        sliderAreaLayout->addWidget(nameLabel, 40);
+    sliderAreaLayout->addWidget(slider, doubleRow ? 0 : 60);
+    rowLayout->addWidget(sliderArea, 80);
+    rowLayout->addLayout(valueLayout, 20);
+    mainLayout->addLayout(rowLayout);
+}
+
+void TDoubleSpinboxSlider::expandSlider() {
+    sliderAreaLayout->setAlignment(Qt::AlignLeft);
+    slider->setMaximumWidth(adjustWidth(183));
+    unitLabel->hide();
+    spinBox->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    spinBox->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+}

@@ -1,0 +1,60 @@
+#include <QDoubleSpinBox>
+
+#include "foundation/widgets/AnimSliders.h"
+#include "foundation/widgets/DoubleSliders.h"
+#include "foundation/widgets/TDoubleSpinboxSlider.h"
+#include "foundation/widgets/TMainToolbar.h"
+#include "foundation/widgets/tests/WidgetsTest.h"
+
+#include <QLabel>
+
+using NumbersTest = WidgetsTest;
+
+TEST_F(NumbersTest, SliderAndNumberStayInStep) {
+    TDoubleSpinboxSlider widget;
+    widget.setRange(-1, 2);
+    widget.setDecimals(1);
+    std::vector<double> heard;
+    QObject::connect(&widget, &TDoubleSpinboxSlider::valueChanged, [&](double value) { heard.push_back(value); });
+    widget.setValue(1.5);
+    EXPECT_EQ(widget.findChild<xDoubleSlider*>()->value(), 1.5);
+    widget.findChild<xDoubleSlider*>()->setSliderPosition(3333);
+    EXPECT_EQ(widget.getValue(), 0.3);
+    EXPECT_EQ(heard, (std::vector<double>{1.5, 0.3}));
+    widget.setMaximum(0.2);
+    EXPECT_EQ(widget.getValue(), 0.2);
+    EXPECT_EQ(widget.getRange(), (std::pair<double, double>{-1, 0.2}));
+}
+
+TEST_F(NumbersTest, FadingSliderKnowsItsLastStep) {
+    TAnimSlider slider;
+    int moved = 0;
+    QObject::connect(&slider, &QSlider::sliderMoved, [&] { ++moved; });
+    slider.setValue(5);
+    EXPECT_EQ(slider.getDelta(), 0);
+    slider.setValue(8);
+    EXPECT_EQ(slider.getDelta(), 3);
+    EXPECT_EQ(moved, 0);
+    QTest::keyClick(&slider, Qt::Key_Up);
+    EXPECT_EQ(slider.getDelta(), 1);
+    EXPECT_EQ(moved, 1);
+}
+
+TEST_F(NumbersTest, LongPatientNamesStayReadable) {
+    TMainToolbar toolbar;
+    kit::Show(toolbar, {1366, 70});
+    const std::pair<int, bool> cases[] = {{1, false}, {12, true}, {60, true}};
+    for (const auto& [words, isLong] : cases) {
+        const QString name = QString("Maximilian ").repeated(words).trimmed();
+        toolbar.setPatientName(name);
+        kit::Settle();
+        EXPECT_EQ(toolbar.getPatientName(), name);
+        const auto* line = toolbar.findChild<QLabel*>("patientNameLbl");
+        EXPECT_EQ(line->text().isEmpty(), isLong) << words;
+        for (const QLabel* label : toolbar.findChildren<QLabel*>())
+            if (label->isVisible() && label->text() == name) {
+                EXPECT_GE(label->height(), label->fontMetrics().height());
+                EXPECT_TRUE(toolbar.rect().contains(QRect(label->mapTo(&toolbar, QPoint()), label->size())));
+            }
+    }
+}
