@@ -1,6 +1,7 @@
 #include "foundation/widgets/Look.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QPalette>
 #include <QStyleFactory>
 
@@ -46,6 +47,25 @@ QPalette PaletteOf(const TColorScheme& scheme) {
     return palette;
 }
 
+/// Style sheets give placeholders the colour of typed text, which makes empty fields look filled in.
+class FaintPlaceholders : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() != QEvent::Polish && event->type() != QEvent::PaletteChange) return false;
+        auto* const line = qobject_cast<QLineEdit*>(watched);
+        if (!line) return false;
+        QPalette palette = line->palette();
+        const QColor faint = getRGBFromString(colorScheme->DisabledColor);
+        if (palette.color(QPalette::PlaceholderText) == faint) return false;
+        palette.setColor(QPalette::PlaceholderText, faint);
+        line->setPalette(palette);
+        return false;
+    }
+};
+
 }  // namespace
 
 void InstallLook(QApplication& application) {
@@ -62,6 +82,8 @@ void InstallLook(QApplication& application) {
     };
     xThemeManager* const themes = xThemeManager::Instance();
     themes->InitializeFromSettings();
+    static auto* const placeholders = new FaintPlaceholders(&application);
+    application.installEventFilter(placeholders);
     static const auto following = QObject::connect(themes, &xThemeManager::ThemeChanged, &application, apply);
     apply();
 }

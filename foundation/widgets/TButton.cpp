@@ -47,6 +47,15 @@ TButton::TButton(QString iconFile, QString secondIconFile, QWidget* parent) : TB
 
 TButton::TButton(QWidget* parent) : QToolButton(parent) {
     setMouseTracking(true);
+    connect(xThemeManager::Instance(), &xThemeManager::ThemeChanged, this, [this] {
+        if (tint) tint();
+        if (aiIconAdded) addAIIcon();
+    });
+}
+
+void TButton::Tint(std::function<void()> how) {
+    tint = std::move(how);
+    tint();
 }
 
 QIcon TButton::Coloured(const QIcon& icon, QSize size, QColor mainColor, QColor toggledColor, QColor backColor,
@@ -77,7 +86,13 @@ void TButton::setIcons(QString first, QString, QString hover, QString toggledHov
 }
 
 void TButton::setIcon(const QIcon& icon) {
-    QToolButton::setIcon(Coloured(icon, iconSizeSet ? iconSize() : QSize(42, 42)));
+    givenIcon = icon;
+    Tint([this, icon] { QToolButton::setIcon(Coloured(icon, iconSizeSet ? iconSize() : QSize(42, 42))); });
+}
+
+QIcon TButton::Base() const {
+    if (!vanillaIcon.isNull()) return vanillaIcon;
+    return givenIcon.isNull() ? icon() : givenIcon;
 }
 
 void TButton::setIconStandard() {
@@ -85,12 +100,14 @@ void TButton::setIconStandard() {
 }
 
 void TButton::makeIconBlack() {
-    QIcon icon = Coloured(Base(), iconSize(), Qt::black);
-    const QPixmap base = Base().pixmap(iconSize());
-    if (IsHalvornThemeOverrideEnabled() && !base.isNull())
-        icon.addPixmap(colorifyBack(colorify(base, Qt::white), SchemeColor("SelectedItem", "41, 110, 179")),
-                       QIcon::Active, QIcon::Off);
-    QToolButton::setIcon(icon);
+    Tint([this, source = Base()] {
+        QIcon icon = Coloured(source, iconSize(), Qt::black);
+        const QPixmap base = source.pixmap(iconSize());
+        if (IsHalvornThemeOverrideEnabled() && !base.isNull())
+            icon.addPixmap(colorifyBack(colorify(base, Qt::white), SchemeColor("SelectedItem", "41, 110, 179")),
+                           QIcon::Active, QIcon::Off);
+        QToolButton::setIcon(icon);
+    });
 }
 
 void TButton::makeIconGreenOnToggle() {
@@ -99,8 +116,10 @@ void TButton::makeIconGreenOnToggle() {
 
 void TButton::makeIconCustom(QColor mainColor, QColor toggledColor, QColor backColor, bool hoverUsesMainColor,
                              bool noBackground) {
-    QToolButton::setIcon(
-        Coloured(Base(), iconSize(), mainColor, toggledColor, backColor, hoverUsesMainColor, noBackground));
+    Tint([=, this, source = Base()] {
+        QToolButton::setIcon(
+            Coloured(source, iconSize(), mainColor, toggledColor, backColor, hoverUsesMainColor, noBackground));
+    });
 }
 
 void TButton::createColorSchemeIcons(const QString& file, QString hint, bool checkable, int width, int height,
@@ -109,13 +128,17 @@ void TButton::createColorSchemeIcons(const QString& file, QString hint, bool che
     const QSize size = adjustSz({width, height});
     QToolButton::setIconSize(size);
     iconSizeSet = true;
-    makeIconCustom(ReadIconMainColor(Has("mainToolbarButton")), ToggledColour(), {}, true, false);
-    QIcon icon = this->icon();
-    AddSchemePixmaps(icon, Base().pixmap(size));
-    QToolButton::setIcon(icon);
+    Tint([this] { TintSchemeIcons(); });
     if (fixedSize) setFixedSize(size);
     setCheckable(checkable);
     setHintText(hint);
+}
+
+void TButton::TintSchemeIcons() {
+    QIcon icon =
+        Coloured(vanillaIcon, iconSize(), ReadIconMainColor(Has("mainToolbarButton")), ToggledColour(), {}, true);
+    AddSchemePixmaps(icon, vanillaIcon.pixmap(iconSize()));
+    QToolButton::setIcon(icon);
 }
 
 void TButton::createColorSchemeBesideIcons(const QString& file, int width, int height) {
@@ -123,17 +146,21 @@ void TButton::createColorSchemeBesideIcons(const QString& file, int width, int h
     setIconSize(adjustSz({width, height}));
     setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     setText(' ' + text());
+    Tint([this] { TintBesideIcons(); });
+}
+
+void TButton::TintBesideIcons() {
     const bool toolbar = Has("mainToolbarButton");
     const QColor mainColor = ReadIconMainColor(toolbar);
-    makeIconCustom(mainColor, ToggledColour(), {}, false, false);
-    QIcon icon = this->icon();
-    const QPixmap base = Base().pixmap(iconSize());
-    if (base.isNull()) return;
-    AddDisabled(icon, base);
-    const QColor hover =
-        toolbar ? ReadIconHoverColor(true) : SchemeColor("AltTextColor", getStringFromRGB(mainColor).toLatin1());
-    icon.addPixmap(colorify(base, hover), QIcon::Active, QIcon::Off);
-    icon.addPixmap(colorify(base, hover), QIcon::Active, QIcon::On);
+    QIcon icon = Coloured(vanillaIcon, iconSize(), mainColor, ToggledColour());
+    const QPixmap base = vanillaIcon.pixmap(iconSize());
+    if (!base.isNull()) {
+        AddDisabled(icon, base);
+        const QColor hover =
+            toolbar ? ReadIconHoverColor(true) : SchemeColor("AltTextColor", getStringFromRGB(mainColor).toLatin1());
+        icon.addPixmap(colorify(base, hover), QIcon::Active, QIcon::Off);
+        icon.addPixmap(colorify(base, hover), QIcon::Active, QIcon::On);
+    }
     QToolButton::setIcon(icon);
 }
 

@@ -2,10 +2,11 @@
 
 #include <QIcon>
 #include <QToolButton>
+#include <functional>
 
 /// The program's tool button. All its looks are tinted from one white picture in the colours of its
 /// role, which the owner states by the boolean properties "mainToolbarButton", "wizardButton" and
-/// "viewerIconButton". After a change of role or theme the owner calls setIconStandard.
+/// "viewerIconButton". After a change of role the owner calls setIconStandard; other themes are followed.
 class TButton : public QToolButton {
     Q_OBJECT
 public:
@@ -85,8 +86,14 @@ private:
     bool Has(const char* role) const { return property(role).toBool(); }
     QIcon Coloured(const QIcon& icon, QSize size, QColor mainColor = {}, QColor toggledColor = {},
                    QColor backColor = {}, bool hoverUsesMainColor = false, bool noBackground = false) const;
-    QIcon Base() const { return vanillaIcon.isNull() ? icon() : vanillaIcon; }
+    /// Tints now and again after each change of the theme.
+    void Tint(std::function<void()> how);
+    void TintSchemeIcons();
+    void TintBesideIcons();
+    /// What to tint: white unless the owner gave a coloured icon.
+    QIcon Base() const;
 
+    std::function<void()> tint;
     QMenu* popupMenu = nullptr;
     QString iconPath;
     QColor swatchColor;
@@ -97,6 +104,7 @@ private:
     QIcon normalIcon;
     QIcon hoverIcon;
     QIcon vanillaIcon;
+    QIcon givenIcon;
     bool aiIconAdded = false;
     QIcon aiIcon;
     QSize aiIconSize;

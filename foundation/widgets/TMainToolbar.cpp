@@ -51,7 +51,6 @@ TMainToolbar::TMainToolbar(QWidget* parent)
         const QPixmap logo = Logo();
         setMainLabel({}, &logo, nullptr);
         setFileStylesheet("global_opener_stylesheet.txt", this);
-        for (TButton* button : qAsConst(buttons)) button->setIconStandard();
     };
     applyTheme();
     connect(xThemeManager::Instance(), &xThemeManager::ThemeChanged, this, applyTheme);

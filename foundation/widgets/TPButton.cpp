@@ -10,6 +10,9 @@
 TPButton::TPButton(QWidget* parent)
     : QPushButton(parent), changeIconOnHover(IsHalvornThemeOverrideEnabled() || PartnerStyle() != 0) {
     setMouseTracking(true);
+    connect(xThemeManager::Instance(), &xThemeManager::ThemeChanged, this, [this] {
+        if (!sourceIcon.isNull()) setIcon(sourceIcon);
+    });
 }
 
 void TPButton::setIcon(const QIcon& icon) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 #include <QTest>
@@ -25,11 +26,14 @@ protected:
 
     void UseSettings(const QByteArray& ini) {
         CloseSettingsEngine();
-        QFile file(home.filePath("options.ini"));
+        // A folder for each: files of one size written in one moment look unchanged to the engine.
+        const QString folder = home.filePath(QString::number(++folders)) + '/';
+        QDir().mkpath(folder);
+        QFile file(folder + "options.ini");
         file.open(QIODevice::WriteOnly | QIODevice::Truncate);
         file.write(ini);
         file.close();
-        SetLocalSettingsPath(home.path() + '/');
+        SetLocalSettingsPath(folder);
         InitSettingsEngine();
     }
 
@@ -46,4 +50,5 @@ protected:
 
     Context context;
     QTemporaryDir home;
+    int folders = 0;
 };

@@ -80,6 +80,18 @@ TEST_F(IconsTest, ButtonsShowTheirStates) {
         EXPECT_EQ(Corner(icon.pixmap({4, 4}, mode, state)), colour) << mode << state;
 }
 
+TEST_F(IconsTest, ButtonsFollowTheTheme) {
+    xThemeManager::Instance()->ApplyThemeId("dark");
+    TButton button;
+    button.createColorSchemeBesideIcons(home.filePath("none") + "/state1_icon_list.png", 32, 32);
+    const auto middle = [&] { return button.icon().pixmap(32, 32).toImage().pixelColor(16, 16); };
+    EXPECT_EQ(middle(), ReadIconMainColor(false));
+    const QColor before = middle();
+    xThemeManager::Instance()->ApplyThemeId("light");
+    EXPECT_EQ(middle(), ReadIconMainColor(false));
+    EXPECT_NE(middle(), before);
+}
+
 TEST_F(IconsTest, PressesOfOtherButtonsAreDropped) {
     TButton button;
     button.resize(40, 40);

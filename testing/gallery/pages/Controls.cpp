@@ -51,6 +51,7 @@ QTreeWidget* Tree() {
     new QTreeWidgetItem(tree, {"Mandible"});
     jaw->setExpanded(true);
     tree->setCurrentItem(jaw->child(0));
+    tree->setColumnWidth(0, 150);
     tree->setFixedSize(360, 150);
     return tree;
 }
@@ -59,8 +60,6 @@ QTreeWidget* Tree() {
 
 GALLERY_PAGE(Controls) {
     auto* const text = new QLineEdit("Anna Berg");
-    auto* const focused = new QLineEdit("Focused");
-    QObject::connect(focused, &QObject::objectNameChanged, focused, [focused] { focused->setFocus(); });
     auto* const empty = new QLineEdit;
     empty->setPlaceholderText("Search patients");
     AddRow(column, "Text",
