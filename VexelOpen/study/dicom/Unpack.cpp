@@ -6,7 +6,6 @@
 #include <dcmtk/dcmdata/dcdeftag.h>
 #include <dcmtk/dcmdata/dcpixseq.h>
 #include <dcmtk/dcmdata/dcpxitem.h>
-#include <dcmtk/dcmdata/dcrledrg.h>
 #include <dcmtk/dcmjpeg/djdecode.h>
 #include <dcmtk/dcmjpls/djdecode.h>
 
@@ -20,7 +19,6 @@ void RegisterDecoders() {
         SilenceDicomLibrary();
         DJDecoderRegistration::registerCodecs(EDC_photometricInterpretation, EUC_default, EPC_colorByPixel);
         DJLSDecoderRegistration::registerCodecs(EJLSUC_default, EJLSPC_colorByPixel);
-        DcmRLEDecoderRegistration::registerCodecs();
         return true;
     }();
     (void)once;
@@ -54,10 +52,11 @@ Status Unpack(std::vector<std::uint8_t>& packed, const QByteArray& transferSynta
     const DcmXfer syntax(transferSyntax.constData());
     const bool isJpeg2000 =
         transferSyntax.startsWith("1.2.840.10008.1.2.4.9") || transferSyntax.startsWith("1.2.840.10008.1.2.4.20");
+    if (syntax.getXfer() == EXS_RLELossless) return UnpackRunLength(packed, format, out);
     if (isJpeg2000) return UnpackJpeg2000(packed, format, out);
     if (syntax.getXfer() == EXS_Unknown || !syntax.isEncapsulated())
         return Fail(Failure::Kind::BadInput, "The image is compressed in a way that the program doesn't know.");
-    if (syntax.getXfer() != EXS_RLELossless && !JpegFits(packed, format)) return damaged;
+    if (!JpegFits(packed, format)) return damaged;
 
     DcmDataset image;
     image.putAndInsertUint16(DCM_Rows, static_cast<Uint16>(format.rows));

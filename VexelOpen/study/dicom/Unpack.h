@@ -14,3 +14,6 @@ Status Unpack(std::vector<std::uint8_t>& packed, const QByteArray& transferSynta
 
 /// The same for the family of JPEG 2000.
 Status UnpackJpeg2000(std::vector<std::uint8_t>& packed, PixelFormat& format, std::vector<std::uint8_t>& out);
+
+/// The same for run lengths. Ours, since the library's own decoder reads past the end of damaged images.
+Status UnpackRunLength(const std::vector<std::uint8_t>& packed, PixelFormat& format, std::vector<std::uint8_t>& out);
