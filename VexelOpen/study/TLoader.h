@@ -6,7 +6,6 @@
 #include "VexelOpen/study/LoadRequest.h"
 #include "foundation/Result.h"
 
-class QSettings;
 class TDatabase;
 
 /// Brings studies and projects into the planner. The program has one; it opens one thing at a time.
@@ -20,8 +19,8 @@ public:
         STLLibraryManager* library = nullptr;
         ProjectController* projects = nullptr;
     };
-    /// The settings, which the planner shares, and the lists must outlive the loader.
-    TLoader(const PlannerEntry& planner, TDatabase& database, QSettings& settings, Services services);
+    /// The table and the lists must outlive the loader.
+    TLoader(const PlannerEntry& planner, TDatabase& database, Services services);
     ~TLoader() override;
 
     LoadQuestions questions;

@@ -13,8 +13,12 @@ class Client;
 /// How the planner saves the projects of one session.
 enum class EProjectSaveMode : int { Ordinary = 0, CommandLine = 1, DeepLink = 2, ZazadazOrder = 3 };
 
+/// What the planner is opened for. Only a study has a volume.
+enum class PlannerTask { Study, CadProject, CadFile, Decoding, TryInGuide };
+
 /// What the browser knows about a project besides its files.
 struct ProjectExtraInfo {
+    PlannerTask task = PlannerTask::Study;
     std::optional<QString> cloudId;
     std::optional<QString> patientName;
 };

@@ -28,9 +28,13 @@ bool Differ(const QString& a, const QString& b) {
 Status TryToUnpack(const DicomFile& file) {
     if (!file.isCompressed()) return {};
     const std::size_t pixels = file.header().FrameSamples();
-    DicomFile::Frames frames(file);
-    if (!file.format().IsGrey()) return frames.Colours(0, std::vector<std::uint8_t>(pixels * 3).data());
-    return frames.Grey(0, std::vector<std::int16_t>(pixels).data());
+    try {
+        DicomFile::Frames frames(file);
+        if (!file.format().IsGrey()) return frames.Colours(0, std::vector<std::uint8_t>(pixels * 3).data());
+        return frames.Grey(0, std::vector<std::int16_t>(pixels).data());
+    } catch (const std::bad_alloc&) {
+        return Fail(Failure::Kind::BadFile, "The image is too large.");
+    }
 }
 
 /// Sets what the row doesn't say yet; what a user has entered stays.

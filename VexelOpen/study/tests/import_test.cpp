@@ -70,8 +70,7 @@ TEST_F(Import, FilesTwoSeriesOnceAndLoadsThem) {
     ASSERT_EQ(studies.size(), 1);
     EXPECT_EQ(studies[0].images_count, "31");
     EXPECT_EQ(database.loadSeriesData("*", "*").size(), 2);
-    for (const QString& file : Stored())
-        EXPECT_EQ(QFile::permissions(file) & 0x0077, 0) << file.toStdString();
+    for (const QString& file : Stored()) EXPECT_EQ(QFile::permissions(file) & 0x0077, 0) << file.toStdString();
 
     const QString folder = home.filePath("Storage/" + report.studyId + "/" + report.seriesId + "/");
     const auto loaded = ReadSeries(database.loadImageData(report.studyId, report.seriesId, folder));
