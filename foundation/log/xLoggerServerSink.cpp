@@ -30,21 +30,6 @@ std::string JsonString(const std::string& line) {
 
 }  // namespace
 
-xLoggerServerSink::xLoggerServerSink() : m_worker([this] { Work(); }) {}
-
-xLoggerServerSink::~xLoggerServerSink() {
-    Stop();
-}
-
-void xLoggerServerSink::Stop() {
-    {
-        const std::lock_guard lock(m_wakeMutex);
-        m_stop = true;
-    }
-    m_wakeUp.notify_all();
-    if (m_worker.joinable()) m_worker.join();
-}
-
 void xLoggerServerSink::SetUploader(std::function<void(const std::string&)> uploader,
                                     std::function<bool()> loginCheck) {
     const std::lock_guard lock(m_uploadMutex);
@@ -61,17 +46,6 @@ void xLoggerServerSink::sink_it_(const spdlog::details::log_msg& message) {
     m_pending.push_back({{message.logger_name.data(), message.logger_name.size()}, message.level, std::move(text)});
     for (; m_pendingBytes > pendingLimit && m_pending.size() > 1; m_pending.pop_front())
         m_pendingBytes -= m_pending.front().line.size();
-}
-
-void xLoggerServerSink::Work() {
-    for (bool last = false; !last;) {
-        {
-            std::unique_lock lock(m_wakeMutex);
-            m_wakeUp.wait_for(lock, std::chrono::seconds(60), [this] { return m_stop; });
-            last = m_stop;
-        }
-        flush_buffer();
-    }
 }
 
 void xLoggerServerSink::flush_buffer() {

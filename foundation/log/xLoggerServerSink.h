@@ -3,27 +3,23 @@
 #include <spdlog/pattern_formatter.h>
 #include <spdlog/sinks/base_sink.h>
 
-#include <atomic>
-#include <condition_variable>
 #include <deque>
 #include <functional>
 #include <string>
-#include <thread>
+
+#include "foundation/log/PeriodicWorker.h"
 
 namespace logging {
 
 /// Collects lines and offers them once a minute, as JSON arrays, to an uploader.
 class xLoggerServerSink : public spdlog::sinks::base_sink<std::mutex> {
 public:
-    xLoggerServerSink();
-    ~xLoggerServerSink() override;
-
     /// Waits for a running upload.
     void SetUploader(std::function<void(const std::string&)> uploader, std::function<bool()> loginCheck);
     /// One upload of what is pending, if the login check allows it.
     void flush_buffer();
     /// Offers what is pending once more and ends the worker.
-    void Stop();
+    void Stop() { m_worker.Stop(); }
 
 protected:
     void sink_it_(const spdlog::details::log_msg& message) override;
@@ -35,7 +31,6 @@ private:
         spdlog::level::level_enum level;
         std::string line;
     };
-    void Work();
 
     std::deque<Entry> m_pending;
     std::size_t m_pendingBytes = 0;
@@ -46,10 +41,7 @@ private:
     std::mutex m_uploadMutex;  ///< taken before the sink's own
     int m_refusals = 15;
 
-    bool m_stop = false;
-    std::condition_variable m_wakeUp;
-    std::mutex m_wakeMutex;
-    std::thread m_worker;
+    PeriodicWorker m_worker{std::chrono::seconds(60), [this] { flush_buffer(); }};  ///< last: it uses the others
 };
 
 }  // namespace logging

@@ -20,17 +20,6 @@ std::string FormatLogMessages(const xLokiSink::Labels& labels, const std::vector
     return document.dump(-1, ' ', false, Json::error_handler_t::replace);
 }
 
-xLokiSink::xLokiSink(Labels labels) : m_labels(std::move(labels)), m_worker([this] { Work(); }) {}
-
-xLokiSink::~xLokiSink() {
-    {
-        const std::lock_guard lock(m_wakeMutex);
-        m_stop = true;
-    }
-    m_wakeUp.notify_all();
-    m_worker.join();
-}
-
 void xLokiSink::UpdateLabels(Labels labels) {
     const std::lock_guard lock(mutex_);
     m_labels = std::move(labels);
@@ -46,17 +35,6 @@ void xLokiSink::sink_it_(const spdlog::details::log_msg& message) {
                          {message.logger_name.data(), message.logger_name.size()},
                          message.level,
                          {message.payload.data(), message.payload.size()}});
-}
-
-void xLokiSink::Work() {
-    for (bool last = false; !last;) {
-        {
-            std::unique_lock lock(m_wakeMutex);
-            m_wakeUp.wait_for(lock, std::chrono::seconds(1), [this] { return m_stop; });
-            last = m_stop;
-        }
-        flush_buffer();
-    }
 }
 
 void xLokiSink::flush_buffer() {

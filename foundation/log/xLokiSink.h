@@ -2,13 +2,13 @@
 
 #include <spdlog/sinks/base_sink.h>
 
-#include <condition_variable>
 #include <functional>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <utility>
 #include <vector>
+
+#include "foundation/log/PeriodicWorker.h"
 
 namespace logging {
 
@@ -23,8 +23,7 @@ public:
         std::string text;
     };
 
-    explicit xLokiSink(Labels labels);
-    ~xLokiSink() override;
+    explicit xLokiSink(Labels labels) : m_labels(std::move(labels)) {}
 
     void UpdateLabels(Labels labels);
     void SetUploader(std::function<void(std::string_view)> uploader);
@@ -35,17 +34,12 @@ protected:
     void flush_() override {}
 
 private:
-    void Work();
-
     Labels m_labels;
     std::vector<Entry> m_pending;
     std::function<void(std::string_view)> m_uploader;
     std::mutex m_uploadMutex;  ///< taken before the sink's own
 
-    bool m_stop = false;
-    std::condition_variable m_wakeUp;
-    std::mutex m_wakeMutex;
-    std::thread m_worker;
+    PeriodicWorker m_worker{std::chrono::seconds(1), [this] { flush_buffer(); }};  ///< last: it uses the others
 };
 
 /// The JSON text of a push request with one stream.

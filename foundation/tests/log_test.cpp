@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <spdlog/common.h>
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -8,6 +9,7 @@
 #include "foundation/log/tLog.h"
 #include "foundation/log/xLog.h"
 #include "foundation/log/xLogger.h"
+#include "foundation/log/xLokiSink.h"
 #include "foundation/paths/folders.h"
 
 namespace {
@@ -59,6 +61,15 @@ TEST(Logger, LateOutputsReachEarlyLoggers) {
     const auto lines = nlohmann::json::parse(uploads[0]);
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_THAT(lines[0].get<std::string>(), testing::EndsWith("] [early] [warning] a \"quote\""));
+}
+
+TEST(Loki, OneDocumentHoldsAllMessages) {
+    const std::vector<logging::xLokiSink::Entry> entries{
+        {std::chrono::microseconds(1'700'000'000'000'001), "cad", spdlog::level::err, "a \"b\"\xff"}};
+    EXPECT_EQ(
+        logging::FormatLogMessages({{"app", "quvero"}}, entries),
+        "{\"streams\":[{\"stream\":{\"app\":\"quvero\"},\"values\":[[\"1700000000000001000\",\"a \\\"b\\\"\uFFFD\","
+        "{\"level\":\"error\",\"logger\":\"cad\"}]]}]}");
 }
 
 TEST(ModuleLog, ClosingOneWindowLeavesTheOthersLog) {
