@@ -46,17 +46,17 @@ struct RoleColours {
 
 RoleColours ColoursFor(bool mainToolbarButton, bool wizardButton, bool viewerIconButton) {
     if (viewerIconButton) {
-        const QColor normal = getRGBFromString(colorScheme->ViewerIconColor);
-        const QColor selected = getRGBFromString(colorScheme->ViewerIconSelectedColor);
-        return {normal, getRGBFromString(colorScheme->ViewerIconHoverColor), selected, selected, normal};
+        const QColor normal = SchemeColor(&TColorScheme::ViewerIconColor);
+        const QColor selected = SchemeColor(&TColorScheme::ViewerIconSelectedColor);
+        return {normal, SchemeColor(&TColorScheme::ViewerIconHoverColor), selected, selected, normal};
     }
     if (wizardButton) {
-        const QColor normal = getRGBFromString(colorScheme->InactiveWizardIconColor);
+        const QColor normal = SchemeColor(&TColorScheme::InactiveWizardIconColor);
         const QColor selected = ReadWizardSelectedIconColor("205, 229, 255");
-        return {normal, getRGBFromString(colorScheme->InactiveWizardHoverIconColor), selected, selected, normal};
+        return {normal, SchemeColor(&TColorScheme::InactiveWizardHoverIconColor), selected, selected, normal};
     }
     const QColor disabled = SchemeColor("IconDisabledColor", "114, 114, 133");
-    const QColor toggled = mainToolbarButton ? getRGBFromString(colorScheme->ToolbarToggleColor)
+    const QColor toggled = mainToolbarButton ? SchemeColor(&TColorScheme::ToolbarToggleColor)
                                              : SchemeColor("IconForeColor", "205, 229, 255");
     return {ReadIconMainColor(mainToolbarButton), ReadIconHoverColor(mainToolbarButton), toggled, disabled, disabled};
 }

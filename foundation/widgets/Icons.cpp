@@ -13,7 +13,6 @@
 #include <QSvgRenderer>
 #include <QTemporaryDir>
 
-#include "foundation/widgets/ColorText.h"
 #include "foundation/widgets/IconTable.h"
 #include "foundation/widgets/xColorScheme.h"
 
@@ -105,9 +104,9 @@ public:
         const Look& look = Find(mode, state);
         if (!look.pixmap.isNull()) return look.pixmap.scaled(size, Qt::KeepAspectRatio, Qt::SmoothTransformation);
         const QImage image = Render(look.name, size);
-        if (!m_themed || !colorScheme || IsFile(look.name)) return QPixmap::fromImage(image);
-        const QString colour = mode == QIcon::Disabled ? colorScheme->DisabledColor : colorScheme->TextColor;
-        return QPixmap::fromImage(Tinted(image, getRGBFromString(colour)));
+        if (!m_themed || IsFile(look.name)) return QPixmap::fromImage(image);
+        const auto member = mode == QIcon::Disabled ? &TColorScheme::DisabledColor : &TColorScheme::TextColor;
+        return QPixmap::fromImage(Tinted(image, SchemeColor(member)));
     }
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override {
         const qreal ratio = painter->device()->devicePixelRatioF();

@@ -58,7 +58,7 @@ protected:
         auto* const line = qobject_cast<QLineEdit*>(watched);
         if (!line) return false;
         QPalette palette = line->palette();
-        const QColor faint = getRGBFromString(colorScheme->DisabledColor);
+        const QColor faint = SchemeColor(&TColorScheme::DisabledColor);
         if (palette.color(QPalette::PlaceholderText) == faint) return false;
         palette.setColor(QPalette::PlaceholderText, faint);
         line->setPalette(palette);

@@ -7,7 +7,6 @@
 #include <QToolTip>
 
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/ColorText.h"
 #include "foundation/widgets/IconColouring.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -21,7 +20,7 @@ QPixmap Logo() {
     const QString name = "res:vexel5-opener/logo.png";
     const int height = ReadIntegerSetting("MainSettings", "qvStyle", 0) == 1 ? 40 : 35;
     const QSize size = IconSize(name).scaled(adjustSz({650, height}), Qt::KeepAspectRatio);
-    return IconPixmap(name, size, getRGBFromString(colorScheme->ToolbarTextColor));
+    return IconPixmap(name, size, SchemeColor(&TColorScheme::ToolbarTextColor));
 }
 
 void FitToText(TButton* button, const QString& text) {

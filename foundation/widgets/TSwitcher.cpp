@@ -4,7 +4,6 @@
 #include <QPainter>
 
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/ColorText.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xColorScheme.h"
 
@@ -26,9 +25,9 @@ struct Colours {
 
 Colours ColoursOf(const TSwitcher& widget) {
     const QColor partnerBlue(18, 164, 222);
-    QColor line = getRGBFromString(widget.isEnabled() ? colorScheme->TextColor : colorScheme->DisabledColor);
-    QColor toggled = getRGBFromString(colorScheme->ToolbarToggleColor);
-    QColor disabled = getRGBFromString(colorScheme->DisabledColor);
+    QColor line = SchemeColor(widget.isEnabled() ? &TColorScheme::TextColor : &TColorScheme::DisabledColor);
+    QColor toggled = SchemeColor(&TColorScheme::ToolbarToggleColor);
+    QColor disabled = SchemeColor(&TColorScheme::DisabledColor);
     if (ReadIntegerSetting("MainSettings", "yarrelStyle", 0) != 0) {
         const QWidget* const parent = widget.parentWidget();
         line = parent && parent->palette().color(QPalette::Window) == partnerBlue ? QColor(Qt::white) : partnerBlue;
@@ -86,7 +85,7 @@ void TSwitcher::paintEvent(QPaintEvent*) {
     } else if (type == TextSwitch) {
         caption(track.right() + gap, text());
     }
-    if (hasFocus()) painter.setPen(QPen(getRGBFromString(colorScheme->ToolbarToggleColor), 2));
+    if (hasFocus()) painter.setPen(QPen(SchemeColor(&TColorScheme::ToolbarToggleColor), 2));
     painter.drawRoundedRect(track, trackHeight / 2, trackHeight / 2);
 
     const qreal radius = 0.34 * trackHeight;

@@ -4,6 +4,7 @@
 #include <QStringList>
 
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ColorText.h"
 
 TColorScheme* colorScheme = nullptr;
 QString COLOR_SCHEME = "ColorSchemeLight";
@@ -113,6 +114,11 @@ void setColorScheme() {
     COLOR_SCHEME = ChosenSection();
     if (!colorScheme) colorScheme = new TColorScheme;
     for (const Entry& entry : kEntries) colorScheme->*entry.member = Read(entry.key);
+}
+
+QColor SchemeColor(QString TColorScheme::*member) {
+    if (!colorScheme) setColorScheme();
+    return getRGBFromString(colorScheme->*member);
 }
 
 int PartnerStyle() {

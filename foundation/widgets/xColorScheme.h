@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QColor>
 #include <QObject>
 #include <QString>
 #include <map>
@@ -37,6 +38,9 @@ extern QString COLOR_SCHEME;
 
 /// Chooses the section after MainSettings/ActiveTheme and reads the scheme from it.
 void setColorScheme();
+
+/// A colour of the active scheme, which is read now if it wasn't yet.
+QColor SchemeColor(QString TColorScheme::*member);
 
 /// Whether the look of a partner edition replaces parts of the chosen theme.
 bool IsHalvornThemeOverrideEnabled();

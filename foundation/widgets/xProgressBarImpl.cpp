@@ -8,7 +8,6 @@
 #include <QProgressBar>
 
 #include "foundation/jobs/ProgressRun.h"
-#include "foundation/widgets/ColorText.h"
 #include "foundation/widgets/ProgressLook.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TPButton.h"
@@ -22,11 +21,6 @@ constexpr int kUnseenMilliseconds = 50;
 struct {
     QColor background, text;
 } chosen;
-
-QColor ColourOr(const QColor& colour, const QString TColorScheme::*member, const QColor& fallback) {
-    if (colour.isValid()) return colour;
-    return colorScheme ? getRGBFromString(colorScheme->*member) : fallback;
-}
 
 void ShowRun(ProgressRun& run) {
     if (run.Wait(kUnseenMilliseconds)) return;  // a window that is gone at once only flashes
@@ -105,8 +99,8 @@ xProgressBarImpl::xProgressBarImpl(bool& cancelled, const QString& title, bool c
     form.pbarProgress->setTextVisible(false);
     form.pbarProgress->setFixedHeight(adjustHeight(18));
 
-    ApplyProgressColors(ColourOr(chosen.background, &TColorScheme::ProgressBar, {41, 110, 179}),
-                        ColourOr(chosen.text, &TColorScheme::ProgressBand, Qt::white));
+    ApplyProgressColors(chosen.background.isValid() ? chosen.background : SchemeColor(&TColorScheme::ProgressBar),
+                        chosen.text.isValid() ? chosen.text : SchemeColor(&TColorScheme::ProgressBand));
     enableCancel(cancelable);
     // The window takes the keys first, so that a key pressed just before it opened doesn't cancel.
     form.pbCancel->setAutoDefault(false);
