@@ -21,6 +21,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/core/VtkMessages.h"
+#include "foundation/settings/xIni.h"
 
 VTK_MODULE_INIT(vtkRenderingOpenGL2);
 VTK_MODULE_INIT(vtkRenderingVolumeOpenGL2);
@@ -42,6 +43,10 @@ struct T3DEngine::OffScreen {
 
     ~OffScreen() { QObject::disconnect(ImageWatch); }
 };
+
+GpuSettings GpuSettings::Read() {
+    return {ReadIntegerSetting("Volume", "USE_GPU", 1), ReadIntegerSetting("Volume", "USE_GPU_FOR_2D", 0)};
+}
 
 T3DEngine::T3DEngine(TRawData& volume, GpuSettings settings)
     : UseGPU(settings.UseGPU),

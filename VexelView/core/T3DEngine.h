@@ -16,6 +16,8 @@ class vtkVolumeMapper;
 struct GpuSettings {
     int UseGPU = 1;       ///< of the 3-D view: 0 never, 1 yes, 3 with fixed sample distance
     int UseGPUFor2D = 0;  ///< of slab images, with the same values
+
+    static GpuSettings Read();
 };
 
 /// Projections of a slab.

@@ -132,6 +132,8 @@ public:
     QString DicomExtraItem;
     /// The study's device gives grey values that only compare within one image.
     bool IsPrimeDataset() const;
+    /// What the user must know before reading bone densities of such a study; else empty.
+    QString PrimeDatasetWarning() const;
 
     /// Every re-orientation of the data set since the teeth setup, row by row.
     std::array<double, 16> TeethSetupDeltaTransform{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};

@@ -1,3 +1,4 @@
+#include <tbb/parallel_for.h>
 #include <vtkImageData.h>
 #include <vtkTransform.h>
 
@@ -49,20 +50,26 @@ Status TRawData::Rotate(int a, int b, bool forward) {
         return Fail(Failure::Kind::Internal,
                     "Not enough memory! Please save your work because program may become unstable.");
     }
-    std::array<int, 3> dims = m_dims, from{};
+    std::array<int, 3> dims = m_dims;
     std::swap(dims[a], dims[b]);
-    short* to = turned.get();
-    std::array<int, 3> i{};
-    for (i[2] = 0; i[2] < dims[2]; ++i[2]) {
-        for (i[1] = 0; i[1] < dims[1]; ++i[1]) {
-            for (i[0] = 0; i[0] < dims[0]; ++i[0]) {
-                from = i;
-                from[a] = forward ? m_dims[a] - 1 - i[b] : i[b];
-                from[b] = forward ? i[a] : m_dims[b] - 1 - i[a];
-                *to++ = m_voxels[At(from[0], from[1], from[2])];
-            }
+    // Rows that read the same lines of memory come right behind each other.
+    const int outer = a == 0 ? 3 - b : 2, inner = 3 - outer;
+    tbb::parallel_for(0, dims[outer], [&](int slab) {
+        const auto source = [&](std::array<int, 3> i) {
+            const int along = i[a];
+            i[a] = forward ? m_dims[a] - 1 - i[b] : i[b];
+            i[b] = forward ? along : m_dims[b] - 1 - along;
+            return std::ptrdiff_t(At(i[0], i[1], i[2]));
+        };
+        std::array<int, 3> i{};
+        i[outer] = slab;
+        for (i[inner] = 0; i[inner] < dims[inner]; ++i[inner]) {
+            short* to = turned.get() + (i[1] + std::size_t(i[2]) * dims[1]) * dims[0];
+            const short* from = &m_voxels[source(i)];
+            const std::ptrdiff_t step = source({1, i[1], i[2]}) - source(i);
+            for (int x = 0; x < dims[0]; ++x) to[x] = from[x * step];
         }
-    }
+    });
     std::swap(m_spacing[a], m_spacing[b]);
     Adopt(turned, dims);
     return {};

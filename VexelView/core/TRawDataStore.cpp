@@ -5,6 +5,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "foundation/settings/xIni.h"
 
 void TRawData::SaveToXML(xVarororAzerudiDocument& document, const QString& versionText,
                          const QString& companyText) const {
@@ -87,5 +88,12 @@ bool TRawData::LoadUndoRedoState(const UndoState& state) {
 }
 
 bool TRawData::IsPrimeDataset() const {
-    return DicomExtraItem.split('.').value(4) == "12";
+    return ReadIntegerSetting("MainSettings", "KelvaroStyle", 0) && DicomExtraItem.split('.').value(4) == "12";
+}
+
+QString TRawData::PrimeDatasetWarning() const {
+    if (!IsPrimeDataset()) return {};
+    return "Represented HU values should only be used for a qualitative assessment of the different\n"
+           "densities represented, so they can not be considered to predict implant primary stability\n"
+           "and make any bone density related diagnosis.";
 }

@@ -30,4 +30,7 @@ struct VolumeSettings {
     int DefaultWL = 1000;
     bool IgnoreXYPatientCoords = false;
     bool OpenedFromProject = false;
+
+    /// As the program's settings have them.
+    static VolumeSettings Read();
 };

@@ -84,8 +84,12 @@ public:
         return std::nullopt;
     }
     virtual std::optional<QString> ChooseText(const QString& caption, const QString& start) { return std::nullopt; }
+    /// Where to write a file; empty when the user cancelled. `filter` as in file dialogs.
+    virtual QString ChooseSaveFile(const QString& caption, const QString& start, const QString& filter) { return {}; }
+    virtual bool Ask(const QString& title, const QString& question) { return false; }
 
-    // Folders. Each window has a private one, which goes with it.
+    // The project. Each window has a private folder, which goes with it.
+    virtual QString ProjectName() const { return {}; }
     virtual QString ProjectFolder() const { return {}; }
     virtual QString PrivateFolder() const { return {}; }
     /// The plan was opened from a disc and can't lose implants or pins.

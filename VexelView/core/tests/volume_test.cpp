@@ -184,8 +184,11 @@ TEST(Volume, TurnsFlipsAndTrims) {
     ASSERT_TRUE(volume->RotateAxial(-1));
     EXPECT_EQ(text(), "abcdef");
     EXPECT_EQ(lost, 2);
-    ASSERT_TRUE(volume->RotateCoronal(1) && volume->RotateCoronal(0) && volume->RotateSagittal(1) &&
-                volume->RotateSagittal(0));
+    ASSERT_TRUE(volume->RotateCoronal(1));
+    EXPECT_EQ(text(), "cfbead") << "the columns became slices";
+    ASSERT_TRUE(volume->RotateCoronal(0) && volume->RotateSagittal(1));
+    EXPECT_EQ(text(), "defabc");
+    ASSERT_TRUE(volume->RotateSagittal(0));
     EXPECT_EQ(text(), "abcdef");
     volume->FlipX();
     EXPECT_EQ(text(), "defabc");
