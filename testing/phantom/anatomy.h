@@ -44,12 +44,15 @@ private:
     struct Ridge {
         double crest = 0, half = 0, out = 0, lean = 0;
     };
-    static constexpr int kRidge = 80;
+    static constexpr int kRidge = 80;  // mm to each side
     struct Arch {
-        Curve curve;
-        std::array<std::array<Ridge, kRidge>, 2> sides;  ///< right, left; one entry a millimetre
+        const Curve& curve;
+        std::array<Ridge, 2 * kRidge + 1> ridges;  ///< one a millimetre, from right to left
+
+        Ridge At(double along, bool left) const;
     };
 
+    ToothShape ToothAt(int fdi, double along) const;
     void PlaceTeeth();
     void ShapeRidges();
     void PlaceCanals();
@@ -67,6 +70,8 @@ private:
     phantom::Truth m_truth;
 };
 
+/// The neighbouring place towards the midline, or across it.
+int Mesial(int fdi);
 /// A value from 0 to 1 that depends on nothing but its arguments.
 double Random(unsigned seed, int n);
 

@@ -30,10 +30,10 @@ double Cranium(Vec p) {
 }
 
 double Nose(Vec p) {
-    const double half = std::max(15 - .28 * (p.z - 22), 2.0);
-    const double box =
-        SmoothMax(SmoothMax(std::abs(p.x) - half, std::abs(p.z - 42) - 19, 6), std::abs(p.y - 34) - 31, 8);
-    return box;
+    // Narrow above and in front.
+    const double half = std::max(14.5 - .28 * (p.z - 22) - .012 * Square(std::min(p.y - 34, 0.0)) * .5, 2.0);
+    const double sides = SmoothMax(std::abs(p.x) - half, std::abs(p.z - 42) - 19, 8);
+    return SmoothMax(sides, std::abs(p.y - 34) - 31, 12);
 }
 
 double Orbit(Vec p) {
@@ -49,7 +49,7 @@ double Anatomy::Mandible(Vec p) const {
     const double ramus = Step(60, 76, at.along), base = Step(-18, -32, p.z);
     const double half = Mix(Mix(5.2, 6.0, base), 3.9, ramus);
     const double side = std::abs(at.out) - (half - round), outline = Outline(at.along, p.z) + round;
-    double d = std::min(std::max(side, outline), 0.0) + std::hypot(std::max(side, 0.0), std::max(outline, 0.0)) - round;
+    double d = std::min(std::max(side, outline), 0.0) + Hypot(std::max(side, 0.0), std::max(outline, 0.0)) - round;
     const Vec mirrored{std::abs(p.x), p.y, p.z};
     d = SmoothMin(d, Ellipsoid(mirrored - Vec{48, 90, 37}, {9, 4.5, 5}), 4);  // condyle
     d = SmoothMin(d, Ellipsoid(p - Vec{0, -1.5, -36}, {13, 5, 6}), 6);        // chin
@@ -62,17 +62,21 @@ double Anatomy::LowerBone(Vec p) const {
 }
 
 double Anatomy::Palate(Vec p) const {
-    const Curve::Place at = m_upper.curve.At(p.x, p.y);
+    // Blunt at the midline, where both sides of the arch are equally far.
+    const Curve::Place at = m_upper.curve.At(std::sqrt(p.x * p.x + 36), p.y);
     const double inside = -at.out;
-    const double vault = 10 + 10.5 * Step(3, 19, inside);
-    const double d = (vault - p.z) * .8;
-    return SmoothMax(SmoothMax(d, p.z - 24.5, 1), SmoothMax(at.out - 1, at.along - 56, 4), 4);
+    const double rugae = .35 * std::sin(p.y * 1.5 - std::abs(p.x) * .35) * Step(3, 6, inside) * Step(24, 14, p.y) *
+                         Step(1, 3, std::abs(p.x));
+    const double vault = 10 + 10.5 * Step(2, 19, inside) + rugae;
+    return SmoothMax(SmoothMax((vault - p.z) * .8, p.z - 24.5, 1), SmoothMax(at.out - 1, at.along - 56, 4), 4);
 }
 
 double Anatomy::Sinus(Vec p) const {
     const Vec q{std::abs(p.x), p.y, p.z};
-    const double recess = Ellipsoid(q - Vec{26, 33, 30}, {7.5, 14, 8.5});
-    return SmoothMin(recess, Ellipsoid(q - Vec{28, 34, 39}, {10.5, 16.5, 12}), 8);
+    const double recess = Ellipsoid(q - Vec{26, 33, 30}, {6.5, 13, 8.5});
+    const double d = SmoothMin(recess, Ellipsoid(q - Vec{29, 34, 40}, {11, 16, 11}), 8);
+    // Bays in its walls, not the same on both sides.
+    return d + 1.3 * std::sin(p.x * .33 + 1) * std::sin(p.y * .31) * std::sin(p.z * .35 + .5);
 }
 
 double Anatomy::Airway(Vec p) const {
@@ -80,12 +84,12 @@ double Anatomy::Airway(Vec p) const {
     double nose = std::max(Nose(p), septum);
     // Conchae hang from the side walls, one over the other.
     const double side = std::abs(p.x);
-    const double concha =
-        std::min(std::hypot(side - 9.2, (p.z - 33) * .75) - 4.0, std::hypot(side - 6.8, (p.z - 47) * .6) - 3.0);
+    const double concha = std::min(Hypot(side - 9.2, (p.z - 33) * .75) - 4.0, Hypot(side - 6.8, (p.z - 47) * .6) - 3.0);
     nose = std::max(nose, -SmoothMax(concha, std::abs(p.y - 36) - 24, 5));
     const Vec q{side, p.y, p.z};
     const double nostril = Capsule(q, {5.5, -12, 20}, {5, 6, 30}, 3.6, 4.5);
-    const double throat = SmoothMax(Ellipsoid({p.x, p.y - 72 - .08 * std::max(-p.z, 0.0), 0}, {12, 6.5, 1e3}),
+    const double throat = SmoothMax(Ellipsoid({p.x, p.y - 72 - .08 * std::max(-p.z, 0.0), 0},
+                                              {12 + 2 * std::sin(p.z * .11), 6.5 + 1.8 * std::sin(p.z * .08 + 1), 1e3}),
                                     std::max(p.z - 44, -p.z - 90), 6);
     return std::min(SmoothMin(nose, throat, 5), nostril);
 }
@@ -110,7 +114,7 @@ double Anatomy::UpperBone(Vec p) const {
     d = SmoothMin(d, Capsule(q, {17, 62, 22}, {19, 62, 48}, 2.2, 3.5), 3);  // pterygoid plates
     d = SmoothMin(d, Capsule(q, {61, 101, 38}, {62, 100, 22}, 9, 5.5), 6);  // mastoid
     const double cranium = Cranium(p);
-    d = SmoothMin(d, std::max(std::abs(cranium - 3) - 3, 13 - std::hypot(p.x, p.y - 112)), 4);
+    d = SmoothMin(d, std::max(std::abs(cranium - 3) - 3, 13 - Hypot(p.x, p.y - 112)), 4);
     return std::max({d, -nose, -orbit});
 }
 
@@ -119,34 +123,37 @@ double Anatomy::Spine(Vec p) const {
     const double n = std::clamp(std::round((top - p.z) / pitch), 0.0, 7.0);
     const double z = p.z - (top - n * pitch), back = p.y - 97 - .05 * std::max(-p.z, 0.0);
     const double body = SmoothMax(Ellipsoid({p.x, back, 0}, {9.5, 8, 1e3}), std::abs(z) - 6.8, 2.5);
-    const double ring = std::hypot(std::hypot(p.x, back - 16) - 11.5, z * .55) - 2.8;
+    const double ring = Hypot(Hypot(p.x, back - 16) - 11.5, z * .55) - 2.8;
     const double wing = Capsule({std::abs(p.x), back, z}, {10, 8, 0}, {25, 11, -2}, 4.5, 3);
     const double spike = Capsule({p.x, back, z}, {0, 27, 0}, {0, 42, -6}, 3, 2.5);
     double d = SmoothMin(SmoothMin(body, ring, 3), SmoothMin(wing, spike, 3), 3);
     // Atlas and the tooth of the axis.
-    const double atlas = std::hypot(std::hypot(p.x * .72, p.y - 108) - 16, (p.z - 20) * .6) - 3.6;
+    const double atlas = Hypot(Hypot(p.x * .72, p.y - 108) - 16, (p.z - 20) * .6) - 3.6;
     return std::min({d, atlas, Capsule(p, {0, 97, 6}, {0, 96, 24}, 4.8, 3.6)});
 }
 
 double Anatomy::Skin(Vec p) const {
     const Vec q{std::abs(p.x), p.y, p.z};
-    double d = Ellipsoid(p - Vec{0, 86, 94}, {76, 96, 84});                                       // skull
-    d = SmoothMin(d, Ellipsoid(p - Vec{0, 52, 18}, {66, 62, 66}), 18);                            // face
-    d = SmoothMin(d, Capsule(q, {0, 12, -32}, {46, 70, -22}, 20, 17), 14);                        // lower jaw
-    d = SmoothMin(d, Ellipsoid(p - Vec{0, -5, -35}, {15, 9, 11}), 9);                             // chin
+    double d = Ellipsoid(p - Vec{0, 86, 94}, {76, 96, 84});                 // skull
+    d = SmoothMin(d, Ellipsoid(p - Vec{0, 52, 18}, {66, 62, 66}), 18);      // face
+    d = SmoothMin(d, Capsule(q, {0, 13, -33}, {25, 30, -31}, 20, 23), 14);  // lower jaw
+    d = SmoothMin(d, Ellipsoid(q - Vec{40, 84, 22}, {28, 26, 42}), 16);
+    d = SmoothMin(d, Capsule(q, {25, 30, -31}, {45, 74, -18}, 23, 18), 10);
+    d = SmoothMin(d, Ellipsoid(p - Vec{0, -3, -34}, {17, 9, 12}), 14);                            // chin
     d = SmoothMin(d, SmoothMax(Ellipsoid({p.x, p.y - 98, 0}, {56, 54, 1e3}), p.z + 10, 25), 22);  // neck
-    d = SmoothMin(d, Ellipsoid(q - Vec{30, 12, 30}, {22, 20, 20}), 14);                           // cheek
+    d = SmoothMin(d, Ellipsoid(q - Vec{32, 19, 36}, {24, 22, 24}), 22);                           // cheek
     d = SmoothMin(d, Capsule(q, {0, -2, 88}, {30, 6, 84}, 9, 7), 12);                             // brow
     // Eyes in their hollows.
-    d = SmoothMax(d, -Ellipsoid(q - Vec{31, -10, 66}, {15, 14, 10}), 8);
-    d = SmoothMin(d, Length(q - Vec{31, 15, 66}) - 13.2, 1.5);
+    d = SmoothMax(d, -Ellipsoid(q - Vec{31, -8, 66}, {16, 15, 10}), 9);
+    d = SmoothMin(d, Length(q - Vec{31, 13.5, 66}) - 12.5, 2);
     // Nose.
-    d = SmoothMin(d, Capsule(p, {0, -4, 68}, {0, -26, 32}, 6, 6.5), 6);
-    d = SmoothMin(d, Ellipsoid(q - Vec{10, -13, 29}, {6.5, 9, 6}), 5);
+    d = SmoothMin(d, Capsule(p, {0, -1, 70}, {0, -19, 34}, 6, 8), 9);
+    d = SmoothMin(d, Capsule(q, {0, -8, 31}, {7.5, -9, 29.5}, 8, 7), 6);
+    d = SmoothMin(d, Capsule(p, {0, -23, 32}, {0, -10, 27}, 6, 5), 5);
     // Lips around a closed mouth.
     const double bend = q.x * q.x * .008;
-    d = SmoothMin(d, Ellipsoid({p.x, p.y + 6 - bend, p.z - 4.5 + .05 * q.x}, {25, 8.5, 5.2}), 4);
-    d = SmoothMin(d, Ellipsoid({p.x, p.y + 5.5 - bend, p.z + 7}, {22, 8, 5.5}), 4);
+    d = SmoothMin(d, Ellipsoid({p.x, p.y + 6 - bend, p.z - 4.5 + .05 * q.x}, {23, 9, 5.5}), 3.5);
+    d = SmoothMin(d, Ellipsoid({p.x, p.y + 5.5 - bend, p.z + 7}, {20, 8.5, 6}), 3.5);
     // Ears.
     const Vec ear = q - Vec{78, 100, 52};
     const double shell = Ellipsoid({ear.x - .5 * ear.y, ear.y, ear.z}, {4, 15, 29});

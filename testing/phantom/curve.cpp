@@ -1,11 +1,10 @@
 #include "testing/phantom/curve.h"
 
-#include <algorithm>
-#include <cmath>
+#include "testing/phantom/vec.h"
 
 namespace phantom {
 namespace {
-constexpr double kStep = 0.5;
+constexpr double kStep = 0.2;
 constexpr double kCell = 1;
 constexpr int kWide = 90, kDeep = 140;
 constexpr double kFront = -30;
@@ -30,7 +29,7 @@ Curve::Curve(const std::vector<std::array<double, 2>>& through) {
                 const double a = at(i - 1)[c], b = at(i)[c], d = at(i + 1)[c], e = at(i + 2)[c];
                 p[c] = b + 0.5 * t * (d - a + t * (2 * a - 5 * b + 4 * d - e + t * (3 * (b - d) + e - a)));
             }
-            rest -= std::hypot(p[0] - before[0], p[1] - before[1]);
+            rest -= Hypot(p[0] - before[0], p[1] - before[1]);
             if (rest <= 0) {
                 m_points.push_back(p);
                 rest += kStep;
@@ -44,44 +43,60 @@ Curve::Curve(const std::vector<std::array<double, 2>>& through) {
 }
 
 Curve::Place Curve::Nearest(double x, double y) const {
-    auto distance = [&](int i) { return std::hypot(m_points[i][0] - x, m_points[i][1] - y); };
-    const int count = static_cast<int>(m_points.size());
+    const int count = static_cast<int>(m_points.size()), stride = 20;
     int best = 0;
-    for (int i = 0; i < count; i += 8)
-        if (distance(i) < distance(best)) best = i;
-    for (int i = std::max(best - 8, 0), end = std::min(best + 9, count); i < end; ++i)
-        if (distance(i) < distance(best)) best = i;
+    double least = 1e18;
+    auto look = [&](int i) {
+        const double d = Square(m_points[i][0] - x) + Square(m_points[i][1] - y);
+        if (d < least) least = d, best = i;
+    };
+    for (int i = 0; i < count; i += stride) look(i);
+    for (int i = std::max(best - stride, 0), end = std::min(best + stride, count); i < end; ++i) look(i);
 
-    // On the better of the two pieces that meet there; the last one goes on for ever.
-    Place place{0, 1e9};
-    for (int i = std::max(best - 1, 0); i <= std::min(best, count - 2); ++i) {
-        const double dx = m_points[i + 1][0] - m_points[i][0], dy = m_points[i + 1][1] - m_points[i][1];
-        const double length = std::hypot(dx, dy), px = x - m_points[i][0], py = y - m_points[i][1];
-        const double t = std::clamp((px * dx + py * dy) / (length * length), 0.0, i == count - 2 ? 1e3 : 1.0);
-        const double out = std::hypot(px - t * dx, py - t * dy);
-        if (out < std::abs(place.out)) place = {(i + t) * kStep, px * dy - py * dx >= 0 ? out : -out};
+    // From the nearest corner to the foot on the smooth curve; past its end it goes on straight.
+    double along = best * kStep;
+    const double end = (count - 1) * kStep;
+    for (int n = 0; n < 12; ++n) {
+        const Spot s = On(along);
+        const double past = std::max(along - end, 0.0);
+        along = std::max(along + .6 * ((x - s.x) * s.tx + (y - s.y) * s.ty - past), 0.0);
+    }
+    const Spot s = On(along);
+    return {along, (x - s.x) * s.ty - (y - s.y) * s.tx};
+}
+
+Curve::Place Curve::At(double x, double y) const {
+    // Quadratic splines: surfaces that are made from these coordinates have no facets.
+    const double u = std::clamp(std::abs(x) / kCell, 0.0, kWide - 2.0),
+                 v = std::clamp((y - kFront) / kCell, 1.0, kDeep - 2.0);
+    const int i = static_cast<int>(u + .5), j = static_cast<int>(v + .5);
+    auto weights = [](double t) { return std::array{(.5 - t) * (.5 - t) / 2, .75 - t * t, (.5 + t) * (.5 + t) / 2}; };
+    const std::array<double, 3> a = weights(u - i), b = weights(v - j);
+    Place place{0, 0};
+    for (int row = 0; row < 3; ++row) {
+        const Place* p = &m_table[static_cast<std::size_t>(j + row - 1) * kWide];
+        const Place &l = p[std::abs(i - 1)], &m = p[i], &r = p[i + 1];
+        place.along += b[row] * (a[0] * l.along + a[1] * m.along + a[2] * r.along);
+        place.out += b[row] * (a[0] * l.out + a[1] * m.out + a[2] * r.out);
     }
     return place;
 }
 
-Curve::Place Curve::At(double x, double y) const {
-    const double u = std::min(std::abs(x) / kCell, kWide - 1.001);
-    const double v = std::clamp((y - kFront) / kCell, 0.0, kDeep - 1.001);
-    const int i = static_cast<int>(u), j = static_cast<int>(v);
-    const double a = u - i, b = v - j;
-    const Place* p = &m_table[static_cast<std::size_t>(j) * kWide + i];
-    auto mix = [&](double Place::*m) {
-        return (1 - b) * ((1 - a) * p[0].*m + a * p[1].*m) + b * ((1 - a) * p[kWide].*m + a * p[kWide + 1].*m);
-    };
-    return {mix(&Place::along), mix(&Place::out)};
-}
-
 Curve::Spot Curve::On(double along) const {
-    const double t = std::clamp(along / kStep, 0.0, m_points.size() - 1.001);
+    const int last = static_cast<int>(m_points.size()) - 1;
+    const double t = std::clamp(along / kStep, 0.0, last - .001);
     const int i = static_cast<int>(t);
-    const double dx = m_points[i + 1][0] - m_points[i][0], dy = m_points[i + 1][1] - m_points[i][1];
-    const double length = std::hypot(dx, dy);
-    return {m_points[i][0] + (t - i) * dx, m_points[i][1] + (t - i) * dy, dx / length, dy / length};
+    const double f = t - i;
+    // Tangents at the corners, from their neighbours; the curve is mirrored in front.
+    auto tangent = [&](int n) {
+        const auto &a = m_points[std::max(n - 1, 0)], &b = m_points[std::min(n + 1, last)];
+        return n == 0 ? std::array{1.0, 0.0} : std::array{b[0] - a[0], b[1] - a[1]};
+    };
+    const std::array<double, 2> a = tangent(i), b = tangent(i + 1);
+    const double la = Hypot(a[0], a[1]), lb = Hypot(b[0], b[1]);
+    const double tx = Mix(a[0] / la, b[0] / lb, f), ty = Mix(a[1] / la, b[1] / lb, f), length = Hypot(tx, ty);
+    return {Mix(m_points[i][0], m_points[i + 1][0], f), Mix(m_points[i][1], m_points[i + 1][1], f), tx / length,
+            ty / length};
 }
 
 }  // namespace phantom

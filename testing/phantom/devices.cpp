@@ -7,27 +7,6 @@ namespace {
 constexpr double kCanalRadius = 1.4;
 constexpr double kBodyHeight = 10, kBodyRadius = 2.3;
 
-Vec Project(const ToothShape& tooth, Vec p) {
-    for (int n = 0; n < 20; ++n) {
-        const double e = 1e-4, d = tooth.Distance(p);
-        const Vec g{tooth.Distance(p + Vec{e, 0, 0}) - d, tooth.Distance(p + Vec{0, e, 0}) - d,
-                    tooth.Distance(p + Vec{0, 0, e}) - d};
-        p = p - g * (d * e / std::max(Dot(g, g), 1e-12) * .8);
-        if (std::abs(d) < 1e-5) break;
-    }
-    return p;
-}
-
-/// Shortest way between two teeth, by going to and fro between their surfaces.
-double Between(const ToothShape& a, const ToothShape& b) {
-    Vec p = a.ToWorld({0, 0, a.Height() * .6}), q = b.ToWorld({0, 0, b.Height() * .6});
-    for (int n = 0; n < 60; ++n) {
-        p = Project(a, q);
-        q = Project(b, p);
-    }
-    return Length(p - q);
-}
-
 }  // namespace
 
 void Anatomy::PlaceCanals() {
@@ -116,23 +95,11 @@ void Anatomy::Measure() {
     for (const ToothShape& tooth : m_teeth) {
         const ToothShape::Place& at = tooth.Where();
         ToothTruth truth{tooth.Fdi(), at.origin, at.axis, at.distal, at.outward, {}, {}, 0, 0, 0};
-        // The highest point of the crown, and its widest extent along the arch.
-        Vec top{0, 0, 0};
-        double low = 0, high = 0;
-        const double step = .1;
-        for (double x = -tooth.Width() / 2; x < tooth.Width() / 2; x += step)
-            for (double y = -tooth.Depth() / 2; y < tooth.Depth() / 2; y += step) {
-                if (tooth.Surface({x, y, top.z + .005}) >= 0) continue;
-                while (tooth.Surface({x, y, top.z + .005}) < 0) top = {x, y, top.z + .005};
-            }
-        for (double z = tooth.Height() * .2; z < tooth.Height(); z += step)
-            for (double y = -2; y < 2; y += step) {
-                while (tooth.Surface({high + .005, y, z}) < 0) high += .005;
-                while (tooth.Surface({low - .005, y, z}) < 0) low -= .005;
-            }
-        truth.tip = tooth.ToWorld(top);
-        truth.width = high - low;
-        truth.crownHeight = top.z;
+        const double side = tooth.Width() / 2, contact = tooth.Height() * .6;
+        truth.width = tooth.Extreme({1, 0, 0}, {side, 0, contact}).x - tooth.Extreme({-1, 0, 0}, {-side, 0, contact}).x;
+        const Vec tip = tooth.Tip();
+        truth.tip = tooth.ToWorld(tip);
+        truth.crownHeight = tip.z;
         for (Vec apex : tooth.Apices()) truth.apices.push_back(tooth.ToWorld(apex));
         truth.rootLength = tooth.RootLength();
         m_truth.teeth.push_back(truth);
@@ -144,10 +111,10 @@ void Anatomy::Measure() {
         if (Find(fdi) || n == 8) continue;
         const Jaw jaw = place.IsUpper() ? Jaw::Upper : Jaw::Lower;
         const Vec p = place.Where().origin, axis = place.Where().axis;
-        const ToothShape* before = Find(n > 1 ? fdi - 1 : fdi + (fdi / 10 % 2 ? 10 : -10));
+        const ToothShape* before = Find(Mesial(fdi));
         const ToothShape* after = Find(fdi + 1);
         m_truth.gaps.push_back(
-            {fdi, p + axis * BelowCrest(jaw, p).below, axis, before && after ? Between(*before, *after) : 0});
+            {fdi, p + axis * BelowCrest(jaw, p).below, axis, before && after ? Apart(*before, *after) : 0});
     }
 
     for (bool upper : {true, false}) {
@@ -159,7 +126,7 @@ void Anatomy::Measure() {
             line.push_back({s < 0 ? -spot.x : spot.x, spot.y, z});
         }
     }
-    m_truth.occlusalPoint = {0, 20, (1.6 - m_options.opening) / 2};
+    m_truth.occlusalPoint = {0, 20, (1.2 - m_options.opening) / 2};
     m_truth.occlusalNormal = {0, 0, 1};
 
     if (!m_options.markers) return;

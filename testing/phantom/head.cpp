@@ -9,7 +9,7 @@
 namespace phantom {
 namespace {
 
-constexpr int kBlock = 12;
+constexpr int kBlock = 8;
 
 /// Calls `fill(tissue, at, index)` for every voxel, block by block on all cores.
 template <class Fill>
@@ -18,7 +18,7 @@ void ForEachVoxel(const Anatomy& head, const Grid& grid, const Fill& fill) {
                                     (grid.size[2] + kBlock - 1) / kBlock};
     const Point s = grid.spacing;
     const double lean = 1 + std::abs(std::sin(grid.tilt * M_PI / 180));
-    const double reach = std::hypot(s[0], s[1] * lean, s[2]) * kBlock / 2 * lean;
+    const double reach = Length({s[0], s[1] * lean, s[2]}) * kBlock / 2 * lean;
     tbb::parallel_for(0, blocks[0] * blocks[1] * blocks[2], [&](int n) {
         const int x = n % blocks[0] * kBlock, y = n / blocks[0] % blocks[1] * kBlock,
                   z = n / blocks[0] / blocks[1] * kBlock;

@@ -57,11 +57,11 @@ Mesh Crowns(const Anatomy& head, const ScanOptions& options) {
 void Colour(const Anatomy& head, Jaw jaw, Mesh& mesh) {
     for (const auto& point : mesh.points) {
         const Vec p{point[0], point[1], point[2]};
-        const Anatomy::Teeth near = head.Near(p, .5);
+        const Anatomy::Teeth near = head.Near(p, 4);
         double tooth = 1;
         for (const ToothShape* t : near) tooth = std::min(tooth, t->Distance(p));
         const double hard = std::min(tooth, head.ScanBodies(jaw, p));
-        const float u = static_cast<float>(Step(-.12, .12, head.Gum(jaw, p, near) - hard));
+        const float u = static_cast<float>(Step(0, .2, head.Gum(jaw, p, near) - hard));
         const float v = static_cast<float>(.5 + .2 * std::sin(p.x * .9) * std::sin(p.y * .7 + p.z));
         mesh.texture.push_back({u, v});
         mesh.colours.push_back(TextureColour(u, v));

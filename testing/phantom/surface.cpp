@@ -4,6 +4,7 @@
 
 #include <cstring>
 #include <numeric>
+#include <set>
 
 namespace phantom {
 namespace {
@@ -108,6 +109,8 @@ public:
     /// Finds the cells that the surface crosses, and how many triangles they will give.
     std::size_t Find(bool withPoints) {
         tbb::parallel_for(std::size_t{0}, m_grid.size(), [&](std::size_t n) { Fill(n, withPoints); });
+        for (int pass = 0; withPoints && pass < 6 && Mend(); ++pass) {
+        }
         std::size_t quads = 0;
         m_points.clear();
         for (const auto& block : m_grid) {
@@ -152,6 +155,8 @@ private:
             for (int j = 0; j < kCorners; ++j)
                 for (int i = 0; i < kCorners; ++i, ++c) {
                     values[c] = distance(Corner(from[0] + i, from[1] + j, from[2] + k));
+                    if (!m_flipped.empty() && m_flipped.contains({from[0] + i, from[1] + j, from[2] + k}))
+                        values[c] = -values[c];
                     (values[c] < 0 ? in : out) = true;
                 }
         if (!in || !out) return;
@@ -212,11 +217,75 @@ private:
         return best;
     }
 
+    /// Where sheets nearly touch, two cells can be joined twice, and four faces would share an edge.
+    /// There the grid's corner that is nearest to the surface changes sides. False if there was nothing to do.
+    bool Mend() {
+        std::set<std::array<int, 3>> corners;
+        for (const auto& block : m_grid) {
+            if (!block) continue;
+            for (int n = 0; n < kBlock * kBlock * kBlock; ++n) {
+                const int pattern = block->pattern[n];
+                if (pattern == 0 || pattern == 255) continue;
+                const std::array<int, 3> cell{block->cell[0] + n % kBlock, block->cell[1] + n / kBlock % kBlock,
+                                              block->cell[2] + n / kBlock / kBlock};
+                for (int axis = 0; axis < 3; ++axis)
+                    if (JoinedTwice(cell, pattern, axis)) corners.insert(Nearest(cell, axis));
+            }
+        }
+        std::set<std::size_t> blocks;
+        for (const std::array<int, 3>& c : corners) {
+            if (!m_flipped.insert(c).second) m_flipped.erase(c);
+            for (int n = 0; n < 8; ++n) {
+                const int i = c[0] - (n & 1), j = c[1] - (n >> 1 & 1), k = c[2] - (n >> 2);
+                if (i >= 0 && j >= 0 && k >= 0) blocks.insert(BlockOf(i, j, k));
+            }
+        }
+        for (std::size_t n : blocks)
+            if (n < m_grid.size()) Fill(n, true);
+        return !corners.empty();
+    }
+
+    /// Looks at the face towards the next cell along an axis.
+    bool JoinedTwice(std::array<int, 3> cell, int pattern, int axis) const {
+        constexpr int faces[3][4] = {{1, 3, 7, 5}, {2, 3, 7, 6}, {4, 5, 7, 6}};
+        constexpr int edges[3][4] = {{5, 11, 7, 9}, {1, 11, 3, 10}, {2, 7, 3, 6}};
+        constexpr int beyond[3][4] = {{4, 10, 6, 8}, {0, 9, 2, 8}, {0, 5, 1, 4}};
+        const auto& f = faces[axis];
+        const bool a = pattern >> f[0] & 1;
+        if (a != ((pattern >> f[2] & 1) != 0) || a == ((pattern >> f[1] & 1) != 0) || a == ((pattern >> f[3] & 1) != 0))
+            return false;
+        std::array<int, 3> next = cell;
+        ++next[axis];
+        for (int i = 1; i < 4; ++i)
+            if (PointOf(cell[0], cell[1], cell[2], edges[axis][i]) !=
+                    PointOf(cell[0], cell[1], cell[2], edges[axis][0]) ||
+                PointOf(next[0], next[1], next[2], beyond[axis][i]) !=
+                    PointOf(next[0], next[1], next[2], beyond[axis][0]))
+                return false;
+        return true;
+    }
+
+    std::array<int, 3> Nearest(std::array<int, 3> cell, int axis) const {
+        std::array<int, 3> best = cell;
+        double least = 1e9;
+        for (int n = 0; n < 8; ++n) {
+            if (!(n >> axis & 1)) continue;
+            const std::array<int, 3> c{cell[0] + (n & 1), cell[1] + (n >> 1 & 1), cell[2] + (n >> 2)};
+            const Vec p = Corner(c[0], c[1], c[2]);
+            const double d = std::abs(m_field.near(p, m_cell + 1)(p));
+            if (d < least) least = d, best = c;
+        }
+        return best;
+    }
+
+    std::size_t BlockOf(int i, int j, int k) const {
+        return (static_cast<std::size_t>(k / kBlock) * m_blocks[1] + j / kBlock) * m_blocks[0] + i / kBlock;
+    }
+
     /// The point of the sheet that crosses edge `e` of a cell.
     std::uint32_t PointOf(int i, int j, int k, int e) const {
-        const std::size_t n =
-            (static_cast<std::size_t>(k / kBlock) * m_blocks[1] + j / kBlock) * m_blocks[0] + i / kBlock;
-        if (!m_grid[n]) return UINT32_MAX;
+        const std::size_t n = BlockOf(i, j, k);
+        if (n >= m_grid.size() || !m_grid[n]) return UINT32_MAX;
         const int index = Index(i % kBlock, j % kBlock, k % kBlock);
         const int sheet = TheSheets().of[m_grid[n]->pattern[index]][e];
         return sheet < 0 ? UINT32_MAX : m_grid[n]->offset + m_grid[n]->first[index] + sheet;
@@ -260,6 +329,7 @@ private:
     std::array<int, 3> m_blocks;
     std::vector<std::unique_ptr<Block>> m_grid;
     std::vector<Vec> m_points;
+    std::set<std::array<int, 3>> m_flipped;  // corners that count for the other side
 };
 
 }  // namespace

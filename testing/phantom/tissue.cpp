@@ -22,19 +22,28 @@ double Noise(Vec p) {
         h = (h ^ (h >> 13)) * 0x2C1B3C6Du;
         return ((h ^ (h >> 16)) & 0xFFFF) / 65535.0;
     };
-    const double u = p.x - fx, v = p.y - fy, w = p.z - fz;
+    auto ease = [](double t) { return t * t * (3 - 2 * t); };
+    const double u = ease(p.x - fx), v = ease(p.y - fy), w = ease(p.z - fz);
     const double low = Mix(Mix(at(0, 0, 0), at(1, 0, 0), u), Mix(at(0, 1, 0), at(1, 1, 0), u), v);
     const double high = Mix(Mix(at(0, 0, 1), at(1, 0, 1), u), Mix(at(0, 1, 1), at(1, 1, 1), u), v);
     return Mix(low, high, w);
+}
+
+/// Muscles with fat between them.
+double SoftTissue(Vec p) {
+    const double layer = Noise({p.x * .055 + .3 * p.z * .05, p.y * .045, p.z * .03 + 9});
+    return Mix(kMuscle, kFat, .75 * Step(.05, .01, std::abs(layer - .5)));
 }
 
 /// Cortex outside, a net of trabeculae within.
 double BoneValue(Vec p, double distance, double cortex) {
     const double inner = Step(cortex - .4, cortex + .5, -distance);
     if (inner <= 0) return kCortex;
-    const double fine = Noise(p * 1.05), wide = Noise(p * .22 + Vec{7, 3, 5});
-    const double strand = Step(.40, .72, fine) * (420 + 420 * wide);
-    return Mix(kCortex, kMarrow + 130 * wide + strand, inner);
+    // Turned, so that its grain doesn't follow the voxels.
+    const Vec q{.80 * p.x + .36 * p.y - .48 * p.z, -.60 * p.x + .48 * p.y - .64 * p.z, .80 * p.y + .60 * p.z};
+    const double fine = Noise(q * 1.3), wide = Noise(q * .25);
+    const double strand = Step(.25, .85, fine) * (350 + 650 * wide);
+    return Mix(kCortex, kMarrow + 120 * wide + strand, inner);
 }
 
 bool Has(const std::vector<int>& list, int fdi) {
@@ -43,35 +52,47 @@ bool Has(const std::vector<int>& list, int fdi) {
 
 }  // namespace
 
-Tissue::Tissue(const Anatomy& head, Vec c, double reach) : m_head(head), m_teeth(head.Near(c, reach + 4)) {
-    const double far = reach * 1.6 + 1;
-    const double skin = head.Skin(c);
-    m_skin = skin < far;
-    m_deep = skin < -far - 9;
+Tissue::Tissue(const Anatomy& head, Vec c, double reach)
+    : m_head(head), m_teeth(head.Near(c, reach + 4)), m_centre(c), m_depth(head.Skin(c)) {
+    const double far = reach * 1.5 + 1;
+    m_skin = m_depth < far;
+    m_inside = m_depth < -far;
+    if (m_inside)
+        m_slope = Vec(head.Skin(c + Vec{reach, 0, 0}) - m_depth, head.Skin(c + Vec{0, reach, 0}) - m_depth,
+                      head.Skin(c + Vec{0, 0, reach}) - m_depth) *
+                  (1 / reach);
     m_markers = head.Markers(c) < far;
-    m_lower = m_skin && head.LowerBone(c) < far + 1;
-    m_upper = m_skin && head.UpperBone(c) < far + 1;
+    m_lower = m_skin && head.LowerBone(c) < far;
+    m_upper = m_skin && head.UpperBone(c) < far;
     m_spine = m_skin && head.Spine(c) < far;
     m_canal = m_lower && head.Canal(c) < far;
     m_sinus = m_upper && head.Sinus(c) < far;
     m_airway = m_skin && head.Airway(c) < far;
     m_implants = m_skin && head.Implants(c) < far;
-    m_mouth = m_skin && std::min(head.Gum(Jaw::Upper, c, m_teeth), head.Gum(Jaw::Lower, c, m_teeth)) < far + 12;
+    m_gum = m_skin && std::min(head.Gum(Jaw::Upper, c, m_teeth), head.Gum(Jaw::Lower, c, m_teeth)) < far;
+    m_mouth = m_skin && MouthAir(c) < far;
+}
+
+double Tissue::Skin(Vec p) const {
+    return m_inside ? m_depth + Dot(m_slope, p - m_centre) : m_head.Skin(p);
 }
 
 /// The space between the teeth and gingiva on one side, cheeks, lips and tongue on the other.
 double Tissue::MouthAir(Vec p) const {
-    double solid = 1e3, room = 1e3;
+    double solid = 1e3, room = 1e3, between = -1e3;
     for (Jaw jaw : {Jaw::Upper, Jaw::Lower}) {
         double d = m_head.Gum(jaw, p, m_teeth);
         for (const ToothShape* tooth : m_teeth)
             if (tooth->IsUpper() == (jaw == Jaw::Upper)) d = std::min(d, tooth->Distance(p));
-        const Anatomy::Depth at = m_head.BelowCrest(jaw, p);
-        const double fold = jaw == Jaw::Upper && at.out < 0 ? -1 : at.below - 10.5;
         solid = std::min(solid, d);
-        room = SmoothMin(room, SmoothMax(SmoothMax(d - kAirGap, fold, 2), at.along - 57, 3), 2);
+        // Cheeks and lips close in on the gingiva towards the fold; the palate is free.
+        const Anatomy::Depth at = m_head.BelowCrest(jaw, p);
+        const bool palate = jaw == Jaw::Upper && at.out < -3;
+        const double gap = kAirGap * (palate ? 1 : 1 - Step(3, 12, at.below));
+        room = SmoothMin(room, SmoothMax(SmoothMax(d - gap, at.below - (palate ? 11 : 12), 2), at.along - 57, 6), 2);
+        between = std::max({between, at.below, std::abs(at.out) - 5, at.along - 56});
     }
-    return std::max(room, -solid);
+    return std::max(SmoothMin(room, between, 4), -solid);
 }
 
 double Tissue::Bones(Vec p, double value, double voxel) const {
@@ -110,10 +131,10 @@ double Tissue::Teeth(Vec p, double value, double inBone, double voxel) const {
 double Tissue::Hounsfield(Vec p, double voxel) const {
     double value = kAir;
     if (m_skin) {
-        const double skin = m_deep ? -30 : m_head.Skin(p);
+        const double skin = m_inside ? std::min(Skin(p), -voxel) : Skin(p);
         if (skin < voxel) {
-            const double fat = m_deep ? 0 : Step(1.2, 2, -skin) * Step(9, 6, -skin - 3 * Noise(p * .12));
-            double tissue = Mix(kMuscle, kFat, fat);
+            const double fat = skin < -12 ? 0 : Step(1.2, 2, -skin) * Step(9, 6, -skin - 3 * Noise(p * .12));
+            double tissue = fat < 1 ? Mix(SoftTissue(p), kFat, fat) : kFat;
             if (m_mouth) tissue = Mix(tissue, kAir, Cover(MouthAir(p), voxel));
             tissue = Bones(p, tissue, voxel);
             if (m_airway) tissue = Mix(tissue, kAir, Cover(m_head.Airway(p), voxel));
@@ -124,7 +145,7 @@ double Tissue::Hounsfield(Vec p, double voxel) const {
                 if (inBone > 0) tissue = Mix(tissue, BoneValue(p, d, 1.9), inBone);
                 if (m_canal) {
                     const double canal = m_head.Canal(p);
-                    tissue = Mix(tissue, 1050, inBone * Cover(canal - .5, voxel));
+                    tissue = Mix(tissue, 1250, inBone * Cover(canal - .6, voxel));
                     tissue = Mix(tissue, kPulp, Cover(canal, voxel));
                 }
             }
@@ -150,7 +171,7 @@ std::uint8_t Tissue::LabelAt(Vec p) const {
     if (m_sinus && m_head.Sinus(p) < 0) return Sinus;
     if (m_lower && m_head.LowerBone(p) < 0) return LowerBone;
     if (m_upper && m_head.UpperBone(p) < 0) return UpperBone;
-    if (m_mouth)
+    if (m_gum)
         for (Jaw jaw : {Jaw::Upper, Jaw::Lower})
             if (m_head.Gum(jaw, p, m_teeth) < 0 && m_head.BelowCrest(jaw, p).below < 10) return Gingiva;
     return None;
@@ -168,7 +189,7 @@ double Artefacts::At(Vec p, std::size_t voxel) const {
     for (std::size_t i = 0; i < m_metal.size(); ++i) {
         const Vec off = p - m_metal[i];
         const double layer = std::exp(-Square(off.z / 3.2));
-        const double r = std::hypot(off.x, off.y);
+        const double r = Hypot(off.x, off.y);
         if (layer < .02 || r < 3) continue;
         // Rays that leave the metal; they change a little from slice to slice.
         const double angle = std::atan2(off.y, off.x), turn = std::floor(off.z * 2);
@@ -178,7 +199,7 @@ double Artefacts::At(Vec p, std::size_t voxel) const {
         for (std::size_t j = 0; j < i; ++j) {  // dark between two of them
             const Vec a = m_metal[j], ab = m_metal[i] - a, ap = p - a;
             const double t = (ap.x * ab.x + ap.y * ab.y) / (ab.x * ab.x + ab.y * ab.y);
-            const double away = std::hypot(ap.x - t * ab.x, ap.y - t * ab.y);
+            const double away = Hypot(ap.x - t * ab.x, ap.y - t * ab.y);
             sum -= layer * 520 * std::exp(-Square(away / 3.5)) * Step(-.1, .15, t) * Step(1.1, .85, t);
         }
     }

@@ -20,9 +20,13 @@ private:
     double Bones(Vec p, double value, double voxel) const;
     double Teeth(Vec p, double value, double inBone, double voxel) const;
 
+    double Skin(Vec p) const;
+
     const Anatomy& m_head;
     Anatomy::Teeth m_teeth;
-    bool m_skin, m_deep, m_lower, m_upper, m_spine, m_canal, m_sinus, m_airway, m_mouth, m_implants, m_markers;
+    Vec m_centre, m_slope;  // of the skin's distance, where the skin itself is far
+    double m_depth;
+    bool m_skin, m_inside, m_lower, m_upper, m_spine, m_canal, m_sinus, m_airway, m_mouth, m_gum, m_implants, m_markers;
 };
 
 /// Adds what metal and the detector do to an image.

@@ -87,17 +87,18 @@ double ToothShape::Top(double x, double y, double* fissure) const {
         const double u = x / m_width;
         return m_height - .35 * u * u - .06 * (1 - std::cos(u * 9.4));
     }
-    double first = -1e3, second = -1e3, top = -1e3;
+    double first = -1e3, second = -1e3, top = -1e3, depth = 1;
     const double soft = .45;
     for (const ToothKind::Cusp& c : m_kind->cusps) {
         const double dx = x - c.x * m_width, dy = y - c.y * m_depth;
         const double h = m_height - c.drop - c.along * (std::sqrt(dx * dx + soft * soft) - soft) -
                          c.across * (std::sqrt(dy * dy + soft * soft) - soft);
+        if (h > second) depth = c.along > 1 ? .35 : std::max(depth, .35);  // shallow at the marginal ridges
         top = top < -100 ? h : SmoothMax(top, h, .3);
         second = std::max(second, std::min(first, h));
         first = std::max(first, h);
     }
-    *fissure = std::exp(-Square((first - second) / .22));
+    *fissure = depth * std::exp(-Square((first - second) / .22));
     return top - .28 * *fissure;
 }
 
@@ -151,11 +152,13 @@ Line ToothShape::MarginLine() const {
 
 double ToothShape::Cuff(Vec world) const {
     const Vec q = ToLocal(world);
-    double rim = CervicalLine(q.x) + .9;
-    if (m_papilla[q.x > 0]) rim += m_height * .30 * Step(.55, 1.05, std::abs(q.x) / m_width);
-    const double thick = Mix(.25, 1.5, Step(0, 4, rim - q.z));
-    // The tooth narrows towards its tip; the cuff keeps the neck's form.
-    return SmoothMax(Body({q.x, q.y, std::max(q.z, -2.0)}, 1) - thick, q.z - rim, .5);
+    const Section s = CrownAt(std::clamp(q.z / m_height, 0.0, .6));
+    const double u = std::abs(q.x - s.x) / s.halfX, v = std::abs(q.y - s.y) / s.halfY;
+    // The papilla rises between the teeth and stays behind their faces.
+    const double papilla = m_papilla[q.x > 0] ? Step(.4, 1, u) * Step(1.25, .5, v) : 0;
+    const double rim = CervicalLine(q.x * (1 - .4 * Step(.5, 1, v))) + .9 + m_height * .34 * papilla;
+    const double thick = Mix(.3, 1.5, Step(0, 2.6, rim - q.z)) + .8 * papilla;
+    return SmoothMax(Body({q.x, q.y, std::clamp(q.z, -2.0, m_height * .6)}, 1) - thick, q.z - rim, .5);
 }
 
 double ToothShape::Pulp(Vec q) const {
@@ -164,9 +167,11 @@ double ToothShape::Pulp(Vec q) const {
     double d = 1e3;
     if (m_kind->roots.empty() || q.z > -m_trunk)
         d = Body(q, m_kind->roots.empty() ? Mix(.14, wide, Step(-m_root, 1, q.z)) : wide);
-    d = std::max(d, q.z - roof);
-    if (!m_kind->roots.empty()) d = std::max(d, -q.z - m_trunk * .7);
-    for (const ToothKind::Root& root : m_kind->roots) d = std::min(d, Root(root, q, .2));
+    // Horns reach up under the cusps.
+    const double horn = m_kind->roots.empty() ? 0 : .9 * (std::abs(q.x / m_width) + std::abs(q.y / m_depth)) - .5;
+    d = SmoothMax(d, q.z - roof - horn, .8);
+    if (!m_kind->roots.empty()) d = SmoothMax(d, -q.z - m_trunk * .6, .8);
+    for (const ToothKind::Root& root : m_kind->roots) d = SmoothMin(d, Root(root, q, .2), .5);
     return d;
 }
 
@@ -179,6 +184,56 @@ ToothShape::Layers ToothShape::At(Vec world) const {
     layers.dentine = layers.tooth + (IsFront() ? 1.0 : 1.7) * std::sqrt(t) * (1.2 - .2 * t);
     if (layers.tooth < -.4) layers.pulp = Pulp(q);
     return layers;
+}
+
+Vec ToothShape::Extreme(Vec direction, Vec p) const {
+    double reach = .6;
+    for (int n = 0; n < 30; ++n, reach *= .88) {
+        p = p + direction * reach;
+        for (int step = 0; step < 3; ++step) {
+            const double e = 1e-4, d = Surface(p);
+            const Vec g{Surface(p + Vec{e, 0, 0}) - d, Surface(p + Vec{0, e, 0}) - d, Surface(p + Vec{0, 0, e}) - d};
+            p = p - g * (d * e / std::max(Dot(g, g), 1e-12));
+        }
+    }
+    return p;
+}
+
+double ToothShape::FromMidline() const {
+    const double side = m_place.origin.x > 0 ? 1 : -1;
+    const Vec to{-side * m_place.distal.x, -side * m_place.outward.x, -side * m_place.axis.x};
+    return side * ToWorld(Extreme(to, {-m_width, 0, m_height * .7})).x;
+}
+
+Vec ToothShape::Tip() const {
+    Vec best = Extreme({0, 0, 1}, {0, 0, m_height});
+    for (const ToothKind::Cusp& cusp : m_kind->cusps) {
+        if (cusp.drop > 1) continue;
+        const Vec tip = Extreme({0, 0, 1}, {cusp.x * m_width, cusp.y * m_depth, m_height - cusp.drop});
+        if (tip.z > best.z) best = tip;
+    }
+    return best;
+}
+
+Vec Project(const ToothShape& tooth, Vec p) {
+    for (int n = 0; n < 6; ++n) {
+        const double e = 1e-4, d = tooth.Distance(p);
+        if (std::abs(d) < 1e-4) break;
+        const Vec g{tooth.Distance(p + Vec{e, 0, 0}) - d, tooth.Distance(p + Vec{0, e, 0}) - d,
+                    tooth.Distance(p + Vec{0, 0, e}) - d};
+        p = p - g * (d * e / std::max(Dot(g, g), 1e-12));
+    }
+    return p;
+}
+
+double Apart(const ToothShape& a, const ToothShape& b) {
+    // To and fro between both surfaces.
+    Vec q = b.ToWorld({0, 0, b.Height() * .6}), p = Project(a, q);
+    for (int n = 0; n < 25; ++n) {
+        q = Project(b, p);
+        p = Project(a, q);
+    }
+    return Length(p - q);
 }
 
 std::vector<Vec> ToothShape::Apices() const {

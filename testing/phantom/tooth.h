@@ -63,7 +63,10 @@ public:
     /// Whether a tooth stands beside it; the gingiva rises only towards neighbours.
     void SetNeighbours(bool mesial, bool distal) { m_papilla = {mesial, distal}; }
     /// Ground down for a crown, with a shoulder at `MarginHeight`.
-    void Prepare() { m_prepared = true; }
+    void Prepare() {
+        m_prepared = true;
+        m_papilla = {false, false};
+    }
     bool IsPrepared() const { return m_prepared; }
     double MarginHeight(double x) const { return CervicalLine(x) + 1.6; }
     Line MarginLine() const;
@@ -74,6 +77,10 @@ public:
     double Surface(Vec local) const;
     double Natural(Vec local) const;  ///< before any preparation
     Layers At(Vec world) const;
+    /// The farthest point of the surface in a direction, climbing from `start`; in the tooth's frame.
+    Vec Extreme(Vec direction, Vec start) const;
+    double FromMidline() const;  ///< of the crown's nearest point
+    Vec Tip() const;             ///< highest point of the crown, in the tooth's frame
     /// A lower bound of the distance, cheap.
     double Far(Vec world) const { return Capsule(world, m_low, m_high, m_radius, m_radius); }
 
@@ -109,5 +116,10 @@ private:
     std::array<bool, 2> m_papilla{true, true};
     bool m_prepared = false;
 };
+
+/// The point of the surface next to `p`, which lies near it.
+Vec Project(const ToothShape& tooth, Vec p);
+/// Shortest way between two crowns that don't overlap.
+double Apart(const ToothShape& a, const ToothShape& b);
 
 }  // namespace phantom

@@ -50,6 +50,11 @@ inline double Square(double x) {
     return x * x;
 }
 
+/// As std::hypot, without its care for overflow, which costs more than all the rest.
+inline double Hypot(double a, double b) {
+    return std::sqrt(a * a + b * b);
+}
+
 /// Minimum and maximum of two distances with a rounding of about `k`.
 inline double SmoothMin(double a, double b, double k) {
     const double h = std::max(k - std::abs(a - b), 0.0);
@@ -79,7 +84,7 @@ inline double Cylinder(Vec p, Vec a, Vec b, double r) {
     const Vec axis = Unit(b - a), middle = (a + b) * 0.5;
     const double along = Dot(p - middle, axis), half = Length(b - a) / 2;
     const double out = Length(p - middle - axis * along) - r, over = std::abs(along) - half;
-    return std::min(std::max(out, over), 0.0) + std::hypot(std::max(out, 0.0), std::max(over, 0.0));
+    return std::min(std::max(out, over), 0.0) + Hypot(std::max(out, 0.0), std::max(over, 0.0));
 }
 
 }  // namespace phantom
