@@ -127,7 +127,7 @@ void Anatomy::ShapeRidges() {
                 const double apart = (neck.x > 0 ? at.along : -at.along) - s;
                 const double weight = std::exp(-Square(apart / 4.5)) + 1e-9 / (1 + apart * apart);
                 const bool there = Find(tooth.Fdi());
-                const double loss = there ? 1.6 : m_options.edentulous ? 4.5 : 2.4;
+                const double loss = there ? 2.1 : m_options.edentulous ? 4.5 : 2.4;
                 ridge.crest += weight * (neck.z - up * loss);
                 ridge.half += weight * (tooth.NeckDepth() / 2 + (there ? 1.3 : m_options.edentulous ? -.6 : .3));
                 ridge.out += weight * at.out;
@@ -182,8 +182,8 @@ Anatomy::Depth Anatomy::BelowCrest(Jaw jaw, Vec p) const {
 }
 
 double Anatomy::Gum(Jaw jaw, Vec p, const Teeth& near) const {
-    double d = Alveolus(jaw, p) - 1.7;
-    if (jaw == Jaw::Upper) d = SmoothMin(d, Palate(p) - 2, 6);
+    double d = Alveolus(jaw, p) - 1.6;
+    if (jaw == Jaw::Upper) d = SmoothMin(d, Palate(p) - 2, 4);
     for (const ToothShape* tooth : near)
         if (tooth->IsUpper() == (jaw == Jaw::Upper)) d = SmoothMin(d, tooth->Cuff(p), .9);
     return d;

@@ -67,8 +67,8 @@ double Anatomy::Palate(Vec p) const {
     const double inside = -at.out;
     const double rugae = .35 * std::sin(p.y * 1.5 - std::abs(p.x) * .35) * Step(3, 6, inside) * Step(24, 14, p.y) *
                          Step(1, 3, std::abs(p.x));
-    const double vault = 10 + 10.5 * Step(2, 19, inside) + rugae;
-    return SmoothMax(SmoothMax((vault - p.z) * .8, p.z - 24.5, 1), SmoothMax(at.out - 1, at.along - 56, 4), 4);
+    const double vault = 12 + 8.5 * Step(2, 19, inside) + rugae;
+    return SmoothMax(SmoothMax((vault - p.z) * .8, p.z - 24.5, 1), SmoothMax(at.out + 3.5, at.along - 56, 4), 4);
 }
 
 double Anatomy::Sinus(Vec p) const {

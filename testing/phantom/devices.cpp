@@ -95,8 +95,14 @@ void Anatomy::Measure() {
     for (const ToothShape& tooth : m_teeth) {
         const ToothShape::Place& at = tooth.Where();
         ToothTruth truth{tooth.Fdi(), at.origin, at.axis, at.distal, at.outward, {}, {}, 0, 0, 0};
-        const double side = tooth.Width() / 2, contact = tooth.Height() * .6;
-        truth.width = tooth.Extreme({1, 0, 0}, {side, 0, contact}).x - tooth.Extreme({-1, 0, 0}, {-side, 0, contact}).x;
+        for (double side : {-1, 1}) {
+            double extent = 0;
+            for (double height : {.5, .7, .9}) {
+                const Vec start{side * tooth.Width() / 2, 0, tooth.Height() * height};
+                extent = std::max(extent, side * tooth.Extreme({side, 0, 0}, start).x);
+            }
+            truth.width += extent;
+        }
         const Vec tip = tooth.Tip();
         truth.tip = tooth.ToWorld(tip);
         truth.crownHeight = tip.z;

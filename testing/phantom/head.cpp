@@ -90,7 +90,7 @@ Mesh Head::Bone(Jaw jaw, int triangles) const {
         field.low = {-64, -12, -50}, field.high = {64, 100, 48};
     else
         field.low = {-74, -14, 4}, field.high = {74, 100, 62};
-    field.near = [&](Vec centre, double reach) -> Field::Distance {
+    field.near = [&](Vec centre, double reach) -> Distance {
         return [&head, jaw, near = head.Near(centre, reach + 1)](Vec p) {
             double d = jaw == Jaw::Lower ? head.LowerBone(p)
                                          : std::max({head.UpperBone(p), -head.Sinus(p), p.z - 60, p.y - 98});

@@ -1,11 +1,17 @@
 #include "testing/phantom/scan.h"
+#include "testing/phantom/surface.h"
 
 namespace phantom {
 
 void RemoveIf(Mesh& mesh, const std::function<bool(Vec)>& goes) {
+    RemovePoints(mesh, [&](std::uint32_t i) {
+        return goes({mesh.points[i][0], mesh.points[i][1], mesh.points[i][2]});
+    });
+}
+
+void RemovePoints(Mesh& mesh, const std::function<bool(std::uint32_t)>& goes) {
     std::vector<bool> gone(mesh.points.size());
-    for (std::size_t i = 0; i < gone.size(); ++i)
-        gone[i] = goes({mesh.points[i][0], mesh.points[i][1], mesh.points[i][2]});
+    for (std::uint32_t i = 0; i < gone.size(); ++i) gone[i] = goes(i);
     std::erase_if(mesh.triangles, [&](const auto& t) { return gone[t[0]] || gone[t[1]] || gone[t[2]]; });
 
     std::vector<std::uint32_t> now(mesh.points.size(), UINT32_MAX);

@@ -26,13 +26,14 @@ Mesh WithGingiva(const Anatomy& head, const ScanOptions& options) {
         field.low.z = std::min(field.low.z, implant.platform[2] + implant.axis[2] * 11 - 1);
         field.high.z = std::max(field.high.z, implant.platform[2] + implant.axis[2] * 11 + 1);
     }
-    field.near = [&head, &options, upper, base](Vec centre, double reach) -> Field::Distance {
+    field.near = [&head, &options, upper, base](Vec centre, double reach) -> Distance {
         return [&head, jaw = options.jaw, upper, base, near = head.Near(centre, reach + 3)](Vec p) {
             return std::max(Mouth(head, jaw, p, near), upper ? p.z - base : base - p.z);
         };
     };
     for (const MarginTruth& margin : head.Truth().margins)
-        if ((margin.fdi < 30) == upper) field.creases.push_back(margin.line);
+        if (const ToothShape* tooth = head.Find(margin.fdi); tooth->IsUpper() == upper)
+            field.creases.push_back({margin.line, [tooth](Vec p) { return tooth->Distance(p); }});
     Mesh mesh = Surface(field, options.closed ? options.triangles : static_cast<int>(options.triangles * 1.5));
     if (options.closed) return mesh;
 
@@ -108,14 +109,14 @@ Mesh ToothSurface(const ToothShape& tooth, int triangles, bool crownOnly) {
     const Vec a = tooth.ToWorld({0, 0, tooth.Height()}), b = tooth.ToWorld({0, 0, crownOnly ? 0 : -tooth.RootLength()});
     field.low = Vec(std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)) - Vec(r, r, r);
     field.high = Vec(std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)) + Vec(r, r, r);
-    field.near = [&tooth, crownOnly](Vec, double) -> Field::Distance {
+    field.near = [&tooth, crownOnly](Vec, double) -> Distance {
         if (!crownOnly) return [&tooth](Vec p) { return tooth.Distance(p); };
         return [&tooth](Vec p) {
             const Vec q = tooth.ToLocal(p);
             return std::max(tooth.Surface(q), tooth.CervicalLine(q.x) - q.z);
         };
     };
-    if (tooth.IsPrepared()) field.creases.push_back(tooth.MarginLine());
+    if (tooth.IsPrepared()) field.creases.push_back({tooth.MarginLine(), [&](Vec p) { return tooth.Distance(p); }});
     return Surface(field, triangles);
 }
 

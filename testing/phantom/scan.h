@@ -9,7 +9,7 @@ namespace phantom {
 Mesh MakeScan(const Anatomy& head, const ScanOptions& options);
 Mesh ToothSurface(const ToothShape& tooth, int triangles, bool crownOnly = false);
 
-/// Removes the triangles of which a corner answers true, and points that no triangle uses any more.
+/// `RemovePoints` by place.
 void RemoveIf(Mesh& mesh, const std::function<bool(Vec)>& goes);
 void Append(Mesh& mesh, const Mesh& other);
 std::vector<Vec> Normals(const Mesh& mesh);  ///< unit vectors at the points

@@ -76,7 +76,7 @@ struct Block {
 };
 
 /// Moves a point onto the surface, at most `reach` away.
-Vec Project(const Field::Distance& distance, Vec start, double reach) {
+Vec Project(const Distance& distance, Vec start, double reach) {
     Vec p = start, best = start;
     double least = 1e9;
     const double e = 1e-3;
@@ -112,7 +112,6 @@ public:
         for (int pass = 0; withPoints && pass < 6 && Mend(); ++pass) {
         }
         std::size_t quads = 0;
-        m_points.clear();
         for (const auto& block : m_grid) {
             if (!block) continue;
             block->offset = static_cast<std::uint32_t>(m_points.size());
@@ -146,7 +145,7 @@ private:
         const std::array<int, 3> from{bx * kBlock, by * kBlock, bz * kBlock};
         const double reach = m_cell * kBlock * .8661;
         const Vec middle = Corner(from[0], from[1], from[2]) + Vec(1, 1, 1) * (m_cell * kBlock / 2);
-        const Field::Distance distance = m_field.near(middle, reach * 1.2 + 1);
+        const Distance distance = m_field.near(middle, reach * 1.2 + 1);
         if (std::abs(distance(middle)) > reach * 1.7 + .5) return;
 
         std::array<double, kCorners * kCorners * kCorners> values;
@@ -184,7 +183,7 @@ private:
     }
 
     void AddPoints(Block& block, int pattern, const std::array<double, 8>& v, Vec corner,
-                   const Field::Distance& distance) const {
+                   const Distance& distance) const {
         const Sheets& sheets = TheSheets();
         for (int sheet = 0; sheet < sheets.count[pattern]; ++sheet) {
             Vec sum;
@@ -196,25 +195,9 @@ private:
                 sum = sum + Vec(Mix(a & 1, b & 1, t), Mix(a >> 1 & 1, b >> 1 & 1, t), Mix(a >> 2, b >> 2, t));
                 ++crossings;
             }
-            Vec p = Project(distance, corner + sum * (m_cell / crossings), m_cell * .6);
-            for (const Line& crease : m_field.creases) p = Snap(crease, p);
+            const Vec p = Project(distance, corner + sum * (m_cell / crossings), m_cell * .6);
             block.points.push_back(p);
         }
-    }
-
-    Vec Snap(const Line& crease, Vec p) const {
-        Vec best = p;
-        double nearest = Square(m_cell * .5);
-        if (Length(p - Vec(crease[0])) > 30) return p;
-        for (std::size_t i = 0; i < crease.size(); ++i) {
-            const Vec a = crease[i], ab = Vec(crease[(i + 1) % crease.size()]) - a;
-            const Vec on = a + ab * std::clamp(Dot(p - a, ab) / Dot(ab, ab), 0.0, 1.0), off = p - on;
-            if (Dot(off, off) < nearest) {
-                nearest = Dot(off, off);
-                best = on;
-            }
-        }
-        return best;
     }
 
     /// Where sheets nearly touch, two cells can be joined twice, and four faces would share an edge.
@@ -332,6 +315,21 @@ private:
     std::set<std::array<int, 3>> m_flipped;  // corners that count for the other side
 };
 
+/// Thin edges can leave crumbs beside the grid's corners.
+void DropCrumbs(Mesh& mesh) {
+    std::vector<std::uint32_t> root(mesh.points.size());
+    std::iota(root.begin(), root.end(), 0u);
+    auto find = [&](std::uint32_t p) {
+        while (root[p] != p) p = root[p] = root[root[p]];
+        return p;
+    };
+    for (const auto& t : mesh.triangles) root[find(t[0])] = root[find(t[1])] = find(t[2]);
+    std::vector<std::size_t> size(mesh.points.size());
+    for (const auto& t : mesh.triangles) ++size[find(t[0])];
+    const std::size_t least = *std::max_element(size.begin(), size.end()) / 200;
+    RemovePoints(mesh, [&](std::uint32_t p) { return size[find(p)] < least; });
+}
+
 }  // namespace
 
 Mesh Surface(const Field& field, int triangles) {
@@ -341,7 +339,11 @@ Mesh Surface(const Field& field, int triangles) {
     if (!found) return {};
     Mesher mesher(field, guess * std::sqrt(static_cast<double>(found) / triangles));
     mesher.Find(true);
-    return mesher.Build();
+    Mesh mesh = mesher.Build();
+    if (mesh.triangles.empty()) return {};
+    DropCrumbs(mesh);
+    for (const Crease& crease : field.creases) Follow(mesh, crease);
+    return mesh;
 }
 
 }  // namespace phantom

@@ -187,14 +187,13 @@ ToothShape::Layers ToothShape::At(Vec world) const {
 }
 
 Vec ToothShape::Extreme(Vec direction, Vec p) const {
-    double reach = .6;
-    for (int n = 0; n < 30; ++n, reach *= .88) {
-        p = p + direction * reach;
-        for (int step = 0; step < 3; ++step) {
-            const double e = 1e-4, d = Surface(p);
-            const Vec g{Surface(p + Vec{e, 0, 0}) - d, Surface(p + Vec{0, e, 0}) - d, Surface(p + Vec{0, 0, e}) - d};
-            p = p - g * (d * e / std::max(Dot(g, g), 1e-12));
-        }
+    double reach = 3;
+    for (int n = 0; n < 36; ++n, reach *= .88) {
+        const double e = 1e-4, d = Surface(p);
+        const Vec g{Surface(p + Vec{e, 0, 0}) - d, Surface(p + Vec{0, e, 0}) - d, Surface(p + Vec{0, 0, e}) - d};
+        const Vec normal = Unit(g);
+        p = p - g * (d * e / std::max(Dot(g, g), 1e-12));
+        if (n < 35) p = p + (direction - normal * Dot(direction, normal)) * reach;
     }
     return p;
 }

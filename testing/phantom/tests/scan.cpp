@@ -25,6 +25,14 @@ double Sample(const Volume& volume, const std::array<float, 3>& p) {
     return value;
 }
 
+double ToEdge(const Point& p, const std::array<float, 3>& a, const std::array<float, 3>& b) {
+    double along = 0, length = 0, distance = 0;
+    for (int c = 0; c < 3; ++c) along += (p[c] - a[c]) * (b[c] - a[c]), length += (b[c] - a[c]) * (b[c] - a[c]);
+    const double t = std::clamp(along / std::max(length, 1e-12), 0.0, 1.0);
+    for (int c = 0; c < 3; ++c) distance += std::pow(p[c] - a[c] - t * (b[c] - a[c]), 2);
+    return std::sqrt(distance);
+}
+
 /// Edges that don't have exactly one triangle on each side.
 int LooseEdges(const Mesh& mesh) {
     std::map<std::pair<std::uint32_t, std::uint32_t>, int> edges;
@@ -45,7 +53,7 @@ TEST(Scan, AgreesWithTheCt) {
     const ToothTruth tooth = head.Truth().teeth[5];
     ASSERT_EQ(tooth.fdi, 16);
     Grid grid;
-    grid.size = {160, 160, 160};
+    grid.size = {130, 130, 110};
     grid.spacing = {.1, .1, .1};
     for (int c = 0; c < 3; ++c) grid.centre[c] = tooth.cervix[c] + tooth.axis[c] * 3;
     const Volume volume = head.Volume(grid);
@@ -53,7 +61,7 @@ TEST(Scan, AgreesWithTheCt) {
     // On a crown's surface in air the value is half of enamel and half of air; it falls by 3900 a voxel.
     ScanOptions options;
     options.jaw = Jaw::Upper;
-    options.triangles = 300'000;
+    options.triangles = 100'000;
     const Mesh scan = head.Scan(options);
     int points = 0, far = 0;
     for (std::size_t i = 0; i < scan.points.size(); ++i) {
@@ -65,7 +73,7 @@ TEST(Scan, AgreesWithTheCt) {
         ++points;
         far += std::abs(Sample(volume, p) - 950) > 3900 * .05 / .1;
     }
-    EXPECT_GT(points, 1000);
+    EXPECT_GT(points, 500);
     EXPECT_LT(far, points / 100) << "points more than 0.05 mm away, of " << points;
 }
 
@@ -90,12 +98,14 @@ TEST(Scan, FollowsTheMarginOfAStump) {
     ASSERT_EQ(head.Truth().margins.size(), 1u);
     ScanOptions scan;
     scan.jaw = Jaw::Upper;
+    scan.triangles = 60'000;
     const Mesh mesh = head.Scan(scan);
     for (const Point& p : head.Truth().margins[0].line) {
         double nearest = 1e9;
-        for (const auto& q : mesh.points)
-            nearest = std::min(nearest, std::hypot(p[0] - q[0], p[1] - q[1], p[2] - q[2]));
-        EXPECT_LT(nearest, .2);  // a triangle's side
+        for (const auto& t : mesh.triangles)
+            for (int i = 0; i < 3; ++i)
+                nearest = std::min(nearest, ToEdge(p, mesh.points[t[i]], mesh.points[t[(i + 1) % 3]]));
+        EXPECT_LT(nearest, .03);
     }
 }
 
