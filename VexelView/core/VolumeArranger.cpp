@@ -20,11 +20,12 @@ namespace {
 constexpr double SameStep = 0.1;
 
 struct Steps {
-    double Modal = 0, Mean = 0;
+    double Modal = 0;  // the one that most neighbouring slices share
+    double Mean = 0;
     bool Even = true;
 };
 
-Steps Measure(std::span<const double> positions) {
+Steps Calculate_DataDimensions(std::span<const double> positions) {
     std::vector<double> gaps;
     double sum = 0;
     for (std::size_t i = 1; i < positions.size(); ++i) {
@@ -70,9 +71,9 @@ public:
 
     ArrangedVolume Run() {
         CheckCosines();
-        OrderSlices();
+        RearrangeData();
         UnmirrorRows();
-        if (!IsAligned()) TurnToPatientAxes();
+        if (!IsAligned()) Calculate_TransformData();
         return std::move(m_volume);
     }
 
@@ -95,10 +96,10 @@ private:
         if (!planner::Normalize(z) || std::abs(planner::ScalarProd(z, normal)) < 0.5) planner::setVector(normal, z);
     }
 
-    void OrderSlices() {
+    void RearrangeData() {
         const int slices = m_volume.Dims[2];
         double steps[3];
-        for (int a = 0; a < 3; ++a) steps[a] = ModalStep(Row(m_positions, a));
+        for (int a = 0; a < 3; ++a) steps[a] = Calculate_DataDimensions(Row(m_positions, a)).Modal;
         m_axis = steps[2] > std::max(steps[0], steps[1]) ? 2 : steps[1] > steps[0] ? 1 : 0;
 
         std::vector<double> sorted = m_positions;
@@ -110,7 +111,7 @@ private:
         if (slices < 2) return;
 
         const auto row = Row(sorted, m_axis);
-        const Steps step = Measure(row);
+        const Steps step = Calculate_DataDimensions(row);
         if (step.Modal < 1e-6 || step.Modal > 10000) {
             m_volume.Notices << "Strange voxel dimensions!";
             return;
@@ -202,7 +203,7 @@ private:
         return IsAxis(&m_cosines[0], 0, 1) && IsAxis(&m_cosines[3], 1, 1) && IsAxis(&m_cosines[6], 2, 1);
     }
 
-    void TurnToPatientAxes() {
+    void Calculate_TransformData() {
         const auto source = WrapVoxels(m_volume.Voxels.get(), m_volume.Dims, m_volume.Spacing);
         vtkNew<vtkImageChangeInformation> centred;
         centred->SetInputData(source);
@@ -249,10 +250,6 @@ private:
 };
 
 }  // namespace
-
-double ModalStep(std::span<const double> positions) {
-    return Measure(positions).Modal;
-}
 
 ArrangedVolume ArrangeVolume(const VolumeSource& source, const VolumeSettings& settings) {
     return Arranger(source, settings).Run();

@@ -5,7 +5,6 @@
 #include <QStringList>
 #include <array>
 #include <memory>
-#include <span>
 
 #include "VexelView/core/Coordinates.h"
 #include "VexelView/core/VolumeSource.h"
@@ -26,9 +25,6 @@ struct ArrangedVolume {
 /// into the patient's axes. What can't be had for lack of memory is left out, with a notice.
 /// The source must be checked: positions for every slice, as many voxels as the dimensions say.
 ArrangedVolume ArrangeVolume(const VolumeSource& source, const VolumeSettings& settings);
-
-/// The step that most neighbouring slices share; steps within 0.1 count as the same. 0 when there is none.
-double ModalStep(std::span<const double> positions);
 
 /// An image of voxels that it doesn't own, in volume units.
 vtkSmartPointer<vtkImageData> WrapVoxels(short* voxels, const std::array<int, 3>& dims,

@@ -158,6 +158,18 @@ bool TCoordinateSystem::GetOrigin(VolumePoint& origin) const {
     return view;
 }
 
+static void GetPlane(const IxPlannerView& view, VolumePoint& origin, DefaultVectors& plane) {
+    origin = view.GetWidgetOrigin();
+    plane = {view.GetWidgetNormal(), view.GetWidgetViewUp(), view.GetWidgetTangent()};
+}
+
+bool TCoordinateSystem::GetRearrangeVectors(VolumePoint& origin, DefaultVectors& plane) const {
+    const IxPresenterWindow* window = Host().FindPresenterWindow(TImageType::Axial, true);
+    const IxPlannerView* view = window ? window->GetMainWidgetVTK() : nullptr;
+    if (view) GetPlane(*view, origin, plane);
+    return view;
+}
+
 bool TCoordinateSystem::GetOriginAndOrientation(std::array<VolumePoint, 3>& origins,
                                                 std::array<DefaultVectors, 3>& planes) const {
     static constexpr std::array<TImageType, 2> kinds[] = {{TImageType::Axial, TImageType::Axial},
@@ -173,9 +185,8 @@ bool TCoordinateSystem::GetOriginAndOrientation(std::array<VolumePoint, 3>& orig
         }
         const IxPlannerView* view = window ? window->GetMainWidgetVTK() : nullptr;
         if (!view) return false;
-        origins[i] = view->GetWidgetOrigin();
+        GetPlane(*view, origins[i], planes[i]);
         if (Host().Volume()) origins[i] = Host().Volume()->ClipPointTo3D(origins[i]);
-        planes[i] = {view->GetWidgetNormal(), view->GetWidgetViewUp(), view->GetWidgetTangent()};
         if (std::isnan(origins[i].v[0]) || std::isnan(planes[i].Normal.v[0])) return false;
     }
     return true;

@@ -41,6 +41,8 @@ public:
                                           VolumeVector coronal);
     /// The origin of the first owner's plane. False without owners.
     bool GetOrigin(VolumePoint& origin) const;
+    /// The axial view's plane, to which a new arrangement of the volume turns. False when there is none.
+    bool GetRearrangeVectors(VolumePoint& origin, DefaultVectors& plane) const;
     /// Planes of the axial, coronal (or cross-section) and sagittal (or tangent) view. False when one is missing.
     bool GetOriginAndOrientation(std::array<VolumePoint, 3>& origins, std::array<DefaultVectors, 3>& planes) const;
 
