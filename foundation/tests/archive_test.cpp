@@ -8,8 +8,10 @@
 #include <random>
 
 #include "foundation/archive/ArchiveUtil.h"
+#include "foundation/archive/CAM5.h"
 #include "foundation/archive/TZIPUtil.h"
 #include "foundation/archive/xCompressionLibrary.h"
+#include "foundation/crypto/CryptoUtil.h"
 
 using namespace ArchiveUtil;
 
@@ -226,4 +228,38 @@ TEST(Compression, ChunksComeBackAndErrorsAreTold) {
     // A header that promises 64 GiB.
     const unsigned char bomb[] = {0x28, 0xB5, 0x2F, 0xFD, 0xE0, 0, 0, 0, 0, 0x10, 0, 0, 0, 0x01, 0, 0};
     EXPECT_EQ(message([&] { Decompress(std::as_bytes(std::span(bomb))); }), "Invalid compressed data!");
+}
+
+TEST(CAM5, RunsTheVendorsToolsOnCopies) {
+    const QTemporaryDir dir;
+    const QString tools = dir.filePath("tools");
+    // Stand-ins that pack and unpack with tar, enciphered as the real ones are.
+    const std::pair<QString, QByteArray> scripts[] = {
+        {"WielandCAMEncryptor", "#!/bin/sh\ntar -cf \"$1.cam5zip\" -C \"$1\" .\n"},
+        {"WielandCAMDecryptor", "#!/bin/sh\nmkdir \"${1%.cam5zip}\" && tar -xf \"$1\" -C \"${1%.cam5zip}\"\n"}};
+    for (const auto& [name, script] : scripts) {
+        const QString path = tools + '/' + name + ".yexe";
+        Write(path, script);
+        ASSERT_TRUE(CryptoUtil::encryptFileAes256(path.toStdString(), path.toStdString(),
+                                                  CryptoUtil::GetCADEncryptionPassword(),
+                                                  CryptoUtil::GetCADEncryptionAlgorithm()));
+    }
+    const QString mesh = dir.filePath("out/crown 1.stl");
+    Write(mesh, "solid");
+    Write(dir.filePath("out/job.cam5"), "<Attachments>crown 1.stl</Attachments>");
+    Write(dir.filePath("out/crown 1.cam5zip"), "of last week");
+
+    EXPECT_EQ(TCAM5Encryptor(mesh, dir.filePath("out/job.cam5"), dir.filePath("none")).cam5ZipFile, "");
+    const QString container = TCAM5Encryptor(mesh, dir.filePath("out/job.cam5"), tools).cam5ZipFile;
+    EXPECT_EQ(container, dir.filePath("out/crown 1.cam5zip"));
+    QString unpacked;
+    {
+        const TCAM5Decryptor decryptor(container, tools);
+        ASSERT_EQ(decryptor.stlFiles.size(), 1);
+        unpacked = decryptor.stlFiles[0];
+        EXPECT_EQ(Read(unpacked), "solid");
+        EXPECT_EQ(Read(decryptor.cam5File), "<Attachments>Surface_A.stl</Attachments>");
+    }
+    EXPECT_FALSE(QFile::exists(unpacked));
+    EXPECT_TRUE(TCAM5Decryptor(mesh + "x", tools).stlFiles.isEmpty());
 }

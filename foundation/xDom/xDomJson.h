@@ -6,7 +6,6 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/archive/xCompressionLibrary.h"
 #include "foundation/xDom/xDomSerialization.h"
 
 namespace xDomSerialization {
@@ -22,31 +21,17 @@ inline constexpr std::string_view kDataSuffix = ".json.data";
 xDomResult<void> WriteJsonFile(const xDomValue& root, const std::filesystem::path& file,
                                std::vector<const xDomValue*>& binaries);
 
-/// A JSON text, and the nodes whose values are still to be decoded from it.
-class JsonText {
-public:
-    struct Pending {
-        xDomValue* node;
-        TypedValue value;
-    };
-    enum class Outcome { Good, NotJson, NotAnObject };
-
-    /// False when the file can't be read.
-    bool Read(const std::filesystem::path& file);
-    void Take(const std::vector<char>& text);
-    /// Creates the nodes below `root`.
-    Outcome Parse(xDomValue& root);
-    const std::vector<Pending>& Values() const { return m_values; }
-
-private:
-    class Walker;
-
-    char* Room(std::size_t size);
-
-    xCompressionLibrary::Buffer m_text;
-    std::size_t m_size = 0;
-    std::vector<Pending> m_values;
-    std::deque<std::string> m_unescaped;  ///< the few values that were written with escapes
+/// A value that is long, or not in the text, and still to be decoded. The payload lies in the text.
+struct PendingValue {
+    xDomValue* node;
+    TypedValue value;
 };
+
+enum class TextOutcome { Good, NotJson, NotAnObject, DamagedValue };
+
+/// Creates the nodes below `root`. `escaped` takes the few values that were written with escapes; it
+/// has to live as long as `pending`.
+TextOutcome ParseJson(std::string_view text, xDomValue& root, std::vector<PendingValue>& pending,
+                      std::deque<std::string>& escaped);
 
 }  // namespace xDomSerialization

@@ -1,10 +1,12 @@
 #include "foundation/xDom/xDomSerialization.h"
 
+#include <QFile>
 #include <algorithm>
 #include <charconv>
 #include <mutex>
 
 #include "foundation/archive/ParallelFor.h"
+#include "foundation/archive/xCompressionLibrary.h"
 #include "foundation/xDom/Base64.h"
 #include "foundation/xDom/xDomDocumentBinaryReader.h"
 #include "foundation/xDom/xDomFiles.h"
@@ -13,6 +15,8 @@
 
 namespace xDomSerialization {
 namespace {
+
+constexpr char kDamaged[] = "damaged Base64 data";
 
 /// Decodes the values of one document. Used by several threads at once.
 class Decoder {
@@ -37,7 +41,7 @@ public:
 private:
     static xDomResult<std::vector<char>> Inline(const TypedValue& value) {
         std::vector<char> bytes;
-        if (!Base64::base64_decode(value.payload, bytes)) return DomFailure("damaged Base64 data");
+        if (!Base64::base64_decode(value.payload, bytes)) return DomFailure(kDamaged);
         if (value.type == DataType::Base64Zstd || value.type == DataType::Base64ZstdEnc)
             bytes = xZstd::ZstdDecompress(bytes.data(), bytes.size());
         if (value.type == DataType::Base64 || value.type == DataType::Base64Zstd) return bytes;
@@ -72,7 +76,7 @@ private:
 };
 
 /// The error of the first value that can't be decoded.
-xDomResult<void> DecodeAll(const std::vector<JsonText::Pending>& values, const Decoder& decoder) {
+xDomResult<void> DecodeAll(const std::vector<PendingValue>& values, const Decoder& decoder) {
     std::mutex mutex;
     std::size_t firstFailed = values.size();
     std::string message;
@@ -98,19 +102,42 @@ xDomResult<void> DecodeAll(const std::vector<JsonText::Pending>& values, const D
     return {};
 }
 
-xDomResult<void> ParseFile(const std::filesystem::path& file, JsonText& text, xDomDocument& document) {
-    auto outcome = JsonText::Outcome::NotJson;
-    if (text.Read(file)) outcome = text.Parse(*document.GetRoot());
-    if (outcome == JsonText::Outcome::NotJson) {
-        const auto deciphered = LoadEncryptedJsonBuffer(file);
-        if (!deciphered) return tl::unexpected(deciphered.error());
-        document = xDomDocument();
-        text = JsonText();
-        text.Take(*deciphered);
-        outcome = text.Parse(*document.GetRoot());
-        if (outcome == JsonText::Outcome::NotJson) return DomFailure("error loading JSON" + file.string());
+/// The text of a document, from its file or deciphered, and what is still to be decoded from it.
+struct Source {
+    QFile file;
+    std::vector<char> deciphered;
+    std::deque<std::string> escaped;
+    std::vector<PendingValue> pending;
+};
+
+xDomResult<void> Parse(const std::filesystem::path& path, Source& source, xDomDocument& document) {
+    auto outcome = TextOutcome::NotJson;
+    source.file.setFileName(QString::fromStdString(path.string()));
+    if (source.file.open(QIODevice::ReadOnly)) {
+        const qint64 size = source.file.size();
+        if (const uchar* text = source.file.map(0, size))
+            outcome = ParseJson({reinterpret_cast<const char*>(text), static_cast<std::size_t>(size)},
+                                *document.GetRoot(), source.pending, source.escaped);
     }
-    if (outcome == JsonText::Outcome::NotAnObject) return DomFailure("error parsing JSON" + file.string());
+    if (outcome == TextOutcome::NotJson) {
+        auto deciphered = LoadEncryptedJsonBuffer(path);
+        if (!deciphered) return tl::unexpected(deciphered.error());
+        source.deciphered = std::move(*deciphered);
+        source.pending.clear();
+        document = xDomDocument();
+        outcome = ParseJson({source.deciphered.data(), source.deciphered.size()}, *document.GetRoot(), source.pending,
+                            source.escaped);
+    }
+    switch (outcome) {
+        case TextOutcome::Good:
+            return {};
+        case TextOutcome::NotJson:
+            return DomFailure("error loading JSON" + path.string());
+        case TextOutcome::NotAnObject:
+            return DomFailure("error parsing JSON" + path.string());
+        case TextOutcome::DamagedValue:
+            return DomFailure(kDamaged);
+    }
     return {};
 }
 
@@ -129,10 +156,10 @@ TypedValue parseDataType(std::string_view value) {
 xDomResult<xDomDocument> LoadJson(const std::filesystem::path& path) {
     const DocumentFiles files(path);
     xDomDocument document;
-    JsonText text;
-    if (const auto parsed = ParseFile(files.json, text, document); !parsed) return tl::unexpected(parsed.error());
+    Source source;
+    if (const auto parsed = Parse(files.json, source, document); !parsed) return tl::unexpected(parsed.error());
 
-    const auto& values = text.Values();
+    const std::vector<PendingValue>& values = source.pending;
     std::optional<xDomDocumentBinaryReader> sideFile;
     if (std::any_of(values.begin(), values.end(),
                     [](const auto& pending) { return pending.value.type == DataType::BinOffset; }))
