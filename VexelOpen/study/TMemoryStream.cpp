@@ -1,19 +1,28 @@
 #include "VexelOpen/study/TMemoryStream.h"
 
+#include <sys/mman.h>
+#include <unistd.h>
+
 #include <QFile>
-#include <cstdlib>
 
 void TMemoryStream::Free::operator()(char* p) const {
-    std::free(p);
+    ::munmap(p, mapped);
 }
 
 Status TMemoryStream::SetSize(std::int64_t bytes) {
     clear();
     if (bytes < 0) return Fail(Failure::Kind::Internal, "A volume can't have a negative size.");
     if (bytes == 0) return {};
-    // calloc takes zeroed pages from the system as they are touched: no pass over the memory here.
-    m_buffer.reset(static_cast<char*>(std::calloc(static_cast<std::size_t>(bytes), 1)));
-    if (!m_buffer) return Fail(Failure::Kind::Internal, "Memory allocation failed!\nPlease restart the Application.");
+    const auto noMemory = Fail(Failure::Kind::Internal, "Memory allocation failed!\nPlease restart the Application.");
+    // The system promises more than it has and ends the program later.
+    const std::int64_t physical = std::int64_t{::sysconf(_SC_PHYS_PAGES)} * ::sysconf(_SC_PAGESIZE);
+    if (bytes > physical) return noMemory;
+    const auto size = static_cast<std::size_t>(bytes);
+    void* memory = ::mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (memory == MAP_FAILED) return noMemory;
+    // Fetched in small pages a large volume costs more time than reading its files.
+    ::madvise(memory, size, MADV_HUGEPAGE);
+    m_buffer = {static_cast<char*>(memory), Free{size}};
     m_size = bytes;
     return {};
 }

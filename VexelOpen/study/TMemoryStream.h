@@ -23,6 +23,7 @@ public:
 
 private:
     struct Free {
+        std::size_t mapped;
         void operator()(char* p) const;
     };
     std::unique_ptr<char, Free> m_buffer;

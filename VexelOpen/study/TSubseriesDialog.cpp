@@ -39,6 +39,8 @@ TSubseriesDialog::TSubseriesDialog(QWidget* parent, Qt::WindowFlags flags) : QDi
     m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
     m_table->setSelectionMode(QAbstractItemView::SingleSelection);
     m_table->horizontalHeader()->setStretchLastSection(true);
+    // The style sheet alone leaves the titles black on black.
+    for (int column = 0; column < 3; ++column) m_table->horizontalHeaderItem(column)->setForeground(Qt::white);
     m_table->verticalHeader()->hide();
     m_image = new QLabel(panel);
     m_image->setObjectName("img");

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <limits>
 
 #include "VexelOpen/study/ImageDicomData.h"
 #include "VexelOpen/study/dicom/PixelFormat.h"
+
+// Hundreds of slices pass through here while the user waits.
+#pragma GCC optimize("O3")
 
 GreySamples::GreySamples(const PixelFormat& format, const ImageDicomData& header)
     : m_bytes(format.allocated / 8),
@@ -23,24 +25,21 @@ GreySamples::GreySamples(const PixelFormat& format, const ImageDicomData& header
 template <class Stored, class Scale>
 void GreySamples::Run(const std::uint8_t* stored, std::size_t count, std::int16_t* values, int up, int down,
                       Scale scale) {
-    using Limits = std::numeric_limits<std::int16_t>;
-    const auto one = [=](const std::uint8_t* from, std::int16_t* to) {
-        Stored sample;
-        std::memcpy(&sample, from, sizeof sample);
-        sample = static_cast<Stored>(sample << up);
-        const auto value = scale(static_cast<Stored>(sample >> down));
-        using Value = decltype(value);
-        *to = static_cast<std::int16_t>(std::clamp<Value>(value, Limits::min(), Limits::max()));
-    };
-    // Blocks of a fixed length let the compiler use vector instructions.
-    constexpr std::size_t block = 256;
-    std::size_t i = 0;
-    for (; i + block <= count; i += block) {
-        std::int16_t results[block];
-        for (std::size_t k = 0; k < block; ++k) one(stored + (i + k) * sizeof(Stored), results + k);
-        std::memcpy(values + i, results, sizeof results);
+    // Blocks of a fixed length in typed arrays: so the compiler uses vector instructions.
+    constexpr std::size_t block = 512;
+    Stored samples[block] = {};
+    std::int16_t results[block];
+    for (std::size_t i = 0; i < count; i += block) {
+        const std::size_t length = std::min(block, count - i);
+        std::memcpy(samples, stored + i * sizeof(Stored), length * sizeof(Stored));
+        for (std::size_t k = 0; k < block; ++k) {
+            const auto value = scale(static_cast<Stored>(static_cast<Stored>(samples[k] << up) >> down));
+            using Value = decltype(value + 0);
+            const Value low = value < Value{-32768} ? Value{-32768} : value;
+            results[k] = static_cast<std::int16_t>(low > Value{32767} ? Value{32767} : low);
+        }
+        std::memcpy(values + i, results, length * sizeof(std::int16_t));
     }
-    for (; i < count; ++i) one(stored + i * sizeof(Stored), values + i);
 }
 
 template <class Stored>
@@ -55,6 +54,11 @@ void GreySamples::Choose(const std::uint8_t* stored, std::size_t count, std::int
 }
 
 void GreySamples::Convert(const std::uint8_t* stored, std::size_t count, std::int16_t* values) const {
+    const bool isReady = m_bytes == 2 && m_isSigned && m_up == 0 && m_down == 0 && m_slope == 1 && m_intercept == 0;
+    if (isReady) {
+        std::memcpy(values, stored, count * sizeof *values);
+        return;
+    }
     if (m_bytes == 1)
         m_isSigned ? Choose<std::int8_t>(stored, count, values) : Choose<std::uint8_t>(stored, count, values);
     else
