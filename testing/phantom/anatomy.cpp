@@ -185,7 +185,13 @@ double Anatomy::Gum(Jaw jaw, Vec p, const Teeth& near) const {
     double d = Alveolus(jaw, p) - 1.6;
     if (jaw == Jaw::Upper) d = SmoothMin(d, Palate(p) - 2, 4);
     for (const ToothShape* tooth : near)
-        if (tooth->IsUpper() == (jaw == Jaw::Upper)) d = SmoothMin(d, tooth->Cuff(p), .9);
+        if (tooth->IsUpper() == (jaw == Jaw::Upper) && tooth->Far(p) < d + 3.5) d = SmoothMin(d, tooth->Cuff(p), .9);
+    return d;
+}
+
+double Anatomy::ToTeeth(Jaw jaw, Vec p, const Teeth& near, double d) const {
+    for (const ToothShape* tooth : near)
+        if (tooth->IsUpper() == (jaw == Jaw::Upper) && tooth->Far(p) < d) d = std::min(d, tooth->Distance(p));
     return d;
 }
 

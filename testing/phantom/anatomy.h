@@ -25,6 +25,8 @@ public:
     double Airway(Vec p) const;  ///< nose and throat
     double Skin(Vec p) const;
     double Gum(Jaw jaw, Vec p, const Teeth& near) const;
+    /// Distance to the jaw's teeth, or `otherwise` if that is less.
+    double ToTeeth(Jaw jaw, Vec p, const Teeth& near, double otherwise) const;
     double Implants(Vec p) const;
     double ScanBodies(Jaw jaw, Vec p) const;
     double Markers(Vec p) const;

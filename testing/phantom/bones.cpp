@@ -87,7 +87,8 @@ double Anatomy::Airway(Vec p) const {
     const double concha = std::min(Hypot(side - 9.2, (p.z - 33) * .75) - 4.0, Hypot(side - 6.8, (p.z - 47) * .6) - 3.0);
     nose = std::max(nose, -SmoothMax(concha, std::abs(p.y - 36) - 24, 5));
     const Vec q{side, p.y, p.z};
-    const double nostril = Capsule(q, {5.5, -12, 20}, {5, 6, 30}, 3.6, 4.5);
+    const double nostril = std::min(Capsule(q, {5.5, -14, 17}, {5.2, -9, 31}, 3.2, 3.3),
+                                    Capsule(q, {5.2, -9, 31}, {5.2, 7, 38}, 3.3, 3.3));
     const double throat = SmoothMax(Ellipsoid({p.x, p.y - 72 - .08 * std::max(-p.z, 0.0), 0},
                                               {12 + 2 * std::sin(p.z * .11), 6.5 + 1.8 * std::sin(p.z * .08 + 1), 1e3}),
                                     std::max(p.z - 44, -p.z - 90), 6);
@@ -99,20 +100,20 @@ double Anatomy::UpperBone(Vec p) const {
     double d = SmoothMin(Alveolus(Jaw::Upper, p), Palate(p), 5);
     d = SmoothMin(d, Sinus(p) - 1.6, 4);
     const double nose = Nose(p);
-    d = SmoothMin(d, std::max(std::abs(nose - .9) - .9, 1.5 - p.y), 2);
+    d = SmoothMin(d, std::max(std::abs(nose - .9) - .9, 9 - p.y), 2);
     d = std::min(d, std::max({std::abs(p.x - .8 * std::sin(p.z * .12)) - .7, nose, 12 - p.y}));
 
     const double orbit = Orbit(p);
-    const double rim = SmoothMax(std::abs(orbit - 1.8) - 1.8, 10 - p.y - .25 * q.x, 3);
+    const double rim = SmoothMax(std::abs(orbit - 1.8) - 1.8, 4 + .25 * q.x - p.y, 3);
     d = SmoothMin(d, rim, 4);
     double cheek = Capsule(q, {37, 17, 36}, {55, 31, 43}, 7.5, 5.5);
-    cheek = SmoothMin(cheek, Capsule(q, {55, 31, 43}, {66, 58, 43}, 4.5, 2.8), 4);
-    cheek = SmoothMin(cheek, Capsule(q, {66, 58, 43}, {64, 86, 45}, 2.8, 4), 4);
+    cheek = SmoothMin(cheek, Capsule(q, {55, 31, 43}, {65, 58, 43}, 4.5, 2.8), 4);
+    cheek = SmoothMin(cheek, Capsule(q, {65, 58, 43}, {62, 86, 45}, 2.8, 4), 4);
     cheek = SmoothMin(cheek, Capsule(q, {53, 28, 46}, {51, 22, 74}, 5, 4), 4);
     d = SmoothMin(d, cheek, 5);
     d = SmoothMin(d, Capsule(q, {0, 0, 66}, {5, -2, 52}, 5, 2), 4);         // nasal bones
     d = SmoothMin(d, Capsule(q, {17, 62, 22}, {19, 62, 48}, 2.2, 3.5), 3);  // pterygoid plates
-    d = SmoothMin(d, Capsule(q, {61, 101, 38}, {62, 100, 22}, 9, 5.5), 6);  // mastoid
+    d = SmoothMin(d, Capsule(q, {56, 100, 38}, {58, 100, 22}, 8, 5.5), 6);  // mastoid
     const double cranium = Cranium(p);
     d = SmoothMin(d, std::max(std::abs(cranium - 3) - 3, 13 - Hypot(p.x, p.y - 112)), 4);
     return std::max({d, -nose, -orbit});
@@ -138,8 +139,10 @@ double Anatomy::Skin(Vec p) const {
     d = SmoothMin(d, Ellipsoid(p - Vec{0, 52, 18}, {66, 62, 66}), 18);      // face
     d = SmoothMin(d, Capsule(q, {0, 13, -33}, {25, 30, -31}, 20, 23), 14);  // lower jaw
     d = SmoothMin(d, Ellipsoid(q - Vec{40, 84, 22}, {28, 26, 42}), 16);
+    d = SmoothMin(d, Capsule(q, {46, 27, 64}, {62, 76, 45}, 15, 15), 14);  // temple
     d = SmoothMin(d, Capsule(q, {25, 30, -31}, {45, 74, -18}, 23, 18), 10);
-    d = SmoothMin(d, Ellipsoid(p - Vec{0, -3, -34}, {17, 9, 12}), 14);                            // chin
+    d = SmoothMin(d, Ellipsoid(p - Vec{0, -1, -33}, {21, 10, 13}), 16);  // chin
+    d = SmoothMin(d, Ellipsoid(p - Vec{0, 6, -19}, {30, 13.5, 14}), 10);
     d = SmoothMin(d, SmoothMax(Ellipsoid({p.x, p.y - 98, 0}, {56, 54, 1e3}), p.z + 10, 25), 22);  // neck
     d = SmoothMin(d, Ellipsoid(q - Vec{32, 19, 36}, {24, 22, 24}), 22);                           // cheek
     d = SmoothMin(d, Capsule(q, {0, -2, 88}, {30, 6, 84}, 9, 7), 12);                             // brow
@@ -147,8 +150,8 @@ double Anatomy::Skin(Vec p) const {
     d = SmoothMax(d, -Ellipsoid(q - Vec{31, -8, 66}, {16, 15, 10}), 9);
     d = SmoothMin(d, Length(q - Vec{31, 13.5, 66}) - 12.5, 2);
     // Nose.
-    d = SmoothMin(d, Capsule(p, {0, -1, 70}, {0, -19, 34}, 6, 8), 9);
-    d = SmoothMin(d, Capsule(q, {0, -8, 31}, {7.5, -9, 29.5}, 8, 7), 6);
+    d = SmoothMin(d, Capsule(p, {0, -1, 70}, {0, -18, 34}, 6, 9), 10);
+    d = SmoothMin(d, Capsule(q, {0, -11, 31}, {9, -12, 29.5}, 8, 6.5), 5);
     d = SmoothMin(d, Capsule(p, {0, -23, 32}, {0, -10, 27}, 6, 5), 5);
     // Lips around a closed mouth.
     const double bend = q.x * q.x * .008;

@@ -35,7 +35,9 @@ void ForEachVoxel(const Anatomy& head, const Grid& grid, const Fill& fill) {
 
 Point Grid::At(double i, double j, double k) const {
     const double x = (i - (size[0] - 1) / 2.0) * spacing[0], y = (j - (size[1] - 1) / 2.0) * spacing[1];
-    const double z = (k - (size[2] - 1) / 2.0) * spacing[2], angle = tilt * M_PI / 180;
+    const double z = (k - (size[2] - 1) / 2.0) * spacing[2];
+    if (tilt == 0) return {centre[0] + x, centre[1] + y, centre[2] + z};
+    const double angle = tilt * M_PI / 180;
     return {centre[0] + x, centre[1] + y * std::cos(angle), centre[2] + z - y * std::sin(angle)};
 }
 

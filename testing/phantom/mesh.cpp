@@ -1,3 +1,5 @@
+#include <tbb/parallel_for.h>
+
 #include "testing/phantom/scan.h"
 #include "testing/phantom/surface.h"
 
@@ -10,8 +12,9 @@ void RemoveIf(Mesh& mesh, const std::function<bool(Vec)>& goes) {
 }
 
 void RemovePoints(Mesh& mesh, const std::function<bool(std::uint32_t)>& goes) {
-    std::vector<bool> gone(mesh.points.size());
-    for (std::uint32_t i = 0; i < gone.size(); ++i) gone[i] = goes(i);
+    std::vector<char> gone(mesh.points.size());
+    tbb::parallel_for(std::size_t{0}, gone.size(),
+                      [&](std::size_t i) { gone[i] = goes(static_cast<std::uint32_t>(i)); });
     std::erase_if(mesh.triangles, [&](const auto& t) { return gone[t[0]] || gone[t[1]] || gone[t[2]]; });
 
     std::vector<std::uint32_t> now(mesh.points.size(), UINT32_MAX);

@@ -1,5 +1,7 @@
 #include "testing/phantom/scan.h"
 
+#include <tbb/parallel_for.h>
+
 #include "testing/phantom/surface.h"
 
 namespace phantom {
@@ -10,10 +12,7 @@ constexpr double kEnd = 55;   // and to the back
 
 /// Crowns, gingiva and scan bodies of one jaw.
 double Mouth(const Anatomy& head, Jaw jaw, Vec p, const Anatomy::Teeth& near) {
-    double d = std::min(head.Gum(jaw, p, near), head.ScanBodies(jaw, p));
-    for (const ToothShape* tooth : near)
-        if (tooth->IsUpper() == (jaw == Jaw::Upper)) d = std::min(d, tooth->Distance(p));
-    return d;
+    return head.ToTeeth(jaw, p, near, std::min(head.Gum(jaw, p, near), head.ScanBodies(jaw, p)));
 }
 
 Mesh WithGingiva(const Anatomy& head, const ScanOptions& options) {
@@ -56,17 +55,17 @@ Mesh Crowns(const Anatomy& head, const ScanOptions& options) {
 }
 
 void Colour(const Anatomy& head, Jaw jaw, Mesh& mesh) {
-    for (const auto& point : mesh.points) {
-        const Vec p{point[0], point[1], point[2]};
+    mesh.texture.resize(mesh.points.size());
+    mesh.colours.resize(mesh.points.size());
+    tbb::parallel_for(std::size_t{0}, mesh.points.size(), [&](std::size_t i) {
+        const Vec p{mesh.points[i][0], mesh.points[i][1], mesh.points[i][2]};
         const Anatomy::Teeth near = head.Near(p, 4);
-        double tooth = 1;
-        for (const ToothShape* t : near) tooth = std::min(tooth, t->Distance(p));
-        const double hard = std::min(tooth, head.ScanBodies(jaw, p));
+        const double hard = head.ToTeeth(jaw, p, near, std::min(1.0, head.ScanBodies(jaw, p)));
         const float u = static_cast<float>(Step(0, .2, head.Gum(jaw, p, near) - hard));
         const float v = static_cast<float>(.5 + .2 * std::sin(p.x * .9) * std::sin(p.y * .7 + p.z));
-        mesh.texture.push_back({u, v});
-        mesh.colours.push_back(TextureColour(u, v));
-    }
+        mesh.texture[i] = {u, v};
+        mesh.colours[i] = TextureColour(u, v);
+    });
 }
 
 void MakeHoles(Mesh& mesh, unsigned seed, int count) {

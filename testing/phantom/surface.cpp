@@ -325,9 +325,10 @@ void DropCrumbs(Mesh& mesh) {
     };
     for (const auto& t : mesh.triangles) root[find(t[0])] = root[find(t[1])] = find(t[2]);
     std::vector<std::size_t> size(mesh.points.size());
-    for (const auto& t : mesh.triangles) ++size[find(t[0])];
+    for (std::uint32_t p = 0; p < root.size(); ++p) root[p] = find(p);
+    for (const auto& t : mesh.triangles) ++size[root[t[0]]];
     const std::size_t least = *std::max_element(size.begin(), size.end()) / 200;
-    RemovePoints(mesh, [&](std::uint32_t p) { return size[find(p)] < least; });
+    RemovePoints(mesh, [&](std::uint32_t p) { return size[root[p]] < least; });
 }
 
 }  // namespace

@@ -81,9 +81,7 @@ double Tissue::Skin(Vec p) const {
 double Tissue::MouthAir(Vec p) const {
     double solid = 1e3, room = 1e3, between = -1e3;
     for (Jaw jaw : {Jaw::Upper, Jaw::Lower}) {
-        double d = m_head.Gum(jaw, p, m_teeth);
-        for (const ToothShape* tooth : m_teeth)
-            if (tooth->IsUpper() == (jaw == Jaw::Upper)) d = std::min(d, tooth->Distance(p));
+        const double d = m_head.ToTeeth(jaw, p, m_teeth, m_head.Gum(jaw, p, m_teeth));
         solid = std::min(solid, d);
         // Cheeks and lips close in on the gingiva towards the fold; the palate is free.
         const Anatomy::Depth at = m_head.BelowCrest(jaw, p);
