@@ -60,6 +60,7 @@ private:
     void PlaceCanals();
     void PlaceImplants();
     void Measure();
+    Point Crest(Jaw jaw, const ToothShape& place) const;  ///< where a tooth's axis leaves the bone
     const Arch& Of(Jaw jaw) const { return jaw == Jaw::Upper ? m_upper : m_lower; }
     double Alveolus(Jaw jaw, Vec p) const;  ///< the ridge that holds the roots
     double Mandible(Vec p) const;

@@ -25,10 +25,7 @@ Curve::Curve(const std::vector<std::array<double, 2>>& through) {
         for (int n = 1; n <= 400; ++n) {
             const double t = n / 400.0;
             std::array<double, 2> p;
-            for (int c = 0; c < 2; ++c) {
-                const double a = at(i - 1)[c], b = at(i)[c], d = at(i + 1)[c], e = at(i + 2)[c];
-                p[c] = b + 0.5 * t * (d - a + t * (2 * a - 5 * b + 4 * d - e + t * (3 * (b - d) + e - a)));
-            }
+            for (int c = 0; c < 2; ++c) p[c] = Spline(at(i - 1)[c], at(i)[c], at(i + 1)[c], at(i + 2)[c], t);
             rest -= Hypot(p[0] - before[0], p[1] - before[1]);
             if (rest <= 0) {
                 m_points.push_back(p);

@@ -22,11 +22,9 @@ void Anatomy::PlaceCanals() {
             for (int n = 0; n < 10; ++n) {
                 double v[3];
                 const double t = n / 10.0;
-                for (int c = 0; c < 3; ++c) {
-                    const double a = course[std::max(i - 1, 0)][c], b = course[i][c], d = course[i + 1][c],
-                                 e = course[std::min(i + 2, last)][c];
-                    v[c] = b + .5 * t * (d - a + t * (2 * a - 5 * b + 4 * d - e + t * (3 * (b - d) + e - a)));
-                }
+                for (int c = 0; c < 3; ++c)
+                    v[c] = Spline(course[std::max(i - 1, 0)][c], course[i][c], course[i + 1][c],
+                                  course[std::min(i + 2, last)][c], t);
                 const Curve::Spot spot = m_base.On(v[0]);
                 canal.centre.push_back(
                     {side * (spot.x + v[1] * spot.ty), spot.y - v[1] * spot.tx, v[2] - m_options.opening});
@@ -46,6 +44,16 @@ double Anatomy::Canal(Vec p) const {
     return std::sqrt(nearest) - kCanalRadius;
 }
 
+Point Anatomy::Crest(Jaw jaw, const ToothShape& place) const {
+    double out = 8, in = -8;
+    for (int n = 0; n < 30; ++n) {
+        const double middle = (out + in) / 2;
+        const Vec p = place.ToWorld({0, 0, middle});
+        ((jaw == Jaw::Upper ? UpperBone(p) : LowerBone(p)) < 0 ? in : out) = middle;
+    }
+    return place.ToWorld({0, 0, in});
+}
+
 void Anatomy::PlaceImplants() {
     for (int fdi : m_options.implants) {
         if (Find(fdi)) continue;
@@ -53,8 +61,7 @@ void Anatomy::PlaceImplants() {
             if (place.Fdi() != fdi) continue;
             const Jaw jaw = place.IsUpper() ? Jaw::Upper : Jaw::Lower;
             const Vec axis = place.Where().axis;
-            Vec p = place.Where().origin;
-            p = p + axis * BelowCrest(jaw, p).below;
+            const Vec p = Crest(jaw, place);
             const bool slim = place.Width() < 7.2;
             m_truth.implants.push_back({fdi, p, axis, slim ? 3.6 : 4.2, 10, kBodyHeight, 2 * kBodyRadius});
         }
@@ -116,11 +123,9 @@ void Anatomy::Measure() {
         const int fdi = place.Fdi(), n = fdi % 10;
         if (Find(fdi) || n == 8) continue;
         const Jaw jaw = place.IsUpper() ? Jaw::Upper : Jaw::Lower;
-        const Vec p = place.Where().origin, axis = place.Where().axis;
-        const ToothShape* before = Find(Mesial(fdi));
-        const ToothShape* after = Find(fdi + 1);
+        const ToothShape *before = Find(Mesial(fdi)), *after = Find(fdi + 1);
         m_truth.gaps.push_back(
-            {fdi, p + axis * BelowCrest(jaw, p).below, axis, before && after ? Apart(*before, *after) : 0});
+            {fdi, Crest(jaw, place), place.Where().axis, before && after ? Apart(*before, *after) : 0});
     }
 
     for (bool upper : {true, false}) {

@@ -9,7 +9,7 @@ double Along(const ToothKind::Outline& o, double t) {
     const int i = std::min(static_cast<int>(u), 4);
     const double f = u - i, b = o[i], c = o[i + 1];
     const double a = i > 0 ? o[i - 1] : 2 * b - c, d = i < 4 ? o[i + 2] : 2 * c - b;
-    return b + 0.5 * f * (c - a + f * (2 * a - 5 * b + 4 * c - d + f * (3 * (b - c) + d - a)));
+    return Spline(a, b, c, d, f);
 }
 
 /// First-order distance to a section between an oval and a square.
@@ -226,13 +226,23 @@ Vec Project(const ToothShape& tooth, Vec p) {
 }
 
 double Apart(const ToothShape& a, const ToothShape& b) {
-    // To and fro between both surfaces.
-    Vec q = b.ToWorld({0, 0, b.Height() * .6}), p = Project(a, q);
-    for (int n = 0; n < 25; ++n) {
-        q = Project(b, p);
-        p = Project(a, q);
+    // Two points slide over the surfaces towards each other, in ever smaller steps.
+    auto slide = [](const ToothShape& tooth, Vec p, Vec to, double reach) {
+        const double e = 1e-3, d = tooth.Distance(p);
+        const Vec normal = Unit({tooth.Distance(p + Vec{e, 0, 0}) - d, tooth.Distance(p + Vec{0, e, 0}) - d,
+                                 tooth.Distance(p + Vec{0, 0, e}) - d});
+        const Vec way = Unit(to - p);
+        return Project(tooth, p + (way - normal * Dot(way, normal)) * reach);
+    };
+    const Vec middle = (a.ToWorld({0, 0, a.Height() * .6}) + b.ToWorld({0, 0, b.Height() * .6})) * .5;
+    Vec p = Project(a, middle), q = Project(b, middle);
+    double reach = 2, least = Length(p - q);
+    for (int n = 0; n < 40; ++n, reach *= .88) {
+        p = slide(a, p, q, reach);
+        q = slide(b, q, p, reach);
+        least = std::min(least, Length(p - q));
     }
-    return Length(p - q);
+    return least;
 }
 
 std::vector<Vec> ToothShape::Apices() const {

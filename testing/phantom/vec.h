@@ -50,6 +50,11 @@ inline double Square(double x) {
     return x * x;
 }
 
+/// Catmull-Rom spline from `b` to `c`.
+inline double Spline(double a, double b, double c, double d, double t) {
+    return b + 0.5 * t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+}
+
 /// As std::hypot, without its care for overflow, which costs more than all the rest.
 inline double Hypot(double a, double b) {
     return std::sqrt(a * a + b * b);

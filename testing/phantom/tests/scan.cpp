@@ -130,6 +130,21 @@ TEST(Tooth, MeasuresAsItsTruthSays) {
     }
 }
 
+TEST(Tooth, LeavesTheGapThatTheTruthSays) {
+    const Head head;
+    int measured = 0;
+    for (const GapTruth& gap : head.Truth().gaps) {
+        const Mesh before = head.Tooth(gap.fdi - 1, 4'000), after = head.Tooth(gap.fdi + 1, 4'000);
+        double nearest = 1e9;
+        for (const auto& p : before.points)
+            for (const auto& q : after.points)
+                nearest = std::min<double>(nearest, std::hypot(p[0] - q[0], p[1] - q[1], p[2] - q[2]));
+        EXPECT_NEAR(nearest, gap.width, .05) << gap.fdi;
+        ++measured;
+    }
+    EXPECT_EQ(measured, 3);
+}
+
 TEST(Tooth, MeetsItsAntagonistsWhenTheJawsClose) {
     HeadOptions options;
     options.missing = {};
