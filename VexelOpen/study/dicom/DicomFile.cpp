@@ -23,13 +23,24 @@ bool DicomFile::isCompressed() const {
 
 struct DicomFile::Frames::Data {
     explicit Data(const DicomFile& file)
-        : pixels(static_cast<std::size_t>(file.format().Pixels())),
-          reader(*file.m_elements, file.format()),
-          samples(file.format(), file.header()) {}
+        : file(file),
+          pixels(static_cast<std::size_t>(file.format().Pixels())),
+          reader(*file.m_elements, file.format()) {}
 
+    /// Frames may have a scale of their own.
+    GreySamples SamplesOf(int frame) const {
+        const ImageDicomData& header = file.header();
+        double slope = header.rescaleSlope, intercept = header.rescaleIntercept;
+        if (header.dimensions[2] > 1) {
+            if (const auto own = file.m_elements->frameNumbers(frame, 0x00281053); !own.empty()) slope = own[0];
+            if (const auto own = file.m_elements->frameNumbers(frame, 0x00281052); !own.empty()) intercept = own[0];
+        }
+        return {file.format(), header, slope, intercept};
+    }
+
+    const DicomFile& file;
     std::size_t pixels;
     FrameReader reader;
-    GreySamples samples;
     std::vector<std::uint8_t> bytes;
 };
 
@@ -38,7 +49,7 @@ DicomFile::Frames::~Frames() = default;
 
 Status DicomFile::Frames::Grey(int frame, std::int16_t* values) {
     if (Status read = m->reader.Read(frame, m->bytes); !read) return read;
-    m->samples.Convert(m->bytes.data(), m->pixels, values);
+    m->SamplesOf(frame).Convert(m->bytes.data(), m->pixels, values);
     return {};
 }
 

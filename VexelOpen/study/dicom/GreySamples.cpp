@@ -10,13 +10,13 @@
 // Hundreds of slices pass through here while the user waits.
 #pragma GCC optimize("O3")
 
-GreySamples::GreySamples(const PixelFormat& format, const ImageDicomData& header)
+GreySamples::GreySamples(const PixelFormat& format, const ImageDicomData& header, double slope, double intercept)
     : m_bytes(format.allocated / 8),
       m_isSigned(format.isSigned),
       m_up(format.allocated - 1 - format.highBit),
       m_down(format.allocated - format.stored),
-      m_slope(header.rescaleSlope == 0 ? 1 : header.rescaleSlope),
-      m_intercept(header.rescaleIntercept) {
+      m_slope(slope == 0 ? 1 : slope),
+      m_intercept(intercept) {
     // Without a scale in Hounsfield units the whole range of such images is moved to where it fits.
     if (header.negativeIntensitySign && !m_isSigned && format.stored == 16 && !header.modality.startsWith('C'))
         m_intercept -= 32768 * m_slope;

@@ -9,7 +9,7 @@ struct PixelFormat;
 /// Turns stored samples into the signed 16-bit values that the program works with: Hounsfield units for a CT.
 class GreySamples {
 public:
-    GreySamples(const PixelFormat& format, const ImageDicomData& header);
+    GreySamples(const PixelFormat& format, const ImageDicomData& header, double slope, double intercept);
     /// Values that don't fit are clamped.
     void Convert(const std::uint8_t* stored, std::size_t count, std::int16_t* values) const;
 

@@ -94,9 +94,30 @@ bool ImageImport::IsOtherPatient(const ImageDicomData& header) const {
            Differ(study.value("patient_dob"), header.patientBirthDate);
 }
 
+/// Images that share a study or a series, in the order in which they were found.
+struct ImageImport::Groups {
+    struct Group {
+        const Image* image;
+        int frames;
+    };
+    std::vector<Group> all;
+    QHash<QString, std::size_t> places;
+
+    /// True for the first image of a group.
+    bool Add(const QString& key, const Image& image) {
+        const auto known = places.find(key);
+        if (known != places.end()) {
+            all[*known].frames += image.header.dimensions[2];
+            return false;
+        }
+        places.insert(key, all.size());
+        all.push_back({&image, image.header.dimensions[2]});
+        return true;
+    }
+};
+
 void ImageImport::List(DatabaseChange& change, ImportReport& report) const {
-    QHash<QString, const Image*> studies, series;
-    QHash<QString, int> frames;
+    Groups studies, series;
     for (const Image& image : m_images) {
         switch (image.state) {
             case Image::State::Skipped:
@@ -115,12 +136,8 @@ void ImageImport::List(DatabaseChange& change, ImportReport& report) const {
                 break;
         }
         ++report.images;
-        const QString seriesKey = image.ids.study + image.ids.series;
-        if (!studies.contains(image.ids.study)) report.studies << image.ids.study;
-        studies.insert(image.ids.study, &image);
-        series.insert(seriesKey, &image);
-        frames[image.ids.study] += image.header.dimensions[2];
-        frames[seriesKey] += image.header.dimensions[2];
+        if (studies.Add(image.ids.study, image)) report.studies << image.ids.study;
+        series.Add(image.ids.study + image.ids.series, image);
         report.studyId = image.ids.study;
         report.seriesId = image.ids.series;
 
@@ -137,8 +154,8 @@ void ImageImport::List(DatabaseChange& change, ImportReport& report) const {
     int unknown = 1;
     for (const TStudy& study : m_database.loadStudyData("*"))
         if (study.returnValue("patient_name").startsWith("Unknown-patient")) ++unknown;
-    for (const Image* image : studies) ListStudy(*image, frames[image->ids.study], unknown, change);
-    for (const Image* image : series) ListSeries(*image, frames[image->ids.study + image->ids.series], change);
+    for (const Groups::Group& group : studies.all) ListStudy(*group.image, group.frames, unknown, change);
+    for (const Groups::Group& group : series.all) ListSeries(*group.image, group.frames, change);
 }
 
 void ImageImport::ListStudy(const Image& image, int frames, int& unknown, DatabaseChange& change) const {
@@ -147,7 +164,7 @@ void ImageImport::ListStudy(const Image& image, int frames, int& unknown, Databa
     TDImage unused;
     ParseDicomFileToObjects(image.header, study, series, unused);
     const DatabaseRow known = m_database.returnStudyDom(image.ids.study);
-    if (known.isEmpty() && image.header.patientName.isEmpty() && image.header.patientId.isEmpty()) {
+    if (known.isEmpty() && Plain(image.header.patientName).isEmpty() && image.header.patientId.isEmpty()) {
         study.setValue("patient_name", "Unknown-patient" + QString::number(unknown));
         study.setValue("patient_id_num", "-unknown-ID-" + QString::number(unknown++));
     }

@@ -32,6 +32,7 @@ private:
         ImageIds ids;
         ImageDicomData header;
     };
+    struct Groups;
     Status Take(const QString& path, Image& image);
     bool IsOtherPatient(const ImageDicomData& header) const;
     void ListStudy(const Image& image, int frames, int& unknown, DatabaseChange& change) const;

@@ -105,6 +105,63 @@ TEST(ReadSeries, TurnsOtherDirectionsWithoutLoss) {
     EXPECT_EQ(empty, 0);
 }
 
+/// One file with all slices, from top to bottom, each with its own place and scale.
+TEST(ReadSeries, ReadsAFileWithSeveralFrames) {
+    const phantom::Volume truth = fixture::RampVolume();
+    const std::size_t pixels = 24 * 20;
+    DcmFileFormat file;
+    DcmDataset& data = *file.getDataset();
+    const std::pair<DcmTagKey, const char*> texts[] = {{DCM_SOPClassUID, UID_EnhancedCTImageStorage},
+                                                       {DCM_SOPInstanceUID, "1.2.3"},
+                                                       {DCM_Modality, "CT"},
+                                                       {DCM_PhotometricInterpretation, "MONOCHROME2"},
+                                                       {DCM_NumberOfFrames, "16"}};
+    for (const auto& [tag, text] : texts) data.putAndInsertString(tag, text);
+    const std::pair<DcmTagKey, Uint16> words[] = {
+        {DCM_Rows, 20},       {DCM_Columns, 24}, {DCM_SamplesPerPixel, 1},    {DCM_BitsAllocated, 16},
+        {DCM_BitsStored, 16}, {DCM_HighBit, 15}, {DCM_PixelRepresentation, 1}};
+    for (const auto& [tag, word] : words) data.putAndInsertUint16(tag, word);
+    const auto put = [&](const DcmTagKey& groups, int frame, const DcmTagKey& group, const DcmTagKey& tag,
+                         const char* text) {
+        DcmItem *item = nullptr, *inner = nullptr;
+        ASSERT_TRUE(data.findOrCreateSequenceItem(groups, item, frame).good());
+        ASSERT_TRUE(item->findOrCreateSequenceItem(group, inner, 0).good());
+        ASSERT_TRUE(inner->putAndInsertString(tag, text).good());
+    };
+    put(DCM_SharedFunctionalGroupsSequence, 0, DCM_PixelMeasuresSequence, DCM_PixelSpacing, "0.4\\0.5");
+    put(DCM_SharedFunctionalGroupsSequence, 0, DCM_PlaneOrientationSequence, DCM_ImageOrientationPatient,
+        "1\\0\\0\\0\\1\\0");
+    std::vector<std::int16_t> voxels;
+    for (int frame = 0; frame < 16; ++frame) {
+        const int slice = 15 - frame;
+        const phantom::Point p = truth.grid.At(0, 0, slice);
+        const std::string place = std::to_string(p[0]) + "\\" + std::to_string(p[1]) + "\\" + std::to_string(p[2]);
+        put(DCM_PerFrameFunctionalGroupsSequence, frame, DCM_PlanePositionSequence, DCM_ImagePositionPatient,
+            place.c_str());
+        put(DCM_PerFrameFunctionalGroupsSequence, frame, DCM_PixelValueTransformationSequence, DCM_RescaleIntercept,
+            std::to_string(frame).c_str());
+        for (std::size_t i = 0; i < pixels; ++i)
+            voxels.push_back(
+                static_cast<std::int16_t>(truth.voxels[pixels * static_cast<std::size_t>(slice) + i] - frame));
+    }
+    data.putAndInsertUint16Array(DCM_PixelData, reinterpret_cast<const Uint16*>(voxels.data()), voxels.size());
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("all.dcm");
+    for (const auto syntax :
+         {EXS_LittleEndianExplicit, EXS_LittleEndianImplicit, EXS_BigEndianExplicit, EXS_DeflatedLittleEndianExplicit})
+        for (const auto lengths : {EET_ExplicitLength, EET_UndefinedLength}) {
+            ASSERT_TRUE(file.saveFile(path.toUtf8().constData(), syntax, lengths).good());
+            const auto volume = ReadSeries({path});
+            ASSERT_TRUE(volume) << volume.error().text;
+            EXPECT_EQ(volume->dims, (std::array<int, 3>{24, 20, 16}));
+            EXPECT_NEAR(volume->spacing[2], 0.3, 1e-5);
+            int empty = 0;
+            EXPECT_LE(WorstVoxel(*volume, fixture::Ramp, empty), 1) << syntax << " " << lengths;
+            EXPECT_EQ(empty, 0);
+        }
+}
+
 /// Better no study than one with a wrong scale.
 TEST(ReadSeries, RefusesWhatHasNoTrueShape) {
     struct Fault {
