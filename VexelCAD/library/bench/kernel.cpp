@@ -1,11 +1,9 @@
-#include <CGAL/AABB_face_graph_triangle_primitive.h>
 #include <CGAL/AABB_traits.h>
 #include <CGAL/AABB_tree.h>
 #include <CGAL/AABB_triangle_primitive.h>
 #include <CGAL/Simple_cartesian.h>
 #include <benchmark/benchmark.h>
 #include <tbb/global_control.h>
-#include <vtkSMPTools.h>
 #include <vtkStaticCellLocator.h>
 #include <vtkStaticCleanPolyData.h>
 

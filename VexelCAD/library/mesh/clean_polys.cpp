@@ -12,7 +12,7 @@ namespace ml::vtk {
 namespace {
 
 /// For each point the lowest one it is united with. Only points in `used` can link others.
-std::vector<int> Unite(vtkPolyData* mesh, float tolerance, std::span<const unsigned char> used) {
+buffer<int> Unite(vtkPolyData* mesh, float tolerance, std::span<const unsigned char> used) {
     const auto points = range::points(mesh);
     if (std::isnan(tolerance)) tolerance = 0;
     if (tolerance == 0) return equal_points(points);
@@ -24,7 +24,7 @@ std::vector<int> Unite(vtkPolyData* mesh, float tolerance, std::span<const unsig
         const auto [a, b] = close[i];
         if (used[a] && used[b]) sets.unite(a, b);
     });
-    std::vector<int> first(points.size());
+    buffer<int> first(points.size());
     alg::parallel_for(static_cast<long>(first.size()), [&](long i) { first[i] = sets.root(static_cast<int>(i)); });
     return first;
 }
@@ -55,7 +55,7 @@ void clean_polys_mesh(vtkPolyData* input, vtkPolyData* output, mapping_t& triang
         for (const long long id : triangles[i]) Mark(used, id);
     });
     EachOtherId(input, [&](long long id) { used[id] = 1; });
-    const std::vector<int> first = Unite(input, tolerance, used);
+    const buffer<int> first = Unite(input, tolerance, used);
 
     std::vector<unsigned char> keepTriangle(count), keepPoint(points);
     alg::parallel_for(count, [&](long i) {
@@ -99,8 +99,8 @@ void clean_polys_mesh(vtkPolyData* input, vtkPolyData* output, float tolerance, 
 void poly::merge_points(vtkPolyData* input, vtkPolyData* output, bool attributes) {
     const auto points = range::points(input);
     if (points.empty()) return;
-    const std::vector<int> first = equal_points(points);
-    std::vector<unsigned char> keep(points.size());
+    const buffer<int> first = equal_points(points);
+    buffer<unsigned char> keep(points.size());
     alg::parallel_for(static_cast<long>(keep.size()), [&](long i) { keep[i] = first[i] == i; });
     mapping_t map = alg_r::mapping_from_mask(keep);
     alg::parallel_for(static_cast<long>(keep.size()), [&](long i) {

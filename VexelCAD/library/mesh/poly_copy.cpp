@@ -41,10 +41,26 @@ mapping_t alg_r::mapping_from_mask(std::span<const unsigned char> mask) {
 
 namespace vtk {
 
+namespace {
+
+/// Sizes a new array, with memory in large pages when it is long.
+template <class Array>
+void Size(Array* array, long long count) {
+    using T = typename Array::ValueType;
+    constexpr long long Large = (1 << 20) / sizeof(T);
+    if (count < Large)
+        array->SetNumberOfValues(count);
+    else
+        array->SetArray(static_cast<T*>(allocate_large(count * sizeof(T))), count, 0,
+                        vtkAbstractArray::VTK_DATA_ARRAY_FREE);
+}
+
+}  // namespace
+
 cells_ptr memory::make_uninitialized_polys(long long count) {
     vtkNew<vtkTypeInt64Array> offsets, ids;
-    offsets->SetNumberOfValues(count + 1);
-    ids->SetNumberOfValues(3 * count);
+    Size(offsets.GetPointer(), count + 1);
+    Size(ids.GetPointer(), 3 * count);
     long long* const offset = offsets->GetPointer(0);
     alg::parallel_for(count + 1, [&](long i) { offset[i] = 3 * i; });
     const auto cells = cells_ptr::New();
@@ -130,7 +146,10 @@ void array::subset(vtkDataSetAttributes* from, std::span<const int> ids, vtkData
 
 vtkSmartPointer<vtkPoints> array::subset(vtkPoints* from, std::span<const int> ids) {
     const auto to = vtkSmartPointer<vtkPoints>::New();
-    to->SetNumberOfPoints(static_cast<vtkIdType>(ids.size()));
+    vtkNew<vtkFloatArray> coordinates;
+    coordinates->SetNumberOfComponents(3);
+    Size(coordinates.GetPointer(), 3 * static_cast<long long>(ids.size()));
+    to->SetData(coordinates);
     const auto source = range::points(from), target = range::points(to);
     alg::parallel_for(static_cast<long>(ids.size()), [&](long i) { target[i] = source[ids[i]]; });
     return to;
@@ -141,8 +160,8 @@ cells_ptr array::remap(vtkCellArray* from, std::span<const int> forward) {
     if (!from || from->GetNumberOfCells() == 0) return to;
     const range::cells cells(from);
     vtkNew<vtkTypeInt64Array> offsets, ids;
-    offsets->SetNumberOfValues(cells.size() + 1);
-    ids->SetNumberOfValues(static_cast<vtkIdType>(cells.ids().size()));
+    Size(offsets.GetPointer(), cells.size() + 1);
+    Size(ids.GetPointer(), static_cast<long long>(cells.ids().size()));
     long long* const offset = offsets->GetPointer(0);
     long long* const id = ids->GetPointer(0);
     alg::parallel_for(cells.size() + 1, [&](long i) { offset[i] = cells.offset(i); });
@@ -191,7 +210,7 @@ void poly::subset_polys(vtkPolyData* input, vtkPolyData* output, const mapping_t
 
 bool poly::remove_polys_with_nans(vtkPolyData* input, vtkPolyData* output, bool attributes) {
     const auto points = range::points(input);
-    std::vector<unsigned char> keep(points.size());
+    buffer<unsigned char> keep(points.size());
     alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
         keep[i] = !std::isnan(points[i].x) && !std::isnan(points[i].y) && !std::isnan(points[i].z);
     });
@@ -200,7 +219,7 @@ bool poly::remove_polys_with_nans(vtkPolyData* input, vtkPolyData* output, bool 
         return false;
     }
     const auto triangles = range::triangles(input);
-    std::vector<unsigned char> keepTriangle(triangles.size());
+    buffer<unsigned char> keepTriangle(triangles.size());
     alg::parallel_for(static_cast<long>(triangles.size()), [&](long i) {
         const auto [a, b, c] = triangles[i];
         keepTriangle[i] = keep[a] && keep[b] && keep[c];

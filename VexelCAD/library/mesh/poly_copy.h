@@ -3,8 +3,8 @@
 #include <vtkSmartPointer.h>
 
 #include <span>
-#include <vector>
 
+#include "VexelCAD/library/ml/buffer.h"
 #include "VexelCAD/library/ml/triangle.h"
 
 class vtkCellArray;
@@ -19,8 +19,8 @@ namespace ml {
 
 /// How the elements of a new set relate to an old one.
 struct mapping_t {
-    std::vector<int> forward;  ///< the new id of each old element; the old count for those left out
-    std::vector<int> inverse;  ///< the old id of each new element
+    buffer<int> forward;  ///< the new id of each old element; the old count for those left out
+    buffer<int> inverse;  ///< the old id of each new element
 };
 
 namespace alg_r {

@@ -7,11 +7,13 @@
 
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/ml/buffer.h"
+#include "VexelCAD/library/ml/curve_order.h"
 
 namespace ml {
 
 /// A static tree of boxes with four children a node, the base of the search trees. Its items are numbers
-/// 0..n-1, kept in an order in which every leaf is one run. Read by any number of threads.
+/// 0..n-1. Every leaf has four places for them; unused ones repeat its last item, so that four can always be tested in
+/// one step. Read by any number of threads.
 class bvh {
 public:
     using float4 = float __attribute__((vector_size(16)));
@@ -19,24 +21,27 @@ public:
 
     /// The boxes of up to four children, side by side, so that one step tests them all.
     struct node {
-        float4 min[3], max[3];
-        int first[4];  ///< inner child: its node; leaf: the position of its first item
-        int count[4];  ///< inner child: -1; leaf: its items; 0: no child, and a box that nothing meets
+        float4 min[3]{}, max[3]{};
+        int first[4]{};  ///< inner child: its node; leaf: the position of its first item
+        int count[4]{};  ///< inner child: -1; leaf: its items; 0: no child, and a box that nothing meets
         box3f box(int child) const {
             return {{min[0][child], min[1][child], min[2][child]}, {max[0][child], max[1][child], max[2][child]}};
         }
     };
 
+    static constexpr int LeafSize = 4;
+
     bvh() = default;
-    explicit bvh(std::span<const box3f> boxes);
+    /// Of sorted items. It has no boxes yet: they come with fit().
+    explicit bvh(const curve_order& order);
+    /// Sets the boxes, from those of the leaves: leaf i has the places 4 i to 4 i + 3.
+    void fit(std::span<const box3f> leaves);
 
     bool empty() const { return m_items.empty(); }
     const box3f& bounds() const { return m_bounds; }
+    /// By place; some are there more than once.
     std::span<const int> items() const { return m_items; }
     std::span<const node> nodes() const { return m_nodes; }
-
-    /// Fits the boxes to moved items; `boxes` are in the order of `items()`.
-    void refit(std::span<const box3f> boxes);
 
     /// Calls leaf(first, count) for every leaf whose box passes test(box).
     template <class Test, class Leaf>
@@ -95,10 +100,9 @@ private:
     static constexpr int MaxDepth = 60;
     static constexpr std::size_t StackSize = 3 * MaxDepth + 4;
 
-    void build(std::span<const box3f> boxes);
-
-    std::vector<int> m_items;
+    buffer<int> m_items;
     buffer<node> m_nodes;
+    std::vector<int> m_parts;  // where runs of nodes begin that refer to none outside, and the end
     box3f m_bounds;
 };
 

@@ -1,190 +1,131 @@
 #include "VexelCAD/library/ml/rtree.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/ml/ranges.h"
-#include "VexelCAD/library/ml/sort.h"
+#include "VexelCAD/library/ml/rtree_leaf.h"
 
 namespace ml::rtree {
+
+triangles::triangles() = default;
+triangles::~triangles() = default;
+triangles::triangles(triangles&&) noexcept = default;
+triangles& triangles::operator=(triangles&&) noexcept = default;
+
 namespace {
 
-using float4 = bvh::float4;
-
-/// Squared distances from a point to the four boxes of a node.
-struct box_distances {
-    vec3f q;
-    float4 operator()(const bvh::node& n) const {
-        float4 sum{};
-        for (int axis = 0; axis < 3; ++axis) {
-            const float at = q[axis];
-            const float4 below = n.min[axis] - at, above = at - n.max[axis];
-            float4 gap = below > above ? below : above;
-            gap = gap > 0 ? gap : float4{};
-            sum += gap * gap;
-        }
-        return sum;
-    }
-};
-
-float BoxDistance2(const vec3f& q, const box3f& box) {
-    float sum = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-        const float gap = std::max({0.f, box.min[axis] - q[axis], q[axis] - box.max[axis]});
-        sum += gap * gap;
-    }
-    return sum;
-}
-
-std::vector<int> Sorted(std::vector<int> ids) {
-    std::sort(ids.begin(), ids.end());
-    return ids;
+box3f BoundsOf(std::span<const vec3f> points) {
+    return alg::parallel_reduce(
+        static_cast<long>(points.size()), box3f(),
+        [&](long begin, long end, box3f box) {
+            for (long i = begin; i < end; ++i) box.add(points[i]);
+            return box;
+        },
+        [](box3f a, const box3f& b) { return a.add(b), a; });
 }
 
 }  // namespace
 
-points::points(std::span<const vec3f> coordinates) {
-    std::vector<box3f> boxes(coordinates.size());
-    alg::parallel_for(static_cast<long>(boxes.size()), [&](long i) { boxes[i] = {coordinates[i], coordinates[i]}; });
-    m_tree = bvh(boxes);
-    m_points.resize(coordinates.size());
-    alg::parallel_for(static_cast<long>(boxes.size()), [&](long i) { m_points[i] = coordinates[m_tree.items()[i]]; });
-}
-
-closest_vertex points::closest(const vec3f& query, float limit2) const {
-    closest_vertex best{-1, limit2};
-    m_tree.search_nearest(limit2, box_distances{query}, [&](int first, int count) {
-        for (int i = first; i < first + count; ++i)
-            if (const float d = ml::distance2(query, m_points[i]); d < best.distance2) best = {i, d};
-        return best.distance2;
+triangles::triangles(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners)
+    : m_size(static_cast<int>(corners.size())) {
+    curve_order order(m_size, BoundsOf(coordinates));
+    alg::parallel_for(m_size, [&](long i) {
+        const auto [a, b, c] = corners[i];
+        order.put(static_cast<int>(i), (coordinates[a] + coordinates[b] + coordinates[c]) * (1 / 3.f));
     });
-    if (best.id >= 0) best.id = m_tree.items()[best.id];
-    return best;
+    order.sort();
+    m_tree = bvh(order);
+    fit(coordinates, corners);
 }
 
-std::vector<int> points::within(const vec3f& query, float radius) const {
-    std::vector<int> ids;
-    const float radius2 = radius * radius;
-    m_tree.search([&](const box3f& box) { return BoxDistance2(query, box) <= radius2; },
-                  [&](int first, int count) {
-                      for (int i = first; i < first + count; ++i)
-                          if (ml::distance2(query, m_points[i]) <= radius2) ids.push_back(m_tree.items()[i]);
-                  });
-    return Sorted(std::move(ids));
-}
-
-std::vector<int> points::within(const box3f& box) const {
-    std::vector<int> ids;
-    m_tree.search([&](const box3f& b) { return b.overlaps(box); },
-                  [&](int first, int count) {
-                      for (int i = first; i < first + count; ++i)
-                          if (box.overlaps({m_points[i], m_points[i]})) ids.push_back(m_tree.items()[i]);
-                  });
-    return Sorted(std::move(ids));
-}
-
-id_pairs points::close_pairs(float radius) const {
-    const float radius2 = radius * radius;
-    auto found = alg::parallel_collect<std::pair<int, int>>(size(), [&](long i, id_pairs& out) {
-        const vec3f& q = m_points[i];
-        const int id = m_tree.items()[i];
-        m_tree.search([&](const box3f& box) { return BoxDistance2(q, box) <= radius2; },
-                      [&](int first, int count) {
-                          for (int k = first; k < first + count; ++k)
-                              if (const int other = m_tree.items()[k];
-                                  other > id && ml::distance2(q, m_points[k]) <= radius2)
-                                  out.emplace_back(id, other);
-                      });
-    });
-    alg::parallel_sort(found.begin(), found.end());
-    return {found.begin(), found.end()};
-}
-
-triangles::triangles(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners) {
-    std::vector<box3f> boxes(corners.size());
-    alg::parallel_for(static_cast<long>(boxes.size()), [&](long i) {
-        for (const long long p : corners[i]) boxes[i].add(coordinates[p]);
-    });
-    m_tree = bvh(boxes);
-    read_corners(coordinates, corners);
-}
-
-void triangles::read_corners(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners) {
-    m_corners.resize(corners.size());
-    alg::parallel_for(static_cast<long>(corners.size()), [&](long i) {
-        const auto [a, b, c] = corners[m_tree.items()[i]];
-        m_corners[i] = {coordinates[a], coordinates[b], coordinates[c]};
-    });
+void triangles::fit(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners) {
+    m_leaves.resize(m_tree.items().size() / bvh::LeafSize);
+    buffer<box3f> boxes(m_leaves.size());
+    alg::parallel_for(
+        static_cast<long>(m_leaves.size()),
+        [&](long i) {
+            float values[9][bvh::LeafSize];
+            box3f box;
+            for (int lane = 0; lane < bvh::LeafSize; ++lane)
+                for (int corner = 0; corner < 3; ++corner) {
+                    const vec3f p = coordinates[corners[m_tree.items()[bvh::LeafSize * i + lane]][corner]];
+                    values[3 * corner][lane] = p.x;
+                    values[3 * corner + 1][lane] = p.y;
+                    values[3 * corner + 2][lane] = p.z;
+                    box.add(p);
+                }
+            static_assert(sizeof(leaf) == sizeof values);
+            std::memcpy(&m_leaves[i], values, sizeof values);
+            boxes[i] = box;
+        },
+        512);
+    m_tree.fit(boxes);
 }
 
 triangles triangles::moved(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners) const {
     triangles result;
     result.m_tree = m_tree;
-    result.read_corners(coordinates, corners);
-    std::vector<box3f> boxes(corners.size());
-    alg::parallel_for(static_cast<long>(boxes.size()), [&](long i) {
-        const auto& [a, b, c] = result.m_corners[i];
-        boxes[i].add(a);
-        boxes[i].add(b);
-        boxes[i].add(c);
-    });
-    result.m_tree.refit(boxes);
+    result.m_size = m_size;
+    result.fit(coordinates, corners);
     return result;
 }
 
 closest_point triangles::closest(const vec3f& query, float limit2) const {
-    closest_point best{-1, {}, limit2};
-    m_tree.search_nearest(limit2, box_distances{query}, [&](int first, int count) {
-        for (int i = first; i < first + count; ++i) {
-            const auto& [a, b, c] = m_corners[i];
-            const auto near = geom::closest_point_on_triangle(query, a, b, c);
-            if (const float d = ml::distance2(query, near.point); d < best.distance2)
-                best = {i, near.point, d, near.where};
-        }
-        return best.distance2;
+    float best = limit2;
+    int place = -1;
+    m_tree.search_nearest(limit2, box_distances{query}, [&](int first, int) {
+        const float4 d = m_leaves[first / bvh::LeafSize].distances2(query);
+        for (int lane = 0; lane < bvh::LeafSize; ++lane)
+            if (d[lane] < best) {
+                best = d[lane];
+                place = first + lane;
+            }
+        return best;
     });
-    if (best.id >= 0) best.id = m_tree.items()[best.id];
-    return best;
+    if (place < 0) return {-1, {}, limit2};
+    const auto [a, b, c] = at(place);
+    const vec3d q(query);
+    const auto near = geom::closest_point_on_triangle(q, vec3d(a), vec3d(b), vec3d(c));
+    return {m_tree.items()[place], vec3f(near.point), static_cast<float>(ml::distance2(q, near.point)), near.where};
 }
 
 std::vector<int> triangles::within(const vec3f& query, float radius) const {
     std::vector<int> ids;
     const float radius2 = radius * radius;
-    m_tree.search([&](const box3f& box) { return BoxDistance2(query, box) <= radius2; },
-                  [&](int first, int count) {
-                      for (int i = first; i < first + count; ++i) {
-                          const auto& [a, b, c] = m_corners[i];
-                          const auto near = geom::closest_point_on_triangle(query, a, b, c);
-                          if (ml::distance2(query, near.point) <= radius2) ids.push_back(m_tree.items()[i]);
-                      }
-                  });
-    return Sorted(std::move(ids));
+    m_tree.search_nearest(radius2, box_distances{query}, [&](int first, int count) {
+        const float4 d = m_leaves[first / bvh::LeafSize].distances2(query);
+        for (int lane = 0; lane < count; ++lane)
+            if (d[lane] <= radius2) ids.push_back(m_tree.items()[first + lane]);
+        return radius2;
+    });
+    std::sort(ids.begin(), ids.end());
+    return ids;
 }
 
 std::vector<int> triangles::overlapping(const box3f& box) const {
     std::vector<int> ids;
     m_tree.search([&](const box3f& b) { return b.overlaps(box); },
                   [&](int first, int count) {
-                      for (int i = first; i < first + count; ++i) {
-                          const auto& [a, b, c] = m_corners[i];
-                          box3f own;
-                          own.add(a);
-                          own.add(b);
-                          own.add(c);
-                          if (own.overlaps(box)) ids.push_back(m_tree.items()[i]);
-                      }
+                      for (int i = first; i < first + count; ++i)
+                          if (box_at(i).overlaps(box)) ids.push_back(m_tree.items()[i]);
                   });
-    return Sorted(std::move(ids));
+    std::sort(ids.begin(), ids.end());
+    return ids;
 }
 
 segments::segments(std::span<const vec3f> coordinates, std::span<const std::array<int, 2>> ends) {
-    std::vector<box3f> boxes(ends.size());
-    for (std::size_t i = 0; i < ends.size(); ++i)
-        for (const int p : ends[i]) boxes[i].add(coordinates[p]);
-    m_tree = bvh(boxes);
-    m_ends.reserve(ends.size());
-    for (const int i : m_tree.items()) m_ends.push_back({coordinates[ends[i][0]], coordinates[ends[i][1]]});
+    const int count = static_cast<int>(ends.size());
+    curve_order order(count, BoundsOf(coordinates));
+    for (int i = 0; i < count; ++i) order.put(i, (coordinates[ends[i][0]] + coordinates[ends[i][1]]) * 0.5f);
+    order.sort();
+    m_tree = bvh(order);
+    std::vector<box3f> boxes(m_tree.items().size() / bvh::LeafSize);
+    for (const int i : m_tree.items()) {
+        const auto [a, b] = ends[i];
+        m_ends.push_back({coordinates[a], coordinates[b]});
+        for (const vec3f& p : m_ends.back()) boxes[(m_ends.size() - 1) / bvh::LeafSize].add(p);
+    }
+    m_tree.fit(boxes);
 }
 
 }  // namespace ml::rtree

@@ -54,7 +54,7 @@ public:
     explicit points(std::span<const vec3f> coordinates);
 
     bool empty() const { return m_tree.empty(); }
-    int size() const { return static_cast<int>(m_points.size()); }
+    int size() const { return m_size; }
     const box3f& bounds() const { return m_tree.bounds(); }
 
     /// Only points strictly nearer than the square root of `limit2` count.
@@ -68,16 +68,20 @@ public:
 
 private:
     bvh m_tree;
-    std::vector<vec3f> m_points;  // in the order of the tree's items
+    buffer<vec3f> m_points;  // by place in the tree
+    int m_size = 0;
 };
 
 class triangles {
 public:
-    triangles() = default;
+    triangles();
+    ~triangles();
+    triangles(triangles&&) noexcept;
+    triangles& operator=(triangles&&) noexcept;
     triangles(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners);
 
     bool empty() const { return m_tree.empty(); }
-    int size() const { return static_cast<int>(m_corners.size()); }
+    int size() const { return m_size; }
     const box3f& bounds() const { return m_tree.bounds(); }
     /// The boxes, for walks of one's own: items are triangle ids.
     const bvh& tree() const { return m_tree; }
@@ -102,13 +106,20 @@ public:
     triangles moved(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners) const;
 
 private:
+    struct leaf;
     struct corners_type {
         vec3f a, b, c;
     };
-    void read_corners(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners);
+    /// Fills the leaves, and the boxes of the tree.
+    void fit(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners);
+    corners_type at(int place) const;
+    box3f box_at(int place) const;
+    template <class Accept>
+    id_pairs pairs(const triangles& other, float distance, Accept&& accept) const;
 
     bvh m_tree;
-    std::vector<corners_type> m_corners;  // in the order of the tree's items
+    buffer<leaf> m_leaves;
+    int m_size = 0;
 };
 
 /// The pieces of polylines.
@@ -118,7 +129,6 @@ public:
     segments(std::span<const vec3f> coordinates, std::span<const std::array<int, 2>> ends);
 
     bool empty() const { return m_tree.empty(); }
-    int size() const { return static_cast<int>(m_ends.size()); }
 
     /// The nearest point on a segment; `where` is corner_a, corner_b or edge_ab.
     closest_point closest(const vec3f& query, float limit2 = Anywhere) const;
@@ -127,7 +137,7 @@ public:
 
 private:
     bvh m_tree;
-    std::vector<std::array<vec3f, 2>> m_ends;  // in the order of the tree's items
+    std::vector<std::array<vec3f, 2>> m_ends;  // by place in the tree
 };
 
 }  // namespace ml::rtree

@@ -1,45 +1,51 @@
 #include <algorithm>
 
 #include "VexelCAD/library/ml/ranges.h"
-#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/ml/rtree_leaf.h"
 #include "VexelCAD/library/ml/sort.h"
 #include "VexelCAD/library/ml/triangle_distance.h"
 
 namespace ml::rtree {
 
-id_pairs triangles::close_boxes(const triangles& other, float distance) const {
-    auto found = alg::parallel_collect<std::pair<int, int>>(
-        size(),
+namespace {
+
+id_pairs Ordered(buffer<std::pair<int, int>> pairs) {
+    alg::parallel_sort(pairs.begin(), pairs.end());
+    return {pairs.begin(), pairs.end()};
+}
+
+}  // namespace
+
+template <class Accept>
+id_pairs triangles::pairs(const triangles& other, float distance, Accept&& accept) const {
+    return Ordered(alg::parallel_collect<std::pair<int, int>>(
+        static_cast<long>(m_tree.items().size()),
         [&](long i, id_pairs& out) {
-            const auto& [a, b, c] = m_corners[i];
-            box3f box;
-            box.add(a);
-            box.add(b);
-            box.add(c);
+            const int place = static_cast<int>(i);
+            if (place % bvh::LeafSize != 0 && m_tree.items()[place - 1] == m_tree.items()[place]) return;  // unused
+            const corners_type ours = at(place);
+            box3f box = box_at(place);
             box.grow(distance);
-            for (const int k : other.overlapping(box)) out.emplace_back(m_tree.items()[i], k);
+            other.m_tree.search([&](const box3f& b) { return b.overlaps(box); },
+                                [&](int first, int count) {
+                                    for (int i = first; i < first + count; ++i)
+                                        if (other.box_at(i).overlaps(box) && accept(ours, other.at(i)))
+                                            out.emplace_back(m_tree.items()[place], other.m_tree.items()[i]);
+                                });
         },
-        512);
-    alg::parallel_sort(found.begin(), found.end());
-    return {found.begin(), found.end()};
+        512));
+}
+
+id_pairs triangles::close_boxes(const triangles& other, float distance) const {
+    return pairs(other, distance, [](const corners_type&, const corners_type&) { return true; });
 }
 
 id_pairs triangles::close_pairs(const triangles& other, float distance) const {
-    const id_pairs candidates = close_boxes(other, distance);
-    std::vector<int> ours(size()), theirs(other.size());
-    for (int i = 0; i < size(); ++i) ours[m_tree.items()[i]] = i;
-    for (int i = 0; i < other.size(); ++i) theirs[other.m_tree.items()[i]] = i;
     const double limit2 = static_cast<double>(distance) * distance;
-    const auto close = alg::parallel_transform_if<std::pair<int, int>>(
-        static_cast<long>(candidates.size()),
-        [&](long i) {
-            const auto& a = m_corners[ours[candidates[i].first]];
-            const auto& b = other.m_corners[theirs[candidates[i].second]];
-            return geom::triangle_distance2({vec3d(a.a), vec3d(a.b), vec3d(a.c)},
-                                            {vec3d(b.a), vec3d(b.b), vec3d(b.c)}) <= limit2;
-        },
-        [&](long i) { return candidates[i]; });
-    return {close.begin(), close.end()};
+    return pairs(other, distance, [&](const corners_type& p, const corners_type& q) {
+        return geom::triangle_distance2({vec3d(p.a), vec3d(p.b), vec3d(p.c)}, {vec3d(q.a), vec3d(q.b), vec3d(q.c)}) <=
+               limit2;
+    });
 }
 
 }  // namespace ml::rtree

@@ -2,12 +2,10 @@
 #include <array>
 #include <cmath>
 
-#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/ml/rtree_leaf.h"
 
 namespace ml::rtree {
 namespace {
-
-using float4 = bvh::float4;
 
 /// Where a ray enters the four boxes of a node; infinity for those it misses.
 class box_entries {
@@ -94,7 +92,7 @@ ray_hit triangles::first_hit(const ray& r, double tmin, double tmax) const {
     double limit = tmax;
     m_tree.search_nearest(Anywhere, box_entries(r, tmin, limit), [&](int first, int count) {
         for (int i = first; i < first + count; ++i) {
-            const auto& [a, b, c] = m_corners[i];
+            const auto [a, b, c] = at(i);
             const ray_hit hit = test(i, a, b, c);
             if (hit && hit.t >= tmin && hit.t <= limit && hit.t < best.t) {
                 best = hit;
@@ -113,7 +111,7 @@ std::vector<ray_hit> triangles::hits(const ray& r, double tmin, double tmax) con
     if (!test.valid()) return found;
     m_tree.search_nearest(Anywhere, box_entries(r, tmin, tmax), [&](int first, int count) {
         for (int i = first; i < first + count; ++i) {
-            const auto& [a, b, c] = m_corners[i];
+            const auto [a, b, c] = at(i);
             const ray_hit hit = test(m_tree.items()[i], a, b, c);
             if (hit && hit.t >= tmin && hit.t <= tmax) found.push_back(hit);
         }
@@ -142,17 +140,7 @@ closest_point ClosestOnSegment(const vec3d& q, int id, const vec3f& a, const vec
 
 closest_point segments::closest(const vec3f& query, float limit2) const {
     closest_point best{-1, {}, limit2};
-    const auto distances = [&](const bvh::node& n) {
-        float4 d{};
-        for (int axis = 0; axis < 3; ++axis) {
-            const float4 below = n.min[axis] - query[axis], above = query[axis] - n.max[axis];
-            float4 gap = below > above ? below : above;
-            gap = gap > 0 ? gap : float4{};
-            d += gap * gap;
-        }
-        return d;
-    };
-    m_tree.search_nearest(limit2, distances, [&](int first, int count) {
+    m_tree.search_nearest(limit2, box_distances{query}, [&](int first, int count) {
         for (int i = first; i < first + count; ++i)
             if (const auto near = ClosestOnSegment(vec3d(query), i, m_ends[i][0], m_ends[i][1]);
                 near.distance2 < best.distance2)

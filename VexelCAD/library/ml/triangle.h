@@ -39,7 +39,7 @@ struct closest_point_type {
     feature where = feature::none;
 };
 
-/// The point of the triangle A, B, C that is nearest to `q`.
+/// The point of the triangle A, B, C that is nearest to `q`. Corners may coincide.
 template <class T>
 closest_point_type<T> closest_point_on_triangle(const vec3<T>& q, const vec3<T>& a, const vec3<T>& b,
                                                 const vec3<T>& c) {
@@ -50,12 +50,12 @@ closest_point_type<T> closest_point_on_triangle(const vec3<T>& q, const vec3<T>&
     const T d3 = dot(ab, bp), d4 = dot(ac, bp);
     if (d3 >= 0 && d4 <= d3) return {b, feature::corner_b};
     const T vc = d1 * d4 - d3 * d2;
-    if (vc <= 0 && d1 >= 0 && d3 <= 0) return {a + ab * (d1 / (d1 - d3)), feature::edge_ab};
+    if (vc <= 0 && d1 >= 0 && d3 <= 0 && d1 > d3) return {a + ab * (d1 / (d1 - d3)), feature::edge_ab};
     const vec3<T> cp = q - c;
     const T d5 = dot(ab, cp), d6 = dot(ac, cp);
     if (d6 >= 0 && d5 <= d6) return {c, feature::corner_c};
     const T vb = d5 * d2 - d1 * d6;
-    if (vb <= 0 && d2 >= 0 && d6 <= 0) return {a + ac * (d2 / (d2 - d6)), feature::edge_ca};
+    if (vb <= 0 && d2 >= 0 && d6 <= 0 && d2 > d6) return {a + ac * (d2 / (d2 - d6)), feature::edge_ca};
     const T va = d3 * d6 - d5 * d4;
     if (va <= 0 && d4 - d3 >= 0 && d5 - d6 >= 0)
         return {b + (c - b) * ((d4 - d3) / ((d4 - d3) + (d5 - d6))), feature::edge_bc};

@@ -18,9 +18,9 @@ std::uint64_t Hash(const vec3f& p) {
 
 }  // namespace
 
-std::vector<int> equal_points(std::span<const vec3f> points) {
+buffer<int> equal_points(std::span<const vec3f> points) {
     const long count = static_cast<long>(points.size());
-    std::vector<int> first(count);
+    buffer<int> first(count);
     // An open table that all threads fill. A slot's point may give way to a lower equal one, never to a different
     // one, so everybody who looks for a point ends at the same slot.
     const std::size_t size = std::bit_ceil(static_cast<std::size_t>(count) * 2 + 1);
