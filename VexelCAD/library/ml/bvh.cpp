@@ -43,26 +43,43 @@ int Cut(const curve_order& order, range all, std::array<range, 4>& parts) {
     return count;
 }
 
-/// A part of the tree that one thread builds, with references counted from its own start.
+/// A part of the tree that one thread builds: first where its nodes are cut, then, when the place of every part is
+/// known, the nodes.
 struct subtree {
-    std::vector<bvh::node> nodes;
-    std::vector<int> items;
-
-    void build(const curve_order& order, range all) {
+    struct plan {
         std::array<range, 4> parts;
-        const int count = Cut(order, all, parts);
-        const std::size_t at = nodes.size();
-        nodes.emplace_back();
-        for (int k = 0; k < count; ++k) {
-            const bool isLeaf = parts[k].size() <= bvh::LeafSize;
-            nodes[at].first[k] = static_cast<int>(isLeaf ? items.size() : nodes.size());
-            nodes[at].count[k] = isLeaf ? parts[k].size() : -1;
-            if (!isLeaf) {
-                build(order, parts[k]);
+        int count;
+    };
+    std::vector<plan> nodes;  // parents before their children, the way they will stand
+    int leaves = 0;
+
+    void cut(const curve_order& order, range all) {
+        plan p;
+        p.count = Cut(order, all, p.parts);
+        nodes.push_back(p);
+        for (int k = 0; k < p.count; ++k)
+            if (p.parts[k].size() > bvh::LeafSize)
+                cut(order, p.parts[k]);
+            else
+                ++leaves;
+    }
+
+    /// Writes the next planned node and all below it; `at` and `leaf` are the next free places.
+    void write(const curve_order& order, const plan*& next, bvh::node* to, int* items, int& at, int& leaf) const {
+        const plan& p = *next++;
+        bvh::node& n = to[at++] = {};
+        for (int k = 0; k < p.count; ++k) {
+            const range r = p.parts[k];
+            if (r.size() > bvh::LeafSize) {
+                n.first[k] = at;
+                n.count[k] = -1;
+                write(order, next, to, items, at, leaf);
                 continue;
             }
+            n.first[k] = bvh::LeafSize * leaf++;
+            n.count[k] = r.size();
             for (int i = 0; i < bvh::LeafSize; ++i)
-                items.push_back(order.item(std::min(parts[k].begin + i, parts[k].end - 1)));
+                items[n.first[k] + i] = order.item(std::min(r.begin + i, r.end - 1));
         }
     }
 };
@@ -100,39 +117,36 @@ bvh::bvh(const curve_order& order) {
         count,
         [&](long i) {
             parts[i].nodes.reserve(ranges[i].size() / 5 + 8);
-            parts[i].items.reserve(ranges[i].size() * 3 / 2 + 8);
-            parts[i].build(order, ranges[i]);
+            parts[i].cut(order, ranges[i]);
         },
         1);
+    std::vector<int> leaves{0};
     m_parts.push_back(static_cast<int>(top.size()));
-    std::vector<int> itemStarts{0};
     for (long i = 0; i < count; ++i) {
         top[places[i].first].first[places[i].second] = m_parts.back();
         m_parts.push_back(m_parts.back() + static_cast<int>(parts[i].nodes.size()));
-        itemStarts.push_back(itemStarts.back() + static_cast<int>(parts[i].items.size()));
+        leaves.push_back(leaves.back() + parts[i].leaves);
     }
     m_nodes.resize(m_parts.back());
-    m_items.resize(itemStarts.back());
+    m_items.resize(static_cast<std::size_t>(leaves.back()) * LeafSize);
     std::copy(top.begin(), top.end(), m_nodes.begin());
     alg::parallel_for(
         count,
         [&](long i) {
-            std::copy(parts[i].items.begin(), parts[i].items.end(), m_items.begin() + itemStarts[i]);
-            node* to = m_nodes.data() + m_parts[i];
-            for (node& n : parts[i].nodes) {
-                for (int k = 0; k < 4; ++k) n.first[k] += n.count[k] < 0 ? m_parts[i] : itemStarts[i];
-                *to++ = n;
-            }
+            const subtree::plan* next = parts[i].nodes.data();
+            int at = m_parts[i], leaf = leaves[i];
+            parts[i].write(order, next, m_nodes.data(), m_items.data(), at, leaf);
         },
         1);
 }
 
 void bvh::fit(std::span<const box3f> leaves) {
     if (empty()) return;
-    std::vector<box3f> whole(m_nodes.size());
+    buffer<box3f> whole(m_nodes.size());
     const auto fitNodes = [&](int begin, int end) {
         for (int at = end; at-- > begin;) {  // children stand behind their parents
             node& n = m_nodes[at];
+            whole[at] = {};
             for (int k = 0; k < 4; ++k) {
                 const box3f box = n.count[k] < 0   ? whole[n.first[k]]
                                   : n.count[k] > 0 ? leaves[n.first[k] / LeafSize]
