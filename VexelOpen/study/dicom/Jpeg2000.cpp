@@ -32,6 +32,22 @@ struct Source {
     }
 };
 
+/// Reads the size from the stream itself: the library takes memory for every tile that it claims.
+bool HeaderFits(const std::vector<std::uint8_t>& packed, const PixelFormat& format) {
+    constexpr std::uint8_t start[] = {0xFF, 0x4F, 0xFF, 0x51};
+    const auto found = std::search(packed.begin(), packed.end(), std::begin(start), std::end(start));
+    if (packed.end() - found < 40) return false;
+    const auto number = [&](std::ptrdiff_t field) {
+        std::int64_t value = 0;
+        for (std::ptrdiff_t i = 0; i < 4; ++i) value = value << 8 | found[8 + 4 * field + i];
+        return value;
+    };
+    const std::int64_t right = number(0), bottom = number(1), tileWidth = number(4), tileHeight = number(5);
+    if (right - number(2) != format.columns || bottom - number(3) != format.rows) return false;
+    constexpr std::int64_t mostTiles = 4096;
+    return tileWidth > 0 && tileHeight > 0 && (right / tileWidth + 1) * (bottom / tileHeight + 1) <= mostTiles;
+}
+
 bool Fits(const opj_image_t& image, const PixelFormat& format) {
     if (image.numcomps != static_cast<OPJ_UINT32>(format.samples)) return false;
     return std::all_of(image.comps, image.comps + image.numcomps, [&](const opj_image_comp_t& component) {
@@ -45,6 +61,7 @@ bool Fits(const opj_image_t& image, const PixelFormat& format) {
 
 Status UnpackJpeg2000(std::vector<std::uint8_t>& packed, PixelFormat& format, std::vector<std::uint8_t>& out) {
     const auto damaged = Fail(Failure::Kind::BadFile, "The file is damaged: its image can't be unpacked.");
+    if (!HeaderFits(packed, format)) return damaged;
     Source source{packed};
     const std::unique_ptr<opj_stream_t, decltype(&opj_stream_destroy)> stream(opj_stream_default_create(OPJ_TRUE),
                                                                               opj_stream_destroy);
