@@ -1,19 +1,29 @@
 #include <QApplication>
-#include <QDir>
-#include <QFile>
-#include <QMainWindow>
+#include <QMessageBox>
 #include <QSurfaceFormat>
 
-#include "foundation/Context.h"
+#include "VexelOpen/browser/window/VexelOpen.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "app/CommandLine.h"
+#include "app/FirstInstance.h"
+#include "app/StandInPlanner.h"
+#include "app/StartFolders.h"
+#include "foundation/build/BuildInfo.h"
+#include "foundation/log/tLog.h"
 #include "foundation/log/xLogger.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/paths/edition.h"
 #include "foundation/paths/folders.h"
+#include "foundation/reports/CrashHandler.h"
+#include "foundation/reports/dialogs/reportIssue.h"
 #include "foundation/settings/Settings.h"
+#include "foundation/settings/adjustment.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Look.h"
 #include "foundation/widgets/xError.h"
 #include "foundation/widgets/xProgressBarImpl.h"
 #include "platform/SingleInstance.h"
+#include "platform/deepLinks.h"
 #include "platform/folders.h"
 
 namespace {
@@ -32,35 +42,92 @@ void PrepareGraphics() {
     QSurfaceFormat::setDefaultFormat(format);
 }
 
+/// Crashes are kept on this computer; a report leaves it only when the user agrees to that one.
+auto HandleCrashes(const QString& home) {
+    std::vector<QString> attachments;
+    for (const char* file : {"options.ini", "VexelOpen.ini", "log.txt", "logOpen.txt", "logCAD.txt"})
+        attachments.push_back(home + file);
+    const QString version = QString::fromStdString(BuildInfo::getTag());
+    auto guard =
+        CrashHandler::initializeCrashHandler("Quvero", {}, version == "undefined" ? "development" : "production",
+                                             version, home, attachments, CrashHandler::HandlerScope::Application);
+    InstallCrashPictures();
+    const std::pair<const char*, std::string> tags[] = {{"qv.git.commit", BuildInfo::getCommitId()},
+                                                        {"qv.git.branch", BuildInfo::getBranch()},
+                                                        {"qv.build_info.version", BuildInfo::getVersion()},
+                                                        {"qv.build_info.fullVersion", BuildInfo::getFullVersion()},
+                                                        {"qv.build_id", BuildInfo::getBuildId()}};
+    CrashHandler::setTag("qv.vendorId", getVendorId());
+    for (const auto& [key, value] : tags) CrashHandler::setTag(key, QString::fromStdString(value));
+    return guard;
+}
+
+/// The last import ended with the program: the lists from before it are still there.
+void OfferRestore(TDatabase& database) {
+    if (ReadIntegerSetting("Custom", "ImportFinished", 1) != 0) return;
+    WriteIntegerSetting("Custom", "ImportFinished", 1);
+    const QString question = QObject::tr("Crash detected after import, do you want to restore previous database?");
+    if (xError::ShowError(question, QObject::tr("Crash detected"), true, true) != 0) return;
+    const Status restored = database.restoreDBFiles(HOMEDIR_DB);
+    xError::ShowError(
+        restored ? QObject::tr("Previous database restored") : QString::fromStdString(restored.error().text),
+        QObject::tr("DB Restore"));
+}
+
+void ShowFailure(const Status& status, QWidget* parent) {
+    if (!status) xError::ShowError(QString::fromStdString(status.error().text), {}, false, parent);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     PrepareGraphics();
     QApplication application(argc, argv);
+    application.setQuitOnLastWindowClosed(false);
 
     const QString home = getUserTempDir();
     platform::MakePrivateFolder(home);
     const platform::SingleInstance instance(home);
     if (!instance.IsOnly()) {
-        xError::ShowError(QObject::tr("Another instance of this program is running. Exiting."),
-                          QObject::tr("Multiple instances"));
+        if (!FirstInstance::Activate(home))
+            QMessageBox::critical(nullptr, QObject::tr("Multiple instances"),
+                                  QObject::tr("Another instance of this program is running. Exiting."));
         return -1;
     }
 
     Context context;
     logging::xLogger::InitializeQtLogger();
-    context.paths().setHome(home);
-    context.paths().setDatabase(QDir(home + "../Quvero50-DB/").absolutePath());
-    if (!QFile::exists(home + "options.ini")) QFile::copy(getInstalledSettingsFile(), home + "options.ini");
-    context.settings().SetFolder(home);
-    const Status settings = context.settings().Open();
+    const Status settings = OpenUserData(context, home);
+    const auto crashes = HandleCrashes(home);
+    InitLog("logOpen.txt");
+    tLog->writeStringToLog("Command line: " + platform::WithoutSecrets(QCoreApplication::arguments()).join(' '));
+    setAdjustment(ReadIntegerSetting("MainSettings", "AdjustForResolution", 1));
     InstallLook(application);
     xProgressBar::InstallWindow();
-    if (!settings) xError::ShowError(QString::fromStdString(settings.error().text));
 
-    QMainWindow window;
-    window.setWindowTitle("Quvero");
-    window.resize(1366, 768);
-    window.show();
+    TDatabase database;
+    const Status lists = database.initDom(HOMEDIR_DB);
+    OfferRestore(database);
+    const CommandLine commandLine(QCoreApplication::arguments());
+    commandLine.StoreSettings();
+
+    VexelOpen browser(database, StandInPlanner());
+    const FirstInstance first(home, [&] { browser.showToUser(); });
+    if (commandLine.IsOpening()) {
+        commandLine.Open(browser);
+        return 0;
+    }
+    browser.show();
+    // These may ask or tell something, which needs the window's event loop.
+    QMetaObject::invokeMethod(
+        &browser,
+        [&] {
+            ShowFailure(settings, &browser);
+            ShowFailure(lists, &browser);
+            OfferCrashReport(&browser);
+            browser.checkProjectAutoSave();
+            if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);
+        },
+        Qt::QueuedConnection);
     return QApplication::exec();
 }

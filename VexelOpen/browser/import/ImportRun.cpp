@@ -1,0 +1,102 @@
+#include "VexelOpen/browser/import/ImportRun.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include "VexelOpen/browser/import/ImportReportDialog.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "foundation/archive/TZIPUtil.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+QString tr(const char* text) {
+    return QCoreApplication::translate("VexelOpen", text);
+}
+
+/// Set while an import runs, so that the next start knows when the program ended within it.
+class ImportMark {
+public:
+    ImportMark() { Write(0); }
+    ~ImportMark() { Write(1); }
+
+private:
+    static void Write(int finished) {
+        WriteIntegerSetting("Custom", "ImportFinished", finished);
+        SyncSettings();
+    }
+};
+
+/// Archives give way to folders with their content.
+bool Unpack(QStringList& sources, const QTemporaryDir& folder) {
+    int number = 0;
+    for (QString& source : sources) {
+        if (QFileInfo(source).suffix().toLower() != "zip") continue;
+        const QString target = folder.filePath(QString::number(number++));
+        if (!QDir().mkpath(target) || TZIPUtil::decompress(source, target, true) != 0) return false;
+        source = target;
+    }
+    return true;
+}
+
+ImportRequest::ClashAnswer AskAboutClash(const QString& project, QWidget* parent) {
+    using Clash = ImportRequest::Clash;
+    const int chosen = xError::AskQuestion(tr("The patient has a project \"%1\" already.").arg(project), tr("Import"),
+                                           {tr("Replace it"), tr("Import under another name"), tr("Skip")}, parent);
+    if (chosen == 0) return {Clash::Overwrite, {}};
+    if (chosen != 1) return {Clash::Skip, {}};
+    bool accepted = false;
+    const auto isName = [&](const QString& name) { return !name.trimmed().isEmpty() && name != project; };
+    const QString name =
+        GetInputText(parent, tr("Import"), tr("Name of the project"), QLineEdit::Normal, project, &accepted, isName);
+    return accepted ? ImportRequest::ClashAnswer{Clash::Rename, name} : ImportRequest::ClashAnswer{};
+}
+
+}  // namespace
+
+std::optional<ImportReport> RunImport(TDatabase& database, const QStringList& sources, const QString& targetStudy,
+                                      QWidget* parent) {
+    const QTemporaryDir unpacked;
+    ImportRequest request;
+    request.sources = sources;
+    request.targetStudy = targetStudy;
+    if (!Unpack(request.sources, unpacked)) {
+        xError::ShowError(tr("The ZIP archive can't be unpacked."), tr("Import"), false, parent);
+        return {};
+    }
+    request.onClash = [parent](const QString& project) {
+        ImportRequest::ClashAnswer answer;
+        QMetaObject::invokeMethod(
+            qApp, [&] { answer = AskAboutClash(project, parent); }, Qt::BlockingQueuedConnection);
+        return answer;
+    };
+    const auto run = [&] {
+        const ImportMark mark;
+        return RunWithProgress(tr("Importing"), [&](Job& job) { return importDir(database, request, job); });
+    };
+
+    Status backup;
+    if (database.isWritable()) backup = database.backupDBFiles(BackupPreImport);
+    Result<ImportReport> report = backup ? run() : tl::unexpected(backup.error());
+    if (report && !report->otherPatients.isEmpty()) {
+        const QString question =
+            tr("These images belong to another patient: %1.\nAdd them to this study all the same?");
+        if (xError::ShowError(question.arg(report->otherPatients.join(", ").replace('^', ' ')), tr("Import"), true,
+                              parent, true) == 0) {
+            request.acceptOtherPatient = true;
+            report = run();
+        }
+    }
+    if (!report) {
+        if (report.error().kind != Failure::Kind::Cancelled)
+            xError::ShowError(QString::fromStdString(report.error().text), tr("Import"), false, parent);
+        return {};
+    }
+    if (!report->refused.empty() || report->studies.isEmpty()) ImportReportDialog(*report, parent).exec();
+    if (report->studies.isEmpty() && report->known == 0) return {};
+    return *report;
+}

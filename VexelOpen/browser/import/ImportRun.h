@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+#include "VexelOpen/study/importDir.h"
+
+class QWidget;
+
+/// Imports files, folders and ZIP archives with a progress window that can cancel, asks what only the user
+/// can decide, and tells what was refused. `targetStudy` receives everything unless it is empty. Nothing when
+/// nothing was added.
+std::optional<ImportReport> RunImport(TDatabase& database, const QStringList& sources, const QString& targetStudy,
+                                      QWidget* parent);

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QQuickWidget>
+#include <memory>
+
+class FileSignalHandler;
+class PLManager;
+class ProjectSignalHandler;
+class QVPatientsProjectDatabase;
+class SeriesSignalHandler;
+class StudySignalHandler;
+class TDatabase;
+
+/// The patient list: studies at the left, what the chosen one holds at the right. QML draws it; this
+/// widget owns what QML shows and knows it as `handler`.
+class PatientList : public QQuickWidget {
+    Q_OBJECT
+    Q_PROPERTY(int patientCount READ patientCount NOTIFY countsChanged)
+    Q_PROPERTY(int projectCount READ projectCount NOTIFY countsChanged)
+    Q_PROPERTY(int seriesCount READ seriesCount NOTIFY countsChanged)
+    Q_PROPERTY(int imageCount READ imageCount NOTIFY countsChanged)
+    Q_PROPERTY(int documentCount READ documentCount NOTIFY countsChanged)
+    Q_PROPERTY(int stlCount READ stlCount NOTIFY countsChanged)
+
+public:
+    /// Shows the studies of `lists`, which must outlive it.
+    explicit PatientList(const TDatabase& lists, QWidget* parent = nullptr);
+    ~PatientList() override;
+
+    const StudySignalHandler& studies() const;
+    const ProjectSignalHandler& projects() const;
+    const SeriesSignalHandler& series() const;
+    const FileSignalHandler& files() const;
+    PLManager& manager() const;
+    QVPatientsProjectDatabase& database() const;
+
+    /// Reads the lists again and keeps the chosen study while it is shown.
+    void reloadStudies();
+    /// The same, with this study chosen.
+    void reloadAndSelectStudy(const QString& studyId);
+    /// Reads the folder of one study again.
+    void updateStudy(const QString& studyId);
+    void selectFirst();
+
+    Q_INVOKABLE void studyIdChangedByUser(const QString& studyId);
+
+    int patientCount() const;
+    int projectCount() const;
+    int seriesCount() const;
+    int imageCount() const;
+    int documentCount() const;
+    int stlCount() const;
+
+signals:
+    void studySelectionChanged(const QString& studyId);
+    void countsChanged();
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void initQML();
+    void Choose(const QString& studyId);
+
+    struct Data;
+    std::unique_ptr<Data> m;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QObject>
+
+// What the user asks for in the patient list. QML emits these signals, the browser's window serves them.
+
+class StudySignalHandler : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+signals:
+    /// The study's newest project or, without one, its images.
+    void openStudy(const QString& studyId);
+    void deleteStudy(const QString& studyId);
+    /// Import into this study.
+    void addObject(const QString& studyId);
+    void locateStudy(const QString& studyId);
+    /// Import without a study: one of the toolbar's import actions.
+    void importPatient(const QString& what);
+};
+
+class ProjectSignalHandler : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+signals:
+    void openProject(const QString& studyId, const QString& projectName);
+    void deleteProject(const QString& studyId, const QString& projectName);
+    void locateProjectFolder(const QString& studyId, const QString& projectName);
+};
+
+class SeriesSignalHandler : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+signals:
+    void openSeries(const QString& studyId, const QString& seriesId);
+    void deleteSeries(const QString& studyId, const QString& seriesId);
+    void locateSeries(const QString& studyId, const QString& seriesId);
+};
+
+class FileSignalHandler : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+signals:
+    void openFile(const QString& studyId, const QString& fileName);
+    void deleteFile(const QString& studyId, const QString& fileName);
+    void locateFile(const QString& studyId, const QString& fileName);
+};

@@ -1,0 +1,43 @@
+#include "VexelOpen/browser/models/FileItemModel.h"
+
+#include <QDir>
+
+void FileItemModel::updateFromFileInfo(const PatientListFileInfo& file) {
+    setFilename(file.filename);
+    setFilepath(file.filepath);
+    setStudyId(file.studyId);
+    setPreviewUrl(file.previewUrl);
+    setType(file.type);
+}
+
+namespace {
+
+/// A mesh shows the thumbnail that was made beside it.
+QUrl Preview(const QFileInfo& file, const QString& type) {
+    if (type == "image") return QUrl::fromLocalFile(file.absoluteFilePath());
+    if (type == "document")
+        return QUrl(file.suffix().toUpper() == "ZIP" ? "image://icon/zip3" : "image://icon/pdf-icon");
+    const QString thumbnail = file.dir().filePath(file.completeBaseName() + ".thumb.png");
+    return QFileInfo::exists(thumbnail) ? QUrl::fromLocalFile(thumbnail) : QUrl("image://icon/TB_38");
+}
+
+}  // namespace
+
+std::vector<PatientListFileInfo> getFilesForStudy(const QString& studyFolder, const QString& studyId) {
+    struct Group {
+        const char* folder;
+        QStringList patterns;
+        const char* type;
+    };
+    static const Group groups[] = {
+        {"Projects", {"*.stl", "*.ply", "*.obj", "*.off", "*.x3d"}, "stl"},
+        {"Documents", {"*.pdf", "*.zip"}, "document"},
+        {"SavedImages", {"*.jpg", "*.jpeg", "*.png", "*.bmp"}, "image"},
+    };
+    std::vector<PatientListFileInfo> files;
+    for (const Group& group : groups)
+        for (const QFileInfo& file :
+             QDir(studyFolder + '/' + group.folder).entryInfoList(group.patterns, QDir::Files, QDir::Name))
+            files.push_back({file.fileName(), file.absoluteFilePath(), Preview(file, group.type), studyId, group.type});
+    return files;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "VexelOpen/browser/models/Property.h"
+
+class FileListModel;
+class PatientListModel;
+class PatientProxyModel;
+class ProjectListModel;
+class QVPatientsProjectDatabase;
+class SortFilterModel;
+class StudyModel;
+
+/// Ties the lists that QML shows to the database, the user's sorting and the chosen study.
+class PLManager : public QObject {
+    Q_OBJECT
+public:
+    enum class PatientListTab { PROJECT, SERIES, STL, IMAGE, DOCUMENTS };
+    Q_ENUM(PatientListTab)
+    struct Lists {
+        PatientListModel* patients;
+        PatientProxyModel* shown;
+        ProjectListModel* projects;
+        FileListModel* files;
+    };
+
+private:
+    QV_PROPERTY(PatientListTab, patientListTabIndex, setPatientListTabIndex)
+    Q_PROPERTY(QString selectedStudyId READ selectedStudyId WRITE setSelectedStudyId NOTIFY selectedStudyIdChanged)
+    Q_PROPERTY(QObject* selectedStudyObject READ selectedStudyObject NOTIFY selectedStudyIdChanged)
+    Q_PROPERTY(QObject* sortFilterModel READ sortFilterObject CONSTANT)
+    Q_PROPERTY(bool isCdMode READ isCdMode CONSTANT)
+
+public:
+    /// Everything given must outlive it.
+    PLManager(QVPatientsProjectDatabase& database, const Lists& lists, bool cdMode, QObject* parent = nullptr);
+
+    QString selectedStudyId() const { return m_studyId; }
+    void setSelectedStudyId(const QString& studyId);
+    QObject* selectedStudyObject() const;
+    SortFilterModel* sortFilterModel() const { return m_sortFilter; }
+    bool isCdMode() const { return m_cdMode; }
+
+    /// Fills the lists of projects and files when the study is the chosen one.
+    void fullUpdateForStudy(const QString& studyId);
+
+signals:
+    void selectedStudyIdChanged();
+
+private:
+    QObject* sortFilterObject() const;
+    void ApplySorting();
+
+    QVPatientsProjectDatabase& m_database;
+    const Lists m_lists;
+    SortFilterModel* const m_sortFilter;
+    const bool m_cdMode;
+    QString m_studyId;
+};

@@ -1,0 +1,19 @@
+#include "VexelOpen/browser/models/ProjectDataModel.h"
+
+void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
+    m_project = record;
+    m_loadState = step;
+    setName(record.name);
+    setStudyId(record.studyId);
+    setProjectDir(record.projectDir);
+    setFilename(record.fileName);
+    setIsLoading(record.isLoading);
+    setImageUrl(QUrl(record.imageUrl));
+    setImplantList(record.implantList);
+    setUiState(record.uiState);
+    setLatestProjectTypeShort(record.latestProjectTypeShort);
+    setLatestProjectType(record.latestProjectType);
+    setQV6Project(record.isVersion6);
+    setCreatedWithVersion(record.createdWithVersion);
+    setLastModifiedDateTime(record.lastModified);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QUrl>
+
+#include "VexelOpen/browser/models/Project.h"
+#include "VexelOpen/browser/models/Property.h"
+
+/// How much of a project has been read: what its folder tells, the summary beside it, all.
+enum class ProjectLoadStep { NONE, INITIAL, MOBILE, FULL };
+
+/// One planning project of a study, as QML shows it.
+class ProjectDataModel : public QObject {
+    Q_OBJECT
+    QV_PROPERTY(QString, name, setName)
+    QV_PROPERTY(bool, isLoading, setIsLoading)
+    QV_PROPERTY(QUrl, imageUrl, setImageUrl)
+    QV_PROPERTY(QString, filename, setFilename)
+    QV_PROPERTY(QString, studyId, setStudyId)
+    QV_PROPERTY(QVariantList, implantList, setImplantList)
+    QV_PROPERTY(QString, projectDir, setProjectDir)
+    QV_PROPERTY(ProjectUiState, uiState, setUiState)
+    QV_PROPERTY(QDateTime, lastModifiedDateTime, setLastModifiedDateTime)
+    QV_PROPERTY(QString, latestProjectTypeShort, setLatestProjectTypeShort)
+    QV_PROPERTY(QString, latestProjectType, setLatestProjectType)
+    QV_PROPERTY(bool, qv6Project, setQV6Project)
+    QV_PROPERTY(QString, createdWithVersion, setCreatedWithVersion)
+
+public:
+    using QObject::QObject;
+
+    /// Refreshes every property from the record. GUI thread.
+    void setProject(const Project& record, ProjectLoadStep step);
+    const Project& project() const { return m_project; }
+    ProjectLoadStep loadState() const { return m_loadState; }
+
+private:
+    Project m_project;
+    ProjectLoadStep m_loadState = ProjectLoadStep::NONE;
+};

@@ -1,0 +1,112 @@
+#include "VexelOpen/browser/models/ProjectLoader.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QUrl>
+
+#include "VexelOpen/browser/models/ProjectImplantInfo.h"
+#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "foundation/paths/edition.h"
+#include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/text/EncodingUtil.h"
+
+namespace {
+
+constexpr int implantObject = 8;
+
+Result<xVarororAzerudiDocument> Summary(const QString& projectDir, const QString& name) {
+    return xVarororAzerudiDocument::LoadAuto(xProjectFileUtil::GetMobilePath(projectDir, name));
+}
+
+void ReadStep(const xVarororAzerudiDocument& summary, Project& record) {
+    QString step, type, typeStep;
+    summary.GetData("PLANNER_PROJECT_STEP", step);
+    summary.GetData("CAD_PROJECT_RECONSTRUCTION_TYPE", type);
+    summary.GetData("CAD_PROJECT_RECONSTRUCTION_STEP", typeStep);
+    record.latestProjectTypeShort = !step.isEmpty()   ? step
+                                    : !type.isEmpty() ? type
+                                                      : QCoreApplication::translate("QApplication", "New project");
+    record.latestProjectType = record.latestProjectTypeShort;
+    if (!typeStep.isEmpty()) record.latestProjectType += ": " + typeStep;
+}
+
+QVariantList ReadImplants(const xVarororAzerudiDocument& summary) {
+    static constexpr std::pair<const char*, QString ProjectImplantInfo::*> fields[] = {
+        {"IMPLANT::NAME", &ProjectImplantInfo::tooth},
+        {"IMPLANT::MANUFACTURER_NAME", &ProjectImplantInfo::implantManufacturer},
+        {"IMPLANT::IMPLANT_ORIGINAL_NAME", &ProjectImplantInfo::implantSize},
+        {"IMPLANT::MODEL_NAME", &ProjectImplantInfo::implantName},
+        {"IMPLANT::IMPLANT_SELLING_CODE", &ProjectImplantInfo::implantSellingCode},
+        {"ABUTMENT::MANUFACTURER_NAME", &ProjectImplantInfo::abutmentManufacturer},
+        {"ABUTMENT::NAME", &ProjectImplantInfo::abutmentSize},
+        {"ABUTMENT::MODEL_NAME", &ProjectImplantInfo::abutmentName},
+        {"ABUTMENT::ABUTMENT_SELLING_CODE", &ProjectImplantInfo::abutmentSellingCode},
+    };
+    int count = 0;
+    summary.GetData("COLLECTION_3D::OBJECTS_COUNT", count);
+    QVariantList implants;
+    for (int i = 0; i < count; ++i) {
+        const std::string object = "COLLECTION_3D::OBJECT_" + std::to_string(i) + "::";
+        // A count from a damaged file may be anything.
+        int type = -1;
+        if (summary.GetData(object + "OBJECT_TYPE", type) != 0) break;
+        if (type != implantObject) continue;
+        ProjectImplantInfo implant;
+        for (const auto& [key, field] : fields) {
+            std::string text;
+            summary.GetData(object + key, text);
+            implant.*field = EncodingUtil::DecodeUtf8OrLatin1(text);
+        }
+        implants << QVariant::fromValue(implant);
+    }
+    return implants;
+}
+
+}  // namespace
+
+std::vector<Project> ProjectLoader::getProjectsFromDirectory(const QString& projectDir, const QString& studyId) {
+    std::vector<Project> projects;
+    const QDir folder(projectDir);
+    for (const QFileInfo& file : folder.entryInfoList({"*.pr", "*.pr.json"}, QDir::Files, QDir::Unsorted)) {
+        Project record;
+        record.name = xProjectFileUtil::GetProjectName(file.filePath());
+        record.studyId = studyId;
+        record.projectDir = folder.absolutePath() + '/';
+        record.fileName = file.fileName();
+        record.lastModified = file.lastModified();
+        record.isVersion6 = file.fileName().endsWith(".json");
+        record.uiState = getLocalProjectUiState();
+        projects.push_back(std::move(record));
+    }
+    return projects;
+}
+
+Project ProjectLoader::loadStepMobile(Project record) {
+    if (const auto summary = Summary(record.projectDir, record.name)) ReadStep(*summary, record);
+    return record;
+}
+
+Project ProjectLoader::loadStepFull(Project record) {
+    const QString mobile = xProjectFileUtil::GetMobilePath(record.projectDir, record.name);
+    if (const auto summary = Summary(record.projectDir, record.name)) {
+        ReadStep(*summary, record);
+        record.implantList = ReadImplants(*summary);
+        // The time makes QML read the picture again after the project was saved.
+        const QFileInfo file(xProjectFileUtil::GetRealPathBasedOnSuffix(mobile).value_or(mobile));
+        record.imageUrl = QString("image://project/local/%1/%2/%3")
+                              .arg(record.studyId, QString::fromLatin1(QUrl::toPercentEncoding(record.name)))
+                              .arg(file.lastModified().toMSecsSinceEpoch());
+    }
+    const auto document =
+        xVarororAzerudiDocument::LoadAuto(xProjectFileUtil::GetPrPath(record.projectDir, record.name));
+    if (document) document->GetData("VERSION_COMPANY", record.createdWithVersion);
+    if (record.createdWithVersion.isEmpty()) record.createdWithVersion = GetVersionInfoCompanyString();
+    record.isLoading = false;
+    return record;
+}
+
+QImage ProjectLoader::getProjectPreviewImage(const QString& projectDir, const QString& name) {
+    QImage image;
+    if (const auto summary = Summary(projectDir, name)) summary->GetImage("PROJECT_SCREENSHOT", &image);
+    return image;
+}

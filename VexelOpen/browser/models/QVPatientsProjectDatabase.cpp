@@ -1,0 +1,150 @@
+#include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+
+#include <QPointer>
+#include <QSet>
+
+#include "VexelOpen/browser/models/FileItemModel.h"
+#include "VexelOpen/browser/models/ProjectLoader.h"
+#include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/TDoctorInfo.h"
+
+QVPatientsProjectDatabase::QVPatientsProjectDatabase(const TDatabase& lists, QObject* parent)
+    : QObject(parent), m_lists(lists) {
+    m_loads.setMaxThreadCount(3);
+}
+
+QVPatientsProjectDatabase::~QVPatientsProjectDatabase() {
+    m_loads.clear();
+    m_loads.waitForDone();
+}
+
+QString QVPatientsProjectDatabase::studyFolder(const QString& studyId) const {
+    return m_lists.folder() + "/Storage/" + studyId;
+}
+
+ProjectDataModel* QVPatientsProjectDatabase::getProjectByName(const QString& studyId, const QString& name) const {
+    if (const StudyModel* const study = getStudyById(studyId))
+        for (ProjectDataModel* project : study->projects())
+            if (project->name() == name) return project;
+    return nullptr;
+}
+
+FileItemModel* QVPatientsProjectDatabase::getFileByName(const QString& studyId, const QString& fileName) const {
+    if (const StudyModel* const study = getStudyById(studyId))
+        for (FileItemModel* file : study->files())
+            if (file->filename() == fileName) return file;
+    return nullptr;
+}
+
+void QVPatientsProjectDatabase::reloadLocalStudies() {
+    QHash<QUuid, QString> doctors;
+    for (const TDoctorInfo& doctor : m_lists.loadDoctorData()) doctors.insert(doctor.id, doctor.name);
+
+    QSet<QString> listed;
+    for (TStudy& record : m_lists.loadStudyData("*")) {
+        listed.insert(record.study_instance_UID);
+        record.doctorName = doctors.value(record.doctor_uuid, record.study_ref_phy_name);
+        if (record.is_cloned == "true") record.study_description = "cloned";
+        StudyModel* study = getStudyById(record.study_instance_UID);
+        const bool isNew = !study;
+        if (isNew) study = new StudyModel(this);
+        study->setStudy(record);
+        if (isNew) {
+            m_studies.push_back(study);
+            m_byId.insert(record.study_instance_UID, study);
+        }
+        localLoadForStudy(study);
+        if (isNew) emit patientAdded(study);
+    }
+    for (StudyModel* study : std::vector(m_studies))
+        if (!listed.contains(study->studyInstanceUID())) removePatient(study);
+}
+
+void QVPatientsProjectDatabase::removePatient(StudyModel* study) {
+    for (ProjectDataModel* project : study->projects()) {
+        emit projectRemoved(project);
+        project->deleteLater();
+    }
+    for (FileItemModel* file : study->files()) {
+        emit fileRemoved(file);
+        file->deleteLater();
+    }
+    emit patientRemoved(study);
+    std::erase(m_studies, study);
+    m_byId.remove(study->studyInstanceUID());
+    study->deleteLater();
+}
+
+void QVPatientsProjectDatabase::localLoadForStudy(StudyModel* study) {
+    loadLocalProjectsForStudy(study);
+    loadLocalFilesForStudy(study);
+}
+
+void QVPatientsProjectDatabase::loadLocalProjectsForStudy(StudyModel* study) {
+    const QString id = study->studyInstanceUID();
+    QSet<QString> found;
+    for (const Project& record : ProjectLoader::getProjectsFromDirectory(studyFolder(id) + "/Projects", id)) {
+        // A project may lie there in two forms.
+        if (found.contains(record.name)) continue;
+        found.insert(record.name);
+        ProjectDataModel* project = getProjectByName(id, record.name);
+        if (project && project->project().lastModified == record.lastModified) continue;
+        const bool isNew = !project;
+        if (isNew) project = new ProjectDataModel(this);
+        project->setProject(record, ProjectLoadStep::INITIAL);
+        if (isNew) {
+            study->addProject(project);
+            emit projectAdded(project);
+        }
+        enqueueProjectLoad(project, ProjectLoadStep::MOBILE);
+    }
+    for (ProjectDataModel* project : std::vector(study->projects())) {
+        if (found.contains(project->name())) continue;
+        study->removeProject(project);
+        emit projectRemoved(project);
+        project->deleteLater();
+    }
+}
+
+void QVPatientsProjectDatabase::loadLocalFilesForStudy(StudyModel* study) {
+    const QString id = study->studyInstanceUID();
+    QSet<QString> found;
+    for (const PatientListFileInfo& record : getFilesForStudy(studyFolder(id), id)) {
+        found.insert(record.filename);
+        FileItemModel* file = getFileByName(id, record.filename);
+        const bool isNew = !file;
+        if (isNew) file = new FileItemModel(this);
+        file->updateFromFileInfo(record);
+        if (!isNew) continue;
+        study->addFile(file);
+        emit fileAdded(file);
+    }
+    for (FileItemModel* file : std::vector(study->files())) {
+        if (found.contains(file->filename())) continue;
+        study->removeFile(file);
+        emit fileRemoved(file);
+        file->deleteLater();
+    }
+}
+
+void QVPatientsProjectDatabase::updateStudyWithProjects(const QString& studyId) {
+    if (const StudyModel* const study = getStudyById(studyId))
+        for (ProjectDataModel* project : study->projects())
+            if (project->loadState() != ProjectLoadStep::FULL) enqueueProjectLoad(project, ProjectLoadStep::FULL);
+}
+
+void QVPatientsProjectDatabase::enqueueProjectLoad(ProjectDataModel* project, ProjectLoadStep step) {
+    const auto load = [this, step, record = project->project(), target = QPointer(project)] {
+        const bool isFull = step == ProjectLoadStep::FULL;
+        const Project result = isFull ? ProjectLoader::loadStepFull(record) : ProjectLoader::loadStepMobile(record);
+        const auto apply = [=] {
+            // The project may be gone, saved again or read further meanwhile.
+            if (target && target->project().lastModified == result.lastModified && target->loadState() < step)
+                target->setProject(result, step);
+        };
+        QMetaObject::invokeMethod(this, apply, Qt::QueuedConnection);
+    };
+    // What the user looks at comes before the long tail of the list.
+    m_loads.start(load, static_cast<int>(step));
+}

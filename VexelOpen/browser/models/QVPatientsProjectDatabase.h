@@ -1,0 +1,57 @@
+#pragma once
+
+#include <QHash>
+#include <QObject>
+#include <QThreadPool>
+#include <vector>
+
+#include "VexelOpen/browser/models/ProjectDataModel.h"
+
+class FileItemModel;
+class StudyModel;
+class TDatabase;
+
+/// The studies of the patient lists with their projects and files, as objects for QML. Everything
+/// lives on the GUI thread; only projects are read on others.
+class QVPatientsProjectDatabase : public QObject {
+    Q_OBJECT
+public:
+    /// `lists` must outlive it.
+    explicit QVPatientsProjectDatabase(const TDatabase& lists, QObject* parent = nullptr);
+    /// Drops what is still to be read.
+    ~QVPatientsProjectDatabase() override;
+
+    /// Brings all objects in line with the lists and the storage. Those that stay are the same objects.
+    void reloadLocalStudies();
+    /// Brings the projects and files of one study in line with its folder.
+    void localLoadForStudy(StudyModel* study);
+    /// Reads everything that the study's projects tell.
+    void updateStudyWithProjects(const QString& studyId);
+
+    const std::vector<StudyModel*>& getStudies() const { return m_studies; }
+    /// Null when there is none, as below.
+    StudyModel* getStudyById(const QString& studyId) const { return m_byId.value(studyId); }
+    ProjectDataModel* getProjectByName(const QString& studyId, const QString& name) const;
+    FileItemModel* getFileByName(const QString& studyId, const QString& fileName) const;
+    QString studyFolder(const QString& studyId) const;
+
+signals:
+    void patientAdded(StudyModel* patient);
+    /// The objects of these three live until the events have been handled.
+    void patientRemoved(StudyModel* patient);
+    void projectRemoved(ProjectDataModel* project);
+    void fileRemoved(FileItemModel* file);
+    void projectAdded(ProjectDataModel* project);
+    void fileAdded(FileItemModel* file);
+
+private:
+    void removePatient(StudyModel* study);
+    void loadLocalProjectsForStudy(StudyModel* study);
+    void loadLocalFilesForStudy(StudyModel* study);
+    void enqueueProjectLoad(ProjectDataModel* project, ProjectLoadStep step);
+
+    const TDatabase& m_lists;
+    std::vector<StudyModel*> m_studies;
+    QHash<QString, StudyModel*> m_byId;
+    QThreadPool m_loads;
+};

@@ -1,0 +1,62 @@
+#include "VexelOpen/browser/models/StudyModel.h"
+
+#include "VexelOpen/browser/models/ProjectDataModel.h"
+
+namespace {
+
+QDate DateOf(const QString& text) {
+    return QDate::fromString(text.left(8), "yyyyMMdd");
+}
+
+/// Images separate the parts of a name by signs that people don't read.
+QString ReadableName(QString name) {
+    return name.replace('^', ' ').simplified();
+}
+
+}  // namespace
+
+void StudyModel::setStudy(const TStudy& record) {
+    m_study = record;
+    setStudyInstanceUID(record.study_instance_UID);
+    setPatientName(ReadableName(record.patient_name));
+    setPatientId(record.patient_id_num);
+    setPatientDob(DateOf(record.patient_dob));
+    setStudyDescription(record.study_description);
+    setStudyDate(DateOf(record.study_datetime));
+    setModalities(record.study_modalities);
+    setImagesCount(record.images_count.toInt());
+    setImportDate(record.import_date);
+    setDoctorName(record.doctorName);
+    updateProjectBasedFields();
+}
+
+QDateTime StudyModel::lastModified() const {
+    if (!m_projects.empty()) return m_projects.front()->lastModifiedDateTime();
+    const QDate imported = DateOf(m_study.import_date);
+    return (imported.isValid() ? imported : DateOf(m_study.created_at)).startOfDay();
+}
+
+void StudyModel::addProject(ProjectDataModel* project) {
+    m_projects.push_back(project);
+    connect(project, &ProjectDataModel::lastModifiedDateTimeChanged, this, &StudyModel::updateProjectBasedFields);
+    connect(project, &ProjectDataModel::latestProjectTypeShortChanged, this, &StudyModel::updateProjectBasedFields);
+    updateProjectBasedFields();
+}
+
+void StudyModel::removeProject(ProjectDataModel* project) {
+    disconnect(project, nullptr, this, nullptr);
+    std::erase(m_projects, project);
+    updateProjectBasedFields();
+}
+
+void StudyModel::removeFile(FileItemModel* file) {
+    std::erase(m_files, file);
+}
+
+void StudyModel::updateProjectBasedFields() {
+    std::stable_sort(m_projects.begin(), m_projects.end(), [](const ProjectDataModel* a, const ProjectDataModel* b) {
+        return b->lastModifiedDateTime() < a->lastModifiedDateTime();
+    });
+    emit lastModifiedChanged();
+    setStudyStatus(m_projects.empty() ? QString() : m_projects.front()->latestProjectTypeShort());
+}

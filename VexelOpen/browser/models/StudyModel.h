@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QDate>
+#include <QUuid>
+#include <vector>
+
+#include "VexelOpen/browser/models/Property.h"
+#include "foundation/study/TStudy.h"
+
+class FileItemModel;
+class ProjectDataModel;
+
+/// One study of a patient, as the patient list shows it. Its state and time follow the newest project.
+/// Projects and files belong to the database, which takes them out before it destroys them.
+class StudyModel : public QObject {
+    Q_OBJECT
+    QV_PROPERTY(QString, studyInstanceUID, setStudyInstanceUID)
+    QV_PROPERTY(QString, patientName, setPatientName)
+    QV_PROPERTY(QString, patientId, setPatientId)
+    QV_PROPERTY(QDate, patientDob, setPatientDob)
+    QV_PROPERTY(QString, studyDescription, setStudyDescription)
+    QV_PROPERTY(QDate, studyDate, setStudyDate)
+    QV_PROPERTY(QString, modalities, setModalities)
+    QV_PROPERTY(int, imagesCount, setImagesCount)
+    QV_PROPERTY(QString, importDate, setImportDate)
+    QV_PROPERTY(QString, studyStatus, setStudyStatus)
+    QV_PROPERTY(QString, doctorName, setDoctorName)
+    Q_PROPERTY(QDateTime lastModified READ lastModified NOTIFY lastModifiedChanged)
+
+public:
+    using QObject::QObject;
+
+    /// Refreshes every property from the record.
+    void setStudy(const TStudy& record);
+    const TStudy& study() const { return m_study; }
+
+    /// When the newest project was saved, else when the patient was added.
+    QDateTime lastModified() const;
+
+    void addProject(ProjectDataModel* project);
+    void removeProject(ProjectDataModel* project);
+    /// The newest first.
+    const std::vector<ProjectDataModel*>& projects() const { return m_projects; }
+
+    void addFile(FileItemModel* file) { m_files.push_back(file); }
+    void removeFile(FileItemModel* file);
+    const std::vector<FileItemModel*>& files() const { return m_files; }
+
+signals:
+    void lastModifiedChanged();
+
+private:
+    void updateProjectBasedFields();
+
+    TStudy m_study;
+    std::vector<ProjectDataModel*> m_projects;
+    std::vector<FileItemModel*> m_files;
+};

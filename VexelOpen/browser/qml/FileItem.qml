@@ -1,0 +1,49 @@
+import QtQuick 2.15
+
+// A mesh, picture or document of the study.
+Rectangle {
+    id: card
+    readonly property var file: fileObject
+    readonly property bool isIcon: String(file.previewUrl).startsWith("image:")
+
+    radius: 6
+    color: area.containsMouse ? ThemeStyle.inactive_tabs : ThemeStyle.not_selected_item
+
+    MouseArea {
+        id: area
+        anchors.fill: parent
+        hoverEnabled: true
+        onDoubleClicked: fileHandler.openFile(card.file.studyId, card.file.filename)
+    }
+    Image {
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: name.top; margins: 10 }
+        fillMode: card.isIcon ? Image.Pad : Image.PreserveAspectFit
+        asynchronous: !card.isIcon
+        sourceSize: card.isIcon ? Qt.size(56, 56) : Qt.size(400, 400)
+        source: card.isIcon ? card.file.previewUrl + "/" + String(ThemeStyle.scrollbar_color).slice(1) : card.file.previewUrl
+    }
+    StandardText {
+        id: name
+        anchors { left: parent.left; right: parent.right; bottom: buttons.top; leftMargin: 12; rightMargin: 12; bottomMargin: 8 }
+        horizontalAlignment: Text.AlignHCenter
+        text: card.file.filename
+        elide: Text.ElideMiddle
+    }
+    Row {
+        id: buttons
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 10 }
+        spacing: 6
+        StandardButton {
+            text: qsTr("Open")
+            onClicked: fileHandler.openFile(card.file.studyId, card.file.filename)
+        }
+        StandardButton {
+            icon: "ik_open"
+            onClicked: fileHandler.locateFile(card.file.studyId, card.file.filename)
+        }
+        StandardButton {
+            icon: "TB_19"
+            onClicked: fileHandler.deleteFile(card.file.studyId, card.file.filename)
+        }
+    }
+}

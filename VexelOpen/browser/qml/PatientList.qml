@@ -1,0 +1,85 @@
+import QtQuick 2.15
+
+// The left side: search, column heads and the studies.
+Item {
+    id: panel
+    readonly property int birthWidth: 88
+    readonly property int changedWidth: 96
+    readonly property int stepWidth: 108
+
+    Item {
+        id: head
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 16 }
+        height: 34
+        StandardText {
+            id: title
+            text: qsTr("Patients")
+            font.pixelSize: 20
+            anchors.verticalCenter: parent.verticalCenter
+        }
+        SearchField {
+            placeholder: qsTr("Search Patients...")
+            anchors { left: title.right; right: parent.right; leftMargin: 20 }
+            onTextChanged: {
+                plManager.sortFilterModel.filterString = text
+                studies.positionViewAtBeginning()
+            }
+        }
+    }
+
+    Row {
+        id: columns
+        anchors { left: parent.left; right: parent.right; top: head.bottom; leftMargin: 24; rightMargin: 20; topMargin: 8 }
+        SortHeaderItem {
+            width: parent.width - panel.birthWidth - panel.changedWidth - panel.stepWidth
+            text: qsTr("Name")
+            role: 259
+        }
+        SortHeaderItem { width: panel.birthWidth; text: qsTr("Date of birth"); role: 260 }
+        SortHeaderItem { width: panel.changedWidth; text: qsTr("Last modified"); role: 258 }
+        SortHeaderItem { width: panel.stepWidth; text: qsTr("Project step"); role: 261 }
+    }
+
+    ListView {
+        id: studies
+        objectName: "studies"
+        anchors { left: parent.left; right: parent.right; top: columns.bottom; bottom: parent.bottom; bottomMargin: 8 }
+        clip: true
+        focus: true
+        model: patientModel
+        boundsBehavior: Flickable.StopAtBounds
+        cacheBuffer: 0
+        delegate: PatientListItem {
+            width: studies.width
+            birthWidth: panel.birthWidth
+            changedWidth: panel.changedWidth
+            stepWidth: panel.stepWidth
+        }
+
+        Keys.onUpPressed: move(-1)
+        Keys.onDownPressed: move(1)
+        Keys.onDeletePressed: studyHandler.deleteStudy(plManager.selectedStudyId)
+        Keys.onReturnPressed: studyHandler.openStudy(plManager.selectedStudyId)
+
+        function move(by) {
+            const next = patientModel.getItemIndex(plManager.selectedStudyId) + by
+            if (next >= 0 && next < count) handler.studyIdChangedByUser(patientModel.getStudyIdAtIndex(next))
+        }
+        function showSelected() {
+            const row = patientModel.getItemIndex(plManager.selectedStudyId)
+            if (row >= 0) positionViewAtIndex(row, ListView.Contain)
+        }
+        Component.onCompleted: showSelected()
+        Connections {
+            target: plManager
+            function onSelectedStudyIdChanged() { Qt.callLater(studies.showSelected) }
+        }
+    }
+    StandardScrollBar { list: studies }
+    StandardText {
+        anchors { horizontalCenter: parent.horizontalCenter; top: columns.bottom; topMargin: 48 }
+        visible: studies.count === 0
+        text: qsTr("No patient matches the search.")
+        color: ThemeStyle.alt_text_color
+    }
+}

@@ -1,0 +1,100 @@
+import QtQuick 2.15
+
+// One study. The chosen one opens up and shows what can be done with it.
+Item {
+    id: item
+    property int birthWidth
+    property int changedWidth
+    property int stepWidth
+    readonly property var study: patientObject
+    readonly property bool isSelected: study.studyInstanceUID === plManager.selectedStudyId
+
+    height: isSelected ? 100 : 54
+
+    Rectangle {
+        anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 2 }
+        radius: 6
+        color: item.isSelected ? ThemeStyle.inactive_tabs : area.containsMouse ? ThemeStyle.not_selected_item : "transparent"
+        Rectangle {
+            width: 3
+            height: parent.height - 12
+            y: 6
+            radius: 1.5
+            color: ThemeStyle.icon_fore_color
+            visible: item.isSelected
+        }
+    }
+    MouseArea {
+        id: area
+        anchors.fill: parent
+        hoverEnabled: true
+        onClicked: {
+            item.ListView.view.forceActiveFocus()
+            handler.studyIdChangedByUser(item.study.studyInstanceUID)
+        }
+        onDoubleClicked: studyHandler.openStudy(item.study.studyInstanceUID)
+    }
+
+    Row {
+        id: facts
+        x: 24
+        width: parent.width - 44
+        height: 54
+        Column {
+            anchors.verticalCenter: parent.verticalCenter
+            width: parent.width - item.birthWidth - item.changedWidth - item.stepWidth
+            spacing: 2
+            StandardText {
+                width: parent.width - 10
+                text: item.study.patientName
+                font { pixelSize: 14; weight: Font.Medium }
+            }
+            StandardText {
+                width: parent.width - 10
+                text: item.study.patientId
+                font.pixelSize: 12
+                color: ThemeStyle.alt_text_color
+            }
+        }
+        StandardText {
+            width: item.birthWidth
+            height: parent.height
+            text: Qt.formatDate(item.study.patientDob, "dd/MM/yyyy") || qsTr("No date set")
+            color: ThemeStyle.alt_text_color
+        }
+        StandardText {
+            width: item.changedWidth
+            height: parent.height
+            text: Qt.formatDate(item.study.lastModified, "dd/MM/yyyy")
+            color: ThemeStyle.alt_text_color
+        }
+        StandardText {
+            width: item.stepWidth
+            height: parent.height
+            text: item.study.studyStatus
+            color: ThemeStyle.alt_text_color
+        }
+    }
+
+    Row {
+        visible: item.isSelected
+        anchors { left: parent.left; leftMargin: 24; top: facts.bottom }
+        spacing: 8
+        StandardButton {
+            icon: "import"
+            text: qsTr("Import/Create")
+            onClicked: studyHandler.addObject(item.study.studyInstanceUID)
+        }
+        StandardButton {
+            icon: "ik_open"
+            text: qsTr("Locate Patient Folder")
+            onClicked: studyHandler.locateStudy(item.study.studyInstanceUID)
+        }
+        StandardButton {
+            objectName: "deleteStudyButton"
+            icon: "TB_19"
+            text: qsTr("Delete")
+            onClicked: studyHandler.deleteStudy(item.study.studyInstanceUID)
+        }
+    }
+}

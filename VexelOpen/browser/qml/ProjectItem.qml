@@ -1,0 +1,83 @@
+import QtQuick 2.15
+
+// One planning project: its picture, how far it has come, the planned implants.
+Rectangle {
+    id: card
+    readonly property var project: projectObject
+
+    height: 232
+    radius: 6
+    color: ThemeStyle.not_selected_item
+
+    MouseArea {
+        anchors.fill: parent
+        onDoubleClicked: projectHandler.openProject(card.project.studyId, card.project.name)
+    }
+    Rectangle {
+        id: picture
+        anchors { left: parent.left; top: parent.top; bottom: parent.bottom; margins: 12 }
+        width: 277
+        color: "black"
+        Image {
+            id: preview
+            anchors.fill: parent
+            fillMode: Image.PreserveAspectFit
+            asynchronous: true
+            sourceSize: Qt.size(554, 416)
+            source: card.project.imageUrl
+        }
+        Icon {
+            anchors.centerIn: parent
+            visible: preview.status !== Image.Ready
+            name: "tooth"
+            size: 56
+            color: ThemeStyle.inactive_tabs
+        }
+    }
+
+    Column {
+        id: facts
+        anchors { left: picture.right; right: parent.right; top: parent.top; leftMargin: 20; rightMargin: 16; topMargin: 14 }
+        spacing: 5
+        StandardText {
+            width: parent.width
+            text: card.project.name
+            font { pixelSize: 16; weight: Font.Medium }
+        }
+        Repeater {
+            model: [
+                [qsTr("Project step"), card.project.latestProjectType],
+                [qsTr("Date"), Qt.formatDateTime(card.project.lastModifiedDateTime, "dd.MM.yyyy  hh:mm:ss")],
+                [qsTr("Version"), card.project.createdWithVersion],
+                [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")]
+            ].filter(fact => fact[1])
+            Row {
+                StandardText { width: 96; text: modelData[0]; color: ThemeStyle.alt_text_color }
+                StandardText { width: facts.width - 96; text: modelData[1] }
+            }
+        }
+    }
+    Row {
+        anchors { left: picture.right; bottom: parent.bottom; leftMargin: 20; bottomMargin: 12 }
+        spacing: 8
+        StandardButton {
+            primary: true
+            visible: card.project.uiState.openButtonVisible
+            icon: "TB_38"
+            text: qsTr("Open")
+            onClicked: projectHandler.openProject(card.project.studyId, card.project.name)
+        }
+        StandardButton {
+            visible: card.project.uiState.extraMenuButtonVisible
+            icon: "ik_open"
+            text: qsTr("Locate project folder")
+            onClicked: projectHandler.locateProjectFolder(card.project.studyId, card.project.name)
+        }
+        StandardButton {
+            visible: card.project.uiState.deleteButtonVisible
+            icon: "TB_19"
+            text: qsTr("Delete")
+            onClicked: projectHandler.deleteProject(card.project.studyId, card.project.name)
+        }
+    }
+}

@@ -1,0 +1,45 @@
+import QtQuick 2.15
+
+// A flat button with an icon, a text or both. The primary one stands for what the user most likely wants.
+Rectangle {
+    id: button
+    property string icon
+    property string text
+    property bool primary: false
+    signal clicked
+
+    implicitWidth: content.width + 24
+    implicitHeight: 32
+    radius: 4
+    opacity: enabled ? 1 : 0.4
+    color: primary ? (area.containsMouse ? Qt.lighter(ThemeStyle.selected_item, 1.15) : ThemeStyle.selected_item)
+                   : (area.containsMouse ? ThemeStyle.inactive_tabs : "transparent")
+    border.width: primary ? 0 : 1
+    border.color: ThemeStyle.bottom_border
+
+    Row {
+        id: content
+        anchors.centerIn: parent
+        spacing: 8
+        Icon {
+            visible: button.icon !== ""
+            name: button.icon
+            size: 18
+            color: button.primary ? "white" : ThemeStyle.opener_action_icon_color
+            anchors.verticalCenter: parent.verticalCenter
+        }
+        StandardText {
+            visible: button.text !== ""
+            text: button.text
+            color: button.primary ? "white" : ThemeStyle.text_color
+            anchors.verticalCenter: parent.verticalCenter
+        }
+    }
+    MouseArea {
+        id: area
+        anchors.fill: parent
+        hoverEnabled: true
+        cursorShape: Qt.PointingHandCursor
+        onClicked: button.clicked()
+    }
+}

@@ -1,0 +1,65 @@
+#include "VexelOpen/browser/window/StudiesUtil.h"
+
+#include <QDir>
+
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/studyFolders.h"
+#include "foundation/projects/ProjectFileSuffixes.h"
+
+namespace {
+
+/// An id from the lists names one folder; anything else could lead to the files of other patients.
+bool IsFolderName(const QString& id) {
+    return !id.isEmpty() && id != "." && id != ".." && !id.contains('/') && !id.contains('\\');
+}
+
+/// Moves the folder out of the way, changes the lists, then deletes it: the lists never name what is half gone.
+Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& change) {
+    const QFileInfo info(folder);
+    const QString aside = info.path() + "/.deleted-" + info.fileName();
+    const Status cleared = rmDir(aside);
+    if (!cleared) return cleared;
+    const bool isThere = info.exists();
+    if (isThere && !QDir().rename(folder, aside))
+        return Fail(Failure::Kind::Io,
+                    "The folder \"" + folder.toStdString() +
+                        "\" can't be removed. Please check file permissions (e.g. it might be read only).");
+    const Status written = database.writeDom(change);
+    if (!written) {
+        if (isThere) QDir().rename(aside, folder);
+        return written;
+    }
+    return rmDir(aside);
+}
+
+}  // namespace
+
+Status StudiesUtil::deleteStudy(TDatabase& database, const QString& studyId) {
+    if (!IsFolderName(studyId)) return Fail(Failure::Kind::BadInput, "Select study to delete first!");
+    DatabaseChange change;
+    change.removeImagesDom(studyId, "*");
+    change.removeSeriesDom(studyId, "*");
+    change.removeStudyDom(studyId);
+    return Remove(database, database.folder() + "/Storage/" + studyId, change);
+}
+
+Status StudiesUtil::deleteSeries(TDatabase& database, const QString& studyId, const QString& seriesId) {
+    if (!IsFolderName(studyId) || !IsFolderName(seriesId))
+        return Fail(Failure::Kind::BadInput, "Select series to delete first!");
+    DatabaseChange change;
+    change.removeImagesDom(studyId, seriesId);
+    change.removeSeriesDom(studyId, seriesId);
+    return Remove(database, database.folder() + "/Storage/" + studyId + '/' + seriesId, change);
+}
+
+Status StudiesUtil::deleteProject(const QString& projectDir, const QString& name) {
+    if (!IsFolderName(name)) return Fail(Failure::Kind::BadInput, "Select project to delete first!");
+    QStringList left;
+    for (const QString& suffix : ProjectFileSuffixes::GetAllProjectSaveFileSuffixes()) {
+        const QFileInfo file(projectDir + '/' + name + '.' + suffix);
+        if (!file.exists()) continue;
+        if (file.isDir() ? !rmDir(file.filePath()) : !QFile::remove(file.filePath())) left << file.fileName();
+    }
+    if (left.isEmpty()) return {};
+    return Fail(Failure::Kind::Io, "These files can't be removed:\n" + left.join('\n').toStdString());
+}

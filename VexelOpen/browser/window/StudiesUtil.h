@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+#include "foundation/Result.h"
+
+class TDatabase;
+
+/// Takes things out of the patient database. On a failure its lists are as they were.
+namespace StudiesUtil {
+
+/// The study with its images, projects and files.
+Status deleteStudy(TDatabase& database, const QString& studyId);
+Status deleteSeries(TDatabase& database, const QString& studyId, const QString& seriesId);
+/// Every file that belongs to the project. Fails with the names of those that stay.
+Status deleteProject(const QString& projectDir, const QString& name);
+
+}  // namespace StudiesUtil

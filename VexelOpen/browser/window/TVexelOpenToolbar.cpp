@@ -1,0 +1,34 @@
+#include "VexelOpen/browser/window/TVexelOpenToolbar.h"
+
+#include <QLabel>
+#include <QMenu>
+
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/TButton.h"
+
+TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
+    : TMainToolbar(parent), m_importMenu(new QMenu(this)), m_importButton(Named(new TButton(this), "importButton")) {
+    setObjectName("mainToolbar");
+    setContextMenuPolicy(Qt::PreventContextMenu);
+    ui->leftButtons->hide();
+    ui->leftSpacer->hide();
+    ui->patientNameLbl->hide();
+    ui->titleLbl->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+
+    const struct {
+        const char *icon, *data;
+        QString text;
+    } actions[] = {{"ik_open", "import_directory", tr("Import directory")},
+                   {"file", "import_file", tr("Import DICOM file(s)")},
+                   {"zip3", "import_zip", tr("Import series/project ZIP")}};
+    for (const auto& [icon, data, text] : actions)
+        m_importMenu->addAction(ThemedIcon(icon), text)->setData(QString(data));
+
+    m_importButton->setIcons("TB_26", "TB_26", {}, {}, {});
+    initButtonAppearance(m_importButton, tr("Import"));
+    addButton(m_importButton, false);
+    m_importButton->setProperty("mainToolbarButton", true);
+    m_importButton->setIconStandard();
+    m_importButton->setPopup(m_importMenu);
+}

@@ -1,0 +1,124 @@
+#include "VexelOpen/browser/window/VexelOpen.h"
+
+#include <QCloseEvent>
+#include <QCoreApplication>
+#include <QFileDialog>
+#include <QMenu>
+#include <QSettings>
+
+#include "VexelOpen/browser/import/ImportRun.h"
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/PLManager.h"
+#include "VexelOpen/browser/window/TVexelOpenToolbar.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "foundation/paths/Paths.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/TButton.h"
+#include "foundation/widgets/xColorScheme.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+constexpr char geometryKey[] = "MainForm/Geometry";
+
+QSettings WindowSettings() {
+    return {HOMEDIR + "VexelOpen.ini", QSettings::IniFormat};
+}
+
+}  // namespace
+
+VexelOpen::VexelOpen(TDatabase& database, const PlannerEntry& planner, QWidget* parent)
+    : QMainWindow(parent),
+      m_database(database),
+      m_toolbar(new TVexelOpenToolbar(this)),
+      m_list(new PatientList(database, this)),
+      m_loader(planner, database, {}) {
+    setObjectName("VexelOpen");
+    setWindowTitle(ReadStringSetting("CompanyInfo", "Title", "Quvero"));
+    const auto applyTheme = [this] { setFileStylesheet("global_opener_stylesheet.txt", this); };
+    applyTheme();
+    connect(xThemeManager::Instance(), &xThemeManager::ThemeChanged, this, applyTheme);
+
+    addToolBar(Qt::TopToolBarArea, m_toolbar);
+    m_toolbar->setAllowedAreas(Qt::TopToolBarArea);
+    m_toolbar->setFixedHeight(adjustHeight(68));
+    connect(m_toolbar->importMenu(), &QMenu::triggered, this,
+            [this](const QAction* action) { importMenuPressed(action->data().toString()); });
+    setCentralWidget(m_list);
+    initializePatientList();
+    AnswerLoader();
+
+    setMinimumSize(1024, 640);
+    resize(1366, 768);
+    const QByteArray geometry = WindowSettings().value(geometryKey).toByteArray();
+    if (geometry.isEmpty() || !restoreGeometry(geometry)) setWindowState(windowState() | Qt::WindowMaximized);
+}
+
+VexelOpen::~VexelOpen() {
+    WindowSettings().setValue(geometryKey, saveGeometry());
+}
+
+void VexelOpen::closeEvent(QCloseEvent* event) {
+    if (m_loader.isBusy()) {
+        m_loader.abortLoading();
+        event->ignore();
+        return;
+    }
+    (void)m_database.backupDBFiles(BackupRegular);
+    event->accept();
+    // The browser is hidden while the planner is there, so "the last window" can't decide.
+    QCoreApplication::quit();
+}
+
+void VexelOpen::showToUser() {
+    QWidget* const window = isVisible() || !frmmainform ? this : frmmainform.data();
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+
+void VexelOpen::checkProjectAutoSave() {
+    const QString study = ReadStringSetting("Autosave", "StudyID", {});
+    const QString project = ReadStringSetting("Autosave", "ProjectName", {});
+    if (study.isEmpty() || project.isEmpty()) return;
+    WriteStringSetting("Autosave", "ProjectName", {});
+    WriteStringSetting("Autosave", "StudyID", {});
+    m_list->reloadAndSelectStudy(study);
+    xError::ShowError(
+        tr("Auto-Saved project detected: %1. This was most likely caused by a software crash.\nYou can use "
+           "the Auto-Saved project to recover your work!")
+            .arg(project),
+        {}, false, this);
+}
+
+bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStudy) {
+    const QString last = ReadStringSetting("Import", "ImportFile", QDir::homePath());
+    QStringList sources;
+    if (what == "import_directory")
+        sources << QFileDialog::getExistingDirectory(this, tr("Open Directory"), last);
+    else if (what == "import_zip")
+        sources << QFileDialog::getOpenFileName(this, tr("Open ZIP"), last, tr("Zip Files (*.zip)"));
+    else
+        sources << QFileDialog::getOpenFileNames(this, tr("Open Dicom file"), last, tr("All files (*)"));
+    sources.removeAll({});
+    if (sources.isEmpty()) return false;
+    WriteStringSetting("Import", "ImportFile", QFileInfo(sources.front()).path());
+    return importSources(sources, targetStudy);
+}
+
+bool VexelOpen::importSources(const QStringList& sources, const QString& targetStudy) {
+    const std::optional<ImportReport> report = RunImport(m_database, sources, targetStudy, this);
+    if (!report) return false;
+    m_list->reloadAndSelectStudy(!report->studyId.isEmpty() ? report->studyId
+                                 : !targetStudy.isEmpty()   ? targetStudy
+                                                            : report->studies.value(0));
+    return true;
+}
+
+void VexelOpen::addObject(const QString& studyId) {
+    const QAction* const chosen = m_toolbar->importMenu()->exec(QCursor::pos());
+    if (chosen) importMenuPressed(chosen->data().toString(), studyId);
+}

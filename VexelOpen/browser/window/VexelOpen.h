@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QMainWindow>
+#include <memory>
+
+#include "VexelOpen/study/TLoader.h"
+
+class PatientList;
+class TDatabase;
+class TVexelOpenToolbar;
+struct PlannerEntry;
+
+/// The patient browser, the program's first window: lists patients, imports, and opens studies in the
+/// planner, which takes its place until it is closed.
+class VexelOpen : public QMainWindow {
+    Q_OBJECT
+public:
+    /// Database and planner must outlive it.
+    VexelOpen(TDatabase& database, const PlannerEntry& planner, QWidget* parent = nullptr);
+    ~VexelOpen() override;
+
+    /// Tells of a project that a crash has left half done.
+    void checkProjectAutoSave();
+    /// True when something was added; the patient is chosen then.
+    bool importSources(const QStringList& sources, const QString& targetStudy = {});
+    /// True when the planner has run.
+    bool LoadFiles(const LoadRequest& request);
+
+    TLoader& loader() { return m_loader; }
+
+public slots:
+    /// Lets the user choose what to import: "import_file", "import_zip" or "import_directory".
+    bool importMenuPressed(const QString& what, const QString& targetStudy = {});
+    /// Brings the window to the front, or the planner in its place.
+    void showToUser();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void initializePatientList();
+    void AnswerLoader();
+
+    void openStudy(const QString& studyId);
+    void openProject(const QString& studyId, const QString& projectName);
+    void openSeries(const QString& studyId, const QString& seriesId);
+    void openFile(const QString& studyId, const QString& fileName);
+    void addObject(const QString& studyId);
+
+    void deleteStdPressed(const QString& studyId);
+    void deleteSerPressed(const QString& studyId, const QString& seriesId);
+    void deleteProjectPressed(const QString& studyId, const QString& projectName);
+    void deleteFilePressed(const QString& studyId, const QString& fileName);
+    bool AskToDelete(const QString& question);
+
+    TDatabase& m_database;
+    TVexelOpenToolbar* m_toolbar;
+    PatientList* m_list;
+    TLoader m_loader;
+};

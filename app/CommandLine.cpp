@@ -1,0 +1,75 @@
+#include "app/CommandLine.h"
+
+#include <QCommandLineParser>
+#include <QDir>
+
+#include "VexelOpen/browser/window/VexelOpen.h"
+#include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/settings/xIni.h"
+
+CommandLine::CommandLine(const QStringList& arguments) {
+    QCommandLineParser parser;
+    parser.setSingleDashWordOptionMode(QCommandLineParser::ParseAsLongOptions);
+    parser.addPositionalArgument("source", "project, file list or folder");
+    parser.addPositionalArgument("dest", "export/save folder");
+    parser.addOptions({
+        {"import", "Imports data"},
+        {"input_path", "Specifies the folder that will be used for inputs, STL import,...", "bimport"},
+        {"output_path", "Specifies the folder for output,...", "boutput"},
+        {"dicomCFG", "Specifies the path to dicom print config file for Pradell.", "dicomCFG"},
+        {"dicomAPP", "Specifies the path to dicom print EXE for Pradell.", "dicomAPP"},
+    });
+    parser.parse(arguments);  // unknown options belong to other programs that start this one
+
+    const QStringList sources = parser.positionalArguments();
+    m_source = sources.value(0).trimmed();
+    if (sources.size() > 1 && QFileInfo(sources[1]).isDir()) m_output = sources[1].trimmed();
+    m_inputFolder = parser.value("input_path");
+    m_outputFolder = parser.isSet("output_path") ? parser.value("output_path") : m_output;
+    m_printSettings = parser.value("dicomCFG");
+    m_printProgram = parser.value("dicomAPP");
+
+    if (parser.isSet("import")) {
+        imports = sources;
+        return;
+    }
+    const QFileInfo source(m_source);
+    const QString suffix = source.suffix().toLower();
+    if (suffix == "pr")
+        m_kind = Kind::Project;
+    else if (QStringList{"stl", "obj", "off", "ply", "x3d"}.contains(suffix))
+        m_kind = Kind::Mesh;
+    else if (!m_source.isEmpty() && source.isDir())
+        m_kind = Kind::Folder;
+}
+
+void CommandLine::StoreSettings() const {
+    WriteStringSetting("Custom", "CP_IMPORT_FOLDER", m_inputFolder);
+    WriteStringSetting("Custom", "CP_OUTPUT_FOLDER", m_outputFolder);
+    WriteStringSetting("Custom", "dicomCFGOption", m_printSettings);
+    WriteStringSetting("Custom", "dicomAPPOption", m_printProgram);
+}
+
+void CommandLine::Open(VexelOpen& browser) const {
+    const QFileInfo source(m_source);
+    LoadRequest request;
+    request.isCommandLine = true;
+    request.mode = EProjectSaveMode::CommandLine;
+    request.projectFolder = (m_output.isEmpty() ? source.absolutePath() : QDir(m_output).absolutePath()) + '/';
+    switch (m_kind) {
+        case Kind::None:
+            return;
+        case Kind::Project:
+            request.projectFile = source.absolutePath() + '/' + xProjectFileUtil::GetProjectName(m_source);
+            break;
+        case Kind::Mesh:
+            request.kind = LoadRequest::Kind::CadFile;
+            request.cadProjectFile = source.absoluteFilePath();
+            break;
+        case Kind::Folder:
+            for (const QFileInfo& file : QDir(m_source).entryInfoList(QDir::Files))
+                request.files << file.absoluteFilePath();
+            break;
+    }
+    browser.LoadFiles(request);
+}
