@@ -148,14 +148,17 @@ inline float RayCaster::Sample(const float* p, float* gradient) const {
 void RayCaster::Light(RayColor& color, const float* p, const float* gradient, const Ray& ray, bool smooth) const {
     float g[3] = {gradient[0], gradient[1], gradient[2]};
     if (smooth) {
-        for (int a = 0; a < 3; ++a) {
-            float q[3] = {p[0], p[1], p[2]};
-            const float reach = 1.6f;  // wide enough to even out the stairs of a sharp edge
-            q[a] = std::min(p[a] + reach, float(m_grid.Dims[a] - 1));
-            const float after = Sample(q, nullptr);
-            q[a] = std::max(p[a] - reach, 0.0f);
-            g[a] = (after - Sample(q, nullptr)) / (2 * reach) * m_scale[a];
+        // The corners of a cube around the point: that evens out the stairs of a sharp edge.
+        g[0] = g[1] = g[2] = 0;
+        for (int corner = 0; corner < 8; ++corner) {
+            float q[3];
+            for (int a = 0; a < 3; ++a) {
+                q[a] = std::clamp(p[a] + (corner >> a & 1 ? 1.0f : -1.0f), 0.0f, float(m_grid.Dims[a] - 1));
+            }
+            const float value = Sample(q, nullptr) * 0.125f;
+            for (int a = 0; a < 3; ++a) g[a] += corner >> a & 1 ? value : -value;
         }
+        for (int a = 0; a < 3; ++a) g[a] *= m_scale[a];
     }
     const float length = std::sqrt(g[0] * g[0] + g[1] * g[1] + g[2] * g[2]);
     if (length < 1e-3f) return;

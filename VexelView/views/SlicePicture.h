@@ -7,11 +7,9 @@
 
 #include "VexelView/views/SliceSampler.h"
 
-class vtkActor;
-class vtkCamera;
+class vtkActor2D;
 class vtkImageData;
 class vtkPoints;
-class vtkTexture;
 
 /// The grey picture behind everything else in a slice view, sampled straight from the volume for each pixel of
 /// the screen. It keeps the values, so that window and level change without a new cut.
@@ -20,19 +18,16 @@ public:
     SlicePicture();
     ~SlicePicture();
 
-    vtkActor* Actor() const;
+    vtkActor2D* Actor() const;
 
     /// Samples and paints what changed since the last call. False when nothing did.
     bool Update(const VoxelGrid& grid, const SliceFrame& frame, const GreyWindow& window);
     /// The voxels have new values: cut again next time.
     void Invalidate() { m_frame.Width = 0; }
-    /// Fills the camera's view, behind whatever lies on the plane.
-    void Place(vtkCamera* camera, int width, int height);
 
 private:
-    vtkSmartPointer<vtkActor> m_actor;
+    vtkSmartPointer<vtkActor2D> m_actor;
     vtkSmartPointer<vtkPoints> m_corners;
-    vtkSmartPointer<vtkTexture> m_texture;
     vtkSmartPointer<vtkImageData> m_image;
     SliceFrame m_frame;
     GreyWindow m_window;

@@ -63,12 +63,13 @@ void ViewAnnotations::DrawScale(double pixelsPerMm) {
         const QFontMetrics metrics(font);
         const QString text = QStringLiteral("%1 mm").arg(mm);
         const double line = std::max(1.0, std::round(1.5 * ratio)), tick = 5 * ratio;
-        const int width = int(std::ceil(std::max<double>(length, metrics.horizontalAdvance(text)) + 4 * ratio)) + 2;
+        const double words = metrics.horizontalAdvance(text);
+        const int width = int(std::ceil(std::max(length, words) + 4 * ratio)) + 2;
         QImage image(width, int(metrics.height() + tick + 4 * ratio), QImage::Format_ARGB32_Premultiplied);
         image.fill(Qt::transparent);
         QPainter painter(&image);
         painter.setRenderHint(QPainter::Antialiasing);
-        const double left = width - length - 2 * ratio, low = image.height() - 2 * ratio;
+        const double left = (width - length) / 2, low = image.height() - 2 * ratio;
         const QVector<QRectF> bars{{left, low - line, length, line},
                                    {left, low - tick, line, tick},
                                    {left + length - line, low - tick, line, tick}};

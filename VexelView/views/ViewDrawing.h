@@ -2,17 +2,16 @@
 
 #include <vtkSmartPointer.h>
 
-#include <initializer_list>
+#include <QColor>
+#include <vector>
 
 #include "VexelView/core/Coordinates.h"
 
-class QColor;
 class vtkActor2D;
 class vtkPolyData;
-class vtkUnsignedCharArray;
 
-/// Flat lines and areas over a view, in device pixels, each in its own colour. They are drawn anew from scratch:
-/// Clear, then Line and Area, then Show.
+/// Flat lines and areas over a view, in device pixels, each in its own colour. They are drawn from scratch:
+/// Clear, then Line and Area, then Show, which costs nothing when the result is what it was.
 class ViewDrawing {
 public:
     ViewDrawing();
@@ -22,16 +21,24 @@ public:
 
     vtkActor2D* Actor() const;
 
-    void Clear();
-    void Line(const DisplayPoint& from, const DisplayPoint& to, const QColor& color);
+    void Clear() { m_shapes.clear(); }
+    void Line(const DisplayPoint& from, const DisplayPoint& to, const QColor& color) {
+        m_shapes.push_back({{from, to}, color});
+    }
     /// Convex, with its corners in order.
-    void Area(std::initializer_list<DisplayPoint> corners, const QColor& color);
+    void Area(std::vector<DisplayPoint> corners, const QColor& color) {
+        m_shapes.push_back({std::move(corners), color});
+    }
     void Show();
 
 private:
+    struct Shape {
+        std::vector<DisplayPoint> Corners;
+        QColor Color;
+        bool operator==(const Shape&) const = default;
+    };
+
     vtkSmartPointer<vtkActor2D> m_actor;
-    vtkSmartPointer<vtkPolyData> m_shape;
-    vtkSmartPointer<vtkPoints> m_points;
-    vtkSmartPointer<vtkCellArray> m_lines, m_areas;
-    vtkSmartPointer<vtkUnsignedCharArray> m_lineColors, m_areaColors;
+    vtkSmartPointer<vtkPolyData> m_mesh;
+    std::vector<Shape> m_shapes, m_shown;
 };

@@ -93,6 +93,10 @@ void ViewSprite::SetText(const QString& text, const QFont& font, const QColor& c
 void ViewSprite::SetPosition(double x, double y) {
     m_x = x, m_y = y;
     const double left = std::round(x), low = std::round(y);
+    double corner[3], far[3];
+    m_corners->GetPoint(0, corner);
+    m_corners->GetPoint(2, far);
+    if (corner[0] == left && corner[1] == low && far[0] == left + m_width && far[1] == low + m_height) return;
     m_corners->SetPoint(0, left, low, 0);
     m_corners->SetPoint(1, left + m_width, low, 0);
     m_corners->SetPoint(2, left + m_width, low + m_height, 0);

@@ -1,5 +1,6 @@
 #include "VexelView/views/xViewWidget2D.h"
 
+#include <vtkActor2D.h>
 #include <vtkCamera.h>
 #include <vtkPlane.h>
 #include <vtkRenderer.h>
@@ -249,7 +250,6 @@ void xViewWidget2D::BeforeFrame() {
         const VolumeVector right = (DisplayToWorld(size.width() + 0.5, 0.5) - corner) * (1.0 / size.width());
         const VolumeVector up = (DisplayToWorld(0.5, size.height() + 0.5) - corner) * (1.0 / size.height());
         m_picture->Update(Grid(), Frame(corner, right, up, size.width(), size.height()), m_window);
-        m_picture->Place(GetCamera(), size.width(), size.height());
     }
     if (IsStackImage() || !Volume()) {
         m_annotations->Hide();

@@ -24,11 +24,7 @@ xViewWidget3D::xViewWidget3D(QWidget* parent, TImageType type, TRawData* volume,
     : xViewWidgetBase(parent, type, volume, host) {
     ResetBackgroundColor();
     m_rest.setSingleShot(true);
-    m_rest.setInterval(250);
-    connect(&m_rest, &QTimer::timeout, this, [this] {
-        m_fast = false;
-        xViewWidgetBase::Render(0);
-    });
+    connect(&m_rest, &QTimer::timeout, this, &xViewWidget3D::Render3DHigh);
     if (!volume) return;
     if (type == TImageType::View3D) {
         m_volumeLook = std::make_unique<xVolumeVTK>(*this, *volume);
@@ -76,39 +72,28 @@ unsigned long long xViewWidget3D::SceneStamp() const {
 void xViewWidget3D::Render(int full) {
     if (!isVisible()) return;
     // Casting rays is dear: a step in another view that changes nothing here costs no frame.
-    const unsigned long long stamp = SceneStamp();
-    if (stamp == m_drawnScene && !m_rest.isActive()) {
-        if (full) NotifyViewEvent(TViewEvent::Rendered);
-        if (SceneStamp() == stamp) return;
-    }
-    xViewWidgetBase::Render(full);
+    if (full) NotifyViewEvent(TViewEvent::Rendered);
+    if (m_well || SceneStamp() != m_drawnScene) xViewWidgetBase::Render(0);
 }
 
 void xViewWidget3D::SetRenderInteracive(bool on) {
     xViewWidgetBase::SetRenderInteracive(on);
-    if (on) {
-        m_fast = true;
-        m_rest.start();
-    } else if (m_fast) {
-        m_rest.start(0);
-    }
+    if (!on && m_rest.isActive()) m_rest.start(0);
 }
 
 void xViewWidget3D::StepZoom(double factor) {
-    SetRenderInteracive(true);
+    m_hurry = true;
     xViewWidgetBase::StepZoom(factor);
-    xViewWidgetBase::SetRenderInteracive(false);
 }
 
 void xViewWidget3D::Render3DLow() {
-    SetRenderInteracive(true);
-    xViewWidgetBase::Render(0);
+    m_hurry = true;
+    Render(0);
 }
 
 void xViewWidget3D::Render3DHigh() {
-    m_rest.stop();
-    m_fast = false;
-    xViewWidgetBase::Render(0);
+    m_well = true;
+    Render(0);
 }
 
 void xViewWidget3D::SetIsSceneChanged(bool changed) {
@@ -122,8 +107,14 @@ void xViewWidget3D::BeforeFrame() {
         ResetCamera(0.78);
     }
     GetRenderer()->ResetCameraClippingRange();
-    if (m_volumeLook) m_volumeLook->SetInteractive(m_fast);
+    m_complete = m_well || !(m_hurry || IsRenderInteractive());
+    m_hurry = m_well = false;
+    if (m_volumeLook) m_volumeLook->SetInteractive(!m_complete);
+}
+
+void xViewWidget3D::AfterFrame() {
     m_drawnScene = SceneStamp();
+    m_complete ? m_rest.stop() : m_rest.start(250);
 }
 
 // Camera.

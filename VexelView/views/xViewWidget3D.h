@@ -22,6 +22,8 @@ public:
 
     void Render(int full) override;
     void SetRenderInteracive(bool on) override;
+    /// Whether the last picture was drawn well, not fast.
+    bool IsComplete() const { return m_complete; }
 
     /// Mode 0 hits surfaces only; others weigh the volume against them, and 10 prefers any surface.
     bool GetPickPosition(int x, int y, VolumePoint& point, vtkProp*& prop, int mode) override;
@@ -57,6 +59,7 @@ public:
 protected:
     void initializeGL() override;
     void BeforeFrame() override;
+    void AfterFrame() override;
 
 private:
     void Look(const VolumeVector& towardsCamera, const VolumeVector& up, bool render);
@@ -67,6 +70,7 @@ private:
     std::unique_ptr<ScoutPlanes> m_scout;
     TScoutMode m_scoutMode = TScoutMode::None;
     QTimer m_rest;  // runs out when the hand rests
-    bool m_fast = false, m_fitted = false;
+    bool m_fitted = false, m_complete = false;
+    bool m_hurry = false, m_well = false;  // how the next frame has to be drawn
     unsigned long long m_drawnScene = 0;
 };

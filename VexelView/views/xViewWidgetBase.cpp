@@ -5,11 +5,12 @@
 #include <vtkActor2D.h>
 #include <vtkCamera.h>
 #include <vtkGenericOpenGLRenderWindow.h>
+#include <vtkOpenGLFramebufferObject.h>
 #include <vtkRenderer.h>
 
 #include <QApplication>
 #include <QOpenGLContext>
-#include <QOpenGLFunctions>
+#include <QOpenGLExtraFunctions>
 #include <QScopedValueRollback>
 #include <QWheelEvent>
 
@@ -29,7 +30,6 @@ static vtkSmartPointer<vtkRenderer> Layer(vtkCamera* camera, int layer) {
     renderer->SetActiveCamera(camera);
     renderer->SetLayer(layer);
     renderer->SetInteractive(layer == 0);
-    renderer->GradientBackgroundOn();
     return renderer;
 }
 
@@ -47,6 +47,7 @@ xViewWidgetBase::xViewWidgetBase(QWidget* parent, TImageType type, TRawData* vol
     vtkNew<vtkGenericOpenGLRenderWindow> window;
     window->SetNumberOfLayers(2);
     window->SetMultiSamples(0);
+    window->SwapBuffersOff();
     window->AddRenderer(m_renderer);
     window->AddRenderer(m_overlay);
     setRenderWindow(window);
@@ -126,6 +127,7 @@ void xViewWidgetBase::SetBackgroundColor(const QColor& start, const QColor& end)
     for (vtkRenderer* const renderer : {m_renderer.Get(), m_overlay.Get()}) {
         renderer->SetBackground(start.redF(), start.greenF(), start.blueF());
         renderer->SetBackground2(end.redF(), end.greenF(), end.blueF());
+        renderer->SetGradientBackground(start != end);  // which takes a pass of its own
     }
     if (m_cube) m_cube->update();
 }
@@ -161,7 +163,6 @@ void xViewWidgetBase::FrameDrawn() {
 }
 
 void xViewWidgetBase::paintGL() {
-    if (!RenderWindowAdapter) return;
     const QSize size = DisplaySize();
     if (m_stale || size != m_drawnSize) {
         const QScopedValueRollback<bool> drawing(m_drawing, true);
@@ -169,10 +170,18 @@ void xViewWidgetBase::paintGL() {
         m_drawnSize = size;
         BeforeFrame();
         renderWindow()->Render();
+        AfterFrame();
         makeCurrent();
     }
-    constexpr unsigned int colour = 0x8CE0;  // GL_COLOR_ATTACHMENT0
-    RenderWindowAdapter->blit(defaultFramebufferObject(), colour, QRect(QPoint(0, 0), size));
+    // Straight from where VTK draws: its own copy for the display would be one more pass over all pixels.
+    auto* const window = static_cast<vtkOpenGLRenderWindow*>(renderWindow());
+    auto* const gl = QOpenGLContext::currentContext()->extraFunctions();
+    window->GetRenderFramebuffer()->Bind(GL_READ_FRAMEBUFFER);
+    gl->glBindFramebuffer(GL_DRAW_FRAMEBUFFER, defaultFramebufferObject());
+    gl->glDisable(GL_SCISSOR_TEST);
+    gl->glBlitFramebuffer(0, 0, size.width(), size.height(), 0, 0, size.width(), size.height(), GL_COLOR_BUFFER_BIT,
+                          GL_NEAREST);
+    gl->glBindFramebuffer(GL_FRAMEBUFFER, defaultFramebufferObject());
 }
 
 void xViewWidgetBase::NotifyViewEvent(TViewEvent event) {

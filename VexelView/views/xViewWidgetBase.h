@@ -196,6 +196,7 @@ protected:
     void OnDestroy();
     /// Brings what is drawn up to date with plane and camera, right before a frame.
     virtual void BeforeFrame() {}
+    virtual void AfterFrame() {}
 
     bool event(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
