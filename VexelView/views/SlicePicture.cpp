@@ -1,59 +1,30 @@
 #include "VexelView/views/SlicePicture.h"
 
-#include <vtkFloatArray.h>
-#include <vtkPolyDataMapper2D.h>
-#include <vtkProperty2D.h>
-#include <vtkTexture.h>
-#include <vtkTexturedActor2D.h>
-#include <vtkUnsignedCharArray.h>
+#include <vtkOpenGLFramebufferObject.h>
+#include <vtkOpenGLRenderWindow.h>
+#include <vtkTextureObject.h>
 
-SlicePicture::SlicePicture()
-    : m_actor(vtkSmartPointer<vtkTexturedActor2D>::New()),
-      m_corners(vtkSmartPointer<vtkPoints>::New()),
-      m_image(vtkSmartPointer<vtkImageData>::New()) {
-    m_corners->SetNumberOfPoints(4);
-    vtkNew<vtkFloatArray> coordinates;
-    coordinates->SetNumberOfComponents(2);
-    for (const auto& [u, v] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}}) coordinates->InsertNextTuple2(u, v);
-    vtkNew<vtkCellArray> faces;
-    faces->InsertNextCell({0, 1, 2, 3});
-    vtkNew<vtkPolyData> quad;
-    quad->SetPoints(m_corners);
-    quad->SetPolys(faces);
-    quad->GetPointData()->SetTCoords(coordinates);
-    vtkNew<vtkPolyDataMapper2D> mapper;
-    mapper->SetInputData(quad);
-    vtkNew<vtkTexture> texture;
-    texture->SetInputData(m_image);
-    texture->SetColorModeToDirectScalars();
-    texture->InterpolateOff();
-    m_actor->SetMapper(mapper);
-    static_cast<vtkTexturedActor2D*>(m_actor.Get())->SetTexture(texture);
-    m_actor->GetProperty()->SetDisplayLocationToBackground();
-    m_actor->PickableOff();
-}
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
 
-SlicePicture::~SlicePicture() = default;
-vtkActor2D* SlicePicture::Actor() const {
-    return m_actor;
-}
-
-bool SlicePicture::Update(const VoxelGrid& grid, const SliceFrame& frame, const GreyWindow& window) {
+void SlicePicture::Update(const VoxelGrid& grid, const SliceFrame& frame, const GreyWindow& window) {
     const bool moved = frame != m_frame;
-    if (!moved && window == m_window) return false;
+    if (!moved && window == m_window) return;
     if (moved) SampleSlice(grid, frame, m_values);
     m_frame = frame;
     m_window = window;
     PaintGrey(m_values, window, m_pixels);
+}
 
-    vtkNew<vtkUnsignedCharArray> pixels;
-    pixels->SetNumberOfComponents(4);
-    pixels->SetArray(reinterpret_cast<unsigned char*>(m_pixels.data()), vtkIdType(m_pixels.size() * 4), 1);
-    m_image->SetDimensions(frame.Width, frame.Height, 1);
-    m_image->GetPointData()->SetScalars(pixels);
-    m_image->Modified();
-    const double corners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-    for (int i = 0; i < 4; ++i) m_corners->SetPoint(i, corners[i][0] * frame.Width, corners[i][1] * frame.Height, 0);
-    m_corners->Modified();
-    return true;
+void SlicePicture::Draw(vtkRenderWindow* window) const {
+    // Straight into the frame's texture: where graphics run on the processor, a textured area costs as much as
+    // everything else in the view.
+    auto* const frame = static_cast<vtkOpenGLRenderWindow*>(window)->GetRenderFramebuffer();
+    vtkTextureObject* const texture = frame->GetColorAttachmentAsTextureObject(0);
+    if (!texture || int(texture->GetWidth()) != m_frame.Width || int(texture->GetHeight()) != m_frame.Height) return;
+    QOpenGLFunctions* const gl = QOpenGLContext::currentContext()->functions();
+    texture->Activate();
+    gl->glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, m_frame.Width, m_frame.Height, GL_RGBA, GL_UNSIGNED_BYTE,
+                        m_pixels.data());
+    texture->Deactivate();
 }

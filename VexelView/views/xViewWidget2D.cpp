@@ -1,6 +1,5 @@
 #include "VexelView/views/xViewWidget2D.h"
 
-#include <vtkActor2D.h>
 #include <vtkCamera.h>
 #include <vtkPlane.h>
 #include <vtkRenderer.h>
@@ -21,7 +20,8 @@ xViewWidget2D::xViewWidget2D(QWidget* parent, TImageType type, TRawData* volume,
       m_picture(std::make_unique<SlicePicture>()),
       m_annotations(std::make_unique<ViewAnnotations>(*this)) {
     SetBackgroundColor(Qt::black, Qt::black);
-    AddActor(m_picture->Actor(), 0);
+    GetRenderer()->PreserveColorBufferOn();
+    GetRenderer()->AddObserver(vtkCommand::StartEvent, this, &xViewWidget2D::DrawPicture);
     xViewWidget2D::ResetSource();
     xViewWidget2D::ResetPlane();
     if (!volume) return;
@@ -257,6 +257,10 @@ void xViewWidget2D::BeforeFrame() {
     }
     const double pixel = 2 * GetCamera()->GetParallelScale() / std::max(1, size.height());
     m_annotations->Update(GetOrientationLabels(), PositionText(), 1 / Volume()->ConvertScalar3D_mm({pixel}).mm);
+}
+
+void xViewWidget2D::DrawPicture() {
+    if (Grid().Voxels) m_picture->Draw(renderWindow());
 }
 
 QString xViewWidget2D::PositionText() const {

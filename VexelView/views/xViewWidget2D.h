@@ -75,6 +75,7 @@ protected:
     double m_thickness = 0;
 
 private:
+    void DrawPicture();
     SliceFrame Frame(const VolumePoint& corner, const VolumeVector& right, const VolumeVector& up, int width,
                      int height) const;
 

@@ -29,7 +29,7 @@ QApplication& Application() {
         return true;
     }();
     (void)prepared;
-    static QApplication application(count, names);
+    static QApplication& application = *new QApplication(count, names);  // outlives the views
     return application;
 }
 
