@@ -1,6 +1,7 @@
 #include "VexelView/views/xViewWidget2D.h"
 
 #include <vtkCamera.h>
+#include <vtkCommand.h>
 #include <vtkPlane.h>
 #include <vtkRenderer.h>
 

@@ -1,16 +1,12 @@
 #include "VexelView/views/xViewWidgetBase.h"
 
 #include <QVTKInteractor.h>
-#include <QVTKRenderWindowAdapter.h>
 #include <vtkActor2D.h>
 #include <vtkCamera.h>
-#include <vtkGenericOpenGLRenderWindow.h>
-#include <vtkOpenGLFramebufferObject.h>
+#include <vtkRenderWindow.h>
 #include <vtkRenderer.h>
 
 #include <QApplication>
-#include <QOpenGLContext>
-#include <QOpenGLExtraFunctions>
 #include <QScopedValueRollback>
 #include <QWheelEvent>
 
@@ -34,7 +30,7 @@ static vtkSmartPointer<vtkRenderer> Layer(vtkCamera* camera, int layer) {
 }
 
 xViewWidgetBase::xViewWidgetBase(QWidget* parent, TImageType type, TRawData* volume, ViewHost& host)
-    : QVTKOpenGLNativeWidget(parent),
+    : QVTKWidgetPlanner(parent),
       m_host(host),
       m_volume(volume),
       m_imageType(type),
@@ -44,15 +40,9 @@ xViewWidgetBase::xViewWidgetBase(QWidget* parent, TImageType type, TRawData* vol
       m_style(vtkSmartPointer<xCInteractorStyle>::New()),
       m_marker(std::make_unique<ZoomMarker>()) {
     m_camera->ParallelProjectionOn();
-    vtkNew<vtkGenericOpenGLRenderWindow> window;
-    window->SetNumberOfLayers(2);
-    window->SetMultiSamples(0);
-    window->SwapBuffersOff();
-    window->AddRenderer(m_renderer);
-    window->AddRenderer(m_overlay);
-    setRenderWindow(window);
-    setMouseTracking(true);
-    setFocusPolicy(Qt::WheelFocus);
+    renderWindow()->SetNumberOfLayers(2);
+    renderWindow()->AddRenderer(m_renderer);
+    renderWindow()->AddRenderer(m_overlay);
     m_renderer->AddActor2D(m_marker->Actor());
 
     m_style->SetView(this);
@@ -74,8 +64,6 @@ xViewWidgetBase::~xViewWidgetBase() {
     m_marker.reset();
     interactor()->SetInteractorStyle(nullptr);
     m_style->SetView(nullptr);
-    renderWindow()->Finalize();
-    setRenderWindow(static_cast<vtkGenericOpenGLRenderWindow*>(nullptr));
     doneCurrent();
 }
 
@@ -143,45 +131,11 @@ void xViewWidgetBase::ResetBackgroundColor() {
 void xViewWidgetBase::Render(int full) {
     if (!isVisible()) return;
     if (full) NotifyViewEvent(TViewEvent::Rendered);
-    m_stale = true;
-    update();
+    Refresh();
 }
 
 void xViewWidgetBase::RenderAsked() {
-    if (!m_drawing) Render(0);
-}
-
-void xViewWidgetBase::initializeGL() {
-    QVTKOpenGLNativeWidget::initializeGL();
-    // The base would ask for another repaint after each frame that is drawn within one.
-    renderWindow()->RemoveObservers(vtkCommand::WindowFrameEvent);
-    renderWindow()->AddObserver(vtkCommand::WindowFrameEvent, this, &xViewWidgetBase::FrameDrawn);
-}
-
-void xViewWidgetBase::FrameDrawn() {
-    if (!m_drawing) update();
-}
-
-void xViewWidgetBase::paintGL() {
-    const QSize size = DisplaySize();
-    if (m_stale || size != m_drawnSize) {
-        const QScopedValueRollback<bool> drawing(m_drawing, true);
-        m_stale = false;
-        m_drawnSize = size;
-        BeforeFrame();
-        renderWindow()->Render();
-        AfterFrame();
-        makeCurrent();
-    }
-    // Straight from where VTK draws: its own copy for the display would be one more pass over all pixels.
-    auto* const window = static_cast<vtkOpenGLRenderWindow*>(renderWindow());
-    auto* const gl = QOpenGLContext::currentContext()->extraFunctions();
-    window->GetRenderFramebuffer()->Bind(GL_READ_FRAMEBUFFER);
-    gl->glBindFramebuffer(GL_DRAW_FRAMEBUFFER, defaultFramebufferObject());
-    gl->glDisable(GL_SCISSOR_TEST);
-    gl->glBlitFramebuffer(0, 0, size.width(), size.height(), 0, 0, size.width(), size.height(), GL_COLOR_BUFFER_BIT,
-                          GL_NEAREST);
-    gl->glBindFramebuffer(GL_FRAMEBUFFER, defaultFramebufferObject());
+    Render(0);
 }
 
 void xViewWidgetBase::NotifyViewEvent(TViewEvent event) {
@@ -239,9 +193,7 @@ xCInteractorStyle* xViewWidgetBase::GetInternalInteractor() const {
 
 bool xViewWidgetBase::event(QEvent* event) {
     if (event->type() == QEvent::Enter) setFocus(Qt::OtherFocusReason);
-    // The style hears of the wheel from wheelEvent alone.
-    if (event->type() == QEvent::Wheel) return QOpenGLWidget::event(event);
-    return QVTKOpenGLNativeWidget::event(event);
+    return QVTKWidgetPlanner::event(event);
 }
 
 void xViewWidgetBase::wheelEvent(QWheelEvent* event) {
@@ -259,13 +211,13 @@ void xViewWidgetBase::wheelEvent(QWheelEvent* event) {
 }
 
 void xViewWidgetBase::showEvent(QShowEvent* event) {
-    QVTKOpenGLNativeWidget::showEvent(event);
-    m_stale = true;
+    QVTKWidgetPlanner::showEvent(event);
+    Refresh();
     NotifyViewEvent(TViewEvent::Shown);
 }
 
 void xViewWidgetBase::hideEvent(QHideEvent* event) {
-    QVTKOpenGLNativeWidget::hideEvent(event);
+    QVTKWidgetPlanner::hideEvent(event);
     NotifyViewEvent(TViewEvent::Hidden);
 }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QVTKOpenGLNativeWidget.h>
-
 #include <QColor>
 #include <QImage>
 #include <QList>
@@ -14,6 +12,7 @@
 #include <vector>
 
 #include "VexelView/scene/PlannerViews.h"
+#include "VexelView/views/QVTKWidgetPlanner.h"
 #include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/xEventManager.h"
 
@@ -51,7 +50,7 @@ struct TViewWidgetState {
 
 /// Base of the planner's views: a main and an overlay renderer that share one parallel camera.
 /// World positions are in volume units; display positions are device pixels from the lower left corner.
-class xViewWidgetBase : public QVTKOpenGLNativeWidget, public virtual IxPlannerView, public IxViewWidgetCameraEvent {
+class xViewWidgetBase : public QVTKWidgetPlanner, public virtual IxPlannerView, public IxViewWidgetCameraEvent {
     Q_OBJECT
 
 public:
@@ -194,16 +193,11 @@ public:
 protected:
     /// Subclasses call it first thing in their destructor, while they can still answer.
     void OnDestroy();
-    /// Brings what is drawn up to date with plane and camera, right before a frame.
-    virtual void BeforeFrame() {}
-    virtual void AfterFrame() {}
 
     bool event(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
-    void initializeGL() override;
-    void paintGL() override;
 
     TFilterMode m_filterMode = TFilterMode::MPR;
 
@@ -214,7 +208,6 @@ private:
     double ZoomStep(double percent);
     void CameraModified();
     void RenderAsked();
-    void FrameDrawn();
 
     ViewHost& m_host;
     TRawData* m_volume;
@@ -228,9 +221,6 @@ private:
     unsigned long m_cameraObserver = 0;
     std::array<double, 10> m_pose{};  // of the camera when listeners last heard of it
     bool m_cameraHeld = false;
-    bool m_stale = true;  // the next repaint needs a new frame
-    bool m_drawing = false;
-    QSize m_drawnSize;
     int m_wheel = 0;  // what is left of a notch
 
     VolumePoint m_zoomAnchor, m_zoomFocal;

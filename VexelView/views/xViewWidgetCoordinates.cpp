@@ -38,8 +38,7 @@ struct Screen {
 }  // namespace
 
 QSize xViewWidgetBase::DisplaySize() const {
-    const double ratio = devicePixelRatioF();
-    return {int(width() * ratio), int(height() * ratio)};
+    return FrameSize();
 }
 
 VolumePoint xViewWidgetBase::GetWidgetOrigin() const {

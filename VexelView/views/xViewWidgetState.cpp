@@ -89,8 +89,8 @@ void xViewWidgetBase::GetScalarRange(double& window, double& level) const {
 }
 
 QImage xViewWidgetBase::CaptureImage() {
-    m_stale = true;
-    return grabFramebuffer().convertToFormat(QImage::Format_RGB32);
+    Refresh();
+    return Frame().copy();
 }
 
 void xViewWidgetBase::SaveProviderToXML(xVarororAzerudiDocument& document, const QString& prefix) {

@@ -1,0 +1,169 @@
+#include "VexelView/views/QVTKWidgetPlanner.h"
+
+#include <QVTKInteractor.h>
+#include <QVTKInteractorAdapter.h>
+#include <vtkCommand.h>
+#include <vtkGenericOpenGLRenderWindow.h>
+#include <vtkOpenGLFramebufferObject.h>
+
+#include <QEvent>
+#include <QOffscreenSurface>
+#include <QOpenGLContext>
+#include <QOpenGLExtraFunctions>
+#include <QPainter>
+#include <QScopedValueRollback>
+
+QVTKWidgetPlanner::QVTKWidgetPlanner(QWidget* parent)
+    : QWidget(parent),
+      m_window(vtkSmartPointer<vtkGenericOpenGLRenderWindow>::New()),
+      m_adapter(new QVTKInteractorAdapter(this)) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::WheelFocus);
+    m_window->SetMultiSamples(0);
+    m_window->SetOwnContext(0);
+    m_window->SwapBuffersOff();  // the copy for a display that isn't there
+    m_window->SetReadyForRendering(false);
+    for (const unsigned long event :
+         {vtkCommand::WindowMakeCurrentEvent, vtkCommand::WindowIsCurrentEvent, vtkCommand::WindowSupportsOpenGLEvent,
+          vtkCommand::WindowIsDirectEvent, vtkCommand::WindowFrameEvent}) {
+        m_window->AddObserver(event, this, &QVTKWidgetPlanner::OnWindowEvent);
+    }
+    vtkNew<QVTKInteractor> interactor;
+    m_window->SetInteractor(interactor);
+    interactor->Initialize();
+}
+
+QVTKWidgetPlanner::~QVTKWidgetPlanner() {
+    makeCurrent();
+    m_window->Finalize();
+    m_window->SetInteractor(nullptr);
+    m_window->RemoveAllObservers();
+    m_window = nullptr;
+    doneCurrent();
+}
+
+vtkRenderWindow* QVTKWidgetPlanner::renderWindow() const {
+    return m_window;
+}
+QVTKInteractor* QVTKWidgetPlanner::interactor() const {
+    return static_cast<QVTKInteractor*>(m_window->GetInteractor());
+}
+
+void QVTKWidgetPlanner::makeCurrent() {
+    if (m_context) m_context->makeCurrent(m_surface.get());
+}
+
+void QVTKWidgetPlanner::doneCurrent() {
+    if (m_context) m_context->doneCurrent();
+}
+
+void QVTKWidgetPlanner::OnWindowEvent(vtkObject*, unsigned long event, void* data) {
+    switch (event) {
+        case vtkCommand::WindowMakeCurrentEvent:
+            makeCurrent();
+            break;
+        case vtkCommand::WindowIsCurrentEvent:
+            *static_cast<bool*>(data) = m_context && QOpenGLContext::currentContext() == m_context.get();
+            break;
+        case vtkCommand::WindowSupportsOpenGLEvent:
+        case vtkCommand::WindowIsDirectEvent:
+            *static_cast<int*>(data) = 1;
+            break;
+        default:  // somebody drew a frame directly
+            if (!m_drawing) {
+                ReadFrame();
+                update();
+            }
+    }
+}
+
+void QVTKWidgetPlanner::CreateContext() {
+    const QSurfaceFormat format = QSurfaceFormat::defaultFormat();
+    m_surface = std::make_unique<QOffscreenSurface>();
+    m_surface->setFormat(format);
+    m_surface->create();
+    m_context = std::make_unique<QOpenGLContext>();
+    m_context->setFormat(format);
+    m_context->create();
+    makeCurrent();
+    m_window->SetReadyForRendering(true);
+    m_window->InitializeFromCurrentContext();
+    initializeGL();
+}
+
+QSize QVTKWidgetPlanner::FrameSize() const {
+    const double ratio = devicePixelRatioF();
+    return {std::max(1, int(width() * ratio)), std::max(1, int(height() * ratio))};
+}
+
+void QVTKWidgetPlanner::Refresh() {
+    m_stale = true;
+    update();
+}
+
+const QImage& QVTKWidgetPlanner::Frame() {
+    const QSize size = FrameSize();
+    if (!m_stale && size == m_frame.size()) return m_frame;
+    if (m_drawing) return m_frame;  // a handler of this very frame asks
+    const QScopedValueRollback<bool> drawing(m_drawing, true);
+    if (!m_context) CreateContext();
+    makeCurrent();
+    m_stale = false;
+    m_window->SetSize(size.width(), size.height());
+    interactor()->UpdateSize(size.width(), size.height());
+    BeforeFrame();
+    m_window->Render();
+    AfterFrame();
+    ReadFrame();
+    return m_frame;
+}
+
+void QVTKWidgetPlanner::ReadFrame() {
+    makeCurrent();
+    const int width = m_window->GetSize()[0], height = m_window->GetSize()[1];
+    if (m_frame.size() != QSize(width, height)) {
+        m_read = QImage(width, height, QImage::Format_RGBA8888);
+        m_frame = QImage(width, height, QImage::Format_RGB32);
+    }
+    m_window->GetRenderFramebuffer()->Bind(GL_READ_FRAMEBUFFER);
+    m_context->functions()->glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, m_read.bits());
+    // OpenGL's rows go up, and its red comes first.
+    for (int y = 0; y < height; ++y) {
+        const auto* const from = reinterpret_cast<const quint32*>(m_read.constScanLine(height - 1 - y));
+        auto* const to = reinterpret_cast<quint32*>(m_frame.scanLine(y));
+        for (int x = 0; x < width; ++x) {
+            to[x] = 0xff000000u | (from[x] & 0xff00u) | (from[x] & 0xffu) << 16 | (from[x] >> 16 & 0xffu);
+        }
+    }
+}
+
+bool QVTKWidgetPlanner::event(QEvent* event) {
+    switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+        case QEvent::Enter:
+        case QEvent::Leave:
+            m_adapter->SetDevicePixelRatio(float(devicePixelRatioF()), interactor());
+            m_adapter->ProcessEvent(event, interactor());
+            break;
+        default:
+            break;
+    }
+    return QWidget::event(event);
+}
+
+void QVTKWidgetPlanner::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    const QSize size = FrameSize();
+    interactor()->UpdateSize(size.width(), size.height());
+    Refresh();
+}
+
+void QVTKWidgetPlanner::paintEvent(QPaintEvent*) {
+    QPainter(this).drawImage(rect(), Frame());
+}
