@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include <QTemporaryDir>
+#include <thread>
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/importDir.h"
@@ -44,6 +45,8 @@ void Import(benchmark::State& state, int listed) {
         {
             TDatabase database;
             if (!database.initDom(home.path()) || !Fill(database, listed)) state.SkipWithError("no lists");
+            // Making the lists keeps one core busy for a while; both cases begin from rest.
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
             state.ResumeTiming();
             const auto report = importDir(database, request);
             state.PauseTiming();
