@@ -108,6 +108,16 @@ void TObject3D::SetCenter(const VolumePoint&, IxPlannerView*) {}
 std::optional<ObjectFrame> TObject3D::GetFrame() const {
     return std::nullopt;
 }
+
+void TObject3D::ApplyTransform(const std::array<double, 16>& m) {
+    for (VolumePoint& point : m_state.Points) {
+        const VolumePoint old = point;
+        for (int row = 0; row < 3; ++row) {
+            const double* const r = &m[std::size_t(row) * 4];
+            point.v[row] = r[0] * old.v[0] + r[1] * old.v[1] + r[2] * old.v[2] + r[3];
+        }
+    }
+}
 bool TObject3D::GetDimensions(double*) const {
     return false;
 }

@@ -147,6 +147,8 @@ public:
     virtual bool AddPoint(const VolumePoint& point, IxPlannerView* view = nullptr);
     virtual void DeletePoint(int index);
     virtual void Move(const VolumeVector& delta);
+    /// The volume was turned, mirrored or resampled: `matrix` maps positions to where they lie now, row by row.
+    virtual void ApplyTransform(const std::array<double, 16>& matrix);
     virtual void SetCenter(const VolumePoint& centre, IxPlannerView* view);
     /// What the slice views turn to when they are centred on the object. Nothing when it has no place.
     virtual std::optional<ObjectFrame> GetFrame() const;

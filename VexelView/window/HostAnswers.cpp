@@ -1,0 +1,214 @@
+// What plan objects, views and tools ask of the window.
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QMenu>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xActiveTool.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/xError.h"
+
+// Views and layout.
+
+TLayoutType TMainForm::GetLayoutType() const {
+    return LayoutManager ? LayoutManager->GetLayoutType() : _NOT_DEFINED_TYPE;
+}
+TDesktopView TMainForm::GetDesktopView() const {
+    return LayoutManager ? LayoutManager->GetDesktopView() : _DEFAULT_DESK;
+}
+bool TMainForm::IsCPRLayout() const {
+    return LayoutManager && LayoutManager->IsCPRLayout();
+}
+IxPresenterWindow* TMainForm::FindPresenterWindow(TImageType type, bool anyState) const {
+    return LayoutManager ? LayoutManager->FindPresenterWindow(type, anyState) : nullptr;
+}
+IxPresenterWindow* TMainForm::FindTMJWindow(TImageType type) const {
+    return LayoutManager ? LayoutManager->FindTMJWindow(type) : nullptr;
+}
+
+void TMainForm::Draw() {
+    if (LayoutManager) LayoutManager->Draw();
+}
+
+void TMainForm::SetIsSceneChanged() {
+    if (TPresenterWindow3D* const space = LayoutManager ? LayoutManager->Get3DWindow() : nullptr)
+        space->Widget3D()->SetIsSceneChanged(true);
+}
+
+void TMainForm::UpdateToolbar() {
+    const TDesktopView view = GetDesktopView();
+    const bool drawing = view == _DRAW_CPR_VIEW || view == _DRAW_NERVE_VIEW || view == _DRAW_AIRWAYS;
+    UpperToolbar->EnableButton(TUpperToolbar::tr("Layout"), !drawing && GetLayoutType() != _WIZARD_IMPORT_DATA &&
+                                                                GetLayoutType() != _WIZARD_STL_REGISTRATION);
+}
+
+// Plan objects.
+
+TObject3D* TMainForm::GetCurrentCPR() const {
+    TObject3D* const current = Item3DCollection->CurrentItem();
+    if (current && current->GetType() == _CPR_CURVE_OBJECT && !current->IsDeleted()) return current;
+    return Item3DCollection->GetObject3D(_CPR_CURVE_OBJECT);
+}
+
+void TMainForm::OnItemChange(TObject3D*, bool) {
+    MainTabWidget->wizardUpdate();
+}
+void TMainForm::OnItemAdded(TObject3D*) {
+    MainTabWidget->wizardUpdate();
+}
+void TMainForm::OnItemMoved(TObject3D*) {
+    if (MainTabWidget->getWizardPanelVisibility()) MainTabWidget->wizardUpdate();
+}
+void TMainForm::OnItemDeleted(TObject3D*) {
+    MainTabWidget->wizardUpdate();
+}
+
+void TMainForm::OnItemDestroyed(TObject3D* item) {
+    for (xActiveTool* const tool : Tools.Chain()) {
+        if (tool) tool->DeleteFromItem(item);
+    }
+    if (TBaseWizard* const page = MainTabWidget->getCurrentWizard()) page->onCustomEvent(item);
+}
+
+void TMainForm::OnItemSelect(TObject3D* item, bool interactive) {
+    const bool selecting = Tools.GetTool() == TActiveTool::ImplantPinSelection;
+    if (interactive && item && item->GetType() == _PIN_OBJECT) {
+        Tools.SetTool(TActiveTool::None);
+        Tools.SetTool(TActiveTool::ImplantPinSelection);
+    } else if (interactive) {
+        if (selecting || !item) Tools.SetTool(TActiveTool::None);
+        if (!item && GetLayoutType() != _WIZARD_DRAW_NERVE_LAYOUT) Tools.SetTool(TActiveTool::ImplantPinSelection);
+    }
+    if (MainTabWidget->getWizardPanelVisibility()) MainTabWidget->wizardUpdate();
+}
+
+void TMainForm::OnChangeItemCount() {
+    if (MainTabWidget->getWizardPanelVisibility()) MainTabWidget->wizardUpdate();
+}
+
+void TMainForm::SetItemVisibility(TObject3D* item, bool visible) {
+    item->SetVisible(visible);
+    SetIsSceneChanged();
+}
+
+void TMainForm::ClearSelection() {
+    Item3DCollection->DeSelectAll(true);
+    OnItemSelect(nullptr, true);
+}
+
+// Bookmarks.
+
+bool TMainForm::HasBookmark(const QString& name) const {
+    return LayoutManager && LayoutManager->GetBookmarkIndexID(name) >= 0;
+}
+void TMainForm::SaveBookmark(const QString& name) {
+    if (LayoutManager) LayoutManager->SaveBookmark(name, nullptr);
+}
+void TMainForm::RenameBookmark(const QString& from, const QString& to) {
+    if (LayoutManager) LayoutManager->ChangeBookmarkStateID(from, to);
+}
+void TMainForm::DeleteBookmark(const QString& name) {
+    if (LayoutManager) LayoutManager->DeleteBookmark(name);
+}
+void TMainForm::DeleteAllBookmarks() {
+    if (LayoutManager) LayoutManager->DeleteAllBookmarks();
+}
+
+// Undo.
+
+int TMainForm::StartUndoOperation(TUndoObject* object, const QString& name, int kind) {
+    const int number = m_undo.StartUndoOperation(object, name, kind);
+    if (kind != 0) OnChangeItemCount();
+    return number;
+}
+bool TMainForm::EndUndoOperation(int number, int kind) {
+    return m_undo.EndUndoOperation(number, kind);
+}
+
+void TMainForm::ShowUndo() {
+    UpperToolbar->ShowUndo(m_undo.CanUndo() ? m_undo.UndoName() : QString(),
+                           m_undo.CanRedo() ? m_undo.RedoName() : QString());
+}
+
+bool TMainForm::Undo() {
+    if (m_undo.CanUndo()) {
+        const Result<int> kind = m_undo.Undo();
+        if (!kind) ReportError(QString::fromStdString(kind.error().text));
+        if (kind && *kind != 0) OnChangeItemCount();
+        SetIsSceneChanged();
+        Draw();
+    }
+    return m_undo.CanUndo();
+}
+
+void TMainForm::Redo() {
+    if (!m_undo.CanRedo()) return;
+    const Result<int> kind = m_undo.Redo();
+    if (!kind) ReportError(QString::fromStdString(kind.error().text));
+    if (kind && *kind != 0) OnChangeItemCount();
+    SetIsSceneChanged();
+    Draw();
+}
+
+void TMainForm::ClearUndoStack() {
+    m_undo.ClearUndoStack();
+}
+
+// Talking to the user.
+
+void TMainForm::ShowInfo(const QString& text) {
+    if (THintWidget* const hints = UpperToolbar->HintWidget()) hints->ShowStatusInfo(text);
+}
+
+void TMainForm::InfoChangeOnButtonEnter() {
+    if (const auto* const button = qobject_cast<QWidget*>(sender())) ShowInfo(button->toolTip());
+}
+
+void TMainForm::ReportError(const QString& text) {
+    xError::CatchException(text);
+}
+
+std::optional<QColor> TMainForm::ChooseColor(const QColor& start, const std::function<void(const QColor&)>& preview) {
+    QColorDialog dialog(start, this);
+    if (preview) connect(&dialog, &QColorDialog::currentColorChanged, this, preview);
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.selectedColor()) : std::nullopt;
+}
+
+std::optional<QString> TMainForm::ChooseText(const QString& caption, const QString& start) {
+    bool accepted = false;
+    const QString text = GetInputText(this, caption, {}, QLineEdit::Normal, start, &accepted);
+    return accepted ? std::optional(text) : std::nullopt;
+}
+
+QString TMainForm::ChooseSaveFile(const QString& caption, const QString& start, const QString& filter) {
+    return QFileDialog::getSaveFileName(this, caption, start, filter);
+}
+
+bool TMainForm::Ask(const QString& title, const QString& question) {
+    return xError::ShowError(question, title, true, this, true) == 0;
+}
+
+bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
+    const auto commands = object->SetupPopup(nullptr);
+    if (commands.isEmpty()) return false;
+    QMenu menu(this);
+    for (const ContextCommand& command : commands) {
+        QAction* const action = menu.addAction(command.Text);
+        action->setData(command.Command);
+        action->setEnabled(command.Enabled);
+    }
+    const QAction* const chosen = menu.exec(global);
+    if (!chosen) return true;
+    if (object->popupTriggered(chosen->data().toString()) == TObject3D::PopupResult::DeleteObject) {
+        for (TObject3DCollection* const items : {Items3D(), Items2D()}) items->DeleteItem(object);
+    }
+    Draw();
+    return true;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+/// Keeps the plan of one window in files. The project's module gives each window one; without it nothing can be saved.
+/// Whoever implements it tells the user about failures, so that the window only needs the outcome.
+class IxPlannerProject {
+public:
+    virtual ~IxPlannerProject() = default;
+
+    /// Something changed since the last save.
+    virtual bool ShouldProjectBeSaved() const = 0;
+    /// Under the present name, or the one given. True only when everything is on disk.
+    virtual bool SaveProjectFile(const QString& name) = 0;
+    /// False when nothing of it could be read.
+    virtual bool LoadProjectFile(const QString& path, const QString& second) = 0;
+    /// The window is complete: save in the background from now on.
+    virtual void StartAutosave() {}
+    /// A good moment for the next background save, if one is due.
+    virtual void TriggerAutosave() {}
+};

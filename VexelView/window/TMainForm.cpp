@@ -1,0 +1,181 @@
+#include "VexelView/window/TMainForm.h"
+
+#include <QCloseEvent>
+#include <QHBoxLayout>
+
+#include "VexelView/core/T3DEngine.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/views/VolumeTemplate.h"
+#include "VexelView/views/xActiveTool.h"
+#include "VexelView/window/Modules.h"
+#include "VexelView/window/PatientText.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/PlannerProject.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/log/tLog.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/xColorScheme.h"
+#include "foundation/widgets/xError.h"
+
+TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(parent), Services(std::move(services)) {
+    setObjectName("frmMainForm");
+    setAttribute(Qt::WA_DeleteOnClose);
+    frmmainform = this;
+    const auto applyTheme = [this] { setFileStylesheet("global_stylesheet.txt", this); };
+    applyTheme();
+    connect(xThemeManager::Instance(), &xThemeManager::ThemeChanged, this, applyTheme);
+    if (const Status written = VolumeTemplate::CreateStandardFiles(); !written)
+        tLog->writeStringToLog("3D Templates not set. " + QString::fromStdString(written.error().text));
+
+    Item2DCollection = modules::MakeItems2D(*this);
+    Item3DCollection = modules::MakeItems3D(*this);
+    Control3DCollection = std::make_unique<TControl3DCollection>(*this);
+    modules::RegisterControls(*Control3DCollection);
+    Control3DCollection->AddStandardControls();
+    modules::RegisterTools(*this);
+
+    auto* const centre = new QWidget;
+    auto* const row = new QHBoxLayout(centre);
+    row->setSpacing(0);
+    row->setContentsMargins(0, 0, 0, 0);
+    MainTabWidget = new TMainTabWidget(*this);
+    row->addWidget(MainTabWidget);
+    m_viewArea = new QWidget;
+    m_viewArea->setObjectName("viewArea");
+    m_viewArea->installEventFilter(this);
+    row->addWidget(m_viewArea, 1);
+    setCentralWidget(centre);
+    connect(MainTabWidget, &TMainTabWidget::layoutChanged, this, [this](TLayoutType type) {
+        LayoutManager->StoreCrossSectionParams(LayoutManager->FindPresenterWindow(TImageType::CrossSection, true));
+        LayoutManager->SetLayoutType(type, true, false);
+    });
+
+    UpperToolbar = new TUpperToolbar(*this);
+    addToolBar(Qt::TopToolBarArea, UpperToolbar);
+    m_undo.Changed = [this] { ShowUndo(); };
+
+    for (const PlannerPart& part : PlannerParts()) part(*this);
+    MainTabWidget->setVisible(MainTabWidget->HasTabs());
+    UpperToolbar->EnableButton(TUpperToolbar::tr("Save"), Project != nullptr);
+}
+
+TMainForm::~TMainForm() {
+    Tools.SetTool(TActiveTool::None);
+    if (!IsCDMode()) WriteByteArraySetting("MainForm", "Geometry", saveGeometry());
+    // Pages and toolbars may still ask for the plan, tools for their views, and views for the window.
+    delete MainTabWidget;
+    m_undo.Changed = nullptr;
+    Project.reset();
+    Tools.SetCursorWidget(nullptr);
+    Tools.SetMeasurementsWidget(nullptr);
+    Tools.SetPickWidget(nullptr);
+    Item2DCollection.reset();
+    Item3DCollection.reset();
+    Control3DCollection.reset();
+    LayoutManager.reset();
+    delete UpperToolbar;
+    m_engine.reset();
+    m_volume.reset();
+    tLog->writeStringToLog("DESTRUCTOR Program END");
+}
+
+// Start.
+
+Status TMainForm::LoadRawData(VolumeSource source) {
+    auto volume = TRawData::Create(std::move(source), VolumeSettings::Read());
+    if (!volume) return tl::unexpected(volume.error());
+    m_volume = std::move(*volume);
+    m_engine = std::make_unique<T3DEngine>(*m_volume, GpuSettings::Read());
+    return {};
+}
+
+void TMainForm::ShowForTheFirstTime() {
+    tLog->writeStringToLog("ShowForTheFirstTime->Begin");
+    resize(1366, 768);
+    const QByteArray geometry = ReadByteArraySetting("MainForm", "Geometry", {});
+    if (geometry.isEmpty() || !restoreGeometry(geometry)) setWindowState(Qt::WindowMaximized);
+    show();
+    InitLayout();
+    OnChangeItemCount();
+    tLog->writeStringToLog("ShowForTheFirstTime->End");
+}
+
+bool TMainForm::InitLayout() {
+    LayoutManager = std::make_unique<TLayoutManager>(*this);
+    LayoutManager->Init(m_viewArea, m_volume.get());
+    Control3DCollection->EnableCursorCross();
+    LayoutManager->SetLayoutType(LayoutManager->GetDefaultLayoutType());
+    return true;
+}
+
+void TMainForm::parseAllDicomData(const QString& text, bool fromProject) {
+    PatientText patient = PatientText::Parse(text);
+    if (fromProject && patient.PatientName.trimmed().isEmpty())
+        patient.PatientName = Services.Extra.patientName.value_or(QString()).trimmed();
+    TRawData& volume = *m_volume;
+    volume.PatientName = patient.PatientName;
+    volume.PatientId = patient.PatientId;
+    volume.PatientDob = patient.BirthDate;
+    volume.StudyName = patient.StudyId;
+    volume.StudyDate = patient.StudyDate;
+    volume.InstitutionName = patient.InstitutionName;
+    volume.RefPhysician = patient.ReferringPhysician;
+    if (!fromProject) {
+        StudyUid = patient.StudyInstanceUid;
+        DicomPatientName = patient.PatientName;
+        DicomBirthDate = patient.BirthDate;
+        DicomReferringPhysician = patient.ReferringPhysician;
+        DicomStudyDate = patient.StudyDate;
+    } else if (DicomPatientName.trimmed().isEmpty() && !patient.PatientName.trimmed().isEmpty()) {
+        DicomPatientName = patient.PatientName;
+    }
+    BoneDensityShown = !volume.IsPrimeDataset();
+    UpdateProjectInfo();
+}
+
+void TMainForm::SetProject(const QString& folder, const QString& name) {
+    m_projectFolder = folder;
+    m_projectName = name;
+    UpdateProjectInfo();
+}
+
+void TMainForm::UpdateProjectInfo() {
+    const QString patient = DicomPatientName.simplified();
+    UpperToolbar->setPatientName(patient);
+    QStringList title{patient, m_projectName};
+    title.removeAll(QString());
+    setWindowTitle(title.isEmpty() ? tr("Planning") : title.join(" - "));
+}
+
+// End.
+
+bool TMainForm::IsModified() const {
+    return Item3DCollection->IsModified() || Item2DCollection->IsModified() || (m_volume && m_volume->IsModified());
+}
+
+void TMainForm::closeEvent(QCloseEvent* event) {
+    if (Project && Project->ShouldProjectBeSaved()) {
+        const int answer = xError::AskQuestion(tr("Do you want to save the changes into Project file?"),
+                                               tr("Save Project"), {tr("Yes"), tr("No"), tr("Cancel")}, this);
+        // A plan that couldn't be saved stays open.
+        if ((answer != 0 && answer != 1) || (answer == 0 && !SaveProjectFile())) {
+            event->ignore();
+            return;
+        }
+    }
+    event->accept();
+    if (Services.Browser) Services.Browser->show();
+    emit closed();
+}
+
+void TMainForm::keyPressEvent(QKeyEvent* event) {
+    event->accept();  // views and tools have had it
+}
+
+bool TMainForm::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == m_viewArea && event->type() == QEvent::Resize && LayoutManager) LayoutManager->ResizeEvent();
+    return QMainWindow::eventFilter(watched, event);
+}

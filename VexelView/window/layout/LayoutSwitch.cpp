@@ -1,0 +1,90 @@
+// From one step of the work to another.
+#include <QApplication>
+
+#include "VexelView/scene/TControl3DCollection.h"
+#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/TPresenterWindow2D.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/PlannerProject.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/Arrangement.h"
+#include "VexelView/window/layout/LayoutNames.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/log/tLog.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
+
+TLayoutType TLayoutManager::GetDefaultLayoutType() const {
+    return ReadIntegerSetting({}, "Use_3D_as_default_layout", 1) != 0 ? _WIZARD_TRIM_LAYOUT : _MPR_LAYOUT;
+}
+
+void TLayoutManager::LeaveStep(TLayoutType next) {
+    TObject3DCollection& items = *m_form.Item3DCollection;
+    if (m_layoutType == _WIZARD_DRAW_CPR_LAYOUT && next != _WIZARD_DRAW_CPR_LAYOUT) {
+        // Two clicks are no curve yet.
+        TObject3D* const curve = m_form.GetCurrentCPR();
+        if (curve && curve->GetPointCount() < 2) items.DeleteItem(curve);
+        for (const int window : {CoronalWindow, SagittalWindow}) Slices(window)->SetFilterMode(TFilterMode::MPR);
+        items.ClearMode();
+    } else if (m_layoutType == _WIZARD_DRAW_NERVE_LAYOUT) {
+        if (items.CurrentItem() && items.CurrentItem()->GetType() == _NERVE_OBJECT) items.CurrentItem()->EndDraw();
+        items.DeleteInvalidObjects();
+        items.ClearMode();
+    } else if (m_layoutType == _WIZARD_MODEL_TEETH_LAYOUT) {
+        items.ClearMode();
+    }
+}
+
+void TLayoutManager::EnterStep() {
+    if (m_layoutType == _WIZARD_DRAW_NERVE_LAYOUT) {
+        Slices(PanoramaWindow)->SetFilterMode(TFilterMode::MPR);
+        Slices(CoronalWindow)->SetFilterMode(TFilterMode::MPR);
+    }
+    if (m_layoutType == _TMJ_LAYOUT) {
+        m_form.Item3DCollection->DeSelectAll(true);
+        CreateTMJWindows();
+    }
+    xViewWidget3D* const space = Get3DWindow()->Widget3D();
+    space->ShowScoutPlanes(m_layoutType == _IMPLANT_LAYOUT ? ReadIntegerSetting("Volume", "ScoutMode", 2) : 0);
+    if (m_layoutType != _WIZARD_TRIM_LAYOUT) space->BoxWidgetOff();
+}
+
+void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyPages) {
+    const QString name = GetStringFromLayoutType(type) + ' ' + QString::number(type);
+    tLog->writeStringToLog("START::TLayoutManager::SetLayoutType " + name);
+    const bool first = m_layoutType == _NOT_DEFINED_TYPE;
+    SetGlobalCursor(Qt::BusyCursor);
+    m_changing = true;
+    LeaveStep(type);
+    m_previousLayoutType = m_layoutType;
+    m_layoutType = type;
+    EnterStep();
+    SetDesktopView(GetDefaultDesktopView(), false);
+    m_form.AfterDesktopViewChange();
+
+    m_form.MainTabWidget->setEnabledForNextButton(true);
+    if (notifyPages) m_form.MainTabWidget->wizardChanged(type);
+    m_form.UpperToolbar->UpdateMeasurementsMenu();
+    m_changing = false;
+    if (first) ResetZoom();
+    if (first || callDraw) Draw();
+    if (!first && callDraw && m_form.Project) m_form.Project->TriggerAutosave();
+    m_returnView = m_desktopView;
+    QApplication::restoreOverrideCursor();
+    tLog->writeStringToLog("END::TLayoutManager::SetLayoutType " + name);
+}
+
+void TLayoutManager::Step(int direction) {
+    static constexpr TLayoutType steps[] = {_WIZARD_TRIM_LAYOUT,     _WIZARD_3D_SETTINGS_LAYOUT, _WIZARD_IMPORT_DATA,
+                                            _WIZARD_DRAW_CPR_LAYOUT, _WIZARD_DRAW_NERVE_LAYOUT,  _IMPLANT_LAYOUT,
+                                            _WIZARD_REPORTS_EXPORT};
+    const int count = int(std::size(steps));
+    int at = int(std::find(std::begin(steps), std::end(steps), m_layoutType) - steps);
+    if (at == count) return;
+    for (at += direction; at >= 0 && at < count; at += direction) {
+        if (m_form.MainTabWidget->HasPage(steps[at])) return SetLayoutType(steps[at]);
+    }
+}

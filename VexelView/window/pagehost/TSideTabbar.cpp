@@ -1,0 +1,168 @@
+#include "VexelView/window/pagehost/TSideTabbar.h"
+
+#include <QApplication>
+#include <QButtonGroup>
+#include <QEvent>
+#include <QFontMetrics>
+#include <QScrollArea>
+#include <QStyle>
+#include <QVBoxLayout>
+
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TButton.h"
+
+TSideTabbar::TSideTabbar(bool submenu, QWidget* parent) : QWidget(parent), isSubmenuBar(submenu) {
+    auto* const container = new QWidget;
+    container->setProperty("makeItBlack", true);
+    buttonsLayout = new QVBoxLayout(container);
+    buttonsLayout->setSpacing(0);
+    buttonsLayout->setContentsMargins(0, 0, 0, 0);
+    buttonsLayout->setAlignment(Qt::AlignTop);
+    buttonsLayout->setSizeConstraint(QLayout::SetFixedSize);
+    scrollArea = new QScrollArea(this);
+    scrollArea->setWidget(container);
+    scrollArea->setFrameShape(QFrame::NoFrame);
+    scrollArea->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scrollArea->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    for (QWidget* const widget : {static_cast<QWidget*>(this), static_cast<QWidget*>(scrollArea)})
+        widget->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    scrollArea->installEventFilter(this);
+    scrollArea->viewport()->installEventFilter(this);
+    auto* const mainLayout = new QVBoxLayout(this);
+    mainLayout->setSpacing(0);
+    mainLayout->setContentsMargins(0, 0, 0, 0);
+    mainLayout->addWidget(scrollArea);
+    setFixedWidth(adjustWidth(120));
+    setAttribute(Qt::WA_StyledBackground);
+    setProperty("makeItBlack", true);
+
+    buttonGroup = new QButtonGroup(this);
+    connect(buttonGroup, &QButtonGroup::idClicked, this, &TSideTabbar::tabChanged);
+    connect(buttonGroup, &QButtonGroup::idToggled, this, [this](int id, bool checked) {
+        if (!checked) emit tabDeselected(id);
+    });
+}
+
+TSideTabbar::~TSideTabbar() {
+    buttonGroup->disconnect(this);
+}
+
+int TSideTabbar::addTab(const QString& text) {
+    auto* const button = new QToolButton;
+    button->setText(text);
+    return setupButton(button, 0);
+}
+
+int TSideTabbar::addTab(const QString& text, const QIcon& icon, int grayStyle) {
+    auto* const button = new TButton;
+    button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    button->setText(text);
+    button->setIconSize(adjustSz({32, 32}));
+    button->setVanillaIcon(icon);
+    return setupButton(button, grayStyle);
+}
+
+int TSideTabbar::setupButton(QToolButton* button, int grayStyle) {
+    button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    button->setFixedWidth(width());
+    button->setCheckable(true);
+    if (ReadIntegerSetting("MainSettings", "qvStyle", 0) == 0) grayStyle = 0;
+    if (grayStyle < 1) {
+        button->setProperty("toolbarButton", true);
+        button->setProperty("wizardButton", true);
+    } else {
+        button->setProperty("grayStyle", QString::number(grayStyle));
+    }
+    if (isSubmenuBar) button->setProperty("toolbarButtonSub", true);
+    if (auto* const own = qobject_cast<TButton*>(button); own && grayStyle < 1) own->setIconStandard();
+    button->setEnabled(!disabled);
+    const int id = GetNumberOfItems() + 1;
+    buttonGroup->addButton(button, id);
+    buttonsLayout->addWidget(button);
+    buttons.push_back(button);
+    expanded ? expandButtons() : collapseButtons();
+    updateCollapseExpand();
+    return id;
+}
+
+QAbstractButton* TSideTabbar::getActiveTabWidget(int id) const {
+    return buttonGroup->button(id);
+}
+
+void TSideTabbar::activateTab(int id) {
+    if (QAbstractButton* const button = buttonGroup->button(id)) button->setChecked(true);
+}
+
+void TSideTabbar::UncheckButtons() {
+    QAbstractButton* const checked = buttonGroup->checkedButton();
+    if (!checked) return;
+    const bool exclusive = buttonGroup->exclusive();
+    buttonGroup->setExclusive(false);
+    checked->setChecked(false);
+    buttonGroup->setExclusive(exclusive);
+}
+
+void TSideTabbar::EnableAll(bool on) {
+    disabled = !on;
+    for (QToolButton* const button : buttons) button->setEnabled(on);
+}
+
+// Texts or icons alone.
+
+int TSideTabbar::getMinimmumButtonHeight() const {
+    return adjustHeight(32) + QFontMetrics(QApplication::font()).height() + adjustHeight(11);
+}
+
+int TSideTabbar::getEstimatedExpandedButtonHeight() const {
+    const auto shown = std::count_if(buttons.begin(), buttons.end(), [](const auto* b) { return !b->isHidden(); });
+    return int(shown) * getMinimmumButtonHeight();
+}
+
+void TSideTabbar::SetLook(bool withText) {
+    const int height = withText ? getMinimmumButtonHeight() : adjustHeight(37);
+    for (QToolButton* const button : buttons) {
+        button->setToolButtonStyle(withText ? Qt::ToolButtonTextUnderIcon : Qt::ToolButtonIconOnly);
+        button->setToolTip(withText ? QString() : button->text());
+        button->setFixedHeight(height);
+        button->setProperty("expandedToolbarButton", withText);
+        button->style()->unpolish(button);
+        button->style()->polish(button);
+    }
+}
+
+void TSideTabbar::expandButtons() {
+    SetLook(true);
+}
+void TSideTabbar::collapseButtons() {
+    SetLook(false);
+}
+
+void TSideTabbar::updateCollapseExpand() {
+    const int room = scrollArea->viewport()->height();
+    if (room < 1) return;
+    const bool fits = room >= getEstimatedExpandedButtonHeight();
+    if (fits == expanded && buttons.size() > 0 && buttons.back()->property("expandedToolbarButton").toBool() == fits)
+        return;
+    expanded = fits;
+    SetLook(fits);
+}
+
+bool TSideTabbar::eventFilter(QObject* watched, QEvent* event) {
+    // The bar never scrolls.
+    if (event->type() == QEvent::Wheel) {
+        event->ignore();
+        return true;
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+void TSideTabbar::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    updateCollapseExpand();
+}
+
+void TSideTabbar::showEvent(QShowEvent* event) {
+    QWidget::showEvent(event);
+    updateCollapseExpand();
+}

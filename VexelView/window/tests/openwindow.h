@@ -1,0 +1,66 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QFile>
+#include <QPointer>
+#include <QTemporaryDir>
+#include <memory>
+
+#include "VexelView/window/TMainForm.h"
+#include "foundation/Context.h"
+#include "foundation/paths/Paths.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Look.h"
+#include "testing/kit/screen.h"
+#include "testing/phantom/head.h"
+
+/// The program's services with an empty user folder, as `main` sets them up.
+class Program {
+public:
+    Program() {
+        QFile::copy(QCoreApplication::applicationDirPath() + "/../Resources/userdata/options.ini",
+                    m_home.filePath("options.ini"));
+        m_context.paths().setHome(m_home.path() + '/');
+        SetLocalSettingsPath(m_home.path() + '/');
+        InitSettingsEngine();
+        InstallLook(*qApp);
+    }
+
+private:
+    QTemporaryDir m_home;
+    Context m_context;
+};
+
+/// A volume of the phantom as the browser hands it over, without a copy.
+inline VolumeSource SourceOf(phantom::Volume volume) {
+    auto voxels = std::make_shared<std::vector<std::int16_t>>(std::move(volume.voxels));
+    VolumeSource source;
+    source.Voxels = std::shared_ptr<short[]>(voxels, voxels->data());
+    source.Count = voxels->size();
+    source.Dims = volume.grid.size;
+    source.Spacing = volume.grid.spacing;
+    source.Arrange = false;
+    return source;
+}
+
+/// The real window on the phantom. It goes with this object.
+class OpenWindow {
+public:
+    explicit OpenWindow(QSize size = {1366, 768}, std::array<int, 3> voxels = {200, 200, 160}, double spacing = 0.6)
+        : form(new TMainForm) {
+        EXPECT_TRUE(form->LoadRawData(SourceOf(phantom::Head().Volume(voxels, spacing))));
+        form->parseAllDicomData("PATIENT_NAME=Sample Patient\nPATIENT_ID=QV-0001", false);
+        WriteByteArraySetting("MainForm", "Geometry", {});
+        form->ShowForTheFirstTime();
+        form->setWindowState(Qt::WindowNoState);
+        kit::Show(*form, size);
+    }
+    ~OpenWindow() { delete form; }
+    TMainForm* operator->() const { return form; }
+    TMainForm& operator*() const { return *form; }
+
+private:
+    QPointer<TMainForm> form;
+};

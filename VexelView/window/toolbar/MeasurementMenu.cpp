@@ -1,0 +1,77 @@
+// The menu of the ruler button.
+#include <QMenu>
+
+#include "VexelView/scene/TObject3DCollection.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/settings/xIni.h"
+
+void TUpperToolbar::UpdateMeasurementsMenu() {
+    measurementMenu->clear();
+    delete findMenu;
+    const auto add = [this](const QString& text, auto act) {
+        measurementMenu->addAction(text, this, act);
+        measurementMenu->addSeparator();
+    };
+    add(tr("Distance"), &TUpperToolbar::openRuler);
+    add(tr("Angle"), &TUpperToolbar::openAngle);
+    add(tr("Annotation"), &TUpperToolbar::openAnnotation);
+    add(tr("ROI"), &TUpperToolbar::openPoly);
+    boneDensityAction = measurementMenu->addAction(tr("Bone Density"));
+    boneDensityAction->setCheckable(true);
+    boneDensityAction->setVisible(form.BoneDensityShown);
+    connect(boneDensityAction, &QAction::triggered, this, &TUpperToolbar::setBoneDensity);
+    measurementMenu->addSeparator();
+    findMenu = measurementMenu->addMenu(tr("Find Measurements"));
+    connect(findMenu, &QMenu::triggered, this, &TUpperToolbar::mnuBookmarkTriggered);
+    measurementMenu->addSeparator();
+    measurementMenu->addAction(tr("Clear All Measurements"), this, &TUpperToolbar::clearAllMeasurements);
+    measurementMenu->addAction(tr("Clear All Except Annotations"), this, &TUpperToolbar::clearAllExcept);
+    GenerateMeasurementMenu();
+}
+
+void TUpperToolbar::GenerateMeasurementMenu() {
+    if (!findMenu) return;
+    findMenu->clear();
+    for (const TLayoutManagerState& bookmark : form.LayoutManager->Bookmarks()) {
+        if (bookmark.GetBookmarkType() != 1) continue;
+        const TObject3D* const item = form.Item2DCollection->FindItem(bookmark.stateId);
+        QString text = bookmark.stateId;
+        if (item && item->GetType() != _ANNOTATION_OBJECT) {
+            const QString value = QString::fromStdString(item->GetStdInfoString()).section('\n', 0, 0).trimmed();
+            if (!value.isEmpty()) text += " (" + value + ")";
+        }
+        findMenu->addAction(text)->setData(bookmark.stateId);
+    }
+    findMenu->setEnabled(!findMenu->isEmpty());
+}
+
+void TUpperToolbar::mnuBookmarkTriggered(QAction* action) {
+    if (form.LayoutManager->LoadBookmark(action->data().toString())) form.Draw();
+}
+
+void TUpperToolbar::Measure(int mode) {
+    form.Item2DCollection->SetMode(mode);
+}
+
+void TUpperToolbar::clearAllMeasurements() {
+    form.Item2DCollection->DeleteAllItems();
+    form.SetIsSceneChanged();
+    form.Draw();
+}
+
+void TUpperToolbar::clearAllExcept() {
+    form.Item2DCollection->DeleteAllItemsExcept(_ANNOTATION_OBJECT);
+    form.SetIsSceneChanged();
+    form.Draw();
+}
+
+void TUpperToolbar::setBoneDensity(bool on) {
+    const bool info = on || ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1;
+    form.Item3DCollection->SetItemInfoVisiblility(_IMPLANT_OBJECT, info);
+    for (TObject3D* const item : form.Item3DCollection->AllItems()) {
+        if (item->GetType() == _IMPLANT_OBJECT && !item->IsDeleted()) item->UpdateBoneDensity(nullptr, on);
+    }
+    form.Draw();
+}

@@ -1,0 +1,92 @@
+#include "VexelView/window/toolbar/THintWidget.h"
+
+#include <QEvent>
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/ScreenScale.h"
+
+THintWidget::THintWidget(QWidget* parent) : QWidget(parent), lines(new QVBoxLayout(this)) {
+    setObjectName("hintWidget");
+    setAttribute(Qt::WA_StyledBackground);
+    setAttribute(Qt::WA_TransparentForMouseEvents);  // the view below keeps its mouse
+    setStyleSheet("#hintWidget { background-color: rgba(13, 17, 23, 60%); border-radius: 4px; }");
+    lines->setContentsMargins(8, 5, 10, 5);
+    lines->setSpacing(1);
+    restoreDefaultText();
+}
+
+void THintWidget::Fill(const QList<std::pair<QString, QString>>& rows) {
+    while (QLayoutItem* const item = lines->takeAt(0)) {
+        delete item->widget();
+        delete item;
+    }
+    for (const auto& [icon, text] : rows) {
+        auto* const row = new QWidget;
+        auto* const layout = new QHBoxLayout(row);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->setSpacing(6);
+        if (!icon.isEmpty()) {
+            auto* const picture = new QLabel;
+            picture->setPixmap(IconPixmap(icon, adjustSz({18, 18}), QColor(205, 216, 229)));
+            layout->addWidget(picture);
+        }
+        auto* const label = new QLabel(text);
+        label->setStyleSheet("color: rgb(225, 230, 235);");
+        layout->addWidget(label, 1);
+        lines->addWidget(row);
+    }
+    updateGeo();
+}
+
+void THintWidget::restoreDefaultText() {
+    shown.clear();
+    Fill({{"IKD_32_08_a", tr("Left Button = Rotate")},
+          {"IKD_32_10_a", tr("Right Button = Zoom")},
+          {"IKD_32_09_a", tr("Middle Button = Pan")},
+          {"IKD_32_08_a", tr("Left Click = Find point in 2D")},
+          {"IKD_32_10_a", tr("Right Click = Set Center")}});
+}
+
+void THintWidget::ShowStatusInfo(const QString& text) {
+    // Views report the same text with every move of the mouse.
+    if (text == shown) return;
+    shown = text;
+    QList<std::pair<QString, QString>> rows;
+    for (const QString& part : text.split(", ", Qt::SkipEmptyParts)) rows.append({QString(), part.trimmed()});
+    Fill(rows);
+}
+
+void THintWidget::ShowHUInfo(const QString& text) {
+    if (!text.isEmpty()) ShowStatusInfo(text);
+}
+
+void THintWidget::updateGeo() {
+    if (!parentWidget()) return;
+    const QSize size = lines->isEmpty() ? QSize(0, 0) : sizeHint();
+    setGeometry(parentWidget()->width() - size.width() - rightPadding - 6, parentWidget()->height() - size.height() - 6,
+                size.width(), size.height());
+}
+
+void THintWidget::MoveTo(QWidget* window) {
+    if (window && window != parentWidget()) {
+        if (parentWidget()) parentWidget()->removeEventFilter(this);
+        setParent(window);
+        window->installEventFilter(this);
+    }
+    setVisible(window);
+    if (!window) return;
+    updateGeo();
+    raise();
+}
+
+void THintWidget::showEvent(QShowEvent* event) {
+    QWidget::showEvent(event);
+    updateGeo();
+}
+
+bool THintWidget::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == parentWidget() && event->type() == QEvent::Resize) updateGeo();
+    return QWidget::eventFilter(watched, event);
+}

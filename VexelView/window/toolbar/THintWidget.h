@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QWidget>
+
+class QLabel;
+class QVBoxLayout;
+
+/// The small translucent box in the corner of a view. It explains the mouse, or says what the tool in use expects.
+class THintWidget : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit THintWidget(QWidget* parent);
+
+    void restoreDefaultText();  ///< the mouse legend
+    void ShowStatusInfo(const QString& text);
+    /// An empty text leaves the box as it is.
+    void ShowHUInfo(const QString& text);
+    /// Keeps this much free at the right.
+    void setRightPadding(int pixels) { rightPadding = pixels; }
+    /// Back into the corner of its parent.
+    void updateGeo();
+    /// Moves into another window; null hides the box.
+    void MoveTo(QWidget* window);
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void Fill(const QList<std::pair<QString, QString>>& rows);
+
+    QVBoxLayout* lines;
+    QString shown;
+    int rightPadding = 0;
+};

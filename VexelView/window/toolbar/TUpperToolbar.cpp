@@ -1,0 +1,177 @@
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+
+#include <QLabel>
+#include <QLayout>
+#include <QMenu>
+
+#include "VexelView/window/TMainForm.h"
+#include "foundation/cloud/HelpSupportUtil.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TButton.h"
+
+TUpperToolbar::TUpperToolbar(TMainForm& window)
+    : TMainToolbar(&window), form(window), hints(new THintWidget(&window)), measurementMenu(new QMenu(this)) {
+    setObjectName("upperToolbar");
+    setMinimumHeight(53);
+    setContextMenuPolicy(Qt::PreventContextMenu);
+    layout()->setContentsMargins(0, 0, 0, 0);
+    hints->hide();
+
+    const auto onClick = [this](TButton* button, auto&& act) { connect(button, &TButton::clicked, this, act); };
+    TButton* const save = Named(Add("TB_60_a", tr("Save"), true), "saveProjectButton");
+    save->setShortcut(QKeySequence::Save);
+    onClick(save, [this] { form.SaveProjectFile(); });
+    onClick(Add("TB_03_a", tr("Reset"), true), [this] { resetView(); });
+    onClick(Named(Add("TB_68_a", tr("Layout"), true), "btnChangeLayout"), [this] { form.ChooseLayout(); });
+    onClick(Add("TB_07_a", tr("Screenshot"), true), [this] { takeScreenshot(); });
+    connect(AddToggle("TB_06_a", tr("W/L"), true), &TButton::toggled, this, &TUpperToolbar::toggleContrast);
+    TButton* const ruler = Add("TB_02_a", tr("Ruler"), true);
+    ruler->setPopup(measurementMenu);
+    connect(measurementMenu, &QMenu::aboutToShow, this, &TUpperToolbar::GenerateMeasurementMenu);
+
+    AddCloudStatus();
+    TButton* const undo = Add("TB_04_a", tr("Undo"), false);
+    undo->setShortcut(QKeySequence::Undo);
+    onClick(undo, [this] { form.Undo(); });
+    TButton* const redo = Add("TB_05_a", tr("Redo"), false);
+    redo->setShortcut(QKeySequence("Ctrl+Y"));
+    onClick(redo, [this] { form.Redo(); });
+    TButton* const info = AddToggle("TB_09_a", tr("Info"), false);
+    info->setChecked(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);
+    connect(info, &TButton::toggled, this, &TUpperToolbar::toggleInfo);
+    TButton* const settings = Add("TB_29_a", tr("Settings"), false);
+    settings->hide();
+    onClick(settings, [this] { settingsDialog(0); });
+    TButton* const help = Add("TB_08_a", tr("Help"), false);
+    auto* const helpMenu = new QMenu(help);
+    help->setPopup(helpMenu);
+    help->setVisible(bool(HelpSupportUtil::services().requestLink));
+    connect(helpMenu, &QMenu::aboutToShow, this, [this, helpMenu] { FillHelpMenu(*helpMenu); });
+    onClick(Add("exit", tr("Exit"), false), [this] { form.close(); });
+    ShowUndo({}, {});
+    setPatientName({});
+}
+
+TButton* TUpperToolbar::Add(const QString& icon, const QString& text, bool left) {
+    auto* const button = new TButton(icon, icon, this);
+    button->setProperty("mainToolbarButton", true);
+    initButtonAppearance(button, text);
+    button->setIconStandard();
+    addButton(button, left);
+    return button;
+}
+
+TButton* TUpperToolbar::AddToggle(const QString& icon, const QString& text, bool left) {
+    TButton* const button = Add(icon, text, left);
+    button->setCheckable(true);
+    button->makeIconGreenOnToggle();
+    return button;
+}
+
+void TUpperToolbar::AddCloudStatus() {
+    cloudStatus = Named(new QWidget, "cloudConnectionStatusWidget");
+    cloudStatus->setToolTip(tr("Offline, Some functionality will be limited."));
+    auto* const row = new QHBoxLayout(cloudStatus);
+    row->setContentsMargins(8, 4, 8, 4);
+    row->setSpacing(8);
+    auto* const icon = new QLabel;
+    icon->setPixmap(IconPixmap("alert-triangle", adjustSz({18, 18}), QColor(240, 190, 90)));
+    row->addWidget(icon);
+    auto* const texts = new QVBoxLayout;
+    texts->setSpacing(0);
+    auto* const title = new QLabel(tr("Offline"));
+    title->setProperty("cloudStatusTitle", true);
+    auto* const message = new QLabel(tr("Some functionality will be limited."));
+    message->setProperty("cloudStatusMessage", true);
+    texts->addWidget(title);
+    texts->addWidget(message);
+    row->addLayout(texts);
+    ui->horizontalLayout_6->addWidget(cloudStatus);
+    cloudStatus->hide();
+}
+
+void TUpperToolbar::SetCloudConnectionAlive(bool alive) {
+    cloudStatus->setVisible(!alive);
+    FitButtons();
+}
+
+void TUpperToolbar::FillHelpMenu(QMenu& menu) {
+    menu.clear();
+    ssc::Client* const client = form.Services.Client;
+    menu.addAction(tr("Video tutorial"), [=] { HelpSupportUtil::openVideoTutorial(client); });
+    if (HelpSupportUtil::isElearningConfigured(client))
+        menu.addAction(tr("E-learning"), [=, this] { HelpSupportUtil::openElearning(client, this); });
+    if (HelpSupportUtil::isTicketConfigured())
+        menu.addAction(tr("Open ticket"), [=] { HelpSupportUtil::openTicket(client); });
+    if (HelpSupportUtil::isRemoteSupportConfigured())
+        menu.addAction(tr("Remote Support"), [=] { HelpSupportUtil::openRemoteSupport(client); });
+}
+
+// Buttons.
+
+TButton* TUpperToolbar::Button(const QString& text) const {
+    for (TButton* const button : buttons) {
+        if (button->text() == text) return button;
+    }
+    return nullptr;
+}
+
+void TUpperToolbar::EnableButton(const QString& text, bool on) {
+    if (TButton* const button = Button(text)) button->setEnabled(on);
+}
+
+void TUpperToolbar::ShowUndo(const QString& undo, const QString& redo) {
+    const auto show = [this](const QString& text, const QString& name, const QString& nothing) {
+        TButton* const button = Button(text);
+        button->setEnabled(!name.isEmpty());
+        button->setToolTip(name.isEmpty() ? nothing : text + ' ' + name);
+    };
+    show(tr("Undo"), undo, tr("Nothing to Undo"));
+    show(tr("Redo"), redo, tr("Nothing to Redo"));
+}
+
+void TUpperToolbar::SetSettingsDialog(std::function<void(int)> open) {
+    settingsDialog = std::move(open);
+    Button(tr("Settings"))->setVisible(bool(settingsDialog));
+    FitButtons();
+}
+
+void TUpperToolbar::setPatientName(const QString& name) {
+    TMainToolbar::setPatientName(name);
+    FitButtons();
+}
+
+void TUpperToolbar::resizeEvent(QResizeEvent* event) {
+    TMainToolbar::resizeEvent(event);
+    FitButtons();
+}
+
+/// On small screens buttons share what the patient's name leaves.
+void TUpperToolbar::FitButtons() {
+    const auto shown = std::count_if(buttons.begin(), buttons.end(), [](TButton* b) { return !b->isHidden(); });
+    if (shown == 0) return;
+    const int gaps = 120 + (cloudStatus->isHidden() ? 0 : cloudStatus->sizeHint().width());
+    const int title = std::clamp(width() - gaps - int(shown) * adjustWidth(90), 200, adjustWidth(470));
+    if (ui->patientNameLbl->width() > title || width() - gaps < int(shown) * adjustWidth(90) + adjustWidth(470)) {
+        ui->patientNameLbl->setFixedWidth(title);
+        ui->titleLbl->setFixedWidth(title);
+    }
+    const int room = (width() - gaps - title) / int(shown);
+    for (TButton* const button : buttons) {
+        const int text = button->fontMetrics().horizontalAdvance(button->text());
+        button->setFixedWidth(std::clamp(room, text + 8, std::max(text + adjustWidth(20), adjustWidth(90))));
+    }
+}
+
+// The mouse legend.
+
+void TUpperToolbar::ShowHints(QWidget* window) {
+    if (!hints) {  // its window took it along
+        hints = new THintWidget(&form);
+        hints->hide();
+    }
+    hints->MoveTo(ReadIntegerSetting("MainSettings", "ShowHint", 1) == 1 ? window : nullptr);
+}

@@ -1,0 +1,58 @@
+#include "VexelView/window/viewtools/T3DToolbar.h"
+
+#include <QMenu>
+
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/TButton.h"
+
+T3DToolbar::T3DToolbar(TMainForm& owner, TPresenterWindow3D& window) : TImageToolbar(owner, window) {
+    const auto gap = [this] { row->addSpacing(6); };
+    gap();
+    AddTemplate("TB_43_a", "X-Ray", tr("X-Ray"));
+    AddTemplate("TB_40_a", "Bones", tr("Bones"));
+    AddTemplate("TB_41_a", "Soft Tissues", tr("Soft Tissues"));
+    AddTemplate("TB_42_a", "Teeth", tr("Teeth"));
+    dicomButton = AddButton("TB_17_a", tr("Show/Hide DICOM"));
+    connect(dicomButton, &TButton::clicked, this, &T3DToolbar::hideDICOMClick);
+    gap();
+    AddScout("TB_38_a", tr("Show Scout Planes"), 2);
+    AddScout("TB_36_a", tr("Show Scout Lines"), 1);
+    AddScout("TB_39_a", tr("Hide Scout"), 0);
+    for (QAction* const view : window.OrientationMenu()->actions()) Menu()->addAction(view);
+}
+
+xViewWidget3D* T3DToolbar::View3D() const {
+    return static_cast<xViewWidget3D*>(MainView());
+}
+
+void T3DToolbar::AddTemplate(const QString& icon, const QString& name, const QString& text) {
+    connect(AddButton(icon, text), &TButton::clicked, this, [this, name] {
+        const Status shown = View3D()->GetViewVolume()->SetVolumeTemplate(name);
+        if (!shown) form.ReportError(QString::fromStdString(shown.error().text));
+        View3D()->GetViewVolume()->SetVolumeVisibility(true);
+        View3D()->Render3DHigh();
+    });
+}
+
+void T3DToolbar::AddScout(const QString& icon, const QString& text, int mode) {
+    connect(AddButton(icon, text), &TButton::clicked, this, [this, mode] {
+        View3D()->ShowScoutPlanes(mode);
+        View3D()->Render(1);
+        WriteIntegerSetting("Volume", "ScoutMode", mode);
+    });
+}
+
+void T3DToolbar::hideDICOMClick() {
+    xVolumeVTK& volume = *View3D()->GetViewVolume();
+    volume.SetVolumeVisibility(!volume.GetVolumeVisibility());
+    View3D()->Render3DHigh();
+}
+
+void T3DToolbar::UpdateToolbar() {
+    const int width = row->sizeHint().width();
+    if (geometry().size() != QSize(width, buttons[0]->height())) setGeometry(2, 2, width, buttons[0]->height());
+}

@@ -1,0 +1,188 @@
+#include "VexelView/window/viewtools/TMPRToolbar.h"
+
+#include <vtkCamera.h>
+
+#include <QActionGroup>
+#include <QInputDialog>
+#include <QMenu>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/TPresenterWindow2D.h"
+#include "VexelView/views/xViewWidget2D.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/toolbar/ContrastPresets.h"
+#include "VexelView/window/viewtools/SlabValues.h"
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TButton.h"
+
+static QString Mm(double length, int decimals) {
+    return QStringLiteral("%1 mm").arg(length, 0, 'f', decimals);
+}
+
+/// Only when it differs: a button that is told its own text paints again.
+static void Show(TButton* button, const QString& text) {
+    if (button->text() == text) return;
+    button->setText(text);
+    button->setFixedWidth(button->fontMetrics().horizontalAdvance(text) + adjustWidth(14));
+}
+
+TMPRToolbar::TMPRToolbar(TMainForm& owner, TPresenterWindow2D& window) : TImageToolbar(owner, window) {
+    layoutButton = AddTextButton({}, tr("Layout"));
+    modeButton = AddTextButton({}, tr("Visualization mode"));
+    thicknessButton = AddTextButton({}, tr("Slice thickness"));
+    spacingButton = AddTextButton({}, tr("Cross section spacing"));
+    contrastButton = AddTextButton({}, tr("W/L"));
+    AddLayoutMenu();
+    AddModeMenu();
+    connect(thicknessButton, &TButton::clicked, this, &TMPRToolbar::ShowThicknesses);
+    connect(spacingButton, &TButton::clicked, this, &TMPRToolbar::ShowSpacings);
+    connect(contrastButton, &TButton::clicked, this, &TMPRToolbar::ShowContrasts);
+
+    Menu()->addAction(tr("Reset MPR Angles"), this, [this] {
+        TCoordinateSystem* const control = form.Control3DCollection->GetActiveWheelControl(MainView());
+        if (!control) return;
+        control->Reset(1);
+        control->DrawOwnerImages(0);
+    });
+    Menu()->addAction(tr("Zoom: 100%"), this, [this] {
+        // A voxel of the finest direction on each pixel.
+        for (xViewWidgetBase* const view : Slices().Views())
+            view->GetCamera()->SetParallelScale(view->DisplaySize().height() / 2.0);
+        Slices().DrawWidget(0);
+    });
+    Menu()->addAction(tr("Zoom: Best Fit"), this, [this] {
+        Slices().SetZoomToFitTarget();
+        Slices().DrawWidget(0);
+    });
+}
+
+TPresenterWindow2D& TMPRToolbar::Slices() const {
+    return static_cast<TPresenterWindow2D&>(GetPresenterWindow());
+}
+
+double TMPRToolbar::ToMm(double units) const {
+    return form.Volume()->ConvertScalar3D_mm({units}).mm;
+}
+double TMPRToolbar::ToUnits(double mm) const {
+    return form.Volume()->ConvertScalar_mm_3D({mm}).units;
+}
+
+void TMPRToolbar::UpdateToolbar() {
+    xViewWidgetBase* const view = MainView();
+    if (!view) return;
+    const bool sections = GetPresenterWindow().IsCrossSection();
+    const bool along = form.IsCPRLayout() && view->GetImageType() != TImageType::CrossSection;
+    layoutButton->setVisible(!along && form.GetDesktopView() != _DRAW_CPR_VIEW &&
+                             form.GetLayoutType() != _WIZARD_STL_REGISTRATION);
+    Show(layoutButton, GetPresenterWindow().GetCrosssectionString());
+    Show(modeButton, GetStringFromFilterMode(view->GetFilterMode()));
+    CheckActionGroup(modes, int(view->GetFilterMode()));
+    Show(thicknessButton, tr("Th:") + Mm(ToMm(view->GetFilterThickness()), 1));
+    spacingButton->setVisible(sections);
+    if (sections) Show(spacingButton, tr("Sp:") + Mm(ToMm(Slices().GetSpacing()), 1));
+
+    double window = 0, level = 0;
+    view->GetScalarRange(window, level);
+    const QString values = QStringLiteral("%1 / %2").arg(window, 0, 'g', 6).arg(level, 0, 'g', 6);
+    Show(contrastButton, tr("W/L") + ' ' + values);
+    FitToButtons();
+    if (width() > GetPresenterWindow().width() - 6) {
+        Show(contrastButton, tr("W/L"));
+        FitToButtons();
+    }
+}
+
+// Menus.
+
+void TMPRToolbar::AddLayoutMenu() {
+    auto* const menu = new QMenu(layoutButton);
+    for (const auto& [columns, rows] :
+         std::initializer_list<std::pair<int, int>>{{1, 1}, {1, 3}, {3, 1}, {3, 3}, {1, 5}, {5, 1}}) {
+        menu->addAction(QStringLiteral("%1x%2").arg(columns).arg(rows), this, [this, columns = columns, rows = rows] {
+            form.LayoutManager->SetCrossSection(&Slices(), columns, rows);
+            if (TObject3D* const control = form.Control3DCollection->GetActiveWheelControl(nullptr))
+                control->LayoutChanged();
+            form.Draw();
+        });
+    }
+    layoutButton->setPopup(menu);
+}
+
+void TMPRToolbar::AddModeMenu() {
+    auto* const menu = new QMenu(modeButton);
+    modes = new QActionGroup(menu);
+    const std::pair<QString, TFilterMode> entries[] = {{tr("MPR"), TFilterMode::MPR},
+                                                       {tr("Raysum (Thick MPR)"), TFilterMode::RAY},
+                                                       {tr("MIP (Maximum Intensity Projection)"), TFilterMode::MIP},
+                                                       {tr("MIN (Minimum intesity Projection)"), TFilterMode::MIN},
+                                                       {tr("SCT (Scout Image)"), TFilterMode::SCT}};
+    for (const auto& [text, mode] : entries) AddActToMenu(menu, {}, text, int(mode), modes);
+    connect(menu, &QMenu::triggered, this, [this](const QAction* action) { SetMode(action->data().toInt()); });
+    modeButton->setPopup(menu);
+}
+
+void TMPRToolbar::SetMode(int mode) {
+    double spacing = 0, extent = 0;
+    if (const auto* const view = dynamic_cast<xViewWidget2D*>(MainView()))
+        view->GetSpacingAndTotalThick_mm(spacing, extent);
+    const std::vector<double> values = ThicknessValues(spacing, extent);
+    double thickness = ToMm(MainView()->GetFilterThickness());
+    const auto filter = TFilterMode(mode);
+    // A projection through one slice would show nothing new.
+    if (filter != TFilterMode::MPR && thickness <= values[0] + 1e-5) thickness = values[1];
+    const bool whole = filter == TFilterMode::MPR || filter == TFilterMode::SCT;
+    Slices().SetFilterMode(filter, whole ? 0 : ToUnits(thickness));
+    form.Draw();
+}
+
+void TMPRToolbar::ShowLengths(TButton* below, const std::vector<double>& values, double current, const QString& title,
+                              const std::function<void(double)>& choose) {
+    QMenu menu;
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        QAction* const action = menu.addAction(Mm(values[i], i == 0 || below == spacingButton ? 1 : 0));
+        action->setCheckable(true);
+        action->setChecked(std::abs(values[i] - current) < 1e-5);
+        action->setData(values[i]);
+    }
+    menu.addSeparator();
+    const QAction* const custom = menu.addAction(tr("Custom ..."));
+    const QAction* const chosen = menu.exec(below->mapToGlobal(QPoint(0, below->height())));
+    if (!chosen) return;
+    double length = chosen->data().toDouble();
+    if (chosen == custom) {
+        bool accepted = false;
+        length = QInputDialog::getDouble(&form, title, title + ':', current, 0, values.back(), 1, &accepted);
+        if (!accepted) return;
+    }
+    choose(length);
+    form.Draw();
+}
+
+void TMPRToolbar::ShowThicknesses() {
+    const auto* const view = dynamic_cast<xViewWidget2D*>(MainView());
+    if (!view) return;
+    double spacing, extent;
+    view->GetSpacingAndTotalThick_mm(spacing, extent);
+    ShowLengths(thicknessButton, ThicknessValues(spacing, extent), ToMm(view->GetFilterThickness()),
+                tr("Slice thickness"), [this](double mm) { Slices().SetThickness(ToUnits(mm)); });
+}
+
+void TMPRToolbar::ShowSpacings() {
+    const auto* const view = dynamic_cast<xViewWidget2D*>(MainView());
+    if (!view) return;
+    double spacing, extent;
+    view->GetSpacingAndTotalThick_mm(spacing, extent);
+    ShowLengths(spacingButton, SpacingValues(spacing, extent / Slices().GetCrossSectionCount()),
+                ToMm(Slices().GetSpacing()), tr("Cross section spacing"),
+                [this](double mm) { Slices().SetSpacing(ToUnits(mm)); });
+}
+
+void TMPRToolbar::ShowContrasts() {
+    QMenu menu;
+    FillContrastMenu(menu, form);
+    menu.exec(contrastButton->mapToGlobal(QPoint(0, contrastButton->height())));
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "VexelView/window/viewtools/TImageToolbar.h"
+
+class QActionGroup;
+class TPresenterWindow2D;
+
+/// The toolbar of a slice view: a grid of cross-sections, how a slab is summed up, its thickness, the distance of the
+/// sections, and the grey-value window.
+class TMPRToolbar : public TImageToolbar {
+    Q_OBJECT
+
+public:
+    TMPRToolbar(TMainForm& form, TPresenterWindow2D& window);
+
+    void UpdateToolbar() override;
+
+private:
+    TPresenterWindow2D& Slices() const;
+    void AddLayoutMenu();
+    void AddModeMenu();
+    void SetMode(int mode);
+    void ShowThicknesses();
+    void ShowSpacings();
+    void ShowContrasts();
+    /// Lists lengths; `choose` gets the chosen one, or one that the user types.
+    void ShowLengths(TButton* below, const std::vector<double>& values, double current, const QString& title,
+                     const std::function<void(double mm)>& choose);
+    double ToMm(double units) const;
+    double ToUnits(double mm) const;
+
+    TButton *layoutButton, *modeButton, *thicknessButton, *spacingButton, *contrastButton;
+    QActionGroup* modes;
+};

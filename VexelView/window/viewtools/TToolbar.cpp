@@ -1,0 +1,75 @@
+#include "VexelView/window/viewtools/TToolbar.h"
+
+#include <QEvent>
+#include <QGraphicsOpacityEffect>
+#include <QHBoxLayout>
+
+#include "VexelView/views/TPresenterWindow.h"
+#include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TButton.h"
+
+static constexpr int Height = 26;
+
+TToolbar::TToolbar(TMainForm& owner, TPresenterWindow& parent)
+    : QWidget(&parent), form(owner), row(new QHBoxLayout(this)), window(parent) {
+    row->setSpacing(1);
+    row->setContentsMargins(0, 0, 0, 0);
+    setObjectName("viewToolbar");
+    setAttribute(Qt::WA_StyledBackground);
+    setGraphicsEffect(new QGraphicsOpacityEffect);
+    moreTransparent(true);
+    window.installEventFilter(this);
+}
+
+xViewWidgetBase* TToolbar::MainView() const {
+    return window.MainWidget();
+}
+
+void TToolbar::moreTransparent(bool more) {
+    static_cast<QGraphicsOpacityEffect*>(graphicsEffect())->setOpacity(more ? 0.55 : 0.95);
+}
+
+bool TToolbar::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Enter || event->type() == QEvent::Leave)
+        moreTransparent(event->type() == QEvent::Leave);
+    return QWidget::eventFilter(watched, event);
+}
+
+TButton* TToolbar::AddButton(const QString& icon, const QString& hint) {
+    auto* const button = new TButton(icon, icon, this);
+    button->setProperty("viewerIconButton", true);
+    button->setHintText(hint);
+    button->setToolButtonStyle(Qt::ToolButtonIconOnly);
+    button->setIconSize(adjustSz({Height - 6, Height - 6}));
+    button->setIconStandard();
+    button->setFixedSize(adjustSz({Height, Height}));
+    button->setFocusPolicy(Qt::TabFocus);
+    connect(button, &TButton::buttonEnterSignal, &form, &TMainForm::InfoChangeOnButtonEnter);
+    row->addWidget(button);
+    buttons.append(button);
+    return button;
+}
+
+TButton* TToolbar::AddTextButton(const QString& text, const QString& hint) {
+    auto* const button = new TButton(this);
+    button->setProperty("viewerTextButton", true);
+    button->setText(text);
+    button->setHintText(hint);
+    button->setToolButtonStyle(Qt::ToolButtonTextOnly);
+    button->setFixedHeight(adjustHeight(Height));
+    button->setFocusPolicy(Qt::TabFocus);
+    row->addWidget(button);
+    buttons.append(button);
+    return button;
+}
+
+void TToolbar::FitToButtons() {
+    int width = 0;
+    for (const TButton* const button : qAsConst(buttons)) {
+        if (!button->isHidden()) width += button->width() + row->spacing();
+    }
+    const QRect place(2, 2, width, adjustHeight(Height));
+    if (place != geometry()) setGeometry(place);
+}
