@@ -1,0 +1,85 @@
+#include "foundation/recorder/WidgetList.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLineEdit>
+#include <QMenu>
+
+#include "foundation/recorder/LiveWidgets.h"
+#include "foundation/recorder/QuickItems.h"
+#include "foundation/recorder/RecordingFile.h"
+
+namespace replay {
+namespace {
+
+constexpr int kMostItems = 200;
+
+QString TextOf(const QWidget* widget) {
+    // Passwords stay dots.
+    if (const auto* const edit = qobject_cast<const QLineEdit*>(widget)) return edit->displayText();
+    if (qobject_cast<const QAbstractButton*>(widget)) return ButtonText(widget);
+    for (const char* property : {"text", "currentText", "plainText", "value", "title"}) {
+        const QVariant value = widget->property(property);
+        if (value.isValid()) return value.toString();
+    }
+    return {};
+}
+
+QStringList ItemsOf(const QWidget* widget) {
+    QStringList items;
+    if (const auto* const menu = qobject_cast<const QMenu*>(widget))
+        for (const QAction* const action : menu->actions())
+            if (action->isVisible() && !action->isSeparator()) items << ActionText(action);
+    const auto* const view = qobject_cast<const QAbstractItemView*>(widget);
+    if (view && view->model())
+        for (int row = 0; row < qMin(view->model()->rowCount(view->rootIndex()), kMostItems); ++row)
+            items << view->model()->index(row, 0, view->rootIndex()).data().toString();
+    return items;
+}
+
+QJsonObject Describe(const QWidget* widget) {
+    QJsonObject json{{"name", widget->objectName()},
+                     {"class", widget->metaObject()->className()},
+                     {"text", TextOf(widget)},
+                     {"enabled", widget->isEnabled()},
+                     {"rect", recording::RectToJson({widget->mapToGlobal(QPoint(0, 0)), widget->size()})}};
+    const auto* const button = qobject_cast<const QAbstractButton*>(widget);
+    if (button && button->isCheckable()) json["checked"] = button->isChecked();
+    const QStringList items = ItemsOf(widget);
+    if (!items.isEmpty()) json["items"] = QJsonArray::fromStringList(items);
+    return json;
+}
+
+QJsonObject Describe(const QuickItem& item) {
+    const QRect place(item.widget->mapToGlobal(item.place.topLeft()), item.place.size());
+    return {{"name", item.name}, {"class", item.className},
+            {"text", item.text}, {"enabled", item.enabled},
+            {"qml", true},       {"rect", recording::RectToJson(place)}};
+}
+
+}  // namespace
+
+QByteArray ListWidgets() {
+    QJsonArray windows;
+    for (QWidget* const window : QApplication::topLevelWidgets()) {
+        if (!window->isVisible()) continue;
+        QJsonObject json = Describe(window);
+        json["title"] = window->windowTitle();
+        json["modal"] = window == QApplication::activeModalWidget();
+        json["popup"] = IsPopupWindow(window);
+        QJsonArray widgets;
+        for (const QWidget* const widget : window->findChildren<QWidget*>())
+            if (widget->isVisible() && (!widget->objectName().isEmpty() || !TextOf(widget).isEmpty()))
+                widgets.append(Describe(widget));
+        for (const QuickItem& item : QuickItems(window)) widgets.append(Describe(item));
+        json["widgets"] = widgets;
+        windows.append(json);
+    }
+    return QJsonDocument(QJsonObject{{"windows", windows}}).toJson(QJsonDocument::Compact) + '\n';
+}
+
+}  // namespace replay

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QByteArray>
+
+namespace replay {
+
+/// The visible windows with their named or labelled widgets and QML items, as one line of JSON: what a
+/// script can read and press.
+QByteArray ListWidgets();
+
+}  // namespace replay
