@@ -122,6 +122,7 @@ bool TObject3D::GetDimensions(double*) const {
     return false;
 }
 void TObject3D::LayoutChanged() {}
+void TObject3D::OnViewWidgetEvent(IxPlannerView*, TViewEvent) {}
 void TObject3D::UpdateStatusInfo(Object3DMode) {}
 
 bool TObject3D::AddPoint(const VolumePoint& point, IxPlannerView*) {

@@ -169,6 +169,8 @@ public:
     virtual void SetResetCrosssectionPan(bool on) { m_resetCrosssectionPan = on; }
     virtual void DrawOwnerImages(int mode);
     virtual void UpdateOwnerWidgetFilterImages();
+    /// Objects that draw in the views make their parts on Shown and Rendered and drop them on Destroyed.
+    virtual void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event);
     void FitOrigin3D();
 
     // Mouse.

@@ -71,3 +71,6 @@ TImageType GetImageTypeFromString(const QString& name, bool* known = nullptr);
 
 /// How a slice view sums up its slab. MPR is the plain slice.
 enum class TFilterMode { MPR, MIP, RAY, MIN, SCT, CAP, CAPMIP };
+
+/// What a view tells the planner about itself.
+enum class TViewEvent : int { Shown, Hidden, Rendered, Destroyed };

@@ -22,8 +22,8 @@ public:
     xEventManager Events;
     xActiveToolManager Tools;
 
-    /// For items and layout: a view was shown, hidden or drawn afresh, or is about to go.
-    virtual void OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {}
+    /// A view was shown, hidden or drawn afresh, or is about to go. Every plan item hears of it here.
+    virtual void OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event);
     /// The camera moved: texts that the layout places in the view follow.
     virtual void CalcTextPosition(xViewWidgetBase* view) {}
 
@@ -37,6 +37,7 @@ public:
     /// Toolbars that float over a window's views; null for none. The window becomes their parent.
     enum class ToolbarKind { Objects, Zapper };
     virtual QWidget* CreateToolbar(TPresenterWindow* window, ToolbarKind kind) { return nullptr; }
+    using PlannerHost::UpdateToolbar;
     virtual void UpdateToolbar(TPresenterWindow* window) {}
 };
 

@@ -9,3 +9,6 @@ QCursor LoadCursorFromResources(const QString& name);
 
 /// The round arrow of everything that turns.
 QImage RotationPicture(int pixels, const QColor& color);
+
+/// A small ball: the handle of whatever has this colour.
+QImage HandlePicture(int pixels, const QColor& color);

@@ -2,9 +2,6 @@
 
 #include "VexelView/scene/ViewTypes.h"
 
-/// What a view tells the planner about itself.
-enum class TViewEvent : int { Shown, Hidden, Rendered, Destroyed };
-
 /// Shift counts 1, Control 2 and Alt 3; the code is their sum.
 using TToolModifierKeys = int;
 

@@ -3,7 +3,6 @@
 #include <vtkActor2D.h>
 
 #include <QFont>
-#include <QPainter>
 #include <cmath>
 
 #include "VexelView/core/VectorMath.h"
@@ -33,23 +32,6 @@ DisplayPoint Towards(const DisplayPoint& from, const DisplayPoint& to, double di
 QColor Readable(const QColor& color) {
     const auto lift = [](int channel) { return channel + (255 - channel) * 2 / 5; };
     return QColor(lift(color.red()), lift(color.green()), lift(color.blue()), color.alpha());
-}
-
-/// A small ball in the colour of the plane that it moves.
-QImage HandlePicture(int pixels, const QColor& color) {
-    QImage image(pixels, pixels, QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::transparent);
-    QPainter painter(&image);
-    painter.setRenderHint(QPainter::Antialiasing);
-    QRadialGradient ball(QPointF(0.36, 0.32) * pixels, pixels * 0.6);
-    ball.setColorAt(0, color.lighter(170));
-    ball.setColorAt(1, color.darker(140));
-    painter.setOpacity(0.8);
-    painter.setBrush(ball);
-    painter.setPen(QPen(QColor(0, 0, 0, 160), pixels / 16.0));
-    const double rim = pixels / 12.0;
-    painter.drawEllipse(QRectF(rim, rim, pixels - 2 * rim, pixels - 2 * rim));
-    return image;
 }
 
 }  // namespace
@@ -142,11 +124,11 @@ xCursorTool::Spot xCursorTool::Find(int x, int y, xViewWidgetBase* view) const {
     return spot;
 }
 
-bool xCursorTool::OnMouseMove(int x, int y, int lastX, int, TToolModifierKeys keys, xViewWidgetBase* view) {
+bool xCursorTool::OnMouseMove(int x, int y, int, int, TToolModifierKeys keys, xViewWidgetBase* view) {
     if (!view || keys != 0 || Is3DLike(view->GetImageType())) return false;
     if (m_leftDrag) {
         if (!m_dragging) return false;
-        Drag(x, y, lastX, m_hotView);
+        Drag(x, y, m_hotView);
         return true;
     }
     m_spot = Find(x, y, view);
@@ -179,7 +161,7 @@ bool xCursorTool::OnMouseLeftBeginDrag(int x, int y, TToolModifierKeys keys, xVi
     return m_dragging;
 }
 
-void xCursorTool::Drag(int x, int y, int lastX, xViewWidgetBase* view) {
+void xCursorTool::Drag(int x, int y, xViewWidgetBase* view) {
     const VolumePoint p = view->DisplayToWorld(x, y);
     m_moved = true;
     switch (m_spot.Type) {
@@ -187,13 +169,11 @@ void xCursorTool::Drag(int x, int y, int lastX, xViewWidgetBase* view) {
             if (TCoordinateSystem* const cross = Steering(view)) cross->RotateCoord(m_last, p, view);
             m_turnEnd = p;
             break;
-        case _SLICE_HOTSPOT: {
-            const double across = view->GetImageType() == TImageType::CPR ? x - lastX : x;
+        case _SLICE_HOTSPOT:
             if (TCoordinateSystem* const cross = Steering(view)) {
-                cross->SlideCoord(DisplayPoint{{across, double(y), 0}}, view, m_spot.Index / 2 + 1);
+                cross->SlideCoord(DisplayPoint{{double(x), double(y), 0}}, view, m_spot.Index / 2 + 1);
             }
             break;
-        }
         case _CROSS_SECTION_HOTSPOT:
         case _THICKNESS_HOTSPOT: {
             if (!m_spot.Target) break;

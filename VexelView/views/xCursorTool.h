@@ -34,7 +34,7 @@ private:
     };
 
     Spot Find(int x, int y, xViewWidgetBase* view) const;
-    void Drag(int x, int y, int lastX, xViewWidgetBase* view);
+    void Drag(int x, int y, xViewWidgetBase* view);
     TCoordinateSystem* Steering(xViewWidgetBase* view) const;
     void Update(xViewWidgetBase* view);
     void DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis);

@@ -56,9 +56,13 @@ void xViewWidget2D::ResetPlane() {
     PlaneChanged();
 }
 
-void xViewWidget2D::ResetSource() {
+void xViewWidget2D::InvalidatePicture() {
     m_picture->Invalidate();
     m_sliceFrame.Width = 0;
+}
+
+void xViewWidget2D::ResetSource() {
+    InvalidatePicture();
     if (Volume()) m_window.Width = Volume()->WindowWidth, m_window.Level = Volume()->WindowLevel;
     Render(0);
 }
@@ -113,7 +117,7 @@ void xViewWidget2D::SetThickness(double thickness) {
     } else if (m_filterMode == TFilterMode::SCT && thickness < 2 * GetScoutThickness() - step) {
         SetFilterMode(TFilterMode::MIP, thickness);
     } else {
-        m_thickness = thickness;
+        SetFilterMode(m_filterMode, thickness);
     }
 }
 
@@ -247,9 +251,9 @@ void xViewWidget2D::BeforeFrame() {
     const QSize size = DisplaySize();
     if (Grid().Voxels) {
         // Pixels are sampled at their centres.
-        const VolumePoint corner = DisplayToWorld(0.5, 0.5);
-        const VolumeVector right = (DisplayToWorld(size.width() + 0.5, 0.5) - corner) * (1.0 / size.width());
-        const VolumeVector up = (DisplayToWorld(0.5, size.height() + 0.5) - corner) * (1.0 / size.height());
+        const VolumePoint corner = DisplayToScene(0.5, 0.5);
+        const VolumeVector right = (DisplayToScene(size.width() + 0.5, 0.5) - corner) * (1.0 / size.width());
+        const VolumeVector up = (DisplayToScene(0.5, size.height() + 0.5) - corner) * (1.0 / size.height());
         m_picture->Update(Grid(), Frame(corner, right, up, size.width(), size.height()), m_window);
     }
     if (IsStackImage() || !Volume()) {

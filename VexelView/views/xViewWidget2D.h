@@ -69,6 +69,7 @@ protected:
     // What the picture is sampled from. A view of something else than the volume, such as a panorama, gives its own
     // image as a grid one voxel deep, and tells where a position of its picture lies in it.
     virtual VoxelGrid Grid() const;
+    void InvalidatePicture();  ///< the grid has other values
     virtual VoxelPoint ToGrid(const VolumePoint& point) const;
 
     ViewPlane m_plane;

@@ -116,6 +116,9 @@ public:
     /// Slice views: on the plane. 3-D views: the visible surface there, or a point on the ray.
     VolumePoint DisplayToWorld(double x, double y) const override;
     QSize DisplaySize() const override;
+    /// The same in the space that the renderers draw. It is the volume's own, but for the panorama.
+    virtual VolumePoint DisplayToScene(double x, double y) const { return DisplayToWorld(x, y); }
+    virtual DisplayPoint SceneToDisplay(const VolumePoint& point) const { return WorldToDisplay(point); }
     double WorldToDisplayScalar(double length) const;
     VolumeVector WorldToDisplayVector(const VolumeVector& v) const;
     /// The ray through a pixel; in perspective `reference` gives its depth.

@@ -137,7 +137,7 @@ void xViewWidgetBase::SetCursorPicture(const QString& name) {
 // Zoom and pan.
 
 void xViewWidgetBase::StartZoom(int x, int y) {
-    m_zoomAnchor = DisplayToWorld(x, y);
+    m_zoomAnchor = DisplayToScene(x, y);
     m_zoomFocal = VolumePoint::From(m_camera->GetFocalPoint());
     m_zoomShift = m_zoomFocal - m_zoomAnchor;
     m_zoomLimit = m_camera->GetParallelScale() / 3;
@@ -163,7 +163,7 @@ void xViewWidgetBase::ZoomWidget(int, int dy) {
         camera.SetPosition(position.v);
         camera.SetParallelScale(scale);
     });
-    const DisplayPoint anchor = WorldToDisplay(m_zoomAnchor);
+    const DisplayPoint anchor = SceneToDisplay(m_zoomAnchor);
     m_marker->SetPosition(anchor.v[0], anchor.v[1]);
     m_marker->Show(true);
     Render(0);

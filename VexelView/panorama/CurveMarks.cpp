@@ -1,0 +1,73 @@
+#include "VexelView/panorama/CurveMarks.h"
+
+#include <vtkActor2D.h>
+
+#include <QImage>
+
+#include "VexelView/panorama/TCurve3D.h"
+#include "VexelView/panorama/TCurveSource.h"
+#include "VexelView/views/cursors.h"
+#include "VexelView/views/xViewWidgetBase.h"
+
+using namespace views;
+
+CurveMarks::CurveMarks(xViewWidgetBase& view) : m_view(view) {
+    m_view.Add2DActor(m_arrows.Actor(), 1);
+}
+
+CurveMarks::~CurveMarks() {
+    m_view.RemoveActor(m_arrows.Actor());
+    for (const auto& mark : m_points) m_view.RemoveActor(mark->Sprite.Actor());
+}
+
+/// How far from a slice a point still belongs to it, in volume units.
+static constexpr double Reach = 5;
+
+static bool IsNear(const VolumePoint& point, const xViewWidgetBase& view) {
+    if (view.GetImageType() == TImageType::CPR) return true;
+    return std::abs(Dot(point - view.GetWidgetOrigin(), view.GetWidgetNormal())) < Reach;
+}
+
+void CurveMarks::Update(const TCurve3D& curve, int hot) {
+    const int count = curve.GetPointCount();
+    while (int(m_points.size()) > count) {
+        m_view.RemoveActor(m_points.back()->Sprite.Actor());
+        m_points.pop_back();
+    }
+    while (int(m_points.size()) < count) {
+        m_points.push_back(std::make_unique<Mark>());
+        m_view.Add2DActor(m_points.back()->Sprite.Actor(), 1);
+    }
+    const int pixels = int(PointSize * xViewWidgetParams::sPixelRatio);
+    for (int i = 0; i < count; ++i) {
+        Mark& mark = *m_points[i];
+        const bool shown = IsNear(curve.GetPoint(i), m_view);
+        mark.Sprite.SetVisible(shown);
+        if (!shown) continue;
+        if (const int look = i == hot; look != mark.Look) {
+            mark.Sprite.SetImage(HandlePicture(pixels, look ? QColor(0, 255, 0) : QColor(Qt::magenta)));
+            mark.Look = look;
+        }
+        const DisplayPoint at = m_view.ProjectToPlane(curve.GetPoint(i));
+        mark.Sprite.SetPosition(at.v[0] - pixels / 2.0, at.v[1] - pixels / 2.0);
+    }
+    DrawArrows(curve);
+}
+
+void CurveMarks::DrawArrows(const TCurve3D& curve) {
+    m_arrows.Clear();
+    const TCurveSource* const spline = curve.GetSpline();
+    const double size = PointSize * xViewWidgetParams::sPixelRatio;
+    for (const int i : spline ? spline->NormalFlips() : std::vector<int>()) {
+        const CurveFrame frame = spline->GetCrossImageVectors(i);
+        const VolumeVector way = m_view.WorldToDisplayVector(frame.Normal);
+        if (!IsNear(frame.Point, m_view) || Length(way) == 0) continue;
+        const DisplayPoint at = m_view.ProjectToPlane(frame.Point);
+        const auto corner = [&](double along, double across) {
+            return DisplayPoint{{at.v[0] + size * (along * way.v[0] - across * way.v[1]),
+                                 at.v[1] + size * (along * way.v[1] + across * way.v[0]), 0}};
+        };
+        m_arrows.Area({corner(0, 0), corner(-1, 0.5), corner(-1, -0.5)}, QColor(0, 255, 255, 128));
+    }
+    m_arrows.Show();
+}

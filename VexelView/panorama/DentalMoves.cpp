@@ -1,0 +1,250 @@
+#include <cmath>
+#include <numbers>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/core/VectorMath.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/panorama/TCPRReslicer.h"
+#include "VexelView/panorama/TCrossSectionFunction.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
+#include "VexelView/panorama/xViewWidgetCPR.h"
+#include "VexelView/scene/TObject3DCollection.h"
+
+using namespace views;
+
+static constexpr VolumeVector Up{{0, 0, 1}};
+
+/// Moves the window that holds a view, so that a grid of cross-sections moves as one.
+static void MoveTo(const GuardedPtr<IxPlannerView>& view, const VolumePoint& origin) {
+    if (IxPresenterWindow* const window = view ? view->GetPresenterWindow() : nullptr) window->SetWidgetOrigin(origin);
+}
+static void Place(const GuardedPtr<IxPlannerView>& view, const ViewPlane& plane) {
+    IxPresenterWindow* const window = view ? view->GetPresenterWindow() : nullptr;
+    if (window) window->SetWidgetPosition3D(plane.Origin, plane.Normal, plane.ViewUp, plane.Tangent);
+}
+
+void TDentalCoordinate::PlaceCrossSections(const VolumePoint& origin, const VolumeVector* axis) {
+    IxPresenterWindow* const window = m_cross ? m_cross->GetPresenterWindow() : nullptr;
+    auto* const sections = dynamic_cast<TPresenterWindow2D*>(window);
+    if (!sections) return;
+    sections->SetCrossSectionFunction(m_path);  // other controls may have laid them parallel
+    sections->SetWidgetOrigin(origin);
+    sections->RotateCPRCrossSections(m_crossAngle, GetViewUpRotation(), axis);
+}
+
+void TDentalCoordinate::PlaceTangent(const VolumePoint& origin) {
+    const auto* const cross = dynamic_cast<const xViewWidget2D*>(m_cross.get());
+    if (!cross) return MoveTo(m_tangent, origin);
+    const VolumeVector across = cross->GetWidgetTangent() * -cross->GetBlOrientation();
+    const VolumeVector along = Unit(Cross(Up, across));
+    Place(m_tangent, {origin, across, Unit(Cross(along, across)), along});
+}
+
+void TDentalCoordinate::Reset(int full) {
+    m_crossAngle = 0;
+    TCPRCurve* const curve = Curve();
+    TCoordinateSystem::Reset(full);
+    if (!curve) return;
+    if (m_axial) curve->UpdateOwner(m_axial.get());
+    curve->SetCPRAngle(0);
+    if (!Panorama()) return;
+    Panorama()->ResetPlane();
+    if (GetLayoutType() != _CPR_CUSTOM_LAYOUT) SetCenter(GetDefaultOrigin(), Panorama());
+    if (!full) return;
+    for (IxPresenterWindow* const window : Owners()) {
+        if (window->GetImageType() != TImageType::View3D) window->SetZoomToFitTarget();
+    }
+}
+
+VolumePoint TDentalCoordinate::GetDefaultOrigin() const {
+    TCPRCurve* const curve = Curve();
+    if (!curve) return TCoordinateSystem::GetDefaultOrigin();
+    curve->Reset(1);
+    return curve->GetSpline()->GetCrossImageVectors(curve->GetCurveOrigin()).Point;
+}
+
+// Placing.
+
+void TDentalCoordinate::SetCenter(const VolumePoint& point, IxPlannerView* sender) {
+    if (!sender || sender->GetImageType() == TImageType::View3D) sender = Panorama();
+    if (!sender) return;
+    const TImageType type = sender->GetImageType();
+    const bool upright =
+        type == TImageType::CrossSection || type == TImageType::Sagittal || type == TImageType::Tangent;
+    if (IsDrawingCPR() && upright) return TCoordinateSystem::SetCenter(point, sender);
+    TCPRCurve* const curve = Curve();
+    if (!curve) return;
+    const int index = curve->GetSpline()->FindNearestPoint(point);
+    const CurveFrame at = curve->GetSpline()->GetCrossImageVectors(index);
+    const bool onPanorama = type == TImageType::CPR;
+    if (GetLayoutType() == _CPR_CUSTOM_LAYOUT) {
+        if (!onPanorama) return TCoordinateSystem::SetCenter(point, sender);
+        Place(m_axial, {at.Point, at.Tangent, at.Normal, at.Binormal});
+        Place(m_cross, {at.Point, at.Binormal, at.Tangent, at.Normal});
+        Place(m_tangent, {at.Point, at.Normal, at.Binormal, at.Tangent});
+        Panorama()->SetWidgetOrigin(at.Point);
+        curve->SetCurveOrigin(index);
+    } else if (curve->GetSubType() == _CPR_AIRWAYS_OBJECT) {
+        Place(m_axial, {point, at.Tangent, at.Normal, at.Binormal});
+        MoveTo(m_tangent, point);
+        if (Panorama()) Panorama()->SetWidgetOrigin(point);
+        curve->SetCurveOrigin(index);
+    } else {
+        CentreOnDentalCurve(*curve, point, sender);
+    }
+    if (IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::View3D, false)) {
+        window->SetWidgetOrigin(point);
+    }
+}
+
+void TDentalCoordinate::CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point, IxPlannerView* sender) {
+    const TCurveSource& spline = *curve.GetSpline();
+    if (sender == m_axial.get()) {
+        // What counts is the place along the arch, on whatever height the slice lies.
+        const ViewPlane slice{sender->GetWidgetOrigin(), sender->GetWidgetNormal()};
+        point = slice.Project(point);
+    } else if (sender == Panorama() && m_axial) {
+        curve.UpdateOwner(m_axial.get());
+    }
+    if (Panorama()) Panorama()->SetWidgetOrigin(point);
+    MoveTo(m_axial, point);
+    if (sender != m_axial.get() && sender != Panorama()) {
+        MoveTo(m_cross, point);
+        MoveTo(m_tangent, point);
+        curve.SetCurveOrigin(spline.FindNearestPoint(point));
+        return;
+    }
+    int index = spline.FindNearestPoint(point);
+    const CurveFrame at = spline.GetCrossImageVectors(index);
+    if (m_crossAngle != 0) {
+        // A tilted section meets the curve elsewhere than beside the point.
+        const VolumeVector along = Rotated(at.Binormal, -m_crossAngle, at.Normal);
+        static_assert(sizeof(VolumePoint) == 3 * sizeof(double));
+        const auto* const points = reinterpret_cast<const double(*)[3]>(spline.Points().data());
+        VolumePoint hit;
+        const int crossing = planner::ShootTheCurve(along, point, points, spline.Count(), hit);
+        if (crossing >= 0) index = crossing;
+    }
+    VolumePoint implant;
+    VolumeVector axis;
+    const bool follows = Host().GetClosestImplant(at.Point, implant, axis) > 0;
+    PlaceCrossSections(point, follows ? &axis : nullptr);
+    PlaceTangent(point);
+    curve.SetCurveOrigin(index);
+}
+
+void TDentalCoordinate::SetCenter(const TObject3D& object, IxPlannerView* sender) {
+    const auto frame = object.GetFrame();
+    const TCPRCurve* const curve = Curve();
+    if (!frame || !curve || !Panorama()) return;
+    const TObjectType type = object.GetType();
+    const CurveFrame at = curve->GetSpline()->GetCrossImageVectors(curve->GetSpline()->FindNearestPoint(frame->Origin));
+    VolumePoint centre = frame->Origin;
+    if (type == _NERVE_OBJECT || type == _TOOTH_MARKER_OBJECT) {
+        centre = at.Point;
+        sender = Panorama();
+    } else if (type != _IMPLANT_OBJECT && type != _TOOTH_OBJECT && type != _PIN_OBJECT) {
+        return;
+    }
+    SetCenter(centre, sender ? sender : Panorama());
+    for (const auto* const view : {&m_cross, &m_tangent}) {
+        if (*view && (*view)->GetPresenterWindow()) (*view)->GetPresenterWindow()->PanToCenterPosition3D();
+    }
+}
+
+void TDentalCoordinate::SetCPRCenter(int index) {
+    TCPRCurve* const curve = Curve();
+    if (!curve || GetLayoutType() == _CPR_CUSTOM_LAYOUT || IsDrawingCPR()) return;
+    const VolumePoint point = curve->GetSpline()->GetCrossImageVectors(index).Point;
+    if (Panorama()) Panorama()->SetWidgetOrigin(point);
+    MoveTo(m_axial, point);
+    PlaceCrossSections(point);
+    PlaceTangent(point);
+    curve->SetCurveOrigin(curve->GetSpline()->TrimIndex(index));
+    if (IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::View3D, false)) {
+        window->SetWidgetOrigin(point);
+        window->DrawWidget(0);
+    }
+}
+
+// Sliding.
+
+void TDentalCoordinate::SlideCoord(const DisplayPoint& point, IxPlannerView* sender, int n) {
+    if (!Panorama() || sender != Panorama()) return TCoordinateSystem::SlideCoord(point, sender, n);
+    const DisplayPoint origin = sender->ProjectToPlane(sender->GetWidgetOrigin());
+    SetCenter(
+        n == 2 ? sender->DisplayToWorld(origin.v[0], point.v[1]) : sender->DisplayToWorld(point.v[0], origin.v[1]),
+        sender);
+}
+
+void TDentalCoordinate::SlideCoordDelta(double mm, IxPlannerView* sender) {
+    if (!Panorama() || sender != Panorama() || !Curve()) return;
+    PanoramaPoint p = Panorama()->Convert3D_CPR(Panorama()->GetWidgetOrigin());
+    p.v[0] += Host().Volume()->ConvertScalar_mm_3D({mm}).units;
+    SetCenter(Panorama()->ConvertCPR_3D(p), Panorama());
+}
+
+void TDentalCoordinate::UpdateDensity(IxPlannerView* sender) {
+    const TObject3DCollection* const items = Host().Items3D();
+    TObject3D* const implant = items ? items->GetSelectedObject3D(_IMPLANT_OBJECT) : nullptr;
+    if (implant) implant->UpdateBoneDensity(sender, true);
+}
+
+void TDentalCoordinate::SlideCoord(double step, IxPlannerView* sender) {
+    const IxPresenterWindow* const window = sender->GetPresenterWindow();
+    const IxPlannerView* const view = window ? window->GetMainWidgetVTK() : sender;
+    const VolumePoint origin = view->GetWidgetOrigin() + view->GetWidgetNormal() * step;
+    for (IxPresenterWindow* const owner : Owners()) {
+        if (GetLayoutType() == _CPR_CUSTOM_LAYOUT || owner->GetImageType() != TImageType::Coronal) {
+            owner->SetWidgetOrigin(origin);
+        }
+    }
+    UpdateDensity(sender);
+    DrawOwnerImages(1);
+}
+
+void TDentalCoordinate::SetSliderOrigin(double position, IxPlannerView* sender) {
+    SetMode(_SLICE_MODE);
+    if (sender->GetImageType() != TImageType::CrossSection) {
+        TCoordinateSystem::SetSliderOrigin(position, sender);
+    } else if (Panorama() && Curve()) {
+        const double tilt = m_crossAngle;
+        SetCenter(
+            Panorama()->ConvertCPR_3D({{position, 0, double(Panorama()->GetReslicer().GetOutputImage().Rows / 2)}}),
+            Panorama());
+        m_crossAngle = tilt;
+        UpdateDensity(sender);
+    }
+    SetMode(_IDLE_MODE);
+}
+
+void TDentalCoordinate::MouseWheel(double delta, IxPlannerView* sender) {
+    if (!IsEnabled()) return;
+    if (sender == Panorama()) {
+        ShiftCurve(delta);
+        return;
+    }
+    const IxPresenterWindow* const window = m_cross ? m_cross->GetPresenterWindow() : nullptr;
+    const bool across = window && window->GetWidgetIndexVTK(sender) >= 0;
+    if (!across || !Curve() || GetLayoutType() == _CPR_CUSTOM_LAYOUT || Host().GetDesktopView() == _DRAW_AIRWAYS) {
+        TCoordinateSystem::MouseWheel(delta, sender);
+        return;
+    }
+    SetMode(_SLICE_MODE);
+    SlideCoordDelta(planner::Signum(delta) * PanoStep, Panorama());
+    UpdateDensity(sender);
+    DrawOwnerImages(1);
+    SetMode(_IDLE_MODE);
+}
+
+void TDentalCoordinate::ShiftCurve(double offset) {
+    TCPRCurve* const curve = Curve();
+    if (!curve || !Panorama()) return;
+    curve->ShiftCurve(offset);
+    const VolumePoint origin = Panorama()->GetWidgetOrigin();
+    MoveTo(m_axial, origin);
+    MoveTo(m_tangent, origin);
+    MoveTo(m_cross, origin);
+    Panorama()->CenterImage();
+    DrawOwnerImages(0);
+}

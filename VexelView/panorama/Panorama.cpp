@@ -1,0 +1,104 @@
+#include "VexelView/panorama/Panorama.h"
+
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
+#include "VexelView/panorama/xCurveTool.h"
+#include "VexelView/panorama/xViewWidgetCPR.h"
+#include "VexelView/scene/TControl3DCollection.h"
+#include "VexelView/views/ViewHost.h"
+
+void RegisterPanorama(ViewHost& host, TObject3DCollection& items, TControl3DCollection& controls) {
+    items.RegisterObject(_CPR_CURVE_OBJECT, [](PlannerHost& owner, TObjectType subType) {
+        auto curve = std::make_unique<TCPRCurve>(owner);
+        if (subType != _BASE_OBJECT) curve->SetSubType(subType);
+        return curve;
+    });
+    controls.RegisterObject(_DENTAL_COORDINATE_OBJECT,
+                            [](PlannerHost& owner, TObjectType) { return std::make_unique<TDentalCoordinate>(owner); });
+    for (const TActiveTool kind : {TActiveTool::Curve, TActiveTool::Nerve}) {
+        host.Tools.Register(kind, [&host](QObject* target) -> std::unique_ptr<xActiveTool> {
+            auto* const curve = qobject_cast<TCurve3D*>(target);
+            return curve ? std::make_unique<xCurveTool>(host, *curve) : nullptr;
+        });
+    }
+}
+
+static QList<TCPRCurve*> Curves(const TObject3DCollection& items) {
+    QList<TCPRCurve*> curves;
+    for (TObject3D* const item : items.AllItems()) {
+        auto* const curve = qobject_cast<TCPRCurve*>(item);
+        if (curve && !curve->IsDeleted()) curves << curve;
+    }
+    return curves;
+}
+
+TCPRCurve* FindCurrentCPR(const TObject3DCollection& items) {
+    for (TCPRCurve* const curve : Curves(items)) {
+        if (curve->IsVisible()) return curve;
+    }
+    return nullptr;
+}
+
+static xViewWidgetCPR* PanoramaOf(const ViewHost& host) {
+    const IxPresenterWindow* const window = host.FindPresenterWindow(TImageType::CPR, true);
+    return window ? dynamic_cast<xViewWidgetCPR*>(window->GetMainWidgetVTK()) : nullptr;
+}
+
+void SelectCPR(ViewHost& host, TCPRCurve* curve) {
+    if (!host.Items3D()) return;
+    for (TCPRCurve* const other : Curves(*host.Items3D())) {
+        other->SetVisible(other == curve);
+        if (other != curve && other->IsEnabled()) other->SetEnabled(false);
+    }
+    xViewWidgetCPR* const panorama = PanoramaOf(host);
+    if (!curve) {
+        if (panorama) panorama->UpdateImage(nullptr, true);
+        return;
+    }
+    curve->ConnectToWidget(panorama);
+    curve->CreateSpline();
+    const IxPresenterWindow* const axial = host.FindPresenterWindow(TImageType::Axial, true);
+    if (axial && curve->GetSubType() == _CPR_DENTAL_OBJECT) curve->UpdateOwner(axial->GetMainWidgetVTK());
+}
+
+TCPRCurve* AddCprCurve(ViewHost& host, const QString& name) {
+    if (!host.Items3D()) return nullptr;
+    auto* const curve = qobject_cast<TCPRCurve*>(
+        host.Items3D()->AddObject(std::make_unique<TCPRCurve>(static_cast<PlannerHost&>(host))));
+    curve->SetName(name);
+    if (name == "Mandible_CPR") curve->SetMaxilla_0_Mandibla(-1);
+    if (name == "Maxilla_CPR") curve->SetMaxilla_0_Mandibla(1);
+    if (name == "Custom" || name == "PathTracker") curve->SetSubType(_CPR_CUSTOM_OBJECT);
+    curve->SetLayoutType(host.GetLayoutType());
+    if (const IxPresenterWindow* const axial = host.FindPresenterWindow(TImageType::Axial, true)) {
+        curve->SaveOwner(axial->GetMainWidgetVTK());
+    }
+    curve->StartDraw();
+    SelectCPR(host, curve);
+    return curve;
+}
+
+bool StartCPRDrawing(ViewHost& host) {
+    TCPRCurve* const curve = host.Items3D() ? FindCurrentCPR(*host.Items3D()) : nullptr;
+    host.Tools.SetTool(TActiveTool::None);
+    if (!curve) return false;
+    curve->SetEnabled(true);
+    curve->UpdateStatusInfo(_DRAW_MODE);
+    host.Tools.SetTool(TActiveTool::Curve, curve);
+    host.Draw();
+    return true;
+}
+
+bool FinishCPRCurve(ViewHost& host) {
+    TCPRCurve* const curve = host.Items3D() ? FindCurrentCPR(*host.Items3D()) : nullptr;
+    const bool drawn = curve && curve->IsDrawing();
+    if (host.Items3D()) host.Items3D()->ClearMode();
+    host.Tools.SetTool(TActiveTool::None);
+    if (!curve) return false;
+    curve->SetEnabled(false);
+    TObject3D* const dental = host.Controls() ? host.Controls()->GetObject3D(_DENTAL_COORDINATE_OBJECT) : nullptr;
+    if (drawn && dental) dental->Reset(1);
+    host.Draw();
+    host.UpdateToolbar();
+    return true;
+}

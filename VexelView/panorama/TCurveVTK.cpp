@@ -1,0 +1,193 @@
+#include "VexelView/panorama/TCurveVTK.h"
+
+#include <vtkActor.h>
+#include <vtkActor2D.h>
+#include <vtkCardinalSpline.h>
+#include <vtkCellArray.h>
+#include <vtkCoordinate.h>
+#include <vtkPolyData.h>
+#include <vtkPolyDataMapper.h>
+#include <vtkPolyDataMapper2D.h>
+#include <vtkProperty.h>
+#include <vtkProperty2D.h>
+#include <vtkRenderer.h>
+#include <vtkTriangleFilter.h>
+#include <vtkTubeFilter.h>
+
+#include <QColor>
+#include <cmath>
+
+#include "VexelView/views/ViewPlane.h"
+#include "VexelView/views/xViewWidgetBase.h"
+
+using namespace views;
+
+template <class T>
+static vtkSmartPointer<T> Make() {
+    return vtkSmartPointer<T>::New();
+}
+
+TCurveVTK::TCurveVTK(vtkRenderer* renderer, TObjectType type)
+    : m_renderer(renderer),
+      m_type(type),
+      m_curve(Make<vtkPolyData>()),
+      m_tube(Make<vtkTubeFilter>()),
+      m_triangles(Make<vtkTriangleFilter>()),
+      m_mapper(Make<vtkPolyDataMapper>()),
+      m_actor(Make<vtkActor>()) {
+    m_tube->SetInputData(m_curve);
+    m_tube->SetNumberOfSides(18);
+    m_tube->CappingOn();
+    m_triangles->SetInputConnection(m_tube->GetOutputPort());
+    m_mapper->SetInputConnection(m_triangles->GetOutputPort());
+    m_mapper->ScalarVisibilityOff();
+    m_actor->SetMapper(m_mapper);
+    m_actor->GetProperty()->SetSpecular(1);
+    m_actor->GetProperty()->SetSpecularPower(140);
+    if (m_renderer && m_type != _BASE_OBJECT) m_renderer->AddActor(m_actor);
+}
+
+TCurveVTK::~TCurveVTK() {
+    if (m_renderer) m_renderer->RemoveActor(m_actor);
+    for (const auto& [view, line] : m_lines) view->RemoveActor(line);
+}
+
+vtkActor* TCurveVTK::GetCurveActor() const {
+    return m_actor;
+}
+
+vtkPolyData* TCurveVTK::GetPolyData() const {
+    if (m_radius <= 0) return m_curve;
+    m_triangles->Update();
+    return m_triangles->GetOutput();
+}
+
+// What is drawn.
+
+static void SetLines(vtkPolyData& curve, const std::vector<VolumePoint>& points, int dash) {
+    vtkNew<vtkPoints> places;
+    for (const VolumePoint& p : points) places->InsertNextPoint(p.v);
+    vtkNew<vtkCellArray> lines;
+    const int count = int(points.size()), run = dash > 2 ? dash : count, gap = dash > 2 ? dash : 0;
+    for (int start = 0; start < count; start += run + gap) {
+        const int end = std::min(count, start + run);
+        lines->InsertNextCell(end - start);
+        for (int i = start; i < end; ++i) lines->InsertCellPoint(i);
+    }
+    curve.Initialize();
+    curve.SetPoints(places);
+    curve.SetLines(lines);
+}
+
+void TCurveVTK::Create3DSpline(const std::vector<VolumePoint>& points, double radius) {
+    SetLines(*m_curve, points, 0);
+    SetCurveRadius(radius);
+}
+
+void TCurveVTK::SetCurveRadius(double radius) {
+    m_radius = radius;
+    if (radius > 0) {
+        m_tube->SetRadius(radius);
+        m_triangles->SetInputConnection(m_tube->GetOutputPort());
+    } else {
+        m_triangles->SetInputData(m_curve);
+    }
+}
+
+void TCurveVTK::Create3DStrip(const std::vector<VolumePoint>& points, const VolumeVector& direction, double halfWidth) {
+    vtkNew<vtkPoints> places;
+    vtkNew<vtkCellArray> faces;
+    for (const VolumePoint& p : points) {
+        places->InsertNextPoint((p - direction * halfWidth).v);
+        const vtkIdType i = places->InsertNextPoint((p + direction * halfWidth).v);
+        if (i < 2) continue;
+        faces->InsertNextCell({i - 3, i - 2, i - 1});
+        faces->InsertNextCell({i - 1, i - 2, i});
+    }
+    m_curve->Initialize();
+    m_curve->SetPoints(places);
+    m_curve->SetPolys(faces);
+    SetCurveRadius(0);
+}
+
+/// Points at equal steps along a smooth curve through the given ones.
+static std::vector<VolumePoint> Resample(const std::vector<VolumePoint>& points, int count) {
+    std::vector<VolumePoint> even(count);
+    for (int axis = 0; axis < 3; ++axis) {
+        vtkNew<vtkCardinalSpline> spline;
+        double length = 0;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            if (i > 0) {
+                const double step = Length(points[i] - points[i - 1]);
+                if (step < 1e-6) continue;
+                length += step;
+            }
+            spline->AddPoint(length, points[i].v[axis]);
+        }
+        const double step = count > 1 ? length / (count - 1) : 0;
+        for (int i = 0; i < count; ++i) even[i].v[axis] = spline->Evaluate(i * step);
+    }
+    return even;
+}
+
+void TCurveVTK::CreateCPRCurveRepresentation(const std::vector<VolumePoint>& points, double sampleDistance,
+                                             const VolumeVector& up, double offset, int dash) {
+    m_radius = 0;
+    double length = 0;
+    for (std::size_t i = 1; i < points.size(); ++i) length += Length(points[i] - points[i - 1]);
+    int count = int(std::ceil(length / sampleDistance));
+    if (dash > 2) count = dash + 2 * dash * (count / (2 * dash));  // the line ends with a dash
+    if (length <= 0 || count < 2) {
+        m_curve->Initialize();
+        return;
+    }
+    std::vector<VolumePoint> line = Resample(points, count);
+    if (offset != 0) {
+        std::vector<VolumePoint> moved = line;
+        for (int i = 0; i < count; ++i) {
+            const VolumeVector tangent = i > 0 ? line[i] - line[i - 1] : line[1] - line[0];
+            moved[i] = line[i] + Unit(Cross(tangent, up)) * offset;
+        }
+        line = std::move(moved);
+    }
+    SetLines(*m_curve, line, dash);
+}
+
+void TCurveVTK::SetCurveColor(const QColor& color, bool visible) {
+    m_color = {color.redF(), color.greenF(), color.blueF()};
+    m_visible = visible;
+    m_actor->GetProperty()->SetColor(m_color.data());
+    m_actor->SetVisibility(visible);
+    for (const auto& [view, line] : m_lines) {
+        line->GetProperty()->SetColor(m_color.data());
+        line->SetVisibility(visible);
+    }
+}
+
+// Lines over the slices.
+
+void TCurveVTK::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
+    const auto found = m_lines.find(view);
+    if (event == TViewEvent::Destroyed) {
+        if (found == m_lines.end()) return;
+        view->RemoveActor(found->second);
+        m_lines.erase(found);
+        return;
+    }
+    const bool slice = !Is3DLike(view->GetImageType()) && view->GetImageType() != TImageType::CPR;
+    if (found != m_lines.end() || m_type != _CPR_CURVE_OBJECT || !slice) return;
+    vtkNew<vtkCoordinate> world;
+    world->SetCoordinateSystemToWorld();
+    vtkNew<vtkPolyDataMapper2D> mapper;
+    mapper->SetInputData(m_curve);
+    mapper->SetTransformCoordinate(world);
+    mapper->ScalarVisibilityOff();
+    auto line = Make<vtkActor2D>();
+    line->SetMapper(mapper);
+    line->GetProperty()->SetColor(m_color.data());
+    line->GetProperty()->SetLineWidth(float(2 * xViewWidgetParams::sPixelRatio));
+    line->SetVisibility(m_visible);
+    line->PickableOff();
+    view->Add2DActor(line, 1);
+    m_lines[view] = line;
+}

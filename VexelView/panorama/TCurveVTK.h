@@ -1,0 +1,61 @@
+#pragma once
+
+#include <vtkSmartPointer.h>
+
+#include <array>
+#include <map>
+#include <vector>
+
+#include "VexelView/core/Coordinates.h"
+#include "VexelView/scene/ObjectTypes.h"
+#include "VexelView/views/viewTypes.h"
+
+class QColor;
+class vtkActor;
+class vtkActor2D;
+class vtkPolyData;
+class vtkPolyDataMapper;
+class vtkRenderer;
+class vtkTubeFilter;
+class vtkTriangleFilter;
+class xViewWidgetBase;
+
+/// How a curve looks: a tube or a ribbon in the 3-D view, or a line over the slices.
+class TCurveVTK {
+public:
+    /// Type 0 has no place in the 3-D view; then the renderer may be null.
+    TCurveVTK(vtkRenderer* renderer, TObjectType type);
+    ~TCurveVTK();
+    TCurveVTK(const TCurveVTK&) = delete;
+    TCurveVTK& operator=(const TCurveVTK&) = delete;
+
+    // What is drawn. All lengths are volume units.
+    void Create3DSpline(const std::vector<VolumePoint>& points, double radius);  ///< radius 0: a bare line
+    void Create3DStrip(const std::vector<VolumePoint>& points, const VolumeVector& direction, double halfWidth);
+    /// A smooth line, moved sideways by `offset`, in dashes of `dash` samples with gaps as long; up to 2: no gaps.
+    void CreateCPRCurveRepresentation(const std::vector<VolumePoint>& points, double sampleDistance,
+                                      const VolumeVector& up, double offset, int dash);
+
+    void SetCurveColor(const QColor& color, bool visible);
+    void SetCurveRadius(double radius);
+    double GetCurveRadius() const { return m_radius; }
+    /// The closed surface of a tube; for other curves the line itself. Slices of a nerve are cut from it.
+    vtkPolyData* GetPolyData() const;
+    vtkActor* GetCurveActor() const;
+
+    /// Panoramic curves (type 9) show their line on slices.
+    void OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event);
+
+private:
+    vtkSmartPointer<vtkRenderer> m_renderer;
+    TObjectType m_type;
+    double m_radius = 0;
+    bool m_visible = true;
+    std::array<double, 3> m_color{1, 0, 1};
+    vtkSmartPointer<vtkPolyData> m_curve;
+    vtkSmartPointer<vtkTubeFilter> m_tube;
+    vtkSmartPointer<vtkTriangleFilter> m_triangles;
+    vtkSmartPointer<vtkPolyDataMapper> m_mapper;
+    vtkSmartPointer<vtkActor> m_actor;
+    std::map<xViewWidgetBase*, vtkSmartPointer<vtkActor2D>> m_lines;
+};

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <memory>
+
+#include "VexelView/scene/TCoordinateSystem.h"
+
+class TCPRCurve;
+class TCrossSectionFunction;
+class xViewWidgetCPR;
+struct CurveFrame;
+
+/// The cursor cross of the panoramic layouts. Its centre lives on the panoramic curve: the cross-section stands
+/// across the arch there, the tangent view follows the arch, and panorama, axial and 3-D view show the same place.
+/// Without a curve of two points it leaves the views alone.
+class TDentalCoordinate : public TCoordinateSystem {
+    Q_OBJECT
+
+public:
+    explicit TDentalCoordinate(PlannerHost& host);
+    ~TDentalCoordinate() override;
+
+    void LayoutChanged() override;
+    bool IsVisibleOnSender(const IxPlannerView* view) const override;
+    IxPlannerView* GetAxis(const IxPlannerView* view, int n, THotSpotType spot, int index) const override;
+    std::optional<HotSpot> GetHotSpot(const IxPlannerView* view, THotSpotType spot, int n, int index) const override;
+
+    void Reset(int full) override;
+    VolumePoint GetDefaultOrigin() const override;  ///< the middle of the curve
+
+    // Placing.
+    void SetCenter(const VolumePoint& point, IxPlannerView* sender) override;
+    void SetCenter(const TObject3D& object, IxPlannerView* sender) override;
+    void SetCPRCenter(int index);  ///< to a column of the panorama
+    /// Frame of the panorama in a column; -1: where the cross-section stands. False without a curve.
+    bool GetCurveDirections(CurveFrame& frame, int index = -1) const;
+    double GetCurveOffset() const;
+
+    // Turning. The cross angle tilts the cross-sections about the curve's normal.
+    double GetCrossAngle() const override { return m_crossAngle; }
+    void RotateSender(double angle, IxPlannerView* sender) override;
+    void RotateCoord(const VolumePoint& from, const VolumePoint& to, IxPlannerView* sender) override;
+    void RotateAroundViewUp(double angle) override;
+    void RotateAroundCross(double angle);  ///< at most 45 degrees to either side
+    void RotateCPRSender(double angle);
+    /// 1 or -1: the sign with which an angle leans to the same side of the face everywhere along the arch.
+    int CheckCrossAngle(int jaw, double angle, int index = -1) const;
+
+    // Sliding along the curve.
+    void SlideCoord(const DisplayPoint& point, IxPlannerView* sender, int n) override;
+    void SlideCoord(double step, IxPlannerView* sender) override;
+    void SlideCoordDelta(double mm, IxPlannerView* sender);
+    void SetSliderOrigin(double position, IxPlannerView* sender) override;
+    void MouseWheel(double delta, IxPlannerView* sender) override;
+    void ShiftCurve(double offset) override;
+
+    double PanoStep = 1;  ///< mm for a notch of the wheel over a cross-section
+
+private:
+    TCPRCurve* Curve() const;
+    xViewWidgetCPR* Panorama() const;
+    void CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point, IxPlannerView* sender);
+    void PlaceCrossSections(const VolumePoint& origin, const VolumeVector* axis = nullptr);
+    void PlaceTangent(const VolumePoint& origin);
+    void UpdateDensity(IxPlannerView* sender);
+
+    std::shared_ptr<const TCrossSectionFunction> m_path;
+    GuardedPtr<xViewWidgetCPR> m_cpr;
+    GuardedPtr<IxPlannerView> m_cross, m_tangent, m_axial;
+    double m_crossAngle = 0;
+};
