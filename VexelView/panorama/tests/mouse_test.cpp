@@ -1,0 +1,87 @@
+#include <gtest/gtest.h>
+
+#include "VexelView/panorama/tests/PanoramaDesk.h"
+#include "testing/kit/screen.h"
+
+using namespace views;
+
+namespace {
+
+class Mouse : public testing::Test {
+protected:
+    Mouse() : Desk(Load(Head.Volume({200, 200, 120}, 0.6))) {
+        kit::Show(Desk.Window, {1000, 700});
+        Curve = AddCprCurve(Desk, "Mandible_CPR");
+        StartCPRDrawing(Desk);
+        for (TPresenterWindow* const window : Desk.Windows()) window->SetZoomToFitTarget();
+        Desk.Draw();
+        kit::Settle();
+    }
+
+    QPoint At(const xViewWidgetBase& view, const VolumePoint& point) const {
+        const DisplayPoint p = view.ProjectToPlane(point);
+        return {int(std::lround(p.v[0])), int(std::lround(view.height() - p.v[1]))};
+    }
+    /// A click for each tooth of the lower arch.
+    void Draw() {
+        const auto arch = ArchPoints(*Desk.Volume(), Head.Truth().lowerArch, 3);
+        for (const VolumePoint& p : arch) kit::Click(Axial(), At(Axial(), p));
+        ASSERT_EQ(Curve->GetPointCount(), int(arch.size()));
+    }
+    xViewWidgetBase& Axial() const { return *Desk.Axial->MainWidget(); }
+    xViewWidgetBase& Section() const { return *Desk.Cross->MainWidget(); }
+
+    phantom::Head Head;
+    PanoramaDesk Desk;
+    TCPRCurve* Curve;
+};
+
+}  // namespace
+
+TEST_F(Mouse, AddsDragsInsertsAndUndoesPoints) {
+    Draw();
+    const int count = Curve->GetPointCount(), columns = Curve->GetSplinePointCount();
+    EXPECT_GT(columns, 100);
+    const VolumePoint grabbed = Curve->GetPoint(2);
+    const QPoint from = At(Axial(), grabbed);
+    kit::Drag(Axial(), from, from + QPoint(0, -30));
+    EXPECT_EQ(Curve->GetPointCount(), count);
+    const double moved = Length(Curve->GetPoint(2) - grabbed) * Axial().WorldToDisplayScalar(1);
+    EXPECT_NEAR(moved, 30, 2);
+    EXPECT_NE(Curve->GetSplinePointCount(), columns);
+
+    ASSERT_TRUE(Desk.Undo.Undo());
+    EXPECT_EQ(Curve->GetPoint(2), grabbed);
+    EXPECT_EQ(Curve->GetSplinePointCount(), columns);
+
+    const int between = (Curve->GetSpline()->FindNearestPoint(Curve->GetPoint(0)) +
+                         Curve->GetSpline()->FindNearestPoint(Curve->GetPoint(1))) /
+                        2;
+    kit::Click(Axial(), At(Axial(), Curve->GetSpline()->Points()[between]));
+    ASSERT_EQ(Curve->GetPointCount(), count + 1);
+    EXPECT_EQ(Curve->GetPoint(2 + 1), grabbed);
+    Curve->SetCurrentPoint(1);
+    Curve->popupTriggered("deletepoint");
+    EXPECT_EQ(Curve->GetPointCount(), count);
+    EXPECT_EQ(Curve->GetPoint(2), grabbed);
+}
+
+TEST_F(Mouse, CrossSectionsFollowThePanorama) {
+    Draw();
+    ASSERT_TRUE(FinishCPRCurve(Desk));
+    kit::Settle();
+    const TCurveSource& arch = *Curve->GetSpline();
+    for (const double part : {0.2, 0.5, 0.85}) {
+        const int column = int(part * arch.Count());
+        kit::Click(Desk.View(), At(Desk.View(), arch.Points()[column]));
+        kit::Settle();
+        const CurveFrame frame = arch.GetCrossImageVectors(column);
+        EXPECT_NEAR(std::abs(Dot(Section().GetWidgetNormal(), frame.Tangent)), 1, 0.01) << part;
+        EXPECT_LT(Length(Section().GetWidgetOrigin() - frame.Point), 2) << part;
+        EXPECT_LT(Length(Axial().GetWidgetOrigin() - frame.Point), 2) << part;
+    }
+    const VolumePoint before = Section().GetWidgetOrigin();
+    kit::Wheel(Section(), Section().rect().center(), 1);
+    const double step = Desk.Volume()->ConvertScalar3D_mm({Length(Section().GetWidgetOrigin() - before)}).mm;
+    EXPECT_NEAR(step, Desk.Dental->PanoStep, 0.1);
+}

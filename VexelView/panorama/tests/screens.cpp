@@ -1,0 +1,23 @@
+#include <gtest/gtest.h>
+
+#include "VexelView/panorama/tests/PanoramaDesk.h"
+#include "testing/kit/screen.h"
+
+/// Pictures for the eye, and the check that there is something to see in each.
+TEST(Screens, PanoramaOfAHead) {
+    const phantom::Head head;
+    PanoramaDesk desk(Load(head.Volume({400, 400, 320}, 0.3)));
+    TCPRCurve* const curve = AddCprCurve(desk, "Mandible_CPR");
+    curve->SetPoints(ArchPoints(*desk.Volume(), head.Truth().lowerArch, 4));
+    FinishCPRCurve(desk);
+    for (const QSize size : {QSize(1366, 768), QSize(1920, 1080), QSize(900, 900)}) {
+        kit::Show(desk.Window, size);
+        desk.Dental->Reset(1);
+        desk.Draw();
+        kit::Settle();
+        EXPECT_FALSE(kit::Save(desk.Window, QString("panorama-%1").arg(size.width())).isEmpty());
+    }
+    desk.View().SetFilterMode(TFilterMode::RAY, desk.Volume()->ConvertScalar_mm_3D({10}).units);
+    kit::Settle();
+    kit::Save(*desk.Panorama, "panorama-slab");
+}
