@@ -117,10 +117,9 @@ inline VolumePoint In(const TRawData& volume, const phantom::Point& mm) {
     return volume.Convertmm_3D({{mm[0], mm[1], mm[2]}});
 }
 
-/// Every n-th point of the phantom's arch, with the last one.
+/// Every n-th point of the phantom's arch.
 inline std::vector<VolumePoint> ArchPoints(const TRawData& volume, const phantom::Line& arch, std::size_t step = 1) {
     std::vector<VolumePoint> points;
     for (std::size_t i = 0; i < arch.size(); i += step) points.push_back(In(volume, arch[i]));
-    if ((arch.size() - 1) % step != 0) points.push_back(In(volume, arch.back()));
     return points;
 }

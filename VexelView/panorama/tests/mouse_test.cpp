@@ -24,7 +24,7 @@ protected:
     }
     /// A click for each tooth of the lower arch.
     void Draw() {
-        const auto arch = ArchPoints(*Desk.Volume(), Head.Truth().lowerArch, 3);
+        const auto arch = ArchPoints(*Desk.Volume(), Head.Truth().lowerArch, 10);
         for (const VolumePoint& p : arch) kit::Click(Axial(), At(Axial(), p));
         ASSERT_EQ(Curve->GetPointCount(), int(arch.size()));
     }

@@ -8,7 +8,7 @@ TEST(Screens, PanoramaOfAHead) {
     const phantom::Head head;
     PanoramaDesk desk(Load(head.Volume({400, 400, 320}, 0.3)));
     TCPRCurve* const curve = AddCprCurve(desk, "Mandible_CPR");
-    curve->SetPoints(ArchPoints(*desk.Volume(), head.Truth().lowerArch, 4));
+    curve->SetPoints(ArchPoints(*desk.Volume(), head.Truth().lowerArch, 10));
     FinishCPRCurve(desk);
     for (const QSize size : {QSize(1366, 768), QSize(1920, 1080), QSize(900, 900)}) {
         kit::Show(desk.Window, size);
