@@ -21,6 +21,7 @@ namespace {
 // Sizes of the design, in pixels.
 constexpr double EndLength = 80;  // of the pieces by which slabs and cross-sections are grabbed
 constexpr double CentreGap = 40;
+constexpr double TurnInset = 45;  // of the arrows, from the edge of the view
 constexpr int HandleSize = 20, IconSize = 26;
 
 DisplayPoint Towards(const DisplayPoint& from, const DisplayPoint& to, double distance) {
@@ -280,7 +281,9 @@ void xCursorTool::DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis) {
         }
         Drawing::Centre(drawing.Slide[i], drawing.SlideAt[i]);
         if (!turn) continue;
-        drawing.TurnAt[i] = side ? turn->Second : turn->First;
+        // Behind the ball, however large the screen makes both.
+        drawing.TurnAt[i] = side ? Towards(line->Second, line->First, TurnInset * ratio)
+                                 : Towards(line->First, line->Second, TurnInset * ratio);
         drawing.TurnShown[i] = true;
         if (drawing.Turn[i].Width() == 0) drawing.Turn[i].SetImage(RotationPicture(int(IconSize * ratio), Qt::white));
         Drawing::Centre(drawing.Turn[i], drawing.TurnAt[i]);

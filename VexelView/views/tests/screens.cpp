@@ -24,6 +24,23 @@ TEST(Screens, FourViewsOfAHead) {
     }
 }
 
+TEST(Screens, SlicesInTheHead) {
+    FourViews views(Load(phantom::Head().Volume({200, 200, 160}, 0.6)));
+    kit::Show(views.Window, {1000, 700});
+    views.Fit();
+    xViewWidget3D* const view = views.Space->Widget3D();
+    const QImage before = kit::Grab(*view);
+    view->ShowScoutPlanes(1);
+    const QImage lines = kit::Grab(*view);
+    EXPECT_NE(lines, before);
+    kit::Save(*view, "planner-3d-scout");
+    kit::Wheel(*views.Axial->MainWidget(), {50, 50}, 20);  // the outline follows its slice
+    EXPECT_NE(kit::Grab(*view), lines);
+    view->ShowScoutPlanes(0);
+    view->Render3DHigh();
+    EXPECT_EQ(kit::Grab(*view), before);
+}
+
 TEST(Screens, AGraphicsCardShowsTheSameHead) {
     FourViews views(Load(phantom::Head().Volume({100, 100, 80}, 1.2)));
     kit::Show(views.Window, {600, 400});
