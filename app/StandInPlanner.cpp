@@ -38,6 +38,7 @@ const PlannerEntry& StandInPlanner() {
     static const PlannerEntry planner = [] {
         PlannerEntry entry;
         entry.xCreate = &Create;
+        entry.xSetImageData = [](auto...) { return 1; };
         entry.xDestroy = [] { return frmmainform && frmmainform->close() ? 1 : 0; };
         entry.xGetMainWindow = []() -> QWidget* { return frmmainform; };
         return entry;
