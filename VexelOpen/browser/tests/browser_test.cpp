@@ -20,6 +20,8 @@
 #include "VexelOpen/study/importDir.h"
 #include "foundation/Context.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/paths/edition.h"
+#include "foundation/settings/Settings.h"
 #include "foundation/study/TStudy.h"
 #include "foundation/widgets/Look.h"
 #include "foundation/widgets/xProgressBarImpl.h"
@@ -55,6 +57,9 @@ struct Planner {
 class Browser : public testing::Test {
 protected:
     void SetUp() override {
+        QFile::copy(getInstalledSettingsFile(), home.filePath("options.ini"));
+        context.settings().SetFolder(home.path() + '/');
+        ASSERT_TRUE(context.settings().Open());
         context.paths().setHome(home.path());
         context.paths().setDatabase(home.filePath("db"));
         InstallLook(*qApp);
