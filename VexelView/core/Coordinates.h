@@ -33,6 +33,9 @@ inline VolumeVector operator-(const VolumeVector& d) {
 inline VolumeVector operator+(const VolumeVector& a, const VolumeVector& b) {
     return {{a.v[0] + b.v[0], a.v[1] + b.v[1], a.v[2] + b.v[2]}};
 }
+inline VolumeVector operator-(const VolumeVector& a, const VolumeVector& b) {
+    return a + -b;
+}
 inline VolumePoint operator+(const VolumePoint& p, const VolumeVector& d) {
     return {{p.v[0] + d.v[0], p.v[1] + d.v[1], p.v[2] + d.v[2]}};
 }

@@ -59,6 +59,7 @@ namespace {
 struct VoxelState : UndoState {
     QTemporaryFile File{QDir::temp().filePath("quvero-undo-XXXXXX")};
     std::array<int, 3> Dims{};
+    bool IsLarge() const override { return true; }
 };
 
 }  // namespace

@@ -18,7 +18,12 @@ int TUndoList::StartUndoOperation(TUndoObject* object, const QString& name, int 
     auto state = object ? object->SaveUndoState(kind) : nullptr;
     if (!state) return 0;
     m_operations.erase(At(m_done), m_operations.end());
-    if (Count() == Capacity) m_operations.pop_front();
+    const auto large = [](const TUndoOperationLink& o) { return o.StartState->IsLarge(); };
+    const bool crowded =
+        state->IsLarge() && std::count_if(m_operations.begin(), m_operations.end(), large) == LargeCapacity;
+    // History has no gaps: what is older goes too.
+    while (crowded && !large(m_operations.front())) m_operations.pop_front();
+    if (crowded || Count() == Capacity) m_operations.pop_front();
     Watch(object);
     m_operations.push_back({++m_number, object, name, std::move(state), nullptr, kind});
     m_done = Count();

@@ -13,7 +13,8 @@
 /// start, change the object, end. Undo and redo return the object to the state before and after.
 class TUndoList {
 public:
-    static constexpr int Capacity = 10;
+    static constexpr int Capacity = 1000;
+    static constexpr int LargeCapacity = 10;  ///< of operations whose states are large
 
     TUndoList();
     ~TUndoList();

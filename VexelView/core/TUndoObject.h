@@ -7,6 +7,8 @@
 class UndoState {
 public:
     virtual ~UndoState() = default;
+    /// Holds a volume or the like, of which only a few can be kept.
+    virtual bool IsLarge() const { return false; }
 };
 
 /// Base of everything whose changes the planner can undo. The undo list owns the saved states, so an

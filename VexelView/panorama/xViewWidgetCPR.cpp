@@ -51,9 +51,8 @@ void xViewWidgetCPR::RefreshImage(bool keepView) {
     InvalidatePicture();
     if (m_current < 0 || m_current >= Columns()) {
         ResetPlane();
-    } else {
-        m_current = m_reslicer->FindNearestPoint(m_origin);
-        m_fit |= !keepView;
+    } else if (!keepView) {
+        m_fit = true;
     }
     Render(1);
 }

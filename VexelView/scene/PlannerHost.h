@@ -79,6 +79,8 @@ public:
     virtual void ShowInfo(const QString& text) {}  ///< in the status line
     virtual void ShowProgress(int percent) {}
     virtual void ReportError(const QString& text) {}  ///< logs it and shows a box
+    /// One gathered warning about the plan, such as implants that touch. It replaces the last one; empty takes it back.
+    virtual void ShowWarning(const QString& text) {}
     /// `preview` hears every colour that the user points at. No value: cancelled.
     virtual std::optional<QColor> ChooseColor(const QColor& start, const std::function<void(const QColor&)>& preview) {
         return std::nullopt;

@@ -17,6 +17,8 @@
 #include "VexelView/scene/PlannerHost.h"
 #include "VexelView/scene/PlannerViews.h"
 
+class vtkProp;
+
 /// The label that an object shows beside itself in the views.
 class IxObjectInfo {
 public:
@@ -171,6 +173,8 @@ public:
     virtual void UpdateOwnerWidgetFilterImages();
     /// Objects that draw in the views make their parts on Shown and Rendered and drop them on Destroyed.
     virtual void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event);
+    /// Whether a picked prop of a view belongs to the object. The number tells which part; 0: none.
+    virtual int ContainsProp(const vtkProp*) const { return 0; }
     void FitOrigin3D();
 
     // Mouse.

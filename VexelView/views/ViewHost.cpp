@@ -10,3 +10,11 @@ void ViewHost::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
         for (TObject3D* const item : items->AllItems()) item->OnViewWidgetEvent(view, event);
     }
 }
+
+TObject3D* ViewHost::GetImplantFromVTKProp(vtkProp* prop) const {
+    if (!prop || !Items3D()) return nullptr;
+    for (TObject3D* const item : Items3D()->AllItems()) {
+        if (!item->IsDeleted() && item->ContainsProp(prop) != 0) return item;
+    }
+    return nullptr;
+}

@@ -28,7 +28,7 @@ public:
     virtual void CalcTextPosition(xViewWidgetBase* view) {}
 
     /// The plan object that a picked prop belongs to.
-    virtual TObject3D* GetImplantFromVTKProp(vtkProp* prop) const { return nullptr; }
+    virtual TObject3D* GetImplantFromVTKProp(vtkProp* prop) const;
     /// Shows an object's context menu. False when it has none.
     virtual bool ShowObjectPopup(TObject3D* object, QPoint global) { return false; }
     virtual void ShowContextMenu(TPresenterWindow* window, QPoint global) {}

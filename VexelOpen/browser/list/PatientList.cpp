@@ -24,7 +24,9 @@ struct PatientList::Data {
     explicit Data(const TDatabase& lists)
         : database(lists),
           loader(std::make_shared<SeriesLoader>(lists)),
-          manager(database, {&patients, &shown, &projects, &files}, (lists.modeWord() & 1) != 0) {}
+          manager(database, {&patients, &shown, &projects, &files}, (lists.modeWord() & 1) != 0) {
+        shown.setSourceModel(&patients);
+    }
 
     StudySignalHandler studyHandler;
     ProjectSignalHandler projectHandler;
@@ -48,8 +50,8 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
     setObjectName("PatientList");
     setResizeMode(SizeRootObjectToView);
     setFocusPolicy(Qt::StrongFocus);
+    // Thousands of rows come faster while nobody looks.
     m->database.reloadLocalStudies();
-    m->shown.setSourceModel(&m->patients);  // thousands of rows are sorted at once
     selectFirst();
     initQML();
 
@@ -174,6 +176,7 @@ void PatientList::reloadAndSelectStudy(const QString& studyId) {
 }
 
 void PatientList::updateStudy(const QString& studyId) {
+    if (StudyModel* const study = m->database.getStudyById(studyId)) m->database.localLoadForStudy(study);
     m->manager.fullUpdateForStudy(studyId);
 }
 

@@ -25,8 +25,7 @@ class StudyModel : public QObject {
     QV_PROPERTY(QString, importDate, setImportDate)
     QV_PROPERTY(QString, studyStatus, setStudyStatus)
     QV_PROPERTY(QString, doctorName, setDoctorName)
-    /// When the newest project was saved, else when the patient was added.
-    QV_PROPERTY(QDateTime, lastModified, setLastModified)
+    Q_PROPERTY(QDateTime lastModified READ lastModified NOTIFY lastModifiedChanged)
 
 public:
     using QObject::QObject;
@@ -34,6 +33,9 @@ public:
     /// Refreshes every property from the record.
     void setStudy(const TStudy& record);
     const TStudy& study() const { return m_study; }
+
+    /// When the newest project was saved, else when the patient was added.
+    QDateTime lastModified() const;
 
     void addProject(ProjectDataModel* project);
     void removeProject(ProjectDataModel* project);
@@ -43,6 +45,9 @@ public:
     void addFile(FileItemModel* file) { m_files.push_back(file); }
     void removeFile(FileItemModel* file);
     const std::vector<FileItemModel*>& files() const { return m_files; }
+
+signals:
+    void lastModifiedChanged();
 
 private:
     void updateProjectBasedFields();

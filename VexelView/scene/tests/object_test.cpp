@@ -167,3 +167,22 @@ TEST(Undo, KeepsItsOrderWhenOperationsOverlapAndObjectsGo) {
     list.ClearUndoStack();
     EXPECT_FALSE(list.CanUndo() || list.CanRedo());
 }
+
+TEST(Undo, KeepsFewLargeStatesAndNoGapsBehindThem) {
+    struct Volume : TUndoObject {
+        struct State : UndoState {
+            bool IsLarge() const override { return true; }
+        };
+        std::unique_ptr<UndoState> SaveUndoState(int) override { return std::make_unique<State>(); }
+    };
+    FakeHost host;
+    PointObject small(host);
+    Volume volume;
+    for (int i = 0; i < TUndoList::LargeCapacity; ++i) {
+        host.Undo.StartUndoOperation(&small, "small");
+        host.Undo.StartUndoOperation(&volume, "large");
+    }
+    EXPECT_EQ(host.Undo.Count(), 2 * TUndoList::LargeCapacity);
+    host.Undo.StartUndoOperation(&volume, "large");
+    EXPECT_EQ(host.Undo.Count(), 2 * TUndoList::LargeCapacity - 1);
+}

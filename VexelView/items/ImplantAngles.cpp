@@ -1,0 +1,50 @@
+#include "VexelView/items/ImplantAngles.h"
+
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/views/ViewPlane.h"
+
+using namespace views;
+
+constexpr double Degree = M_PI / 180;
+
+JawFrame JawFrame::At(const TImplant& implant) {
+    JawFrame frame{{{0, 0, 1}}, {{1, 0, 0}}, {{0, -1, 0}}};
+    const TObject3DCollection* const items = implant.Host().Items3D();
+    const TCPRCurve* const curve = items ? FindCurrentCPR(*items) : nullptr;
+    const bool upper = curve && curve->GetMaxilla_0_Mandibla() == 1;
+    if (upper || (!curve && implant.Pose().Axis.v[2] < 0)) frame.Out = -frame.Out;
+    const TCurveSource* const spline = curve ? curve->GetSpline() : nullptr;
+    const int nearest = spline ? spline->GetClosest(implant.GetOrigin()) : -1;
+    if (nearest < 0) return frame;
+    const VolumeVector tangent = spline->GetCrossImageVectors(nearest).Tangent;
+    const VolumeVector along = tangent - frame.Out * Dot(tangent, frame.Out);
+    if (Length(along) < 1e-3) return frame;
+    frame.Along = Unit(along);
+    frame.Across = Cross(frame.Out, frame.Along);
+    // The outside lies away from the middle of the arch.
+    VolumePoint middle;
+    for (const VolumePoint& p : spline->Points()) middle = middle + (p - VolumePoint{}) * (1. / spline->Count());
+    if (Dot(frame.Across, implant.GetOrigin() - middle) < 0) frame.Across = -frame.Across;
+    return frame;
+}
+
+ImplantAngles GetAngles(const TImplant& implant) {
+    const JawFrame jaw = JawFrame::At(implant);
+    const VolumeVector axis = implant.Pose().Axis;
+    const double out = Dot(axis, jaw.Out);
+    return {std::atan2(Dot(axis, jaw.Along), out) / Degree, std::atan2(Dot(axis, jaw.Across), out) / Degree};
+}
+
+void SetAngles(TImplant& implant, const ImplantAngles& angles) {
+    const JawFrame jaw = JawFrame::At(implant);
+    const auto lean = [](double degrees) { return std::tan(std::clamp(degrees, -80., 80.) * Degree); };
+    const VolumeVector axis =
+        Unit(jaw.Out + jaw.Along * lean(angles.MesioDistal) + jaw.Across * lean(angles.BuccoLingual));
+    implant.RotateNormal(implant.GetRotateOrigin(TurnAbout::Top) - axis * 10, TurnAbout::Top);
+}
+
+double Get3DAngle(const TImplant& a, const TImplant& b) {
+    return std::acos(std::clamp(Dot(a.Pose().Axis, b.Pose().Axis), -1., 1.)) / Degree;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QByteArray>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+/// The body of a plan item: triangles in millimetres, its axis along z with the top at the highest z. It never changes,
+/// so that items, views and undo states share it.
+class ItemMesh {
+public:
+    ItemMesh(const std::vector<ml::vec3f>& points, const std::vector<ml::triangle_ids>& triangles);
+
+    /// Binary or text STL, as library meshes come.
+    static Result<std::shared_ptr<const ItemMesh>> FromStl(const QByteArray& bytes);
+    QByteArray ToStl() const;  ///< binary
+
+    std::span<const ml::vec3f> Points() const { return m_mesh->Points(); }
+    std::span<const ml::triangle_ids> Triangles() const { return m_mesh->Triangles(); }
+    const ml::box3f& Bounds() const { return m_bounds; }
+    double Height() const { return m_bounds.max.z - m_bounds.min.z; }
+    const ml::rtree::triangles& Tree() const;
+    /// For drawing: with normals that keep sharp edges sharp.
+    vtkPolyData* Shape() const;
+
+private:
+    xPolyDataPtr m_mesh;
+    ml::box3f m_bounds;
+    mutable std::shared_ptr<const ml::rtree::triangles> m_tree;
+    mutable xPolyDataPtr m_shape;
+};
+using ItemMeshPtr = std::shared_ptr<const ItemMesh>;

@@ -1,0 +1,176 @@
+#include "VexelView/items/RecordStore.h"
+
+#include "VexelView/core/xVarororAzerudiDocument.h"
+
+namespace {
+
+/// Writes or reads the fields of a record by one list, so that both can't differ.
+class Writer {
+public:
+    Writer(xVarororAzerudiDocument& document, const QString& prefix) : m_document(document), m_prefix(prefix) {}
+
+    void operator()(const char* key, const std::string& text) { m_document.SetData(m_prefix + key, text.c_str()); }
+    void operator()(const char* key, bool flag) { m_document.SetData(m_prefix + key, int(flag)); }
+    template <class Number>
+    void operator()(const char* key, Number number) {
+        m_document.SetData(m_prefix + key, number);
+    }
+    void Mesh(const char* key, const ItemMeshPtr& mesh, const std::string& name) {
+        if (!mesh) return;
+        const QByteArray bytes = mesh->ToStl();
+        const QString path = m_prefix + key;
+        m_document.SetData(path + "::FileStream", bytes.constData(), bytes.size());
+        m_document.SetData(path + "::FileName", QString::fromStdString(name.empty() ? "mesh.stl" : name));
+        m_document.SetData(path + "::FileSize", bytes.size());
+    }
+
+private:
+    xVarororAzerudiDocument& m_document;
+    QString m_prefix;
+};
+
+class Reader {
+public:
+    Reader(const xVarororAzerudiDocument& document, const QString& prefix) : m_document(document), m_prefix(prefix) {}
+
+    void operator()(const char* key, std::string& text) { m_document.GetData(m_prefix + key, text); }
+    void operator()(const char* key, bool& flag) {
+        int value = flag;
+        m_document.GetData(m_prefix + key, value);
+        flag = value != 0;
+    }
+    template <class Number>
+    void operator()(const char* key, Number& number) {
+        m_document.GetData(m_prefix + key, number);
+    }
+    void Mesh(const char* key, ItemMeshPtr& mesh, const std::string& name) {
+        QByteArray bytes;
+        const TagPath path = m_prefix + key + "::FileStream";
+        if (!m_document.TagExists(path)) {
+            mesh = nullptr;
+            return;
+        }
+        m_document.GetData(path, bytes);
+        if (auto read = ItemMesh::FromStl(bytes)) {
+            mesh = *read;
+        } else {
+            Outcome = Fail(Failure::Kind::BadFile, "The mesh of " + name + " is damaged.");
+        }
+    }
+    Status Outcome;
+
+private:
+    const xVarororAzerudiDocument& m_document;
+    QString m_prefix;
+};
+
+template <class Visitor, class Info>
+void Implant(Visitor& at, Info& info) {
+    at("IMPLANT_ORIGINAL_NAME", info.entryName);
+    at("MODEL_NAME", info.modelName);
+    at("MANUFACTURER_NAME", info.manufacturerName);
+    at("FILE_NAME", info.fileName);
+    at("NAME", info.name);
+    at("SAME_MANUFACTURER_IMPLANTS", info.sameManufacturerImplants);
+    at("GUID", info.guid);
+    at("ORIENTATION", info.orientation);
+    at("IMPLANT_CONECTOR_HEIGHT", info.connectorHeight);
+    at("IMPLANT_SELLING_CODE", info.sellingCode);
+    at("DIAMETER", info.diameter);
+    at("LENGTH", info.length);
+    at("COLOR", info.color);
+    at("NON_SYMMETRIC", info.nonSymmetric);
+    at("FILE_SHA", info.fileSha);
+    at("CONNECTION_SIDES", info.connectionSides);
+    at.Mesh("STLFile", info.mesh, info.fileName);
+}
+
+template <class Visitor, class Info>
+void Abutment(Visitor& at, Info& info) {
+    at("MANUFACTURER_NAME", info.manufacturerName);
+    at("MODEL_NAME", info.modelName);
+    at("FILE_NAME", info.fileName);
+    at("NAME", info.name);
+    at("GUID", info.guid);
+    at("COLOR", info.color);
+    at("ANGLE", info.angle);
+    at("CONNECTION_HEIGHT", info.connectionHeight);
+    at("ABUTMENT_SELLING_CODE", info.sellingCode);
+    at("ROTATION_Z", info.rotationZ);
+    at.Mesh("STLFile", info.mesh, info.fileName);
+}
+
+template <class Visitor, class Info>
+void Pin(Visitor& at, Info& info) {
+    at("NAME", info.name);
+    at("FILENAME", info.stlFile);
+    at("MANUFACTURER_NAME", info.manufacturer);
+    at("MODEL_NAME", info.model);
+    at("COLOR", info.color);
+    at("GUID", info.fileName);
+    at("DIAMETER", info.diameter);
+    at("LENGTH", info.length);
+    at.Mesh("STLFile", info.mesh, info.fileName);
+}
+
+template <class Visitor, class Info>
+void Sleeve(Visitor& at, Info& info) {
+    at("SLEEVE_ORIGINAL_NAME", info.name);
+    at("SLEEVE_MANUFACTURER", info.manufacturer);
+    at("SLEEVE_MODEL", info.model);
+    at("SLEEVE_SELLING_CODE", info.sellingCode);
+    at("SLEEVE_DRILL_SIZES", info.drillSizes);
+    at("SLEEVE_DEXTERNAL", info.dExternal);
+    at("SLEEVE_DINTERNAL", info.dInternal);
+    at("SLEEVE_DHEXAGON", info.dHexagon);
+    at("SLEEVE_LSLEEVE", info.lSleeve);
+    at("SLEEVE_LLIP", info.lLip);
+    at("SLEEVE_LCUT", info.lCut);
+    at("SLEEVE_DISTANCE_FROM_IMPLANT", info.distanceFromImplant);
+    at("SLEEVE_ORIGINAL_DISTANCE_FROM_IMPLANT", info.originalDistanceFromImplant);
+    at("SLEEVE_REFERENCED_SLEEVE", info.referencedSleeve);
+    at("SLEEVE_REDUCTION_SYSTEM_SIZE", info.reductionSystemSize);
+    at("SLEEVE_CYLINDER_SHAPE", info.cylinderShape);
+    at("SLEEVE_LOCK_DISTANCE", info.lockDistance);
+    at("ROTATION_ALL", info.rotationAll);
+    at("ROTATION_CUT", info.rotationCut);
+    at("CONNECTION_INDEX", info.connectionIndex);
+    at("SLEEVE_STL_FILEGUID", info.stlFileGuid);
+    at("SLEEVE_STL_NEGATIVE_FILEGUID", info.stlNegativeFileGuid);
+    at.Mesh("SLEEVE_STL_FILE", info.mesh, info.name);
+}
+
+template <class Visitor, class Info>
+void Model(Visitor& at, Info& info) {
+    at("name", info.name);
+    at("d1Model", info.d1);
+    at("d2Model", info.d2);
+    at("l1Model", info.l1);
+    at("l2Model", info.l2);
+    at("cutSizeModel", info.cutSize);
+    at("bottomExtrusionRModel", info.bottomExtrusionR);
+    at("support_lenght", info.supportLength);
+    at("supportRModel", info.supportR);
+    at("base_lenght", info.baseLength);
+    at("rotation_cutModel", info.rotationCut);
+    at("STL_FILEGUID", info.stlFileGuid);
+}
+
+}  // namespace
+
+#define RECORD(Type, Fields)                                                                           \
+    void records::Save(xVarororAzerudiDocument& document, const QString& prefix, const Type& info) {   \
+        Writer writer(document, prefix);                                                               \
+        Fields(writer, info);                                                                          \
+    }                                                                                                  \
+    Status records::Load(const xVarororAzerudiDocument& document, const QString& prefix, Type& info) { \
+        Reader reader(document, prefix);                                                               \
+        Fields(reader, info);                                                                          \
+        return reader.Outcome;                                                                         \
+    }
+RECORD(TImplantInfo, Implant)
+RECORD(TAbutmentInfo, Abutment)
+RECORD(TPinInfo, Pin)
+RECORD(TSleeveInfo, Sleeve)
+RECORD(TModelInfo, Model)
+#undef RECORD

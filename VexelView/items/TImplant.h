@@ -1,0 +1,91 @@
+#pragma once
+
+#include <map>
+
+#include "VexelView/items/TPin.h"
+
+/// Whether a TImplant is an implant of the catalogue, or another mesh that is placed like one.
+enum class TImplantType : int { Implant = 0, Mesh = 1 };
+
+/// A dental implant with its prosthetic parts, sleeve and safety zone. Teeth, prostheses and imported meshes that the
+/// user places by hand are of this class too.
+class TImplant : public TPin {
+    Q_OBJECT
+
+public:
+    explicit TImplant(PlannerHost& host, TImplantType type = TImplantType::Implant);
+
+    TImplantType ImplantType() const { return m_implantType; }
+
+    /// A record with the guid that the implant has already changes nothing. The platform stays where it is.
+    void SetImplantInfo(const TImplantInfo& info);
+    const TImplantInfo& GetImplantInfo() const { return m_implant.Info; }
+    /// Stands the platform on a point of the ridge, with the implant going down from it.
+    void CreateImplantAt3DPoint(const VolumePoint& platform, const VolumeVector& axis);
+
+    // Sizes in millimetres. Implants with a library mesh keep theirs.
+    void SetDiameter(double diameter, double apex = -1);
+    void SetLength(double length);  ///< the platform keeps its place
+    double Diameter() const { return m_implant.Info.diameter; }
+    double Length() const { return m_implant.Info.length; }
+
+    // Prosthetic parts: _ABUTMENT_OBJECT, _SECONDARY_ABUTMENT_OBJECT, _SECONDARY_SCAN_ABUTMENT_OBJECT,
+    // _IMPLANT_ANALOG_OBJECT and _PRIMARY_SCAN_ABUTMENT_OBJECT.
+    void SetPartInfo(TObjectType part, const TAbutmentInfo& info);  ///< an empty record removes the part
+    TAbutmentInfo GetPartInfo(TObjectType part) const;
+    void SetAbutmentInfo(const TAbutmentInfo& info) { SetPartInfo(_ABUTMENT_OBJECT, info); }
+    TAbutmentInfo GetAbutmentInfo() const { return GetPartInfo(_ABUTMENT_OBJECT); }
+    void SetAbutmentAngle(double degrees);
+    /// Also of _IMPLANT_OBJECT and _SLEEVE_OBJECT.
+    void SetPartVisibility(bool visible, TObjectType part);
+    bool GetPartVisibility(TObjectType part) const;
+    TPolyObjectVTK* GetPartPolyObject(TObjectType part) const;
+    VolumeVector GetProstheticAxis() const override;
+
+    /// The tooth that the implant stands for.
+    void SetToothPosition(const QString& tooth) { m_implant.ToothPosition = tooth; }
+    QString GetToothPosition() const { return m_implant.ToothPosition; }
+    bool IsSetAsMainImplant() const { return m_main; }
+    void SetAsMainImplant(bool main) { m_main = main; }
+
+    void SetPose(const ItemPose& pose) override;
+    void SetVisible(bool on) override;
+    void SetColorOn3D(const QColor& color) override;
+    void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) override;
+    int ContainsProp(const vtkProp* prop) const override;
+    std::string GetStdInfoString() const override;
+    QList<ContextCommand> SetupPopup(IxPlannerView* view) const override;
+    PopupResult popupTriggered(const QString& command) override;
+
+    Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
+    Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
+    void SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
+
+protected:
+    struct Part {
+        TAbutmentInfo Info;
+        bool Visible = true;
+    };
+    struct ImplantPlan {
+        TImplantInfo Info;
+        double ApexDiameter = 0;  ///< 0: as the diameter suggests
+        std::map<TObjectType, Part> Parts;
+        QString ToothPosition;
+    };
+    struct ImplantState;
+
+    double ConnectorHeight() const override { return m_implant.Info.connectorHeight; }
+    ItemMeshPtr MakeMesh() const override;
+    std::unique_ptr<State> MakeState() const override;
+    void ApplyState(const State& state) override;
+    void Rebuild() override;
+
+private:
+    void PlaceParts();
+
+    TImplantType m_implantType;
+    ImplantPlan m_implant;
+    std::map<TObjectType, std::unique_ptr<TPolyObjectVTK>> m_parts;
+    std::unique_ptr<TPolyObjectVTK> m_topLine, m_axisLine;
+    bool m_main = false;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TNerve.h"
+#include "VexelView/scene/TObject3DCollection.h"
+
+class ViewHost;
+
+/// The plan: implants, pins, nerves and meshes, besides the curves that other modules register. It names new items and
+/// watches that nothing comes too close.
+class TItem3DCollection : public TObject3DCollection {
+    Q_OBJECT
+
+public:
+    /// What SetMode starts.
+    enum Mode { NoMode = 0, DrawCPR = 5, DrawNerve = 6 };
+
+    explicit TItem3DCollection(ViewHost& host);
+
+    // New items. `startDraw` makes one the current item, to be placed by what comes next.
+    TImplant* AddImplant(TImplantType type, bool startDraw);
+    using PartInfos = std::map<TObjectType, TAbutmentInfo>;
+    /// An implant of the catalogue, with the parts that come with it. It has no place yet: see TPin::InitVtkHandle and
+    /// TImplant::CreateImplantAt3DPoint.
+    TImplant* AddImplant(const TImplantInfo& implant, const PartInfos& parts = {});
+    /// Exchanges the catalogue entry; the platform stays in place, up to a change of the connector's height.
+    void UpdateImplantInfo(TImplant& implant, const TImplantInfo& info, const PartInfos& parts = {});
+    /// Stands a new implant on a point of the ridge, along the main direction.
+    TImplant* AddImplantAtPoint(const VolumePoint& platform);
+    TPin* AddPin(const TPinInfo& pin, bool startDraw = true);
+    TPin* UpdatePinInfo(TPin* pin, const TPinInfo& info);  ///< a new pin in the old one's place
+    TNerve* AddNerve();
+    TNerve* GetCurrentNerve() const;
+    TNerve* DetectCurrentNerve() const;  ///< the one that is being edited, right before left
+
+    void SetMode(int mode) override;
+    void ClearMode() override;
+    bool DeleteItemIndex(int index, bool force = false) override;
+
+    // Conflicts.
+    enum class Check { Ordinary, Silent, Afresh };
+    /// Colours what comes too close. Conflicts that weren't reported yet are, in one warning, which is taken back when
+    /// none is left. `moved`: the item that changed, null for the whole plan.
+    void CheckForImplantCollisions(const TPin* moved = nullptr, bool redraw = true, Check check = Check::Ordinary);
+    void ResetCollisionReported() { m_reported.clear(); }
+    /// The scan or prosthesis that sleeves mustn't cut.
+    TPin* FindSleeveIntersectionObject() const;
+    bool CheckIfSleevesAreAssigned() const;
+
+    // The direction by which implants are judged: that of the main implant, or straight out of the jaw.
+    VolumeVector GetMainImplantDirection() const;
+    void SetMainImplantDirection(TImplant* implant);
+    double GetMainImplantAngleDiff(const TImplant& implant) const;  ///< radians, 0 to a right angle
+    double DegDiff = 15;                                            ///< what still counts as parallel
+
+    /// The selected implant (1) or pin (2) nearest to a point; 0 when none is selected.
+    int GetClosestImplant(const VolumePoint& point, VolumePoint& origin, VolumeVector& up) const;
+
+private:
+    /// The items of a class that aren't deleted.
+    template <class T>
+    std::vector<T*> Live() const {
+        std::vector<T*> found;
+        for (TObject3D* const item : AllItems()) {
+            T* const wanted = dynamic_cast<T*>(item);
+            if (wanted && !wanted->IsDeleted()) found.push_back(wanted);
+        }
+        return found;
+    }
+    template <class T>
+    T* Append(std::unique_ptr<T> item, const char* name, int& counter, bool startDraw);
+
+    ViewHost& m_views;
+    int m_implants = 0, m_pins = 0, m_nerves = 0;
+    TImplant* m_main = nullptr;
+    std::set<std::pair<const TObject3D*, const TObject3D*>> m_reported;
+    bool m_warned = false;
+};
+
+/// Makes implants, pins and nerves, their tools and their collisions available in a planning window.
+void RegisterItems(ViewHost& host);

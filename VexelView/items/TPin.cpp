@@ -1,0 +1,307 @@
+#include "VexelView/items/TPin.h"
+
+#include <QFileInfo>
+
+#include "VexelView/core/VectorMath.h"
+#include "VexelView/items/ItemStates.h"
+#include "VexelView/items/Shapes.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/TNerve.h"
+#include "VexelView/views/ViewPlane.h"
+#include "foundation/settings/xIni.h"
+
+using namespace views;
+
+TPin::TPin(PlannerHost& host) : TItem3D(host) {
+    SetType(_PIN_OBJECT);
+    SetName("Pin3D");
+    SetOriginalColor(QColor(159, 180, 200));
+}
+TPin::~TPin() = default;
+
+void TPin::SetPinInfo(const TPinInfo& info) {
+    m_plan.Pin = info;
+    if (info.fileName.empty()) {
+        m_plan.Pin.fileName = QFileInfo(QString::fromStdString(info.stlFile)).fileName().toStdString();
+    }
+    if (!info.name.empty()) SetName(QString::fromStdString(info.name));
+    SetOriginalColor(QColor(QRgb(info.color)));
+    if (Body) Rebuild();
+}
+
+ItemMeshPtr TPin::MakeMesh() const {
+    const TPinInfo& pin = m_plan.Pin;
+    if (pin.mesh) return pin.mesh;
+    double diameter = pin.diameter, length = pin.length;
+    if (diameter <= 0 || length <= 0) getDiameterAndLength(pin.name, diameter, length);
+    return shapes::Pin(diameter > 0 ? diameter : 1.5, length > 0 ? length : 20);
+}
+
+void TPin::InitVtkHandle(const VolumePoint& centre, const VolumeVector& axis, const VolumeVector& up) {
+    TItem3D::SetPose(ItemPose::From(centre, axis, up));
+    Rebuild();
+}
+
+void TPin::Rebuild() {
+    SetBody(MakeMesh());
+    RebuildSleeve();
+    SetColorOn3D(GetColor());
+    SetPose(Pose());
+}
+
+// Place.
+
+void TPin::SetPose(const ItemPose& pose) {
+    TItem3D::SetPose(pose);
+    if (m_zone) m_zone->SetPose(pose);
+    if (m_sleeve) PlaceOnAxis(m_sleeve.get(), m_plan.Sleeve.distanceFromImplant - ConnectorHeight());
+    for (TPolyObjectVTK* const tool : {m_guide.get(), m_modelTool.get()}) {
+        if (tool) PlaceOnAxis(tool, -ConnectorHeight());
+    }
+}
+
+void TPin::PlaceOnAxis(TPolyObjectVTK* part, double mm) const {
+    ItemPose pose = Pose();
+    pose.Position = GetTopOfImplantPoint() + pose.Axis * (mm * UnitsPerMm());
+    part->SetPose(pose);
+}
+
+VolumePoint TPin::GetRotateOrigin(TurnAbout end) const {
+    return !Body ? GetOrigin() : end == TurnAbout::Top ? Body->Top() : Body->Bottom();
+}
+
+void TPin::RotateImplantFi(double radians, const VolumeVector& axis, TurnAbout end) {
+    ItemPose pose = Pose();
+    pose.Turn(radians, axis, GetRotateOrigin(end));
+    SetPose(pose);
+}
+
+void TPin::Rotate(const VolumePoint& from, const VolumePoint& to, const VolumeVector& axis, TurnAbout end) {
+    const VolumeVector n = Unit(axis), a = from - GetRotateOrigin(end), b = to - GetRotateOrigin(end);
+    const VolumeVector p = a - n * Dot(a, n), q = b - n * Dot(b, n);
+    if (Length(p) < 1e-6 || Length(q) < 1e-6) return;
+    RotateImplantFi(std::atan2(Dot(Cross(p, q), n), Dot(p, q)), n, end);
+}
+
+void TPin::RotateNormal(const VolumePoint& target, TurnAbout end) {
+    const VolumePoint origin = GetRotateOrigin(end);
+    if (Length(target - origin) < 1e-6) return;
+    // From the top the body points away from the target, from the bottom towards it.
+    const VolumeVector wanted = Unit(end == TurnAbout::Top ? origin - target : target - origin), axis = Pose().Axis;
+    const VolumeVector about = Length(Cross(axis, wanted)) > 1e-9 ? Cross(axis, wanted) : Pose().Up;
+    RotateImplantFi(std::acos(std::clamp(Dot(axis, wanted), -1., 1.)), about, end);
+}
+
+void TPin::GetRotatePoints(VolumePoint& bottom, VolumePoint& top, bool beyond) const {
+    const VolumeVector further = Pose().Axis * (beyond ? 5 * UnitsPerMm() : 0);
+    bottom = GetRotateOrigin(TurnAbout::Bottom) - further;
+    top = GetRotateOrigin(TurnAbout::Top) + further;
+}
+
+// The sleeve.
+
+std::unique_ptr<TPolyObjectVTK> TPin::MakePart(ItemMeshPtr mesh, const QColor& color) const {
+    auto part = std::make_unique<TPolyObjectVTK>(std::move(mesh), UnitsPerMm());
+    part->SetColor(color);
+    part->SetTransparency(GetTransparency());
+    part->SetVisibility(IsVisible());
+    return part;
+}
+
+void TPin::RebuildSleeve() {
+    m_sleeve.reset();
+    if (!Body || !m_plan.SleeveVisible) return;
+    const TSleeveInfo& info = m_plan.Sleeve;
+    m_sleeve = MakePart(
+        info.mesh ? info.mesh : shapes::Sleeve(info.dExternal, info.dInternal, info.lSleeve, info.lLip, info.dHexagon),
+        ReadColorSetting("Sleeves", "Color", QColor(0, 170, 0)));
+    m_sleeve->SetMeshMode(false);
+    PlaceOnAxis(m_sleeve.get(), info.distanceFromImplant - ConnectorHeight());
+    Host().SetIsSceneChanged();
+}
+
+void TPin::SetSleeveParameters(const TSleeveInfo& info) {
+    m_plan.Sleeve = info;
+    if (info.dExternal < 1e-4f && !info.mesh) {
+        TSleeveInfo& sleeve = m_plan.Sleeve;
+        sleeve.dExternal = 6, sleeve.dInternal = 5, sleeve.lSleeve = 3, sleeve.distanceFromImplant = 5;
+        sleeve.lockDistance = false;
+    }
+    SetModified(true);
+    RebuildSleeve();
+}
+
+QString TPin::GetSleeveParameters(TSleeveInfo& info) const {
+    info = m_plan.Sleeve;
+    const auto value = [](float mm) { return QString("%1 mm; ").arg(double(mm), 4, 'f', 2); };
+    return tr("D(ext): ") + value(info.dExternal) + tr("D(int): ") + value(info.dInternal) + tr("L(sl): ") +
+           value(info.lSleeve);
+}
+
+void TPin::SetSleeveVisibility(bool visible) {
+    if (visible == m_plan.SleeveVisible) return;
+    m_plan.SleeveVisible = visible;
+    if (visible) {
+        SetSleeveParameters(m_plan.Sleeve);
+    } else {
+        RebuildSleeve();
+    }
+}
+
+void TPin::ShowGuide(bool show, solids::GuidePart part) {
+    m_guide.reset();
+    Host().SetIsSceneChanged();
+    if (!show || !Body) return;
+    const bool pin = GetType() == _PIN_OBJECT;
+    const double diameter = pin ? ReadFloatSetting("Guides", "PIN_SLEEVE_SUPPORT_DIAMETER", 5)
+                                : ReadFloatSetting("Guides", "IMPLANT_SLEEVE_SUPPORT_DIAMETER", 10);
+    const solids::GuideShape shape{diameter, 40, ReadFloatSetting("Guides", "Tolerance", 0.12), pin};
+    ItemMeshPtr mesh = solids::Guide(m_plan.Sleeve, shape, part);
+    if (!mesh) return;
+    m_guide = MakePart(std::move(mesh), ReadColorSetting("Guides", "Support_Color", QColor(0, 170, 255)));
+    SetPose(Pose());
+}
+
+void TPin::ShowModelTool(bool show, solids::ModelPart part) {
+    m_modelTool.reset();
+    Host().SetIsSceneChanged();
+    if (!show || !Body) return;
+    const double tolerance = ReadFloatSetting("ModelTools", "Tolerance", 0.12);
+    ItemMeshPtr mesh = solids::ModelTool(m_plan.Model, tolerance, GetType() == _PIN_OBJECT, part);
+    if (!mesh) return;
+    m_modelTool = MakePart(std::move(mesh), ReadColorSetting("ModelTools", "Color", QColor(0, 0, 255)));
+    SetPose(Pose());
+}
+
+void TPin::SetModelInfo(const TModelInfo& info) {
+    m_plan.Model = info;
+    SetModified(true);
+    if (m_modelTool) ShowModelTool(true);
+}
+
+// Views and look.
+
+void TPin::OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) {
+    TItem3D::OnViewWidgetEvent(view, event);
+    for (TPolyObjectVTK* const part : Attached()) {
+        if (part) part->OnViewWidgetEvent(view, event);
+    }
+}
+
+int TPin::ContainsProp(const vtkProp* prop) const {
+    if (TItem3D::ContainsProp(prop)) return 1;
+    if (m_sleeve && m_sleeve->ContainsProp(prop)) return 5;
+    return m_zone && m_zone->ContainsProp(prop) ? 6 : 0;
+}
+
+void TPin::SetVisible(bool on) {
+    TItem3D::SetVisible(on);
+    for (TPolyObjectVTK* const part : Attached()) {
+        if (part) part->SetVisibility(on);
+    }
+}
+
+void TPin::SetTransparency(int percent) {
+    TItem3D::SetTransparency(percent);
+    if (m_sleeve) m_sleeve->SetTransparency(GetTransparency());
+}
+
+// Conflicts.
+
+static bool Touch(const TPolyObjectVTK* a, const TPolyObjectVTK* b) {
+    return a && b && a->GetVisibility() && b->GetVisibility() && a->CollisionDetection(*b);
+}
+
+bool TPin::CheckCollision(TPin& other) {
+    const TPolyObjectVTK *const body = Body.get(), *const theirs = other.Body.get();
+    if (!body || !theirs || !IsVisible() || !other.IsVisible()) return false;
+    const auto mark = [&](CollisionType type) {
+        AddCollision(type);
+        other.AddCollision(type);
+        return true;
+    };
+    if (other.GetSubType() == _STL_OBJECT) {
+        // A scan or model may only not reach into the sleeve.
+        if (!Touch(m_sleeve.get(), theirs)) return false;
+        m_sleeveCollision = true;
+        AddCollision(_ANATOMY_COLLISION);
+        m_sleeve->SetColor(GetColor());
+        return true;
+    }
+    bool found = false;
+    if (Touch(body, theirs)) {
+        found = mark(_IMPLANT_COLLISION);
+    } else if (Touch(m_zone.get(), other.m_zone.get()) || Touch(m_zone.get(), theirs) ||
+               Touch(other.m_zone.get(), body)) {
+        found = mark(_ZONE_COLLISION);
+    }
+    if (Touch(m_sleeve.get(), other.m_sleeve.get())) {
+        found = mark(_SLEEVE_COLLISION);
+        for (TPin* const pin : {this, &other}) {
+            pin->m_sleeveCollision = true;
+            pin->m_sleeve->SetColor(GetColor());
+        }
+    }
+    return found;
+}
+
+bool TPin::CheckObjectCollision(TNerve& nerve) {
+    const TPolyObjectVTK* const canal = nerve.WarningTube();
+    if (!Body || !canal || !IsVisible() || !nerve.IsVisible() || !Body->CollisionDetection(*canal)) return false;
+    AddCollision(_NERVE_COLLISION);
+    nerve.SetInCollision(true);
+    return true;
+}
+
+void TPin::ResetCollisionColors() {
+    TItem3D::ResetCollisionColors();
+    if (std::exchange(m_sleeveCollision, false) && m_sleeve) {
+        m_sleeve->SetColor(ReadColorSetting("Sleeves", "Color", QColor(0, 170, 0)));
+    }
+}
+
+double TPin::DistanceToCanal(const TNerve& nerve) const {
+    return Body && nerve.GetPolyObject() ? Body->Distance_mm(*nerve.GetPolyObject()) : 0;
+}
+
+// Undo.
+
+std::unique_ptr<TPin::State> TPin::MakeState() const {
+    return std::make_unique<State>();
+}
+
+std::unique_ptr<UndoState> TPin::SaveUndoState(int kind) {
+    if (!Body) return nullptr;
+    std::unique_ptr<State> state = MakeState();
+    StoreUndoState(*state);
+    state->Color = state->OriginalColor;  // conflicts are found anew
+    state->Pose = Pose();
+    state->Rotation = GetRotation();
+    state->Transparency = GetTransparency();
+    state->Pin = m_plan;
+    if (kind == 1) state->Visible = false, state->Deleted = true, state->Enabled = true;  // before it was created
+    return state;
+}
+
+bool TPin::LoadUndoRedoState(const UndoState& saved) {
+    const auto* const state = dynamic_cast<const State*>(&saved);
+    if (!state) return false;
+    ApplyState(*state);
+    if (auto* const items = dynamic_cast<TItem3DCollection*>(Host().Items3D())) {
+        items->CheckForImplantCollisions(this, false);
+    }
+    Host().OnItemChange(this, false);
+    Host().Draw();
+    return true;
+}
+
+void TPin::ApplyState(const State& state) {
+    RestoreUndoState(state);
+    TItem3D::ResetCollisionColors();
+    m_plan = state.Pin;
+    SetRotationValue(state.Rotation);
+    TItem3D::SetPose(state.Pose);
+    Rebuild();
+    SetVisible(state.Visible);
+    SetTransparency(state.Transparency);
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "VexelView/items/CatalogueRecords.h"
+#include "VexelView/items/GuideSolids.h"
+#include "VexelView/items/TItem3D.h"
+
+class TNerve;
+
+/// The end of an item about which it turns.
+enum class TurnAbout { Top = 1, Bottom = 2 };
+
+/// A fixation pin, and the base of the implant: a body with a guide sleeve on its axis.
+class TPin : public TItem3D {
+    Q_OBJECT
+
+public:
+    explicit TPin(PlannerHost& host);
+    ~TPin() override;
+
+    void SetPinInfo(const TPinInfo& info);
+    const TPinInfo& GetPinInfo() const { return m_plan.Pin; }
+    /// Builds the body there. `axis` points out of the bone.
+    void InitVtkHandle(const VolumePoint& centre, const VolumeVector& axis, const VolumeVector& up);
+
+    // Place.
+    void SetPose(const ItemPose& pose) override;
+    VolumePoint GetRotateOrigin(TurnAbout end) const;
+    /// Turns about an end by a right-handed angle.
+    void RotateImplantFi(double radians, const VolumeVector& axis, TurnAbout end);
+    /// Follows a drag from one point to another around an end.
+    void Rotate(const VolumePoint& from, const VolumePoint& to, const VolumeVector& axis, TurnAbout end);
+    /// Points the axis at `target`, keeping the end in place.
+    void RotateNormal(const VolumePoint& target, TurnAbout end);
+    /// Where the handles for turning lie: at the lower and the upper end, or a little beyond them.
+    void GetRotatePoints(VolumePoint& bottom, VolumePoint& top, bool beyond) const;
+    virtual VolumeVector GetProstheticAxis() const { return Pose().Axis; }
+
+    // The sleeve.
+    virtual void SetSleeveParameters(const TSleeveInfo& info);
+    /// The record, and a line that describes it.
+    QString GetSleeveParameters(TSleeveInfo& info) const;
+    const TSleeveInfo& SleeveInfo() const { return m_plan.Sleeve; }
+    QString getSleeveName() const { return QString::fromStdString(m_plan.Sleeve.name); }
+    void SetSleeveVisibility(bool visible);
+    bool GetSleeveVisibility() const { return m_plan.SleeveVisible; }
+    TPolyObjectVTK* GetSleevePolyObject() const { return m_sleeve.get(); }
+
+    // What guides and printed models need at the item. Shown while they are designed, and not part of the plan.
+    void ShowGuide(bool show, solids::GuidePart part = solids::GuidePart::Whole);
+    void ShowModelTool(bool show, solids::ModelPart part = solids::ModelPart::Whole);
+    TPolyObjectVTK* GetGuidePolyObject() const { return m_guide.get(); }
+    TPolyObjectVTK* GetModelToolPolyObject() const { return m_modelTool.get(); }
+    void SetModelInfo(const TModelInfo& info);
+    const TModelInfo& GetModelInfo() const { return m_plan.Model; }
+
+    // Views and look.
+    void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) override;
+    int ContainsProp(const vtkProp* prop) const override;
+    void SetVisible(bool on) override;
+    void SetTransparency(int percent) override;
+
+    // Conflicts. The items are marked; the result tells whether there is one.
+    virtual bool CheckCollision(TPin& other);
+    bool CheckObjectCollision(TNerve& nerve);
+    void ResetCollisionColors() override;
+    bool HasSleeveCollision() const { return m_sleeveCollision; }
+    /// Millimetres from the body to the wall of the canal; 0 when they touch.
+    double DistanceToCanal(const TNerve& nerve) const;
+    /// The body with the margin that should stay free; null without one.
+    TPolyObjectVTK* GetCollisionObject() const { return m_zone.get(); }
+
+    // Project and undo.
+    Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
+    Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
+    void SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
+    std::unique_ptr<UndoState> SaveUndoState(int kind) override;
+    bool LoadUndoRedoState(const UndoState& state) override;
+
+protected:
+    /// All that makes up a pin besides its place. Bodies are built from it, undo and projects keep it.
+    struct Plan {
+        TPinInfo Pin;
+        TSleeveInfo Sleeve;
+        TModelInfo Model;
+        bool SleeveVisible = false;
+    };
+    struct State;
+
+    virtual ItemMeshPtr MakeMesh() const;
+    virtual std::unique_ptr<State> MakeState() const;
+    virtual void ApplyState(const State& state);
+    /// Builds body and attachments anew where the item stands.
+    virtual void Rebuild();
+    /// How far the connection reaches above the point from which attachments are measured.
+    virtual double ConnectorHeight() const { return 0; }
+    /// Attachments along the axis: `mm` above the top.
+    void PlaceOnAxis(TPolyObjectVTK* part, double mm) const;
+    std::unique_ptr<TPolyObjectVTK> MakePart(ItemMeshPtr mesh, const QColor& color) const;
+    virtual void SavePose(xVarororAzerudiDocument& document, const QString& prefix) const;
+    Status LoadPose(const xVarororAzerudiDocument& document, const QString& prefix, ItemPose& pose) const;
+
+    Plan m_plan;
+    std::unique_ptr<TPolyObjectVTK> m_sleeve, m_zone, m_guide, m_modelTool;
+
+private:
+    void RebuildSleeve();
+    std::array<TPolyObjectVTK*, 4> Attached() const {
+        return {m_sleeve.get(), m_zone.get(), m_guide.get(), m_modelTool.get()};
+    }
+
+    bool m_sleeveCollision = false;
+};

@@ -1,0 +1,258 @@
+#include <gmock/gmock.h>
+
+#include <QTemporaryDir>
+#include <random>
+
+#include "VexelCAD/library/ml/triangle_distance.h"
+#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/items/MeshContact.h"
+#include "VexelView/items/Shapes.h"
+#include "VexelView/items/tests/PlanWindow.h"
+
+using ml::vec3d;
+
+namespace {
+
+const phantom::Grid Small{{110, 100, 80}, {1, 1, 1}, {0, 42, 2}};
+
+/// The whole plan as its project file holds it.
+QByteArray Saved(PlanWindow& window) {
+    static const QTemporaryDir folder;
+    xVarororAzerudiDocument document;
+    EXPECT_TRUE(window.Items.SaveToXML(document, "COLLECTION_3D::"));
+    EXPECT_TRUE(document.SaveCXml(folder.filePath("plan")));
+    QFile file(folder.filePath("plan"));
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return file.readAll();
+}
+
+double Distance(const vec3d& p, const phantom::Line& line) {
+    double best = 1e9;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const vec3d a(line[i - 1].data()), b(line[i].data()), d = b - a;
+        best = std::min(best, distance(p, a + d * std::clamp(dot(p - a, d) / length2(d), 0., 1.)));
+    }
+    return best;
+}
+
+}  // namespace
+
+TEST(Contact, DistancesAreThoseOfTheNearestTriangles) {
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> unit(-1, 1);
+    const ItemMeshPtr a = shapes::Cylinder(3, -5, 5, 9), b = shapes::Pin(2, 8);
+    for (int round = 0; round < 100; ++round) {
+        const auto vector = [&] { return VolumeVector{{unit(random), unit(random), unit(random)}}; };
+        const ItemPose pose = ItemPose::From({}, vector(), vector());
+        const VolumeVector x = pose.Up, y = pose.Third(), z = pose.Axis, shift = vector() * 8;
+        const MeshPlacement place{vec3d(x.v), vec3d(y.v), vec3d(z.v), vec3d(shift.v)};
+        double brute = 1e9;
+        const auto corners = [](const ItemMesh& mesh, const ml::triangle_ids& t, const auto& move) {
+            return std::array{move(vec3d(mesh.Points()[t[0]])), move(vec3d(mesh.Points()[t[1]])),
+                              move(vec3d(mesh.Points()[t[2]]))};
+        };
+        for (const auto& s : a->Triangles()) {
+            for (const auto& t : b->Triangles()) {
+                brute = std::min(brute, ml::geom::triangle_distance2(corners(*a, s, [](const vec3d& p) { return p; }),
+                                                                     corners(*b, t, place)));
+            }
+        }
+        EXPECT_NEAR(MeshDistance(*a, *b, place, 100), std::sqrt(brute), 1e-6);
+        EXPECT_NEAR(MeshDistance(*b, *a, place.Inverse(), 100), std::sqrt(brute), 1e-6);
+        EXPECT_EQ(MeshesTouch(*a, *b, place), brute == 0);
+    }
+    const ItemMeshPtr inner = shapes::Cylinder(1, -1, 1);
+    EXPECT_TRUE(MeshesTouch(*a, *inner, {}));
+    EXPECT_TRUE(MeshesTouch(*inner, *a, {}));
+}
+
+TEST(Plan, DistanceToTheCanalAgreesWithThePatient) {
+    PlanWindow window(Small, false);
+    const phantom::CanalTruth& canal = PlanWindow::Truth().leftCanal;
+    TNerve* const nerve = window.DrawCanal(canal, _LEFT_NERVE_OBJECT);
+    TImplant* const implant = window.PlaceInGap(36, 4.1, 10);
+    ASSERT_TRUE(implant);
+    double truth = 1e9;
+    const phantom::Point first = window.Grid.At(0, 0, 0);
+    for (const ml::vec3f& corner : implant->GetPolyObjectVTK()->Mesh().Points()) {
+        const VoxelPoint voxel = window.Volume()->Convert3D_Raw(implant->GetPolyObjectVTK()->At(vec3d(corner)));
+        const vec3d p(first[0] + voxel.v[0], first[1] + voxel.v[1], first[2] + voxel.v[2]);
+        truth = std::min(truth, Distance(p, canal.centre) - canal.radius);
+    }
+    EXPECT_GT(truth, 0);
+    EXPECT_NEAR(implant->DistanceToCanal(*nerve), truth, 0.05);
+}
+
+TEST(Plan, SaysEachConflictOnceAndTakesItBack) {
+    PlanWindow window(Small, false);
+    TNerve* const nerve = window.DrawCanal(PlanWindow::Truth().leftCanal, _LEFT_NERVE_OBJECT);
+    TImplant *const a = window.PlaceInGap(36, 4, 8), *const b = window.PlaceInGap(46, 4, 8);
+    const ItemPose home = a->Pose();
+    const auto place = [&](const VolumePoint& at) {
+        a->SetPosition(at);
+        window.Items.CheckForImplantCollisions(a);
+    };
+    place(home.Position);
+    EXPECT_THAT(window.Warnings, testing::IsEmpty());
+    const QColor own = a->GetColor();
+
+    place(b->GetOrigin() + VolumeVector{{2, 0, 0}});
+    ASSERT_EQ(window.Warnings.size(), 1);
+    EXPECT_EQ(window.Warnings[0],
+              "Implant 36 - Implant\nImplant collision\n \nImplant 46 - Implant\nImplant collision\n ");
+    EXPECT_NE(a->GetColor(), own);
+    EXPECT_NE(b->GetColor(), own);
+    place(b->GetOrigin() + VolumeVector{{1, 0, 0}});
+    EXPECT_EQ(window.Warnings.size(), 1);
+    place(b->GetOrigin() + VolumeVector{{6, 0, 0}});  // only the safety zones meet
+    EXPECT_EQ(a->GetCollisionStatus(), "Security zone collision");
+
+    place(home.Position);
+    ASSERT_EQ(window.Warnings.size(), 2);
+    EXPECT_EQ(window.Warnings[1], "");
+    EXPECT_EQ(a->GetColor(), own);
+    EXPECT_EQ(b->GetColor(), own);
+
+    place(nerve->GetSpline()->Points()[nerve->GetSpline()->Count() / 2]);
+    ASSERT_EQ(window.Warnings.size(), 3);
+    EXPECT_EQ(window.Warnings[2], "Implant 36 - Implant\nNerve collision\n ");
+    EXPECT_TRUE(nerve->IsInCollision());
+    a->SetVisible(false);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_FALSE(nerve->IsInCollision());
+}
+
+TEST(Plan, UndoAndRedoGiveEveryStateBackExactly) {
+    PlanWindow window(Small, false);
+    TNerve* const nerve = window.DrawCanal(PlanWindow::Truth().rightCanal, _RIGHT_NERVE_OBJECT);
+    const VolumePoint cheek = window.At(PlanWindow::Truth().lowerArch[3]);
+    TPin* const pins[] = {window.PlaceInGap(36, 4, 10), window.PlaceInGap(46, 3.5, 8),
+                          window.PlacePin(1.5, 14, cheek, {{1, 0.2, 0}})};
+    std::mt19937 random(11);
+    std::uniform_real_distribution<double> unit(-1, 1);
+    const auto vector = [&] { return VolumeVector{{unit(random), unit(random), unit(random)}}; };
+    std::vector<QByteArray> states{Saved(window)};
+    for (int step = 0; step < 200; ++step) {
+        TPin& pin = *pins[random() % 3];
+        auto* const implant = dynamic_cast<TImplant*>(&pin);
+        const int change = int(random() % 11);
+        TUndoObject* const object = change == 10 ? static_cast<TUndoObject*>(nerve) : &pin;
+        const int number = window.Undo.StartUndoOperation(object, "Edit");
+        ASSERT_NE(number, 0);
+        switch (change) {
+            case 0:
+            case 1:
+                pin.Move(vector() * 5);
+                break;
+            case 2:
+                pin.RotateImplantFi(unit(random), vector(), random() % 2 ? TurnAbout::Top : TurnAbout::Bottom);
+                break;
+            case 3:
+                pin.SetRotation(180 * unit(random));
+                break;
+            case 4:
+                pin.SetVisible(!pin.IsVisible());
+                break;
+            case 5:
+                pin.SetSleeveVisibility(!pin.GetSleeveVisibility());
+                break;
+            case 6:
+                pin.SetColor(QColor::fromHsv(int(random() % 360), 200, 200));
+                break;
+            case 7:
+                if (implant) implant->SetLength(8 + random() % 8);
+                break;
+            case 8:
+                if (implant) implant->SetDiameter(3 + random() % 3);
+                break;
+            case 9: {
+                TAbutmentInfo abutment;
+                abutment.fileName = "abutment", abutment.angle = 15 * unit(random);
+                if (implant) implant->SetAbutmentInfo(abutment);
+                break;
+            }
+            default:
+                nerve->SetPoint(int(random() % nerve->GetPointCount()), nerve->GetPoint(0) + vector() * 9);
+                nerve->CreateSpline();
+        }
+        window.Undo.EndUndoOperation(number);
+        states.push_back(Saved(window));
+    }
+    for (int step = 199; step >= 0; --step) {
+        ASSERT_TRUE(window.Undo.Undo());
+        ASSERT_EQ(Saved(window), states[step]) << "undo " << step;
+    }
+    for (int step = 1; step <= 200; ++step) {
+        ASSERT_TRUE(window.Undo.Redo());
+        ASSERT_EQ(Saved(window), states[step]) << "redo " << step;
+    }
+}
+
+TEST(Plan, ComesBackFromItsProjectEqual) {
+    PlanWindow window(Small, false), again(Small, false);
+    window.DrawCanal(PlanWindow::Truth().leftCanal, _LEFT_NERVE_OBJECT);
+    TImplant* const implant = window.PlaceInGap(36, 4, 10);
+    TImplantInfo info = implant->GetImplantInfo();
+    info.guid = "library", info.mesh = shapes::Implant(4.3, 11, 3);
+    implant->SetImplantInfo(info);
+    TAbutmentInfo abutment;
+    abutment.name = "A 15\u00b0", abutment.fileName = "a.stl", abutment.angle = 15, abutment.mesh = shapes::Pin(4, 6);
+    implant->SetAbutmentInfo(abutment);
+    implant->SetRotation(33);
+    implant->SetSleeveVisibility(true);
+    window.PlacePin(1.5, 18, {{50, 30, 40}}, {{0.3, -1, 0.1}});
+    const QByteArray first = Saved(window);
+
+    xVarororAzerudiDocument document;
+    ASSERT_TRUE(window.Items.SaveToXML(document, "P::"));
+    ASSERT_TRUE(again.Items.LoadFromXML(document, "P::"));
+    EXPECT_EQ(Saved(again), first);
+    auto* const loaded = dynamic_cast<TImplant*>(again.Items.GetItem("Implant 36"));
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->Pose(), implant->Pose());
+    EXPECT_EQ(loaded->GetPolyObjectVTK()->Mesh().Triangles().size(), info.mesh->Triangles().size());
+
+    document.SetData("P::OBJECT_1::IMPLANT::STLFile::FileStream", "damaged", 7);
+    PlanWindow third(Small, false);
+    EXPECT_FALSE(third.Items.LoadFromXML(document, "P::"));
+    EXPECT_EQ(third.Items.UnreadRecords(), 1);
+}
+
+TEST(Plan, SizesKeepThePlatformAndTurnsTheirEnd) {
+    PlanWindow window(Small, false);
+    TImplant* const implant = window.PlaceInGap(46, 4, 10);
+    const auto expect = [](const VolumePoint& a, const VolumePoint& b) { EXPECT_LT(views::Length(a - b), 1e-6); };
+    const VolumePoint top = implant->GetTopOfImplantPoint();
+    implant->SetLength(13);
+    implant->SetDiameter(5);
+    expect(implant->GetTopOfImplantPoint(), top);
+    EXPECT_NEAR(implant->GetPolyObjectVTK()->GetHeight(), 13, 1e-4);
+    const VolumePoint tip = implant->GetRotateOrigin(TurnAbout::Bottom);
+    implant->RotateImplantFi(0.3, {{0, 1, 0}}, TurnAbout::Bottom);
+    expect(implant->GetRotateOrigin(TurnAbout::Bottom), tip);
+    implant->RotateNormal(tip + VolumeVector{{0, 0, 30}}, TurnAbout::Bottom);
+    EXPECT_NEAR(implant->Pose().Axis.v[2], 1, 1e-9);
+    TImplantInfo taller = implant->GetImplantInfo();
+    taller.guid = "taller", taller.connectorHeight = 1;
+    const VolumePoint before = implant->GetTopOfImplantPoint();
+    window.Items.UpdateImplantInfo(*implant, taller);
+    expect(implant->GetTopOfImplantPoint(), before + implant->Pose().Axis);
+}
+
+TEST(Records, ReadSizesAndNamesAsCataloguesWriteThem) {
+    const std::tuple<const char*, bool, double, double> sizes[] = {
+        {"4,1x10mm", true, 4.1, 10}, {"3.5X8.5mm", true, 3.5, 8.5}, {"10mm", false, 0, 0}, {"", false, 0, 0}};
+    for (const auto& [text, valid, d, l] : sizes) {
+        double diameter = -1, length = -1;
+        EXPECT_EQ(getDiameterAndLength(text, diameter, length), valid) << text;
+        EXPECT_DOUBLE_EQ(diameter, d);
+        EXPECT_DOUBLE_EQ(length, l);
+    }
+    EXPECT_EQ(extractPrefix(" BL 4.1"), "BL");
+    EXPECT_EQ(extractPrefix("4.1"), "");
+    TSleeveInfo a, b;
+    b.distanceFromImplant = 2, b.sellingCode = "x";
+    EXPECT_FALSE(IsEqualSleeve(a, b));
+    a.drillSizes = b.drillSizes = "20;25";
+    EXPECT_TRUE(IsEqualSleeve(a, b));
+}

@@ -1,0 +1,73 @@
+#include <gmock/gmock.h>
+
+#include "VexelView/items/tests/PlanWindow.h"
+#include "VexelView/items/xImplantPinSelectionTool.h"
+#include "testing/kit/screen.h"
+
+/// Where a place lies in a view, for the mouse.
+static QPoint Pixel(const xViewWidgetBase& view, const VolumePoint& at) {
+    const DisplayPoint p = view.WorldToDisplay(at);
+    return {int(std::lround(p.v[0])), int(view.height() - 1 - std::lround(p.v[1]))};
+}
+
+TEST(Views, ShowThePlanInEveryView) {
+    PlanWindow window;
+    window.ShowPanorama();
+    TImplant *const left = window.PlaceInGap(36, 4.1, 10), *const right = window.PlaceInGap(46, 4.8, 8);
+    window.DrawCanal(PlanWindow::Truth().leftCanal, _LEFT_NERVE_OBJECT);
+    window.DrawCanal(PlanWindow::Truth().rightCanal, _RIGHT_NERVE_OBJECT);
+    const VolumePoint chin = window.At(PlanWindow::Truth().lowerArch[PlanWindow::Truth().lowerArch.size() / 2]);
+    window.PlacePin(1.5, 14, chin + VolumeVector{{0, -4, -30}}, {{0, -1, 0}});
+    kit::Show(window.Window, {1366, 900});
+    window.Fit();
+    window.Items.UpdateSelection(left);
+    window.Tools.SetTool(TActiveTool::ImplantPinSelection);
+    window.Cross->SetCenter(left->GetOrigin(), nullptr);
+    window.Draw();
+    kit::Settle();
+    kit::Save(window.Window, "items-plan");
+    for (const TPresenterWindow* const shown : window.Windows()) {
+        EXPECT_TRUE(Is3DLike(shown->GetImageType()) || left->IsVisibleOnView(shown->MainWidget()));
+    }
+    EXPECT_TRUE(left->IsVisibleOnView(window.Panorama->MainWidget()));
+    EXPECT_FALSE(right->IsVisibleOnView(window.Sagittal->MainWidget()));
+}
+
+TEST(Views, DragsMoveAndTiltTheSelectedImplant) {
+    PlanWindow window({{220, 200, 160}, {0.5, 0.5, 0.5}, {0, 42, 2}}, false);
+    TImplant *const left = window.PlaceInGap(36, 4.1, 10), *const right = window.PlaceInGap(46, 4.1, 10);
+    kit::Show(window.Window, {1000, 800});
+    window.Fit();
+    window.Items.UpdateSelection(nullptr);
+    window.Tools.SetTool(TActiveTool::ImplantPinSelection);
+    window.Cross->SetCenter(left->GetOrigin(), nullptr);
+    window.Draw();
+    kit::Settle();
+    xViewWidgetBase& view = *window.Coronal->MainWidget();
+    const ItemPose start = left->Pose();
+
+    const QPoint grip = Pixel(view, left->GetOrigin()), shift(30, -20);
+    kit::Drag(view, grip, grip + shift);
+    EXPECT_TRUE(left->IsSelected());
+    const VolumeVector moved = left->GetOrigin() - start.Position;
+    const double pixel = views::Length(view.DisplayToWorld(1, 0) - view.DisplayToWorld(0, 0));
+    EXPECT_NEAR(views::Length(moved), std::hypot(30, 20) * pixel, 1.5 * pixel);
+    EXPECT_NEAR(moved.v[1], 0, 1e-6);
+    EXPECT_EQ(window.Undo.Count(), 1);
+
+    kit::Settle();
+    VolumePoint bottom, top;
+    left->GetRotatePoints(bottom, top, true);
+    const VolumePoint tip = left->GetRotateOrigin(TurnAbout::Bottom);
+    const QPoint handle = Pixel(view, top);
+    kit::Drag(view, handle, handle + QPoint(25, 0));
+    EXPECT_LT(views::Length(left->GetRotateOrigin(TurnAbout::Bottom) - tip), 1e-6);
+    EXPECT_LT(views::Dot(left->Pose().Axis, start.Axis), 0.99);
+    EXPECT_EQ(window.Undo.Count(), 2);
+    kit::Save(window.Window, "items-tilted");
+
+    EXPECT_TRUE(window.Undo.Undo());
+    EXPECT_TRUE(window.Undo.Undo());
+    EXPECT_EQ(left->Pose(), start);
+    EXPECT_FALSE(right->IsSelected());
+}
