@@ -4,9 +4,9 @@
 
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelView/window/PlannerTable.h"
 #include "app/CommandLine.h"
 #include "app/FirstInstance.h"
-#include "app/StandInPlanner.h"
 #include "app/StartFolders.h"
 #include "foundation/build/BuildInfo.h"
 #include "foundation/log/tLog.h"
@@ -111,7 +111,7 @@ int main(int argc, char** argv) {
     const CommandLine commandLine(QCoreApplication::arguments());
     commandLine.StoreSettings();
 
-    VexelOpen browser(database, StandInPlanner());
+    VexelOpen browser(database, GetPlannerEntry());
     const FirstInstance first(home, [&] { browser.showToUser(); });
     if (commandLine.IsOpening()) {
         commandLine.Open(browser);

@@ -1,5 +1,4 @@
 #include <cmath>
-#include <numbers>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
@@ -9,50 +8,52 @@
 #include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
 #include "VexelView/scene/TObject3DCollection.h"
+#include "foundation/settings/xIni.h"
 
 using namespace views;
 
 static constexpr VolumeVector Up{{0, 0, 1}};
 
-/// Moves the window that holds a view, so that a grid of cross-sections moves as one.
-static void MoveTo(const GuardedPtr<IxPlannerView>& view, const VolumePoint& origin) {
-    if (IxPresenterWindow* const window = view ? view->GetPresenterWindow() : nullptr) window->SetWidgetOrigin(origin);
+static void MoveTo(const GuardedPtr<IxPresenterWindow>& window, const VolumePoint& origin) {
+    if (window) window->SetWidgetOrigin(origin);
 }
-static void Place(const GuardedPtr<IxPlannerView>& view, const ViewPlane& plane) {
-    IxPresenterWindow* const window = view ? view->GetPresenterWindow() : nullptr;
+static void Place(const GuardedPtr<IxPresenterWindow>& window, const ViewPlane& plane) {
     if (window) window->SetWidgetPosition3D(plane.Origin, plane.Normal, plane.ViewUp, plane.Tangent);
 }
 
 void TDentalCoordinate::PlaceCrossSections(const VolumePoint& origin, const VolumeVector* axis) {
-    IxPresenterWindow* const window = m_cross ? m_cross->GetPresenterWindow() : nullptr;
-    auto* const sections = dynamic_cast<TPresenterWindow2D*>(window);
+    auto* const sections = dynamic_cast<TPresenterWindow2D*>(m_cross.get());
     if (!sections) return;
     sections->SetCrossSectionFunction(m_path);  // other controls may have laid them parallel
     sections->SetWidgetOrigin(origin);
     sections->RotateCPRCrossSections(m_crossAngle, GetViewUpRotation(), axis);
+    if (ReadIntegerSetting({}, "ResetCrosssectionPan", 1)) sections->PanToCenterPosition3D();
 }
 
 void TDentalCoordinate::PlaceTangent(const VolumePoint& origin) {
-    const auto* const cross = dynamic_cast<const xViewWidget2D*>(m_cross.get());
+    const auto* const cross = dynamic_cast<const xViewWidget2D*>(ViewOf(m_cross));
     if (!cross) return MoveTo(m_tangent, origin);
     const VolumeVector across = cross->GetWidgetTangent() * -cross->GetBlOrientation();
     const VolumeVector along = Unit(Cross(Up, across));
     Place(m_tangent, {origin, across, Unit(Cross(along, across)), along});
+    if (m_tangent) m_tangent->PanToCenterPosition3D();
 }
 
 void TDentalCoordinate::Reset(int full) {
     m_crossAngle = 0;
     TCPRCurve* const curve = Curve();
     TCoordinateSystem::Reset(full);
-    if (!curve) return;
-    if (m_axial) curve->UpdateOwner(m_axial.get());
+    if (!curve || !Panorama()) return;
     curve->SetCPRAngle(0);
-    if (!Panorama()) return;
     Panorama()->ResetPlane();
+    if (full && m_axial) {
+        // The axial view shows the whole head, not only what lies around the centre.
+        MoveTo(m_axial, TCoordinateSystem::GetDefaultOrigin());
+        m_axial->SetZoomToFitTarget();
+    }
     if (GetLayoutType() != _CPR_CUSTOM_LAYOUT) SetCenter(GetDefaultOrigin(), Panorama());
-    if (!full) return;
-    for (IxPresenterWindow* const window : Owners()) {
-        if (window->GetImageType() != TImageType::View3D) window->SetZoomToFitTarget();
+    for (const WindowPtr& window : {m_cross, m_tangent}) {
+        if (full && window) window->SetZoomToFitTarget();
     }
 }
 
@@ -99,16 +100,17 @@ void TDentalCoordinate::SetCenter(const VolumePoint& point, IxPlannerView* sende
 
 void TDentalCoordinate::CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point, IxPlannerView* sender) {
     const TCurveSource& spline = *curve.GetSpline();
-    if (sender == m_axial.get()) {
+    IxPlannerView* const axial = ViewOf(m_axial);
+    if (sender == axial) {
         // What counts is the place along the arch, on whatever height the slice lies.
         const ViewPlane slice{sender->GetWidgetOrigin(), sender->GetWidgetNormal()};
         point = slice.Project(point);
-    } else if (sender == Panorama() && m_axial) {
-        curve.UpdateOwner(m_axial.get());
+    } else if (sender == Panorama() && axial) {
+        curve.UpdateOwner(axial);
     }
     if (Panorama()) Panorama()->SetWidgetOrigin(point);
     MoveTo(m_axial, point);
-    if (sender != m_axial.get() && sender != Panorama()) {
+    if (sender != axial && sender != Panorama()) {
         MoveTo(m_cross, point);
         MoveTo(m_tangent, point);
         curve.SetCurveOrigin(spline.FindNearestPoint(point));
@@ -145,10 +147,17 @@ void TDentalCoordinate::SetCenter(const TObject3D& object, IxPlannerView* sender
         sender = Panorama();
     } else if (type != _IMPLANT_OBJECT && type != _TOOTH_OBJECT && type != _PIN_OBJECT) {
         return;
+    } else if (type != _PIN_OBJECT &&
+               (object.IsBoneDensity() || ReadIntegerSetting("MainSettings", "AlwaysSnapToImplant", 0) == 1)) {
+        // The cross-section tilts until the axis lies in it.
+        VolumeVector down;
+        planner::ProjectMaxillaMandibla(centre, frame->Directions[0], at.Normal, at.Point, down);
+        const double angle = planner::GetAngle(at.Binormal, down, at.Normal);
+        m_crossAngle = std::abs(angle) > M_PI / 2 ? std::copysign(M_PI - std::abs(angle), angle) : angle;
     }
     SetCenter(centre, sender ? sender : Panorama());
-    for (const auto* const view : {&m_cross, &m_tangent}) {
-        if (*view && (*view)->GetPresenterWindow()) (*view)->GetPresenterWindow()->PanToCenterPosition3D();
+    for (const WindowPtr& window : {m_cross, m_tangent}) {
+        if (window) window->PanToCenterPosition3D();
     }
 }
 
@@ -167,9 +176,30 @@ void TDentalCoordinate::SetCPRCenter(int index) {
     }
 }
 
+void TDentalCoordinate::FollowCurve() {
+    TCPRCurve* const curve = Curve();
+    if (!curve || !Panorama() || GetLayoutType() == _CPR_CUSTOM_LAYOUT || IsDrawingCPR()) return;
+    const VolumePoint point = Panorama()->ConvertCPR_3D(Panorama()->Convert3D_CPR(Panorama()->GetWidgetOrigin()));
+    Panorama()->SetWidgetOrigin(point);
+    PlaceCrossSections(point);
+    PlaceTangent(point);
+    curve->SetCurveOrigin(Panorama()->GetCurrentIndex());
+    for (const WindowPtr& window : {m_cross, m_tangent}) {
+        if (window) window->DrawWidget(1);
+    }
+}
+
 // Sliding.
 
 void TDentalCoordinate::SlideCoord(const DisplayPoint& point, IxPlannerView* sender, int n) {
+    if (sender == ViewOf(m_axial) && n == 1 && ViewOf(m_cross) && Curve()) {
+        // The cross-section runs on its arch, however far from it the line was grabbed.
+        const VolumePoint from = ViewOf(m_cross)->GetWidgetOrigin();
+        const VolumeVector along = ViewOf(m_cross)->GetWidgetNormal();
+        const double way = Dot(sender->DisplayToWorld(point.v[0], point.v[1]) - from, along);
+        const TCurveSource& arch = *Curve()->GetSpline();
+        return SetCenter(arch.Points()[arch.FindNearestPoint(from + along * way)], sender);
+    }
     if (!Panorama() || sender != Panorama()) return TCoordinateSystem::SlideCoord(point, sender, n);
     const DisplayPoint origin = sender->ProjectToPlane(sender->GetWidgetOrigin());
     SetCenter(
@@ -224,8 +254,7 @@ void TDentalCoordinate::MouseWheel(double delta, IxPlannerView* sender) {
         ShiftCurve(delta);
         return;
     }
-    const IxPresenterWindow* const window = m_cross ? m_cross->GetPresenterWindow() : nullptr;
-    const bool across = window && window->GetWidgetIndexVTK(sender) >= 0;
+    const bool across = m_cross && m_cross->GetWidgetIndexVTK(sender) >= 0;
     if (!across || !Curve() || GetLayoutType() == _CPR_CUSTOM_LAYOUT || Host().GetDesktopView() == _DRAW_AIRWAYS) {
         TCoordinateSystem::MouseWheel(delta, sender);
         return;

@@ -39,22 +39,19 @@ xViewWidgetCPR* TDentalCoordinate::Panorama() const {
     return m_cpr.get();
 }
 
-static IxPlannerView* MainView(const PlannerHost& host, TImageType type, TImageType otherwise) {
-    for (const TImageType wanted : {type, otherwise}) {
-        if (IxPresenterWindow* const window = host.FindPresenterWindow(wanted, true)) return window->GetMainWidgetVTK();
-    }
-    return nullptr;
+static IxPresenterWindow* WindowOf(const PlannerHost& host, TImageType type, TImageType otherwise) {
+    IxPresenterWindow* const window = host.FindPresenterWindow(type, true);
+    return window ? window : host.FindPresenterWindow(otherwise, true);
 }
 
 void TDentalCoordinate::LayoutChanged() {
     TCoordinateSystem::LayoutChanged();
     SetDesktopType(Host().GetDesktopView());
-    m_axial = MainView(Host(), TImageType::Axial, TImageType::Axial);
-    m_cross = MainView(Host(), TImageType::CrossSection, TImageType::Coronal);
-    m_tangent = MainView(Host(), TImageType::Tangent, TImageType::Sagittal);
-    if (auto* const view = dynamic_cast<xViewWidgetCPR*>(MainView(Host(), TImageType::CPR, TImageType::CPR))) {
-        m_cpr = view;
-    }
+    m_axial = Host().FindPresenterWindow(TImageType::Axial, true);
+    m_cross = WindowOf(Host(), TImageType::CrossSection, TImageType::Coronal);
+    m_tangent = WindowOf(Host(), TImageType::Tangent, TImageType::Sagittal);
+    const IxPresenterWindow* const panorama = Host().FindPresenterWindow(TImageType::CPR, true);
+    if (panorama) m_cpr = dynamic_cast<xViewWidgetCPR*>(panorama->GetMainWidgetVTK());
 }
 
 // What the views draw.
@@ -64,22 +61,19 @@ bool TDentalCoordinate::IsVisibleOnSender(const IxPlannerView* view) const {
 }
 
 IxPlannerView* TDentalCoordinate::GetAxis(const IxPlannerView* view, int n, THotSpotType spot, int index) const {
-    const auto shown = [](const GuardedPtr<IxPlannerView>& axis) {
-        const IxPresenterWindow* const window = axis ? axis->GetPresenterWindow() : nullptr;
-        return window && window->IsShown() ? axis.get() : nullptr;
+    const auto shown = [](const WindowPtr& window) {
+        return window && window->IsShown() ? window->GetMainWidgetVTK() : nullptr;
     };
     IxPlannerView* cross = shown(m_cross);
-    if (cross && index >= 0 && cross->GetPresenterWindow()->GetCrossSectionCount() > 1) {
-        cross = cross->GetPresenterWindow()->GetWidgetVTK(index);
-    }
+    if (cross && index >= 0 && m_cross->GetCrossSectionCount() > 1) cross = m_cross->GetWidgetVTK(index);
     switch (view->GetImageType()) {
         case TImageType::CPR:
-            return n == 2 ? shown(m_axial) : cross;
+            return n == 2 && spot == _AXIS_HOTSPOT ? shown(m_axial) : cross;
         case TImageType::Axial:
             return n == 2 ? shown(m_tangent) : cross;
         case TImageType::CrossSection:
         case TImageType::Tangent:
-            return spot == _AXIS_HOTSPOT && n == 1 ? shown(m_axial) : nullptr;
+            return n == 1 && (spot == _AXIS_HOTSPOT || spot == _SLICE_HOTSPOT) ? shown(m_axial) : nullptr;
         default:
             return TCoordinateSystem::GetAxis(view, n, spot, -1);
     }
@@ -90,10 +84,11 @@ std::optional<HotSpot> TDentalCoordinate::GetHotSpot(const IxPlannerView* view, 
     const auto* const panorama = dynamic_cast<const xViewWidgetCPR*>(view);
     if (!panorama) return TCoordinateSystem::GetHotSpot(view, spot, n, index);
     const IxPlannerView* const axis = GetAxis(view, n, spot, index);
+    const bool level = n == 2 && spot == _AXIS_HOTSPOT;  // the line of the axial view, which doesn't turn
     if (!Curve() || !axis || spot == _THICKNESS_HOTSPOT || spot == _CENTER_HOTSPOT) return std::nullopt;
-    if (n == 2 && spot != _AXIS_HOTSPOT) return std::nullopt;
+    if (n == 2 && !level && spot != _CROSS_SECTION_HOTSPOT) return std::nullopt;
     // A plane crosses the panorama in a straight line, seen from the column where it does.
-    const VolumePoint origin = n == 2 ? panorama->GetWidgetOrigin() : axis->GetWidgetOrigin();
+    const VolumePoint origin = level ? panorama->GetWidgetOrigin() : axis->GetWidgetOrigin();
     const int column = panorama->GetReslicer().FindNearestPoint(origin);
     const VolumeVector along =
         Cross(axis->GetWidgetNormal(), panorama->GetReslicer().GetCrossImageVectors(column).Normal);
@@ -145,7 +140,7 @@ void TDentalCoordinate::RotateSender(double angle, IxPlannerView* sender) {
     }
     // A line has no ends: half a turn changes nothing.
     m_crossAngle = std::abs(angle) > Pi / 2 ? angle - std::copysign(Pi, angle) : angle;
-    if (m_cross) PlaceCrossSections(m_cross->GetWidgetOrigin());
+    if (ViewOf(m_cross)) PlaceCrossSections(ViewOf(m_cross)->GetWidgetOrigin());
     if (IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::View3D, false)) window->UpdateScout();
 }
 

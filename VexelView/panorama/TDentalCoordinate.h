@@ -31,6 +31,7 @@ public:
     void SetCenter(const VolumePoint& point, IxPlannerView* sender) override;
     void SetCenter(const TObject3D& object, IxPlannerView* sender) override;
     void SetCPRCenter(int index);  ///< to a column of the panorama
+    void FollowCurve();            ///< after an edit, without moving the slice on which it is edited
     /// Frame of the panorama in a column; -1: where the cross-section stands. False without a curve.
     bool GetCurveDirections(CurveFrame& frame, int index = -1) const;
     double GetCurveOffset() const;
@@ -56,6 +57,9 @@ public:
     double PanoStep = 1;  ///< mm for a notch of the wheel over a cross-section
 
 private:
+    using WindowPtr = GuardedPtr<IxPresenterWindow>;
+    /// The main view of a window; it changes with the grid of cross-sections. Null without a window.
+    static IxPlannerView* ViewOf(const WindowPtr& window) { return window ? window->GetMainWidgetVTK() : nullptr; }
     TCPRCurve* Curve() const;
     xViewWidgetCPR* Panorama() const;
     void CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point, IxPlannerView* sender);
@@ -65,6 +69,6 @@ private:
 
     std::shared_ptr<const TCrossSectionFunction> m_path;
     GuardedPtr<xViewWidgetCPR> m_cpr;
-    GuardedPtr<IxPlannerView> m_cross, m_tangent, m_axial;
+    GuardedPtr<IxPresenterWindow> m_cross, m_tangent, m_axial;
     double m_crossAngle = 0;
 };

@@ -7,8 +7,8 @@
 #include "VexelView/panorama/CurveMarks.h"
 #include "VexelView/panorama/TCurve3D.h"
 #include "VexelView/panorama/TCurveSource.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/scene/TControl3DCollection.h"
-#include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
@@ -158,6 +158,10 @@ bool xCurveTool::OnMouseRightEndDrag(int x, int y, TToolModifierKeys, xViewWidge
 void xCurveTool::UpdateWidgets() {
     m_curve->CreateSpline();
     UpdateMarks();
+    if (m_curve->GetType() != _CPR_CURVE_OBJECT || !m_host.Controls()) return;
+    if (auto* const cross = qobject_cast<TDentalCoordinate*>(m_host.Controls()->GetActiveWheelControl(nullptr))) {
+        cross->FollowCurve();
+    }
 }
 
 // Drawing.

@@ -51,8 +51,9 @@ void xViewWidgetCPR::RefreshImage(bool keepView) {
     InvalidatePicture();
     if (m_current < 0 || m_current >= Columns()) {
         ResetPlane();
-    } else if (!keepView) {
-        m_fit = true;
+    } else {
+        m_current = m_reslicer->FindNearestPoint(m_origin);
+        m_fit |= !keepView;
     }
     Render(1);
 }

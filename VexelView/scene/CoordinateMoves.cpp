@@ -136,7 +136,7 @@ void TCoordinateSystem::SlideCoord(const DisplayPoint& point, IxPlannerView* sen
     const double way = planner::ScalarProd2D(SlideDirection2D, offset);
     const VolumePoint target =
         sender->DisplayToWorld(origin.v[0] + way * SlideDirection2D[0], origin.v[1] + way * SlideDirection2D[1]);
-    TCoordinateSystem::SetCenter(target, sender);
+    SetCenter(target, sender);
 }
 
 void TCoordinateSystem::AfterSlide(IxPlannerView* sender, int drawMode) {

@@ -163,11 +163,13 @@ void RayCaster::Light(RayColor& color, const float* p, const float* gradient, co
     const float length = std::sqrt(g[0] * g[0] + g[1] * g[1] + g[2] * g[2]);
     if (length < 1e-3f) return;
     const float facing = std::abs(g[0] * ray.World[0] + g[1] * ray.World[1] + g[2] * ray.World[2]) / length;
-    const float light = m_look.Ambient + m_look.Diffuse * facing;
+    // Sides that the light only grazes keep some of it, and what shines never turns plain white.
+    const float light = m_look.Ambient + m_look.Diffuse * (0.2f + 0.8f * facing);
     const float shine = m_look.Specular > 0 ? m_look.Specular * std::pow(facing, m_look.Power) : 0;
-    color.Red = std::min(1.0f, color.Red * light + shine);
-    color.Green = std::min(1.0f, color.Green * light + shine);
-    color.Blue = std::min(1.0f, color.Blue * light + shine);
+    for (float* const channel : {&color.Red, &color.Green, &color.Blue}) {
+        const float lit = std::min(1.0f, *channel * light);
+        *channel = lit + (1 - lit) * shine;
+    }
 }
 
 /// What is seen between two samples. A thin bright layer between them counts too, which keeps surfaces smooth.

@@ -21,6 +21,7 @@ namespace {
 // Sizes of the design, in pixels.
 constexpr double EndLength = 80;  // of the pieces by which slabs and cross-sections are grabbed
 constexpr double CentreGap = 40;
+constexpr double TurnInset = 45;  // of the arrows, from the edge of the view
 constexpr int HandleSize = 20, IconSize = 26;
 
 DisplayPoint Towards(const DisplayPoint& from, const DisplayPoint& to, double distance) {
@@ -79,6 +80,11 @@ TCoordinateSystem* xCursorTool::Steering(xViewWidgetBase* view) const {
     return controls ? controls->GetActiveWheelControl(view) : &m_cross;
 }
 
+TCoordinateSystem& xCursorTool::Cross(xViewWidgetBase* view) const {
+    TCoordinateSystem* const steering = Steering(view);
+    return steering ? *steering : m_cross;
+}
+
 // Finding what lies under the mouse.
 
 xCursorTool::Spot xCursorTool::Find(int x, int y, xViewWidgetBase* view) const {
@@ -95,19 +101,19 @@ xCursorTool::Spot xCursorTool::Find(int x, int y, xViewWidgetBase* view) const {
     };
     for (int i = 0; i < 4 && spot.Index < 0; ++i) {
         const int axis = i / 2 + 1;
-        const auto border = m_cross.GetHotSpot(view, _THICKNESS_HOTSPOT, axis, i % 2 ? 1 : -1);
+        const auto border = Cross(view).GetHotSpot(view, _THICKNESS_HOTSPOT, axis, i % 2 ? 1 : -1);
         if (!border || !onEnds(*border)) continue;
         spot = {_THICKNESS_HOTSPOT, 1,
-                dynamic_cast<xViewWidgetBase*>(m_cross.GetAxis(view, axis, _THICKNESS_HOTSPOT, -1))};
+                dynamic_cast<xViewWidgetBase*>(Cross(view).GetAxis(view, axis, _THICKNESS_HOTSPOT, -1))};
     }
     int axis = 1;
-    const int count = m_cross.GetCrossCount(view, axis);
+    const int count = Cross(view).GetCrossCount(view, axis);
     for (const int k : {0, count - 1}) {
         if (count < 2) break;
-        const auto line = m_cross.GetHotSpot(view, _CROSS_SECTION_HOTSPOT, axis, k);
+        const auto line = Cross(view).GetHotSpot(view, _CROSS_SECTION_HOTSPOT, axis, k);
         if (!line || !onEnds(*line)) continue;
         spot = {_CROSS_SECTION_HOTSPOT, 1,
-                dynamic_cast<xViewWidgetBase*>(m_cross.GetAxis(view, axis, _CROSS_SECTION_HOTSPOT, k))};
+                dynamic_cast<xViewWidgetBase*>(Cross(view).GetAxis(view, axis, _CROSS_SECTION_HOTSPOT, k))};
         break;
     }
     double best = 1e99;
@@ -181,8 +187,8 @@ void xCursorTool::Drag(int x, int y, xViewWidgetBase* view) {
             if (m_spot.Type == _THICKNESS_HOTSPOT) {
                 m_spot.Target->SetThickness(2 * depth);
             } else {
-                m_cross.SetCrossSpacing(m_spot.Target,
-                                        2 * depth / std::max(1, m_cross.GetSenderCrossCount(m_spot.Target) - 1));
+                Cross(view).SetCrossSpacing(
+                    m_spot.Target, 2 * depth / std::max(1, Cross(view).GetSenderCrossCount(m_spot.Target) - 1));
             }
             break;
         }
@@ -197,7 +203,7 @@ bool xCursorTool::OnMouseLeftEndDrag(int, int, TToolModifierKeys, xViewWidgetBas
     m_leftDrag = false;
     if (!std::exchange(m_dragging, false)) return false;
     if (m_spot.Type == _ROTATE_HOTSPOT && m_moved) {
-        if (m_cross.GetMode() == 29) m_cross.RotateData(m_turnStart, m_turnEnd, m_hotView);
+        if (Cross(m_hotView).GetMode() == 29) Cross(m_hotView).RotateData(m_turnStart, m_turnEnd, m_hotView);
         Update(m_hotView);
         m_hotView->Render(0);
     }
@@ -280,7 +286,9 @@ void xCursorTool::DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis) {
         }
         Drawing::Centre(drawing.Slide[i], drawing.SlideAt[i]);
         if (!turn) continue;
-        drawing.TurnAt[i] = side ? turn->Second : turn->First;
+        // Behind the ball, however large the screen makes both.
+        drawing.TurnAt[i] = side ? Towards(line->Second, line->First, TurnInset * ratio)
+                                 : Towards(line->First, line->Second, TurnInset * ratio);
         drawing.TurnShown[i] = true;
         if (drawing.Turn[i].Width() == 0) drawing.Turn[i].SetImage(RotationPicture(int(IconSize * ratio), Qt::white));
         Drawing::Centre(drawing.Turn[i], drawing.TurnAt[i]);
@@ -288,10 +296,10 @@ void xCursorTool::DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis) {
 }
 
 void xCursorTool::DrawSlab(Drawing& drawing, xViewWidgetBase* view, int axis) {
-    const auto a = m_cross.GetHotSpot(view, _THICKNESS_HOTSPOT, axis, 1),
-               b = m_cross.GetHotSpot(view, _THICKNESS_HOTSPOT, axis, -1);
+    const auto a = Cross(view).GetHotSpot(view, _THICKNESS_HOTSPOT, axis, 1),
+               b = Cross(view).GetHotSpot(view, _THICKNESS_HOTSPOT, axis, -1);
     if (!a || !b) return;
-    QColor color = Readable(m_cross.GetHotSpotColor(view, _THICKNESS_HOTSPOT, axis, -1)), shade = color;
+    QColor color = Readable(Cross(view).GetHotSpotColor(view, _THICKNESS_HOTSPOT, axis, -1)), shade = color;
     shade.setAlphaF(0.3);
     const double end = EndLength * xViewWidgetParams::sPixelRatio;
     for (const bool second : {false, true}) {
@@ -307,12 +315,12 @@ void xCursorTool::DrawSlab(Drawing& drawing, xViewWidgetBase* view, int axis) {
 void xCursorTool::DrawCrossSections(Drawing& drawing, xViewWidgetBase* view) {
     if (view->GetImageType() == TImageType::CrossSection || view->GetImageType() == TImageType::Tangent) return;
     int axis = 1;
-    const int count = m_cross.GetCrossCount(view, axis);
+    const int count = Cross(view).GetCrossCount(view, axis);
     for (int k = 0; k < count && count > 1; ++k) {
         if (k == count / 2) continue;  // the axis line marks the middle one
-        const auto line = m_cross.GetHotSpot(view, _CROSS_SECTION_HOTSPOT, axis, k);
+        const auto line = Cross(view).GetHotSpot(view, _CROSS_SECTION_HOTSPOT, axis, k);
         if (!line) continue;
-        const QColor color = Readable(m_cross.GetHotSpotColor(view, _CROSS_SECTION_HOTSPOT, axis, k));
+        const QColor color = Readable(Cross(view).GetHotSpotColor(view, _CROSS_SECTION_HOTSPOT, axis, k));
         const double end = EndLength * xViewWidgetParams::sPixelRatio * (k == 0 || k == count - 1 ? 1 : 2.0 / 3);
         drawing.Lines.Line(line->First, Towards(line->First, line->Second, end), color);
         drawing.Lines.Line(line->Second, Towards(line->Second, line->First, end), color);
@@ -326,7 +334,7 @@ void xCursorTool::DrawTurn(Drawing& drawing, xViewWidgetBase* view) {
     const double start = std::atan2(from.v[1] - centre.v[1], from.v[0] - centre.v[0]);
     const double sweep = std::remainder(std::atan2(to.v[1] - centre.v[1], to.v[0] - centre.v[0]) - start, 2 * M_PI);
     const double radius = view->DisplaySize().height() / 3.0;
-    QColor color = Readable(m_cross.GetHotSpotColor(view, _ROTATE_HOTSPOT, m_spot.Index / 2 + 1, -1));
+    QColor color = Readable(Cross(view).GetHotSpotColor(view, _ROTATE_HOTSPOT, m_spot.Index / 2 + 1, -1));
     color.setAlphaF(0.3);
     const int steps = std::max(1, int(std::ceil(std::abs(sweep) * 90 / M_PI)));
     const auto at = [&](int i) {

@@ -36,6 +36,7 @@ private:
     Spot Find(int x, int y, xViewWidgetBase* view) const;
     void Drag(int x, int y, xViewWidgetBase* view);
     TCoordinateSystem* Steering(xViewWidgetBase* view) const;
+    TCoordinateSystem& Cross(xViewWidgetBase* view) const;
     void Update(xViewWidgetBase* view);
     void DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis);
     void DrawSlab(Drawing& drawing, xViewWidgetBase* view, int axis);

@@ -6,8 +6,9 @@
 #include <vtkRenderWindow.h>
 #include <vtkRenderer.h>
 
-#include <QApplication>
+#include <QGuiApplication>
 #include <QScopedValueRollback>
+#include <QScreen>
 #include <QWheelEvent>
 
 #include "VexelView/views/TCubeIndicator.h"
@@ -20,6 +21,13 @@
 #include "foundation/widgets/xColorScheme.h"
 
 double xViewWidgetParams::sPixelRatio = 1;
+
+/// Large screens that don't scale their programs still need handles and type of a readable size.
+static double PixelRatio(const QWidget& widget) {
+    if (widget.devicePixelRatioF() > 1) return widget.devicePixelRatioF();
+    const QSize screen = QGuiApplication::primaryScreen()->size();
+    return std::max(1.0, std::floor(std::min(screen.width() / 1920.0, screen.height() / 1080.0) * 2) / 2);
+}
 
 static vtkSmartPointer<vtkRenderer> Layer(vtkCamera* camera, int layer) {
     auto renderer = vtkSmartPointer<vtkRenderer>::New();
@@ -39,6 +47,7 @@ xViewWidgetBase::xViewWidgetBase(QWidget* parent, TImageType type, TRawData* vol
       m_overlay(Layer(m_camera, 1)),
       m_style(vtkSmartPointer<xCInteractorStyle>::New()),
       m_marker(std::make_unique<ZoomMarker>()) {
+    xViewWidgetParams::sPixelRatio = PixelRatio(*this);
     m_camera->ParallelProjectionOn();
     renderWindow()->SetNumberOfLayers(2);
     renderWindow()->AddRenderer(m_renderer);
@@ -263,5 +272,7 @@ void xViewWidgetBase::UpdateCubeIndicator() {
 }
 
 void xViewWidgetBase::SetCubeIndicatorPosition() {
-    if (m_cube) m_cube->setGeometry(1, m_cube->parentWidget()->height() - 56, 55, 55);
+    if (!m_cube) return;
+    const int size = int(55 * xViewWidgetParams::sPixelRatio / devicePixelRatioF());
+    m_cube->setGeometry(1, m_cube->parentWidget()->height() - size - 1, size, size);
 }

@@ -1,8 +1,7 @@
 #include "VexelOpen/browser/import/ImportReportDialog.h"
 
-#include <QDialogButtonBox>
-#include <QHeaderView>
 #include <QLabel>
+#include <QPushButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -49,7 +48,8 @@ ImportReportDialog::ImportReportDialog(const ImportReport& report, QWidget* pare
         if (report.refused.size() <= 8) files->expandAll();
         column->addWidget(files);
     }
-    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    column->addWidget(buttons);
+    auto* const ok = Named(new QPushButton(tr("OK")), "okButton");
+    ok->setMinimumWidth(96);
+    connect(ok, &QPushButton::clicked, this, &QDialog::accept);
+    column->addWidget(ok, 0, Qt::AlignRight);
 }

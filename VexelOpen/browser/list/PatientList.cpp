@@ -24,9 +24,7 @@ struct PatientList::Data {
     explicit Data(const TDatabase& lists)
         : database(lists),
           loader(std::make_shared<SeriesLoader>(lists)),
-          manager(database, {&patients, &shown, &projects, &files}, (lists.modeWord() & 1) != 0) {
-        shown.setSourceModel(&patients);
-    }
+          manager(database, {&patients, &shown, &projects, &files}, (lists.modeWord() & 1) != 0) {}
 
     StudySignalHandler studyHandler;
     ProjectSignalHandler projectHandler;
@@ -50,8 +48,8 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
     setObjectName("PatientList");
     setResizeMode(SizeRootObjectToView);
     setFocusPolicy(Qt::StrongFocus);
-    // Thousands of rows come faster while nobody looks.
     m->database.reloadLocalStudies();
+    m->shown.setSourceModel(&m->patients);  // thousands of rows are sorted at once
     selectFirst();
     initQML();
 
@@ -176,7 +174,6 @@ void PatientList::reloadAndSelectStudy(const QString& studyId) {
 }
 
 void PatientList::updateStudy(const QString& studyId) {
-    if (StudyModel* const study = m->database.getStudyById(studyId)) m->database.localLoadForStudy(study);
     m->manager.fullUpdateForStudy(studyId);
 }
 

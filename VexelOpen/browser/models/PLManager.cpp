@@ -57,7 +57,8 @@ void PLManager::setSelectedStudyId(const QString& studyId) {
 
 void PLManager::fullUpdateForStudy(const QString& studyId) {
     if (studyId != m_studyId) return;
-    const StudyModel* const study = m_database.getStudyById(studyId);
+    StudyModel* const study = m_database.getStudyById(studyId);
+    if (study) m_database.localLoadForStudy(study);
     m_lists.files->setFiles(study ? study->files() : std::vector<FileItemModel*>());
     m_lists.projects->setProjects(study ? study->projects() : std::vector<ProjectDataModel*>());
     m_database.updateStudyWithProjects(studyId);

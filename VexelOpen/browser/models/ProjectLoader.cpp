@@ -1,8 +1,9 @@
 #include "VexelOpen/browser/models/ProjectLoader.h"
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QFileInfo>
 #include <QUrl>
+#include <filesystem>
 
 #include "VexelOpen/browser/models/ProjectImplantInfo.h"
 #include "VexelView/core/xVarororAzerudiDocument.h"
@@ -66,12 +67,17 @@ QVariantList ReadImplants(const xVarororAzerudiDocument& summary) {
 
 std::vector<Project> ProjectLoader::getProjectsFromDirectory(const QString& projectDir, const QString& studyId) {
     std::vector<Project> projects;
-    const QDir folder(projectDir);
-    for (const QFileInfo& file : folder.entryInfoList({"*.pr", "*.pr.json"}, QDir::Files, QDir::Unsorted)) {
+    // Thousands of folders are looked through at each start; QDir's filters would take most of that time.
+    std::error_code none;
+    for (const auto& entry : std::filesystem::directory_iterator(projectDir.toStdString(), none)) {
+        const std::string& path = entry.path().native();
+        if (!path.ends_with(".pr") && !path.ends_with(".pr.json")) continue;
+        const QFileInfo file(QString::fromStdString(path));
+        if (!file.isFile()) continue;
         Project record;
         record.name = xProjectFileUtil::GetProjectName(file.filePath());
         record.studyId = studyId;
-        record.projectDir = folder.absolutePath() + '/';
+        record.projectDir = projectDir + '/';
         record.fileName = file.fileName();
         record.lastModified = file.lastModified();
         record.isVersion6 = file.fileName().endsWith(".json");

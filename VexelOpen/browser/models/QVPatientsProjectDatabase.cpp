@@ -6,6 +6,7 @@
 #include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/ProjectLoader.h"
 #include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/study/ForEach.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TDoctorInfo.h"
 
@@ -41,8 +42,19 @@ void QVPatientsProjectDatabase::reloadLocalStudies() {
     QHash<QUuid, QString> doctors;
     for (const TDoctorInfo& doctor : m_lists.loadDoctorData()) doctors.insert(doctor.id, doctor.name);
 
+    QList<TStudy> records = m_lists.loadStudyData("*");
+    std::vector<std::vector<Project>> projects(static_cast<std::size_t>(records.size()));
+    const QString storage = studyFolder({});
+    const auto scan = [&](std::size_t i) -> Status {
+        const QString& id = records.at(static_cast<int>(i)).study_instance_UID;
+        projects[i] = ProjectLoader::getProjectsFromDirectory(storage + id + "/Projects", id);
+        return {};
+    };
+    (void)ForEach(projects.size(), scan, Job::Silent());
+
     QSet<QString> listed;
-    for (TStudy& record : m_lists.loadStudyData("*")) {
+    auto found = projects.begin();
+    for (TStudy& record : records) {
         listed.insert(record.study_instance_UID);
         record.doctorName = doctors.value(record.doctor_uuid, record.study_ref_phy_name);
         if (record.is_cloned == "true") record.study_description = "cloned";
@@ -54,7 +66,7 @@ void QVPatientsProjectDatabase::reloadLocalStudies() {
             m_studies.push_back(study);
             m_byId.insert(record.study_instance_UID, study);
         }
-        localLoadForStudy(study);
+        loadLocalProjectsForStudy(study, *found++);
         if (isNew) emit patientAdded(study);
     }
     for (StudyModel* study : std::vector(m_studies))
@@ -77,14 +89,15 @@ void QVPatientsProjectDatabase::removePatient(StudyModel* study) {
 }
 
 void QVPatientsProjectDatabase::localLoadForStudy(StudyModel* study) {
-    loadLocalProjectsForStudy(study);
+    const QString id = study->studyInstanceUID();
+    loadLocalProjectsForStudy(study, ProjectLoader::getProjectsFromDirectory(studyFolder(id) + "/Projects", id));
     loadLocalFilesForStudy(study);
 }
 
-void QVPatientsProjectDatabase::loadLocalProjectsForStudy(StudyModel* study) {
+void QVPatientsProjectDatabase::loadLocalProjectsForStudy(StudyModel* study, const std::vector<Project>& records) {
     const QString id = study->studyInstanceUID();
     QSet<QString> found;
-    for (const Project& record : ProjectLoader::getProjectsFromDirectory(studyFolder(id) + "/Projects", id)) {
+    for (const Project& record : records) {
         // A project may lie there in two forms.
         if (found.contains(record.name)) continue;
         found.insert(record.name);

@@ -21,7 +21,8 @@ public:
     /// Drops what is still to be read.
     ~QVPatientsProjectDatabase() override;
 
-    /// Brings all objects in line with the lists and the storage. Those that stay are the same objects.
+    /// Brings studies and projects in line with the lists and the storage. Those that stay are the same objects.
+    /// Files wait until somebody looks at their study.
     void reloadLocalStudies();
     /// Brings the projects and files of one study in line with its folder.
     void localLoadForStudy(StudyModel* study);
@@ -46,7 +47,7 @@ signals:
 
 private:
     void removePatient(StudyModel* study);
-    void loadLocalProjectsForStudy(StudyModel* study);
+    void loadLocalProjectsForStudy(StudyModel* study, const std::vector<Project>& records);
     void loadLocalFilesForStudy(StudyModel* study);
     void enqueueProjectLoad(ProjectDataModel* project, ProjectLoadStep step);
 

@@ -5,7 +5,7 @@
 namespace {
 
 QDate DateOf(const QString& text) {
-    return QDate::fromString(text.left(8), "yyyyMMdd");
+    return {text.midRef(0, 4).toInt(), text.midRef(4, 2).toInt(), text.midRef(6, 2).toInt()};
 }
 
 /// Images separate the parts of a name by signs that people don't read.
@@ -30,12 +30,6 @@ void StudyModel::setStudy(const TStudy& record) {
     updateProjectBasedFields();
 }
 
-QDateTime StudyModel::lastModified() const {
-    if (!m_projects.empty()) return m_projects.front()->lastModifiedDateTime();
-    const QDate imported = DateOf(m_study.import_date);
-    return (imported.isValid() ? imported : DateOf(m_study.created_at)).startOfDay();
-}
-
 void StudyModel::addProject(ProjectDataModel* project) {
     m_projects.push_back(project);
     connect(project, &ProjectDataModel::lastModifiedDateTimeChanged, this, &StudyModel::updateProjectBasedFields);
@@ -57,6 +51,9 @@ void StudyModel::updateProjectBasedFields() {
     std::stable_sort(m_projects.begin(), m_projects.end(), [](const ProjectDataModel* a, const ProjectDataModel* b) {
         return b->lastModifiedDateTime() < a->lastModifiedDateTime();
     });
-    emit lastModifiedChanged();
+    const QDate imported = DateOf(m_study.import_date);
+    setLastModified(!m_projects.empty()  ? m_projects.front()->lastModifiedDateTime()
+                    : imported.isValid() ? QDateTime(imported, {})
+                                         : QDateTime(DateOf(m_study.created_at), {}));
     setStudyStatus(m_projects.empty() ? QString() : m_projects.front()->latestProjectTypeShort());
 }

@@ -25,7 +25,8 @@ class StudyModel : public QObject {
     QV_PROPERTY(QString, importDate, setImportDate)
     QV_PROPERTY(QString, studyStatus, setStudyStatus)
     QV_PROPERTY(QString, doctorName, setDoctorName)
-    Q_PROPERTY(QDateTime lastModified READ lastModified NOTIFY lastModifiedChanged)
+    /// When the newest project was saved, else when the patient was added.
+    QV_PROPERTY(QDateTime, lastModified, setLastModified)
 
 public:
     using QObject::QObject;
@@ -33,9 +34,6 @@ public:
     /// Refreshes every property from the record.
     void setStudy(const TStudy& record);
     const TStudy& study() const { return m_study; }
-
-    /// When the newest project was saved, else when the patient was added.
-    QDateTime lastModified() const;
 
     void addProject(ProjectDataModel* project);
     void removeProject(ProjectDataModel* project);
@@ -45,9 +43,6 @@ public:
     void addFile(FileItemModel* file) { m_files.push_back(file); }
     void removeFile(FileItemModel* file);
     const std::vector<FileItemModel*>& files() const { return m_files; }
-
-signals:
-    void lastModifiedChanged();
 
 private:
     void updateProjectBasedFields();

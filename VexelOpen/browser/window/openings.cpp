@@ -1,6 +1,7 @@
 // What VexelOpen brings to the screen: studies and projects in the planner, files in other programs.
 
 #include <QDesktopServices>
+#include <QDir>
 #include <QPointer>
 #include <QUrl>
 
@@ -75,6 +76,11 @@ void VexelOpen::AnswerLoader() {
                                            : tr("The project numbers the teeth in the FDI way. Show it in the US way?");
         return xError::ShowError(question, tr("Tooth numbers"), true, this, true) == 0;
     };
+    connect(&m_loader, &TLoader::imageSaved, this, [this](const QString& study, const QString& file) {
+        const QString pictures = m_list->database().studyFolder(study) + "/SavedImages/";
+        QDir().mkpath(pictures);
+        QFile::copy(file, pictures + QFileInfo(file).fileName());  // fails when the planner has put it there itself
+    });
     connect(&m_loader, &TLoader::updateProjectsTable, this,
             [this] { m_list->updateStudy(m_list->manager().selectedStudyId()); });
 }

@@ -18,6 +18,12 @@ TEST(Screens, PanoramaOfAHead) {
         EXPECT_FALSE(kit::Save(desk.Window, QString("panorama-%1").arg(size.width())).isEmpty());
     }
     desk.View().SetFilterMode(TFilterMode::RAY, desk.Volume()->ConvertScalar_mm_3D({10}).units);
+    desk.Cross->CreateCrossSection(3, 1);
+    desk.Cross->SetSpacing(desk.Volume()->ConvertScalar_mm_3D({5}).units);
+    desk.Dental->SetCPRCenter(curve->GetSplinePointCount() / 5);
+    StartCPRDrawing(desk);
+    kit::Show(desk.Window, {1366, 768});
+    desk.Draw();
     kit::Settle();
-    kit::Save(*desk.Panorama, "panorama-slab");
+    kit::Save(desk.Window, "panorama-drawing");
 }

@@ -1,0 +1,162 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QDir>
+#include <QLabel>
+#include <QPointer>
+#include <QPushButton>
+#include <QQuickItem>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+#include <QTreeWidget>
+
+#include "VexelOpen/browser/import/ImportReportDialog.h"
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/window/StudiesUtil.h"
+#include "VexelOpen/browser/window/VexelOpen.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/importDir.h"
+#include "foundation/Context.h"
+#include "foundation/paths/Paths.h"
+#include "foundation/paths/edition.h"
+#include "foundation/settings/Settings.h"
+#include "foundation/study/TStudy.h"
+#include "foundation/widgets/Look.h"
+#include "foundation/widgets/xProgressBarImpl.h"
+#include "testing/kit/screen.h"
+#include "testing/phantom/dicom.h"
+
+namespace {
+
+/// A planner whose user closes it at once.
+struct Planner {
+    static inline QPointer<QWidget> window;
+    static inline std::array<int, 3> dims{};
+    static inline bool browserHidden = false;
+    PlannerEntry entry;
+
+    Planner() {
+        entry.xCreate = [](short*, int* size, double*, double*, double*, int, int, char*, PlannerEntry::DataCallback,
+                           int, QWidget* browser, auto...) {
+            std::copy_n(size, 3, dims.begin());
+            browserHidden = !browser->isVisible();
+            window = new QWidget;
+            window->setAttribute(Qt::WA_DeleteOnClose);
+            window->show();
+            QTimer::singleShot(50, window, &QWidget::close);
+            return 1;
+        };
+        entry.xSetImageData = [](auto...) { return 1; };
+        entry.xDestroy = [] { return 1; };
+        entry.xGetMainWindow = [] { return window.data(); };
+    }
+};
+
+class Browser : public testing::Test {
+protected:
+    void SetUp() override {
+        QFile::copy(getInstalledSettingsFile(), home.filePath("options.ini"));
+        context.settings().SetFolder(home.path() + '/');
+        ASSERT_TRUE(context.settings().Open());
+        context.paths().setHome(home.path());
+        context.paths().setDatabase(home.filePath("db"));
+        InstallLook(*qApp);
+        xProgressBar::InstallWindow();
+        phantom::Volume volume;
+        volume.grid.size = {32, 32, 8};
+        volume.voxels.assign(32 * 32 * 8, 100);
+        ASSERT_TRUE(phantom::WriteDicom(source.path().toStdString(), volume));
+    }
+    void Open() {
+        ASSERT_TRUE(database.initDom(home.filePath("db")));
+        window = std::make_unique<VexelOpen>(database, planner.entry);
+        kit::Show(*window, {1366, 768});
+    }
+    QQuickItem* Item(const char* name) const {
+        const auto* const list = window->findChild<PatientList*>();
+        QList<QQuickItem*> items{list->rootObject()};
+        while (!items.isEmpty()) {
+            QQuickItem* const item = items.takeFirst();
+            if (item->objectName() == name && item->isVisible()) return item;
+            items << item->childItems();
+        }
+        return nullptr;
+    }
+    void Click(const char* name) {
+        const QQuickItem* const item = Item(name);
+        ASSERT_TRUE(item) << name;
+        const QPointF middle = item->mapToScene({item->width() / 2, item->height() / 2});
+        kit::Click(*window->findChild<PatientList*>(), middle.toPoint());
+    }
+    /// Presses a button of the dialog that comes next.
+    void Answer(const char* button) {
+        auto* const timer = new QTimer(qApp);
+        QObject::connect(timer, &QTimer::timeout, [timer, button] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            auto* const found = dialog ? dialog->findChild<QAbstractButton*>(button) : nullptr;
+            if (!found) return;
+            timer->deleteLater();
+            found->click();
+        });
+        timer->start(20);
+    }
+
+    const QTemporaryDir home, source;
+    Context context;
+    Planner planner;
+    TDatabase database;
+    std::unique_ptr<VexelOpen> window;
+};
+
+TEST_F(Browser, ImportsOpensAndDeletes) {
+    Open();
+    kit::Save(*window, "browser-empty");
+    EXPECT_TRUE(Item("importFolderButton"));
+    ASSERT_TRUE(window->importSources({source.path()}));
+    ASSERT_TRUE(Item("openSeriesButton"));
+    kit::Save(*window, "browser-imported");
+
+    Click("openSeriesButton");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Planner::dims[0] && !Planner::window && window->isVisible(); }, 20000));
+    EXPECT_EQ(Planner::dims, (std::array<int, 3>{32, 32, 8}));
+    EXPECT_TRUE(Planner::browserHidden);
+
+    Answer("cancelButton");
+    Click("deleteStudyButton");
+    kit::Settle();
+    EXPECT_EQ(database.loadStudyData("*").size(), 1);
+    Answer("okButton");
+    Click("deleteStudyButton");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return database.loadStudyData("*").isEmpty(); }));
+    kit::Settle();
+    EXPECT_TRUE(Item("importFolderButton"));
+    EXPECT_TRUE(QDir(home.filePath("db/Storage")).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
+}
+
+TEST_F(Browser, DeletesNothingWhileTheListsCantBeWritten) {
+    Open();
+    ASSERT_TRUE(window->importSources({source.path()}));
+    const QString study = database.loadStudyData("*")[0].study_instance_UID;
+    ASSERT_TRUE(database.initDom(home.filePath("db"), TDatabase::Access::ReadOnly));
+    EXPECT_FALSE(StudiesUtil::deleteStudy(database, study));
+    EXPECT_TRUE(QFile::exists(home.filePath("db/Storage/" + study)));
+    for (const char* id : {"", ".", "..", "../db"}) EXPECT_FALSE(StudiesUtil::deleteStudy(database, id)) << id;
+}
+
+TEST_F(Browser, TellsWhatAnImportRefused) {
+    ImportReport report;
+    report.images = 8;
+    for (int i = 0; i < 12; ++i)
+        report.refused.push_back({QString("/media/disc/IMG%1").arg(i), "The file is damaged: its header ends early."});
+    report.refused.push_back({"/media/disc/readme.txt", "This isn't an image that can be used."});
+    ImportReportDialog dialog(report, nullptr);
+    kit::Show(dialog, dialog.sizeHint());
+    kit::Save(dialog, "import-report");
+    EXPECT_EQ(dialog.findChild<QTreeWidget*>("refused")->topLevelItemCount(), 2);
+    EXPECT_THAT(dialog.findChild<QLabel*>("summary")->text().toStdString(),
+                testing::AllOf(testing::HasSubstr("8 images imported"), testing::HasSubstr("13 files not imported")));
+}
+
+}  // namespace

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <QByteArray>
+#include <QObject>
+#include <QUuid>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+namespace stllib {
+class STLLibraryCollection;
+class STLLibraryReadInterface;
+class STLFile;
+template <class T>
+class Task;
+namespace impl {
+class LocalLibrary;
+}
+namespace impl::store {
+struct ImportReport;
+}
+}  // namespace stllib
+
+/// The program's library of implants, abutments, sleeves, pins and analogs. It works without an account: the first use
+/// takes in the generic catalogue that comes with the program; others are imported from a folder or an archive. One
+/// that works with a server derives from it.
+class STLLibraryManager : public QObject {
+    Q_OBJECT
+
+public:
+    /// `folder` keeps the library. `generic` is the folder of the catalogue to begin with; empty for none.
+    STLLibraryManager(const QString& folder, const QString& generic, QObject* parent = nullptr);
+    /// The user's own folder and the program's catalogue.
+    explicit STLLibraryManager(QObject* parent = nullptr);
+    ~STLLibraryManager() override;
+
+    /// Any thread may ask. The first call reads the library, and on the first start takes in the generic catalogue.
+    std::shared_ptr<stllib::STLLibraryCollection> getCachedCollection();
+    stllib::STLLibraryReadInterface* getReadInterface();
+    std::shared_ptr<stllib::Task<std::shared_ptr<stllib::STLFile>>> getSTLFile(const QUuid& uuid) const;
+
+    struct Mesh {
+        QByteArray stl;
+        QString sha256;
+    };
+    /// The item's mesh, for use in a plan. It is kept from then on, whatever becomes of the catalogue.
+    Result<Mesh> takeMesh(const QUuid& uuid);
+    /// The mesh that a plan was made with. Without a hash, or when that mesh was never here, the item's present one.
+    Result<Mesh> planMesh(const QUuid& uuid, const QString& sha256);
+
+    /// From a folder or a ZIP archive that holds one catalogue file and its meshes. The report names what was left out.
+    Result<stllib::impl::store::ImportReport> importCatalogue(const QString& path, Job& job = Job::Silent());
+    bool importFromReadInterface(stllib::STLLibraryReadInterface& source, QString* error);
+
+    virtual std::vector<QString> getRemoteLibrariesList() { return {}; }
+    virtual std::map<QString, float> getActiveDownloadProgress() const { return {}; }
+    virtual bool isOnline() const { return false; }
+    virtual void downloadLibrary(const QString&) {}
+    /// Removes an imported manufacturer. False when that can't be written.
+    virtual bool deleteLibrary(const QString& name);
+
+signals:
+    void collectionUpdated();
+    void collectionDownloadingProgress(const QString& collectionName, float progress);
+
+private:
+    void Changed();
+    void TakeInGeneric();
+
+    struct Private;
+    std::unique_ptr<Private> m;
+};
+
+/// The one library of the running program, made on first use. For the GUI thread; what it returns is for any.
+STLLibraryManager& assetLibrary();
