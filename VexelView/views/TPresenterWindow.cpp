@@ -165,7 +165,8 @@ void TPresenterWindow::SetCubeIndicatorPosition() {
 
 void TPresenterWindow::LayOut() {
     if (m_zapper) {
-        m_zapper->setGeometry(width() - 48, (height() - 2) / 4, 37, (height() - 2) / 2);
+        // Clear of the crosshair's handles, which start in the middle, and of the scale.
+        m_zapper->setGeometry(width() - 36, height() * 11 / 20, 30, height() * 7 / 20 - 24);
         m_zapper->raise();
     }
     // The frame takes a pixel around each view.

@@ -9,6 +9,7 @@
 #include <QPainterPath>
 #include <cmath>
 
+#include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
 ViewAnnotations::ViewAnnotations(xViewWidgetBase& view) : m_view(view) {
@@ -41,7 +42,11 @@ void ViewAnnotations::Update(const QString& sides, const QString& position, doub
     m_sides[3].SetPosition(w - m_sides[3].Width() - edge, middle(h, m_sides[3].Height()));
 
     m_position.SetText(position, ViewFont(13), QColor(225, 230, 235));
-    m_position.SetPosition(edge, h - m_position.Height() - edge);
+    // Below the toolbar that floats there.
+    const TPresenterWindow* const window = m_view.PresenterWindow();
+    const QWidget* const toolbar = window && !m_view.IsReportPage() ? window->ObjectToolbar() : nullptr;
+    const double bar = toolbar ? (toolbar->height() + 2) * m_view.devicePixelRatioF() : 0;
+    m_position.SetPosition(edge, h - m_position.Height() - edge - bar);
     m_position.SetVisible(!position.isEmpty() && w > 160);
     DrawScale(pixelsPerMm);
 }

@@ -65,7 +65,7 @@ void THintWidget::ShowHUInfo(const QString& text) {
 void THintWidget::updateGeo() {
     if (!parentWidget()) return;
     const QSize size = lines->isEmpty() ? QSize(0, 0) : sizeHint();
-    setGeometry(parentWidget()->width() - size.width() - rightPadding - 6, parentWidget()->height() - size.height() - 6,
+    setGeometry(parentWidget()->width() - size.width() - rightPadding - 6, parentWidget()->height() - size.height() - lowerPadding - 6,
                 size.width(), size.height());
 }
 

@@ -16,8 +16,8 @@ public:
     void ShowStatusInfo(const QString& text);
     /// An empty text leaves the box as it is.
     void ShowHUInfo(const QString& text);
-    /// Keeps this much free at the right.
-    void setRightPadding(int pixels) { rightPadding = pixels; }
+    /// Keeps this much free at the right and below.
+    void setPadding(int right, int below) { rightPadding = right, lowerPadding = below; }
     /// Back into the corner of its parent.
     void updateGeo();
     /// Moves into another window; null hides the box.
@@ -32,5 +32,5 @@ private:
 
     QVBoxLayout* lines;
     QString shown;
-    int rightPadding = 0;
+    int rightPadding = 0, lowerPadding = 0;
 };

@@ -4,6 +4,7 @@
 #include <QLayout>
 #include <QMenu>
 
+#include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/cloud/HelpSupportUtil.h"
 #include "foundation/settings/xIni.h"
@@ -173,5 +174,8 @@ void TUpperToolbar::ShowHints(QWidget* window) {
         hints = new THintWidget(&form);
         hints->hide();
     }
+    // Slices have their scale in that corner.
+    const auto* const view = qobject_cast<TPresenterWindow*>(window);
+    hints->setPadding(0, view && !Is3DLike(view->GetImageType()) ? adjustHeight(34) : 0);
     hints->MoveTo(ReadIntegerSetting("MainSettings", "ShowHint", 1) == 1 ? window : nullptr);
 }

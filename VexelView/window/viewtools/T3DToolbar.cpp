@@ -16,12 +16,12 @@ T3DToolbar::T3DToolbar(TMainForm& owner, TPresenterWindow3D& window) : TImageToo
     AddTemplate("TB_40_a", "Bones", tr("Bones"));
     AddTemplate("TB_41_a", "Soft Tissues", tr("Soft Tissues"));
     AddTemplate("TB_42_a", "Teeth", tr("Teeth"));
-    dicomButton = AddButton("TB_17_a", tr("Show/Hide DICOM"));
+    dicomButton = AddButton("eye", tr("Show/Hide DICOM"));
     connect(dicomButton, &TButton::clicked, this, &T3DToolbar::hideDICOMClick);
     gap();
     AddScout("TB_38_a", tr("Show Scout Planes"), 2);
-    AddScout("TB_36_a", tr("Show Scout Lines"), 1);
-    AddScout("TB_39_a", tr("Hide Scout"), 0);
+    AddScout("TB_399_a", tr("Show Scout Lines"), 1);
+    AddScout("eye-off", tr("Hide Scout"), 0);
     for (QAction* const view : window.OrientationMenu()->actions()) Menu()->addAction(view);
 }
 

@@ -15,6 +15,7 @@ TMPRZapperToolbar::TMPRZapperToolbar(TMainForm& owner, TPresenterWindow2D& windo
     slider->setOrientation(Qt::Vertical);
     slider->setFocusPolicy(Qt::TabFocus);
     slider->setToolTip(tr("Scroll to move"));
+    setStyleSheet({});
     row->addWidget(slider);
     moreTransparent(true);
     connect(slider, &QSlider::valueChanged, this, &TMPRZapperToolbar::SliceChanged);

@@ -18,6 +18,7 @@ TToolbar::TToolbar(TMainForm& owner, TPresenterWindow& parent)
     row->setContentsMargins(0, 0, 0, 0);
     setObjectName("viewToolbar");
     setAttribute(Qt::WA_StyledBackground);
+    setStyleSheet("#viewToolbar { background-color: rgba(13, 17, 23, 55%); border-radius: 3px; }");
     setGraphicsEffect(new QGraphicsOpacityEffect);
     moreTransparent(true);
     window.installEventFilter(this);
@@ -28,10 +29,14 @@ xViewWidgetBase* TToolbar::MainView() const {
 }
 
 void TToolbar::moreTransparent(bool more) {
-    static_cast<QGraphicsOpacityEffect*>(graphicsEffect())->setOpacity(more ? 0.55 : 0.95);
+    faint = more;
+    // In a small view it would lie on what the clinician looks at.
+    const double resting = 2 * width() > window.width() ? 0 : 0.6;
+    static_cast<QGraphicsOpacityEffect*>(graphicsEffect())->setOpacity(more ? resting : 0.95);
 }
 
 bool TToolbar::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize) moreTransparent(faint);
     if (event->type() == QEvent::Enter || event->type() == QEvent::Leave)
         moreTransparent(event->type() == QEvent::Leave);
     return QWidget::eventFilter(watched, event);
@@ -71,5 +76,7 @@ void TToolbar::FitToButtons() {
         if (!button->isHidden()) width += button->width() + row->spacing();
     }
     const QRect place(2, 2, width, adjustHeight(Height));
-    if (place != geometry()) setGeometry(place);
+    if (place == geometry()) return;
+    setGeometry(place);
+    moreTransparent(faint);
 }

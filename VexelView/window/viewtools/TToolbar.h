@@ -36,5 +36,6 @@ protected:
     QHBoxLayout* row;
 
 private:
+    bool faint = true;
     TPresenterWindow& window;
 };

@@ -1,0 +1,90 @@
+#include <QApplication>
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QTimer>
+#include <QVBoxLayout>
+
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/VolumeTemplate.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "VexelView/window/tests/openwindow.h"
+#include "foundation/widgets/Icons.h"
+
+namespace {
+
+QSize ScreenSize() {
+    return qEnvironmentVariableIsSet("QUVERO_LARGE") ? QSize(3840, 2160) : QSize(1366, 768);
+}
+
+void Save(QWidget& widget, const QString& name) {
+    kit::Settle(5000);
+    EXPECT_FALSE(kit::Save(widget, "planner-" + name + (ScreenSize().width() > 3000 ? "-4k" : "")).isEmpty());
+}
+
+/// Pictures a dialog that the call opens, then closes it.
+template <class Open>
+void SaveDialog(const QString& name, Open open) {
+    QTimer::singleShot(300, [&name] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog);
+        Save(*dialog->parentWidget()->window(), name);
+        dialog->close();
+    });
+    open();
+}
+
+void AddPages(TMainForm& form) {
+    const std::tuple<const char*, TabWidgetTab, const char*, TLayoutType> pages[] = {
+        {"Image", TabWidgetTab::VolumeOfInterest, "TB_68", _WIZARD_TRIM_LAYOUT},
+        {"Pano", TabWidgetTab::PanoramicCurve, "panorama", _WIZARD_DRAW_CPR_LAYOUT},
+        {"Nerve", TabWidgetTab::Nerve, "nerve", _WIZARD_DRAW_NERVE_LAYOUT},
+        {"Implants", TabWidgetTab::ImplantPlanning, "implant", _IMPLANT_LAYOUT},
+    };
+    for (const auto& [text, tab, icon, layout] : pages) {
+        auto* const page = new TBaseWizard;
+        auto* const column = new QVBoxLayout(page);
+        column->addWidget(new QLabel(text));
+        column->addWidget(new QPushButton("Apply"));
+        column->addWidget(new QCheckBox("Show"));
+        column->addStretch();
+        form.MainTabWidget->addTabButton(text, tab, Icon(icon));
+        form.MainTabWidget->addWizard(page, layout);
+        form.MainTabWidget->showWizardOnTab(tab, layout);
+    }
+}
+
+}  // namespace
+
+/// Pictures for the eye. QUVERO_LARGE=1 with QUVERO_SCREEN=3840x2160x24 takes them on a large screen.
+TEST(Screens, LayoutsAndPresets) {
+    const Program program;
+    OpenWindow window(ScreenSize(), {400, 400, 320}, 0.3);
+    Save(*window, "start");
+    for (const TDesktopView view : {_MPR_VIEW, _MPR_3D_VIEW, _MPR_3D_COMPACT_VIEW, _AXIAL_FULLSCREEN_VIEW}) {
+        window->LayoutManager->SetDesktopView(view);
+        Save(*window, QStringLiteral("view-%1").arg(view));
+    }
+    SaveDialog("layouts", [&window] { window->ChooseLayout(); });
+    window->LayoutManager->SetDesktopView(_3D_FULLSCREEN_VIEW);
+    for (const QString& name : VolumeTemplate::StandardNames()) {
+        ASSERT_TRUE(window->LayoutManager->GetPresenter3D()->SetVolumeTemplate(name));
+        window->Draw();
+        Save(*window, "3d-" + QString(name).replace(' ', '-').toLower());
+    }
+}
+
+TEST(Screens, Pages) {
+    const Program program;
+    RegisterPlannerPart("pages", 0, AddPages);
+    OpenWindow window(ScreenSize(), {400, 400, 320}, 0.3);
+    Save(*window, "pages-start");
+    kit::Click(*window->MainTabWidget->getTabButton(TabWidgetTab::PanoramicCurve), {40, 20});
+    Save(*window, "pages-pano");
+    RegisterPlannerPart("pages", 0, [](TMainForm&) {});
+}
