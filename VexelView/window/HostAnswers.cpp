@@ -4,6 +4,8 @@
 #include <QMenu>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xViewWidget3D.h"
@@ -52,9 +54,13 @@ void TMainForm::UpdateToolbar() {
 // Plan objects.
 
 TObject3D* TMainForm::GetCurrentCPR() const {
-    TObject3D* const current = Item3DCollection->CurrentItem();
-    if (current && current->GetType() == _CPR_CURVE_OBJECT && !current->IsDeleted()) return current;
-    return Item3DCollection->GetObject3D(_CPR_CURVE_OBJECT);
+    return Item3DCollection ? FindCurrentCPR(*Item3DCollection) : nullptr;
+}
+
+void TMainForm::OnCurveViewMoved() {
+    const IxPresenterWindow* const axial = FindPresenterWindow(TImageType::Axial, true);
+    TCPRCurve* const curve = FindCurrentCPR(*Item3DCollection);
+    if (curve && axial) curve->ResetOwner(axial->GetMainWidgetVTK());
 }
 
 void TMainForm::OnItemChange(TObject3D*, bool) {

@@ -2,6 +2,9 @@
 #include <vtkTransform.h>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/xCursorTool.h"
@@ -11,6 +14,7 @@
 #include "VexelView/window/layout/Arrangement.h"
 #include "VexelView/window/layout/TChangeLayoutWidget.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/xError.h"
 
 bool TMainForm::SaveProjectFile(const QString& name) {
@@ -41,6 +45,19 @@ void TMainForm::openCustomCPRLayout() {
     OpenCurveLayout(_CPR_CUSTOM_OBJECT, _CPR_CUSTOM_LAYOUT);
 }
 
+void TMainForm::startDentalCPR() {
+    Control3DCollection->EnableDentalControl();
+    LayoutManager->SetLayoutType(_CPR_DENTAL_LAYOUT);
+    AddCprCurve(*this, "Custom Dental");
+    StartCPRDrawing(*this);
+}
+void TMainForm::startCustomCPR() {
+    Control3DCollection->EnableDentalControl();
+    LayoutManager->SetLayoutType(_CPR_CUSTOM_LAYOUT);
+    AddCprCurve(*this, "Custom");
+    StartCPRDrawing(*this);
+}
+
 void TMainForm::setImplantLayout() {
     if (Curve(_CPR_DENTAL_OBJECT)) {
         LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
@@ -53,17 +70,12 @@ void TMainForm::setTMJLayout() {
 }
 
 void TMainForm::FinishCPRCurve() {
-    TObject3D* const curve = GetCurrentCPR();
-    const bool drawing = !curve || curve->IsDrawing();
-    Item3DCollection->ClearMode();
-    if (!curve) {
+    if (!::FinishCPRCurve(*this)) {
         LayoutManager->Set3DLayout();
         return;
     }
-    curve->SetEnabled(false);
-    if (drawing) Control3DCollection->Reset(_DENTAL_COORDINATE_OBJECT);
-    Draw();
     LayoutManager->UpdateToolbar();
+    MainTabWidget->updateButtonsForLayoutType(GetLayoutType());
 }
 
 // Changes of the views and of the volume.
@@ -73,37 +85,44 @@ void TMainForm::UpdateCursorTool() {
     if (control) Tools.SetCursorWidget(control->IsVisible() ? std::make_unique<xCursorTool>(*this, *control) : nullptr);
 }
 
-void TMainForm::AfterDesktopViewChange() {
-    const TLayoutType type = GetLayoutType();
-    const auto tell = [&](TObjectType control) {
-        TObject3D* const item = Control3DCollection->GetObject3D(control);
-        if (!item) return static_cast<TCoordinateSystem*>(nullptr);
-        item->SetLayoutType(type);
-        item->SetDesktopType(GetDesktopView());
-        return qobject_cast<TCoordinateSystem*>(item);
-    };
-    const bool implantSelected = Item3DCollection->GetSelectedObject3D(_IMPLANT_OBJECT);
-    if (IsCPRLayout()) {
-        const TObjectType curve = LayoutManager->IsAirwaysLayout() ? _CPR_AIRWAYS_OBJECT : _CPR_DENTAL_OBJECT;
-        TObject3D* const chosen = Curve(curve) ? Curve(curve) : Item3DCollection->GetObject3D(_CPR_CURVE_OBJECT);
-        if (chosen && GetCurrentCPR() != chosen) Item3DCollection->SelectItem(chosen);
-        Control3DCollection->EnableDentalControl();
-        TCoordinateSystem* const dental = tell(_DENTAL_COORDINATE_OBJECT);
-        Control3DCollection->LayoutChanged();
-        Item3DCollection->LayoutChanged();
-        if (dental && !implantSelected && type != _WIZARD_STL_LIBRARY) dental->Reset(0);
-    } else {
-        Control3DCollection->EnableCursorCross();
-        TCoordinateSystem* const cross = tell(_COORDINATE_SYSTEM_OBJECT);
-        Control3DCollection->LayoutChanged();
-        Item3DCollection->LayoutChanged();
-        const bool newStep = type != LayoutManager->GetPreviousLayoutType();
-        if (cross && !implantSelected) {
-            const bool full = type == _WIZARD_DRAW_CPR_LAYOUT || type == _WIZARD_MODEL_TEETH_LAYOUT ||
-                              type == _WIZARD_STL_REGISTRATION;
-            if (full && newStep) cross->Reset(1);
-        }
+/// Cross-sections, tangent view and panorama show the place at which they were on the curve.
+void TMainForm::FollowCurve() {
+    const bool airway = LayoutManager->IsAirwaysLayout();
+    TObject3D* const wanted = Curve(airway ? _CPR_AIRWAYS_OBJECT : _CPR_DENTAL_OBJECT);
+    auto* curve = qobject_cast<TCPRCurve*>(wanted ? wanted : GetCurrentCPR());
+    if (curve && curve != GetCurrentCPR()) SelectCPR(*this, curve);
+    Control3DCollection->EnableDentalControl();
+    Control3DCollection->LayoutChanged();
+    Item3DCollection->LayoutChanged();
+    auto* const dental = qobject_cast<TDentalCoordinate*>(Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
+    if (dental && curve && curve->GetPointCount() > 1) dental->SetCPRCenter(curve->GetCurveOrigin());
+}
+
+void TMainForm::FollowCross() {
+    Control3DCollection->EnableCursorCross();
+    Control3DCollection->LayoutChanged();
+    Item3DCollection->LayoutChanged();
+    auto* const cross = qobject_cast<TCoordinateSystem*>(Control3DCollection->GetObject3D(_COORDINATE_SYSTEM_OBJECT));
+    const IxPresenterWindow* const axial = FindPresenterWindow(TImageType::Axial, true);
+    // Back from the curve, the slices stand upright again where the user was.
+    if (m_alongCurve && cross && axial) {
+        const VolumePoint place = axial->GetMainWidgetVTK()->GetWidgetOrigin();
+        cross->Reset(0);
+        cross->SetCenter(place, nullptr);
+        LayoutManager->ResetZoom();
     }
+}
+
+void TMainForm::AfterDesktopViewChange() {
+    for (const TObjectType type : {_COORDINATE_SYSTEM_OBJECT, _DENTAL_COORDINATE_OBJECT}) {
+        TObject3D* const control = Control3DCollection->GetObject3D(type);
+        if (!control) continue;
+        control->SetLayoutType(GetLayoutType());
+        control->SetDesktopType(GetDesktopView());
+    }
+    const bool along = IsCPRLayout();
+    along ? FollowCurve() : FollowCross();
+    m_alongCurve = along;
     UpdateCursorTool();
 }
 

@@ -1,7 +1,8 @@
 #include "VexelView/window/Modules.h"
 
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TPresenterWindowCPR.h"
 #include "VexelView/scene/TObject3DCollection.h"
-#include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/ViewHost.h"
 
 std::unique_ptr<TObject3DCollection> modules::MakeItems3D(ViewHost& host) {
@@ -13,8 +14,9 @@ std::unique_ptr<TObject3DCollection> modules::MakeItems2D(ViewHost& host) {
 }
 
 TPresenterWindow2D* modules::MakePanoramaWindow(ViewHost& host, QWidget* parent) {
-    return new TPresenterWindow2D(host, parent);
+    return new TPresenterWindowCPR(host, parent);
 }
 
-void modules::RegisterControls(TControl3DCollection&) {}
-void modules::RegisterTools(ViewHost&) {}
+void modules::Register(ViewHost& host, TObject3DCollection& items, TControl3DCollection& controls) {
+    RegisterPanorama(host, items, controls);
+}

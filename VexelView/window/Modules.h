@@ -17,8 +17,7 @@ std::unique_ptr<TObject3DCollection> MakeItems3D(ViewHost& host);
 /// Measurements and annotations.
 std::unique_ptr<TObject3DCollection> MakeItems2D(ViewHost& host);
 TPresenterWindow2D* MakePanoramaWindow(ViewHost& host, QWidget* parent);
-/// Controls of the views that come on top of the standard ones.
-void RegisterControls(TControl3DCollection& controls);
-void RegisterTools(ViewHost& host);
+/// Kinds of plan objects, tools, and controls that come on top of the standard ones.
+void Register(ViewHost& host, TObject3DCollection& items, TControl3DCollection& controls);
 
 }  // namespace modules

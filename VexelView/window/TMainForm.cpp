@@ -7,6 +7,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/views/xActiveTool.h"
+#include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/Modules.h"
 #include "VexelView/window/PatientText.h"
 #include "VexelView/window/PlannerParts.h"
@@ -16,6 +17,7 @@
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/log/tLog.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
@@ -24,6 +26,7 @@ TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(pa
     setObjectName("frmMainForm");
     setAttribute(Qt::WA_DeleteOnClose);
     frmmainform = this;
+    xViewWidgetParams::sPixelRatio = devicePixelRatioF() * adjustHeight(100) / 100.0;
     const auto applyTheme = [this] { setFileStylesheet("global_stylesheet.txt", this); };
     applyTheme();
     connect(xThemeManager::Instance(), &xThemeManager::ThemeChanged, this, applyTheme);
@@ -33,9 +36,8 @@ TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(pa
     Item2DCollection = modules::MakeItems2D(*this);
     Item3DCollection = modules::MakeItems3D(*this);
     Control3DCollection = std::make_unique<TControl3DCollection>(*this);
-    modules::RegisterControls(*Control3DCollection);
+    modules::Register(*this, *Item3DCollection, *Control3DCollection);
     Control3DCollection->AddStandardControls();
-    modules::RegisterTools(*this);
 
     auto* const centre = new QWidget;
     auto* const row = new QHBoxLayout(centre);

@@ -76,6 +76,9 @@ public:
     void ChooseLayout();
     void openCPRLayout();
     void openCustomCPRLayout();
+    /// Layouts with a new curve that the user draws.
+    void startDentalCPR();
+    void startCustomCPR();
     void setImplantLayout();
     void setTMJLayout();
     void FinishCPRCurve();
@@ -100,6 +103,7 @@ public:
     bool IsCPRLayout() const override;
     void Draw() override;
     void SetIsSceneChanged() override;
+    void OnCurveViewMoved() override;
     void UpdateToolbar() override;
     void OnItemChange(TObject3D* item, bool updateGroups) override;
     void OnItemAdded(TObject3D* item) override;
@@ -151,6 +155,8 @@ private:
     void ShowUndo();
     TObject3D* Curve(TObjectType subType) const;
     void OpenCurveLayout(TObjectType subType, TLayoutType layout);
+    void FollowCurve();
+    void FollowCross();
 
     std::unique_ptr<TRawData> m_volume;
     std::unique_ptr<T3DEngine> m_engine;
@@ -158,4 +164,5 @@ private:
     QWidget* m_viewArea = nullptr;
     QTemporaryDir m_private;
     QString m_projectFolder, m_projectName;
+    bool m_alongCurve = false;  ///< upright slices stand across a panoramic curve
 };

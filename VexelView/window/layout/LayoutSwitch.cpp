@@ -1,6 +1,7 @@
 // From one step of the work to another.
 #include <QApplication>
 
+#include "VexelView/panorama/Panorama.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow2D.h"
@@ -24,11 +25,10 @@ TLayoutType TLayoutManager::GetDefaultLayoutType() const {
 void TLayoutManager::LeaveStep(TLayoutType next) {
     TObject3DCollection& items = *m_form.Item3DCollection;
     if (m_layoutType == _WIZARD_DRAW_CPR_LAYOUT && next != _WIZARD_DRAW_CPR_LAYOUT) {
-        // Two clicks are no curve yet.
-        TObject3D* const curve = m_form.GetCurrentCPR();
-        if (curve && curve->GetPointCount() < 2) items.DeleteItem(curve);
+        const TObject3D* const curve = m_form.GetCurrentCPR();
+        FinishCPRCurve(m_form);
+        if (curve && curve->GetPointCount() < 2) items.DeleteItem(curve, true);  // one click is no curve
         for (const int window : {CoronalWindow, SagittalWindow}) Slices(window)->SetFilterMode(TFilterMode::MPR);
-        items.ClearMode();
     } else if (m_layoutType == _WIZARD_DRAW_NERVE_LAYOUT) {
         if (items.CurrentItem() && items.CurrentItem()->GetType() == _NERVE_OBJECT) items.CurrentItem()->EndDraw();
         items.DeleteInvalidObjects();
@@ -64,6 +64,9 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
     EnterStep();
     SetDesktopView(GetDefaultDesktopView(), false);
     m_form.AfterDesktopViewChange();
+
+    // A curve that is there can be edited at once.
+    if (type == _WIZARD_DRAW_CPR_LAYOUT) StartCPRDrawing(m_form);
 
     m_form.MainTabWidget->setEnabledForNextButton(true);
     if (notifyPages) m_form.MainTabWidget->wizardChanged(type);

@@ -11,6 +11,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/Context.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/settings/adjustment.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Look.h"
 #include "testing/kit/screen.h"
@@ -25,6 +26,7 @@ public:
         m_context.paths().setHome(m_home.path() + '/');
         SetLocalSettingsPath(m_home.path() + '/');
         InitSettingsEngine();
+        setAdjustment(ReadIntegerSetting("MainSettings", "AdjustForResolution", 1));
         InstallLook(*qApp);
     }
 
@@ -42,6 +44,10 @@ inline VolumeSource SourceOf(phantom::Volume volume) {
     source.Dims = volume.grid.size;
     source.Spacing = volume.grid.spacing;
     source.Arrange = false;
+    for (int axis = 0; axis < 3; ++axis) {
+        for (int slice = 0; slice < source.Dims[2]; ++slice)
+            source.Positions.push_back(volume.grid.At(0, 0, slice)[axis]);
+    }
     return source;
 }
 

@@ -65,8 +65,8 @@ void THintWidget::ShowHUInfo(const QString& text) {
 void THintWidget::updateGeo() {
     if (!parentWidget()) return;
     const QSize size = lines->isEmpty() ? QSize(0, 0) : sizeHint();
-    setGeometry(parentWidget()->width() - size.width() - rightPadding - 6, parentWidget()->height() - size.height() - lowerPadding - 6,
-                size.width(), size.height());
+    setGeometry(parentWidget()->width() - size.width() - rightPadding - 6,
+                parentWidget()->height() - size.height() - lowerPadding - 6, size.width(), size.height());
 }
 
 void THintWidget::MoveTo(QWidget* window) {

@@ -10,7 +10,8 @@
 
 TImageToolbar::TImageToolbar(TMainForm& owner, TPresenterWindow& window)
     : TToolbar(owner, window), menu(new QMenu(this)) {
-    connect(AddButton("small-fullscreen", tr("Toggle Fullscreen")), &TButton::clicked, this, &TImageToolbar::SetFullSreen);
+    connect(AddButton("small-fullscreen", tr("Toggle Fullscreen")), &TButton::clicked, this,
+            &TImageToolbar::SetFullSreen);
     connect(AddButton("TB_07_a", tr("Capture Screenshot")), &TButton::clicked, this, &TImageToolbar::CaptureImage);
 }
 

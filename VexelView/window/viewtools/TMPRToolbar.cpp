@@ -75,7 +75,8 @@ void TMPRToolbar::UpdateToolbar() {
     xViewWidgetBase* const view = MainView();
     if (!view) return;
     const bool sections = GetPresenterWindow().IsCrossSection();
-    const bool along = form.IsCPRLayout() && view->GetImageType() != TImageType::CrossSection;
+    const bool along = view->GetImageType() == TImageType::CPR ||
+                       (form.IsCPRLayout() && view->GetImageType() != TImageType::CrossSection);
     layoutButton->setVisible(!along && form.GetDesktopView() != _DRAW_CPR_VIEW &&
                              form.GetLayoutType() != _WIZARD_STL_REGISTRATION);
     Show(layoutButton, GetPresenterWindow().GetCrosssectionString());

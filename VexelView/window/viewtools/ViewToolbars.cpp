@@ -13,8 +13,9 @@ QWidget* TMainForm::CreateToolbar(TPresenterWindow* window, ToolbarKind kind) {
         return kind == ToolbarKind::Objects ? new T3DToolbar(*this, *space) : nullptr;
     }
     auto* const slices = qobject_cast<TPresenterWindow2D*>(window);
-    if (!slices || slices->GetImageType() == TImageType::CPR) return nullptr;
-    if (kind == ToolbarKind::Zapper) return new TMPRZapperToolbar(*this, *slices);
+    if (!slices) return nullptr;
+    if (kind == ToolbarKind::Zapper)
+        return slices->GetImageType() == TImageType::CPR ? nullptr : new TMPRZapperToolbar(*this, *slices);
     return new TMPRToolbar(*this, *slices);
 }
 

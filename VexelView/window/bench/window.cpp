@@ -1,0 +1,103 @@
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+#include <QSurfaceFormat>
+#include <QWheelEvent>
+#include <fstream>
+
+#include "VexelView/views/tests/fourviews.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/tests/openwindow.h"
+
+namespace {
+
+QApplication& Application() {
+    static int count = 1;
+    static char name[] = "bench";
+    static char* names[] = {name, nullptr};
+    static const bool prepared = [] {
+        QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
+        QSurfaceFormat format;
+        format.setVersion(3, 2);
+        format.setProfile(QSurfaceFormat::CoreProfile);
+        format.setAlphaBufferSize(8);
+        QSurfaceFormat::setDefaultFormat(format);
+        return true;
+    }();
+    (void)prepared;
+    static QApplication& application = *new QApplication(count, names);  // outlives the windows
+    return application;
+}
+
+phantom::Volume Study() {
+    static const phantom::Volume volume = phantom::Head().Volume({512, 512, 512}, 0.25);
+    return volume;
+}
+
+/// Megabytes of this process: now, or at its peak.
+double Memory(const char* what) {
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);) {
+        if (line.rfind(what, 0) == 0) return std::stod(line.substr(line.find(':') + 1)) / 1024;
+    }
+    return 0;
+}
+
+void Notch(xViewWidgetBase* view, int step) {
+    QWheelEvent event(QPointF(50, 50), view->mapToGlobal(QPoint(50, 50)), QPoint(),
+                      QPoint(0, step / 100 % 2 ? -120 : 120), Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(view, &event);
+    QApplication::processEvents();
+}
+
+/// From the volume in memory to the first complete picture, and the memory that it takes beside the voxels.
+void OpenStudy(benchmark::State& state) {
+    Application();
+    const Program program;
+    phantom::Volume volume = Study();
+    const double before = Memory("VmRSS"), voxels = double(volume.voxels.size()) * 2 / (1 << 20);
+    for (auto _ : state) {
+        auto* const form = new TMainForm;
+        (void)form->LoadRawData(SourceOf(std::move(volume)));
+        form->ShowForTheFirstTime();
+        while (!form->LayoutManager->Get3DWindow()->Widget3D()->IsComplete()) QApplication::processEvents();
+        state.PauseTiming();
+        form->LayoutManager->SetDesktopView(_MPR_3D_VIEW);
+        kit::Settle();
+        state.counters["copies"] = 1 + (Memory("VmHWM") - before) / voxels;
+        delete form;
+        state.ResumeTiming();
+    }
+}
+
+/// One notch in the axial view, until all four views have their new picture.
+void WheelInWindow(benchmark::State& state) {
+    Application();
+    const Program program;
+    OpenWindow window({1366, 768}, {512, 512, 512}, 0.25);
+    window->LayoutManager->SetDesktopView(_MPR_3D_VIEW);
+    kit::Settle(10000);
+    int step = 0;
+    for (auto _ : state) Notch(window->LayoutManager->FindImageWidget(TImageType::Axial), ++step);
+}
+
+/// The same views alone.
+void WheelInBareViews(benchmark::State& state) {
+    Application();
+    FourViews views(Load(Study()));
+    kit::Show(views.Window, {1366, 700});
+    views.Fit();
+    kit::Settle(10000);
+    int step = 0;
+    for (auto _ : state) Notch(views.Axial->MainWidget(), ++step);
+}
+
+}  // namespace
+
+BENCHMARK(OpenStudy)->Name("open_study/ours")->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(WheelInWindow)->Name("wheel_window/ours")->Iterations(300)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(WheelInBareViews)
+    ->Name("wheel_window/bare_views")
+    ->Iterations(300)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();

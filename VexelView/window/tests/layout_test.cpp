@@ -1,0 +1,139 @@
+#include "VexelView/core/TRawData.h"
+#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/TPresenterWindow2D.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget2D.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/tests/openwindow.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+
+namespace {
+
+std::vector<TImageType> ShownTypes(const TMainForm& form) {
+    std::vector<TImageType> types;
+    for (const TPresenterWindow* const window : form.LayoutManager->Windows()) {
+        if (window->isVisible()) types.push_back(window->GetImageType());
+    }
+    return types;
+}
+
+xViewWidgetBase& View(const TMainForm& form, TImageType type) {
+    return *form.LayoutManager->FindImageWidget(type);
+}
+
+/// A curve along the phantom's lower arch, as the user would draw it.
+void AddCurve(TMainForm& form) {
+    TCPRCurve* const curve = AddCprCurve(form, "Mandible_CPR");
+    const auto arch = phantom::Head().Truth().lowerArch;
+    for (std::size_t i = 0; i < arch.size(); i += arch.size() / 12)
+        curve->AppendPoint(form.Volume()->Convertmm_3D({{arch[i][0], arch[i][1], arch[i][2]}}));
+    FinishCPRCurve(form);
+}
+
+using enum TImageType;
+
+}  // namespace
+
+TEST(Layout, ShowsWhatTheViewPromises) {
+    const Program program;
+    OpenWindow window;
+    TLayoutManager& layout = *window->LayoutManager;
+    EXPECT_EQ(layout.GetLayoutType(), _WIZARD_TRIM_LAYOUT);
+    EXPECT_EQ(ShownTypes(*window), std::vector{View3D});
+
+    layout.SetDesktopView(_3D_CROSS_AXIAL);  // there is no curve to cut along
+    EXPECT_EQ(layout.GetDesktopView(), _MPR_3D_VIEW);
+    EXPECT_EQ(ShownTypes(*window), (std::vector{Axial, Coronal, Sagittal, View3D}));
+
+    layout.SetFullScreen(layout.FindPresenterWindow(Coronal, true));
+    EXPECT_EQ(ShownTypes(*window), std::vector{Coronal});
+    layout.SetFullScreen(layout.FindPresenterWindow(Coronal, true));
+    EXPECT_EQ(layout.GetDesktopView(), _MPR_3D_VIEW);
+
+    AddCurve(*window);
+    layout.SetDesktopView(_3D_CPR_CROSS_TANGENT_AXIAL);
+    EXPECT_EQ(ShownTypes(*window), (std::vector{Axial, CrossSection, Tangent, View3D, CPR}));
+    EXPECT_NEAR(View(*window, CrossSection).GetWidgetNormal().v[2], 0, 0.2);
+    kit::Settle(3000);
+    kit::Save(*window, "planner-panorama");
+    layout.SetLayoutType(_IMPLANT_LAYOUT);
+    kit::Settle(3000);
+    kit::Save(*window, "planner-implant-layout");
+
+    // Back on the slices they stand upright, where the user was.
+    const VolumePoint place = View(*window, Axial).GetWidgetOrigin();
+    layout.SetDesktopView(_MPR_VIEW);
+    EXPECT_EQ(View(*window, Sagittal).GetWidgetNormal(), (VolumeVector{{1, 0, 0}}));
+    EXPECT_EQ(View(*window, Coronal).GetWidgetOrigin(), place);
+}
+
+TEST(Layout, CrosshairTiesTheViews) {
+    const Program program;
+    OpenWindow window;
+    window->LayoutManager->SetDesktopView(_MPR_3D_VIEW);
+    kit::Settle();
+    xViewWidgetBase& axial = View(*window, Axial);
+    const VolumePoint before = axial.GetWidgetOrigin();
+    kit::Wheel(axial, {60, 60}, 3);
+    const double moved = axial.GetWidgetOrigin().v[2] - before.v[2];
+    EXPECT_NEAR(std::abs(moved), 3, 1e-6);
+    EXPECT_NEAR(View(*window, Coronal).GetWidgetOrigin().v[2], before.v[2] + moved, 1e-6);
+
+    const QPoint at(axial.width() / 3, axial.height() / 3);
+    const VolumePoint wanted = axial.DisplayToWorld(at.x(), axial.height() - 1 - at.y());
+    kit::Click(axial, at);
+    EXPECT_NEAR(View(*window, Sagittal).GetWidgetOrigin().v[0], wanted.v[0], 1);
+    EXPECT_NEAR(View(*window, Coronal).GetWidgetOrigin().v[1], wanted.v[1], 1);
+}
+
+TEST(Layout, DraggingSetsWindowAndLevelOfAllSlices) {
+    const Program program;
+    OpenWindow window;
+    window->LayoutManager->SetDesktopView(_MPR_VIEW);
+    kit::Settle();
+    double width = 0, level = 0, otherWidth = 0, otherLevel = 0;
+    View(*window, Axial).GetScalarRange(width, level);
+    kit::Drag(View(*window, Axial), {100, 100}, {160, 130}, Qt::LeftButton, Qt::ControlModifier);
+    View(*window, Axial).GetScalarRange(otherWidth, otherLevel);
+    EXPECT_NE(width, otherWidth);
+    EXPECT_NE(level, otherLevel);
+    View(*window, Sagittal).GetScalarRange(width, level);
+    EXPECT_EQ(width, otherWidth);
+    EXPECT_EQ(level, otherLevel);
+}
+
+TEST(Layout, BookmarksBringViewsBackAlsoFromAProject) {
+    const Program program;
+    OpenWindow window;
+    TLayoutManager& layout = *window->LayoutManager;
+    layout.SetDesktopView(_MPR_VIEW);
+    const auto place = [&window](double x) {
+        auto* const cross = window->Control3DCollection->GetActiveWheelControl(nullptr);
+        cross->SetCenter(VolumePoint{{x, 80, 70}}, nullptr);
+    };
+    for (const double x : {10, 20, 30}) {
+        place(x);
+        ASSERT_TRUE(layout.SaveBookmark(QString::number(x), nullptr));
+    }
+    layout.DeleteBookmark("10");
+    xVarororAzerudiDocument document;
+    layout.SaveBookmarksToXML(document, "BOOKMARKS::");
+
+    OpenWindow later;
+    TLayoutManager& again = *later->LayoutManager;
+    again.LoadBookmarksFromXML(document, "BOOKMARKS::");
+    EXPECT_EQ(again.GetBookmarkCount(), 2);
+    ASSERT_TRUE(again.SaveBookmark("new", nullptr));
+    EXPECT_EQ(again.GetBookmarkIndexID("new"), 3);  // its windows' states are its own
+    ASSERT_TRUE(again.LoadBookmark("20"));
+    EXPECT_EQ(again.GetDesktopView(), _MPR_VIEW);
+    EXPECT_NEAR(View(*later, Sagittal).GetWidgetOrigin().v[0], 20, 1e-6);
+    EXPECT_FALSE(again.LoadBookmark("10"));
+
+    document.SetData("BOOKMARKS::LAYOUT::BOOKMARKS_COUNT", 2'000'000'000);  // a damaged count
+    again.LoadBookmarksFromXML(document, "BOOKMARKS::");
+    EXPECT_EQ(again.GetBookmarkCount(), 5);
+}
