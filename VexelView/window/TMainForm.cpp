@@ -7,7 +7,6 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/views/xActiveTool.h"
-#include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/Modules.h"
 #include "VexelView/window/PatientText.h"
 #include "VexelView/window/PlannerParts.h"
@@ -17,7 +16,6 @@
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/log/tLog.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
@@ -26,7 +24,6 @@ TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(pa
     setObjectName("frmMainForm");
     setAttribute(Qt::WA_DeleteOnClose);
     frmmainform = this;
-    xViewWidgetParams::sPixelRatio = devicePixelRatioF() * adjustHeight(100) / 100.0;
     const auto applyTheme = [this] { setFileStylesheet("global_stylesheet.txt", this); };
     applyTheme();
     connect(xThemeManager::Instance(), &xThemeManager::ThemeChanged, this, applyTheme);
