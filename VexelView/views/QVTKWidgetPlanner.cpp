@@ -136,6 +136,8 @@ void QVTKWidgetPlanner::ReadFrame() {
             to[x] = 0xff000000u | (from[x] & 0xff00u) | (from[x] & 0xffu) << 16 | (from[x] >> 16 & 0xffu);
         }
     }
+    QPainter painter(&m_frame);
+    PaintOver(painter);
 }
 
 bool QVTKWidgetPlanner::event(QEvent* event) {

@@ -40,6 +40,8 @@ protected:
     /// Brings what is drawn up to date, right before a frame.
     virtual void BeforeFrame() {}
     virtual void AfterFrame() {}
+    /// Adds what lies flat over the frame, in device pixels.
+    virtual void PaintOver(QPainter&) {}
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;

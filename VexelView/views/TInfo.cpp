@@ -1,15 +1,11 @@
 #include "VexelView/views/TInfo.h"
 
-#include <vtkActor2D.h>
-
 #include "VexelView/views/ViewSprite.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
 TInfo::TInfo() : m_font(ViewFont(14)) {}
 
-TInfo::~TInfo() {
-    while (!m_sprites.empty()) Remove(m_sprites.begin()->first);
-}
+TInfo::~TInfo() = default;
 
 void TInfo::SetNumblerOfLines(int count) {
     m_lines.clear();
@@ -41,10 +37,7 @@ void TInfo::Move(int dx, int dy, xViewWidgetBase* view) {
 
 void TInfo::DrawSender(xViewWidgetBase* view) {
     std::unique_ptr<ViewSprite>& sprite = m_sprites[view];
-    if (!sprite) {
-        sprite = std::make_unique<ViewSprite>();
-        view->Add2DActor(sprite->Actor(), 1);
-    }
+    if (!sprite) sprite = std::make_unique<ViewSprite>(*view);
     sprite->SetText(m_lines.join('\n'), m_font, m_color);
     const QRect rect = Rect(view);
     sprite->SetPosition(rect.x(), rect.y());
@@ -52,8 +45,5 @@ void TInfo::DrawSender(xViewWidgetBase* view) {
 }
 
 void TInfo::Remove(xViewWidgetBase* view) {
-    const auto found = m_sprites.find(view);
-    if (found == m_sprites.end()) return;
-    view->RemoveActor(found->second->Actor());
-    m_sprites.erase(found);
+    m_sprites.erase(view);
 }

@@ -1,7 +1,5 @@
 #include "VexelView/views/ViewAnnotations.h"
 
-#include <vtkActor2D.h>
-
 #include <QFont>
 #include <QFontMetrics>
 #include <QImage>
@@ -12,11 +10,11 @@
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
-ViewAnnotations::ViewAnnotations(xViewWidgetBase& view) : m_view(view) {
-    for (ViewSprite& side : m_sides) view.Add2DActor(side.Actor(), 1);
-    view.Add2DActor(m_position.Actor(), 1);
-    view.Add2DActor(m_scale.Actor(), 1);
-}
+ViewAnnotations::ViewAnnotations(xViewWidgetBase& view)
+    : m_view(view),
+      m_sides{ViewSprite(view), ViewSprite(view), ViewSprite(view), ViewSprite(view)},
+      m_position(view),
+      m_scale(view) {}
 
 void ViewAnnotations::Hide() {
     for (ViewSprite& side : m_sides) side.SetVisible(false);

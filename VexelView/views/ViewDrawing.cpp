@@ -1,50 +1,19 @@
 #include "VexelView/views/ViewDrawing.h"
 
-#include <vtkActor2D.h>
-#include <vtkCellData.h>
-#include <vtkPolyDataMapper2D.h>
-#include <vtkProperty2D.h>
-#include <vtkUnsignedCharArray.h>
+#include <QPainter>
 
 #include "VexelView/views/xViewWidgetBase.h"
 
-ViewDrawing::ViewDrawing() : m_actor(vtkSmartPointer<vtkActor2D>::New()), m_mesh(vtkSmartPointer<vtkPolyData>::New()) {
-    vtkNew<vtkPolyDataMapper2D> mapper;
-    mapper->SetInputData(m_mesh);
-    mapper->SetScalarModeToUseCellData();
-    mapper->SetColorModeToDirectScalars();
-    m_actor->SetMapper(mapper);
-    m_actor->PickableOff();
-    m_actor->VisibilityOff();
-}
-
-ViewDrawing::~ViewDrawing() = default;
-vtkActor2D* ViewDrawing::Actor() const {
-    return m_actor;
-}
-
-void ViewDrawing::Show() {
-    if (m_shapes == m_shown) return;
-    m_shown = m_shapes;
-    vtkNew<vtkPoints> points;
-    vtkNew<vtkCellArray> lines, areas;
-    vtkNew<vtkUnsignedCharArray> colors;
-    colors->SetNumberOfComponents(4);
-    for (const bool area : {false, true}) {  // cells are numbered lines first
-        for (const Shape& shape : m_shapes) {
-            if ((shape.Corners.size() > 2) != area) continue;
-            vtkCellArray* const cells = area ? areas : lines;
-            cells->InsertNextCell(int(shape.Corners.size()));
-            for (const DisplayPoint& corner : shape.Corners) {
-                cells->InsertCellPoint(points->InsertNextPoint(corner.v[0], corner.v[1], 0));
-            }
-            colors->InsertNextTuple4(shape.Color.red(), shape.Color.green(), shape.Color.blue(), shape.Color.alpha());
-        }
+void ViewDrawing::Paint(QPainter& painter, int height) const {
+    for (const Shape& shape : m_shapes) {
+        QPolygonF corners;
+        for (const DisplayPoint& p : shape.Corners) corners << QPointF(p.v[0], height - p.v[1]);
+        const bool line = corners.size() == 2;
+        // Upright lines are sharpest on whole pixels; only slanting ones need smoothing.
+        const QPointF run = corners.back() - corners.front();
+        painter.setRenderHint(QPainter::Antialiasing, line && std::abs(run.x()) > 0.5 && std::abs(run.y()) > 0.5);
+        painter.setPen(line ? QPen(shape.Color, xViewWidgetParams::sPixelRatio) : QPen(Qt::NoPen));
+        painter.setBrush(line ? QBrush(Qt::NoBrush) : QBrush(shape.Color));
+        line ? painter.drawLine(corners[0], corners[1]) : painter.drawConvexPolygon(corners);
     }
-    m_mesh->SetPoints(points);
-    m_mesh->SetLines(lines);
-    m_mesh->SetPolys(areas);
-    m_mesh->GetCellData()->SetScalars(colors);
-    m_actor->GetProperty()->SetLineWidth(float(xViewWidgetParams::sPixelRatio));
-    m_actor->SetVisibility(!m_shapes.empty());
 }

@@ -1,45 +1,36 @@
 #pragma once
 
-#include <vtkSmartPointer.h>
+#include <QColor>
+#include <QFont>
+#include <QImage>
+#include <QString>
 
-class QColor;
-class QFont;
-class QImage;
-class QString;
-class vtkActor2D;
-class vtkImageData;
-class vtkPoints;
+#include "VexelView/views/ViewItem.h"
 
 /// A picture that lies flat on a view, pixel for pixel, such as a label or a handle.
-class ViewSprite {
+class ViewSprite : public ViewItem {
 public:
-    ViewSprite();
-    ~ViewSprite();
-    ViewSprite(const ViewSprite&) = delete;
-    ViewSprite& operator=(const ViewSprite&) = delete;
+    using ViewItem::ViewItem;
 
-    /// The prop to add to a view.
-    vtkActor2D* Actor() const;
-
-    void SetImage(const QImage& image);
+    void SetImage(const QImage& image) { m_image = image; }
     /// One or more lines with a dark rim, readable on bone and on air. Costs nothing while nothing changes.
     void SetText(const QString& text, const QFont& font, const QColor& color);
-    int Width() const { return m_width; }
-    int Height() const { return m_height; }
+    int Width() const { return m_image.width(); }
+    int Height() const { return m_image.height(); }
 
     /// Lower left corner, in device pixels of the view.
-    void SetPosition(double x, double y);
-    void SetVisible(bool visible);
+    void SetPosition(double x, double y) { m_x = x, m_y = y; }
+    void SetVisible(bool visible) { m_visible = visible; }
+
+    void Paint(QPainter& painter, int height) const override;
 
 private:
-    struct Text;
-
-    vtkSmartPointer<vtkActor2D> m_actor;
-    vtkSmartPointer<vtkImageData> m_image;
-    vtkSmartPointer<vtkPoints> m_corners;
-    std::unique_ptr<Text> m_text;
-    int m_width = 0, m_height = 0;
+    QImage m_image;
+    QString m_text;
+    QFont m_font;
+    QColor m_color;
     double m_x = 0, m_y = 0;
+    bool m_visible = false;
 };
 
 /// The type on the views: Roboto, in device pixels of the design.

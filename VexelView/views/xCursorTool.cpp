@@ -1,7 +1,5 @@
 #include "VexelView/views/xCursorTool.h"
 
-#include <vtkActor2D.h>
-
 #include <QFont>
 #include <cmath>
 
@@ -45,18 +43,11 @@ struct xCursorTool::Drawing {
     DisplayPoint SlideAt[4], TurnAt[4];
     bool SlideShown[4] = {}, TurnShown[4] = {};
 
-    explicit Drawing(xViewWidgetBase& view) {
-        view.Add2DActor(Lines.Actor(), 1);
-        for (ViewSprite& sprite : Slide) view.Add2DActor(sprite.Actor(), 1);
-        for (ViewSprite& sprite : Turn) view.Add2DActor(sprite.Actor(), 1);
-        view.Add2DActor(Angle.Actor(), 1);
-    }
-    void Remove(xViewWidgetBase& view) {
-        view.RemoveActor(Lines.Actor());
-        for (ViewSprite& sprite : Slide) view.RemoveActor(sprite.Actor());
-        for (ViewSprite& sprite : Turn) view.RemoveActor(sprite.Actor());
-        view.RemoveActor(Angle.Actor());
-    }
+    explicit Drawing(xViewWidgetBase& view)
+        : Lines(view),
+          Slide{ViewSprite(view), ViewSprite(view), ViewSprite(view), ViewSprite(view)},
+          Turn{ViewSprite(view), ViewSprite(view), ViewSprite(view), ViewSprite(view)},
+          Angle(view) {}
     static void Centre(ViewSprite& sprite, const DisplayPoint& at) {
         sprite.SetPosition(at.v[0] - sprite.Width() / 2.0, at.v[1] - sprite.Height() / 2.0);
         sprite.SetVisible(true);
@@ -69,10 +60,7 @@ xCursorTool::xCursorTool(ViewHost& host, TCoordinateSystem& cross) : m_host(host
 
 xCursorTool::~xCursorTool() {
     m_host.Events.Cameras.Unregister(this);
-    for (const auto& [view, drawing] : m_drawings) {
-        drawing->Remove(*view);
-        view->Render(0);
-    }
+    for (const auto& [view, drawing] : m_drawings) view->Render(0);
 }
 
 TCoordinateSystem* xCursorTool::Steering(xViewWidgetBase* view) const {
@@ -216,7 +204,6 @@ void xCursorTool::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
     if (event == TViewEvent::Destroyed) {
         const auto found = m_drawings.find(view);
         if (found == m_drawings.end()) return;
-        found->second->Remove(*view);
         m_drawings.erase(found);
         if (m_hotView == view) m_hotView = nullptr, m_dragging = false;
         if (m_spot.Target == view) m_spot = {};
@@ -250,7 +237,6 @@ void xCursorTool::Update(xViewWidgetBase* view) {
         }
         if (m_dragging && m_spot.Type == _ROTATE_HOTSPOT && view == m_hotView && m_moved) DrawTurn(drawing, view);
     }
-    drawing.Lines.Show();
 }
 
 void xCursorTool::DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis) {

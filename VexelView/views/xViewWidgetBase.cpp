@@ -1,7 +1,6 @@
 #include "VexelView/views/xViewWidgetBase.h"
 
 #include <QVTKInteractor.h>
-#include <vtkActor2D.h>
 #include <vtkCamera.h>
 #include <vtkRenderWindow.h>
 #include <vtkRenderer.h>
@@ -13,8 +12,8 @@
 
 #include "VexelView/views/TCubeIndicator.h"
 #include "VexelView/views/TPresenterWindow.h"
+#include "VexelView/views/ViewDrawing.h"
 #include "VexelView/views/ViewHost.h"
-#include "VexelView/views/ZoomMarker.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xCInteractorStyle.h"
 #include "foundation/settings/xIni.h"
@@ -46,13 +45,12 @@ xViewWidgetBase::xViewWidgetBase(QWidget* parent, TImageType type, TRawData* vol
       m_renderer(Layer(m_camera, 0)),
       m_overlay(Layer(m_camera, 1)),
       m_style(vtkSmartPointer<xCInteractorStyle>::New()),
-      m_marker(std::make_unique<ZoomMarker>()) {
+      m_marker(std::make_unique<ViewDrawing>(*this)) {
     xViewWidgetParams::sPixelRatio = PixelRatio(*this);
     m_camera->ParallelProjectionOn();
     renderWindow()->SetNumberOfLayers(2);
     renderWindow()->AddRenderer(m_renderer);
     renderWindow()->AddRenderer(m_overlay);
-    m_renderer->AddActor2D(m_marker->Actor());
 
     m_style->SetView(this);
     interactor()->SetInteractorStyle(m_style);
@@ -141,6 +139,18 @@ void xViewWidgetBase::Render(int full) {
     if (!isVisible()) return;
     if (full) NotifyViewEvent(TViewEvent::Rendered);
     Refresh();
+}
+
+ViewItem::ViewItem(xViewWidgetBase& view) : m_view(view) {
+    view.m_items.push_back(this);
+}
+
+ViewItem::~ViewItem() {
+    std::erase(m_view.m_items, this);
+}
+
+void xViewWidgetBase::PaintOver(QPainter& painter) {
+    for (const ViewItem* const item : m_items) item->Paint(painter, FrameSize().height());
 }
 
 void xViewWidgetBase::RenderAsked() {

@@ -21,7 +21,8 @@ class TObject3D;
 class TPresenterWindow;
 class TRawData;
 class ViewHost;
-class ZoomMarker;
+class ViewDrawing;
+class ViewItem;
 class vtkCamera;
 class vtkProp;
 class vtkRenderer;
@@ -197,6 +198,7 @@ protected:
     /// Subclasses call it first thing in their destructor, while they can still answer.
     void OnDestroy();
 
+    void PaintOver(QPainter& painter) override;
     bool event(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void showEvent(QShowEvent* event) override;
@@ -208,6 +210,8 @@ protected:
     void MoveCamera(const std::function<void(vtkCamera&)>& move);
 
 private:
+    friend class ViewItem;
+
     double ZoomStep(double percent);
     void CameraModified();
     void RenderAsked();
@@ -219,7 +223,8 @@ private:
     vtkSmartPointer<vtkCamera> m_camera;
     vtkSmartPointer<vtkRenderer> m_renderer, m_overlay;
     vtkSmartPointer<xCInteractorStyle> m_style;
-    std::unique_ptr<ZoomMarker> m_marker;
+    std::vector<ViewItem*> m_items;         // painted in this order
+    std::unique_ptr<ViewDrawing> m_marker;  // the cross that shows where a zoom goes
     QPointer<TCubeIndicator> m_cube;
     unsigned long m_cameraObserver = 0;
     std::array<double, 10> m_pose{};  // of the camera when listeners last heard of it

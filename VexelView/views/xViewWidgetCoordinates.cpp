@@ -3,7 +3,7 @@
 
 #include <QCursor>
 
-#include "VexelView/views/ZoomMarker.h"
+#include "VexelView/views/ViewDrawing.h"
 #include "VexelView/views/cursors.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
@@ -164,14 +164,21 @@ void xViewWidgetBase::ZoomWidget(int, int dy) {
         camera.SetParallelScale(scale);
     });
     const DisplayPoint anchor = SceneToDisplay(m_zoomAnchor);
-    m_marker->SetPosition(anchor.v[0], anchor.v[1]);
-    m_marker->Show(true);
+    const double gap = 20 * xViewWidgetParams::sPixelRatio;  // leaves the point itself free
+    const auto beside = [&](double dx, double dy) {
+        return DisplayPoint{{anchor.v[0] + dx * gap, anchor.v[1] + dy * gap, 0}};
+    };
+    m_marker->Clear();
+    for (const int side : {-1, 1}) {
+        m_marker->Line(beside(side, 0), beside(2 * side, 0), Qt::green);
+        m_marker->Line(beside(0, side), beside(0, 2 * side), Qt::green);
+    }
     Render(0);
 }
 
 void xViewWidgetBase::EndZoom() {
-    if (!m_marker->IsVisible()) return;
-    m_marker->Show(false);
+    if (m_marker->IsEmpty()) return;
+    m_marker->Clear();
     Render(1);
 }
 
