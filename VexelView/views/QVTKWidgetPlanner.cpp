@@ -73,6 +73,8 @@ void QVTKWidgetPlanner::OnWindowEvent(vtkObject*, unsigned long event, void* dat
         default:  // somebody drew a frame directly
             if (!m_drawing) {
                 ReadFrame();
+                QPainter painter(&m_frame);
+                PaintOver(painter);
                 update();
             }
     }
@@ -113,31 +115,36 @@ const QImage& QVTKWidgetPlanner::Frame() {
     m_window->SetSize(size.width(), size.height());
     interactor()->UpdateSize(size.width(), size.height());
     BeforeFrame();
-    m_window->Render();
+    if (m_frame.size() != size) m_frame = QImage(size, QImage::Format_RGB32);
+    if (!PaintFrame(m_frame)) {
+        m_window->Render();
+        ReadFrame();
+    }
     AfterFrame();
-    ReadFrame();
+    QPainter painter(&m_frame);
+    PaintOver(painter);
     return m_frame;
 }
 
 void QVTKWidgetPlanner::ReadFrame() {
     makeCurrent();
     const int width = m_window->GetSize()[0], height = m_window->GetSize()[1];
-    if (m_frame.size() != QSize(width, height)) {
-        m_read = QImage(width, height, QImage::Format_RGBA8888);
-        m_frame = QImage(width, height, QImage::Format_RGB32);
-    }
+    if (m_read.size() != QSize(width, height)) m_read = QImage(width, height, QImage::Format_RGBA8888);
+    if (m_frame.size() != m_read.size()) m_frame = QImage(width, height, QImage::Format_RGB32);
     m_window->GetRenderFramebuffer()->Bind(GL_READ_FRAMEBUFFER);
     m_context->functions()->glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, m_read.bits());
-    // OpenGL's rows go up, and its red comes first.
+    CopyPixels(reinterpret_cast<const quint32*>(m_read.constBits()), m_frame);
+}
+
+void QVTKWidgetPlanner::CopyPixels(const quint32* from, QImage& to) {
+    const int width = to.width(), height = to.height();
     for (int y = 0; y < height; ++y) {
-        const auto* const from = reinterpret_cast<const quint32*>(m_read.constScanLine(height - 1 - y));
-        auto* const to = reinterpret_cast<quint32*>(m_frame.scanLine(y));
+        const quint32* const source = from + std::size_t(height - 1 - y) * width;
+        auto* const target = reinterpret_cast<quint32*>(to.scanLine(y));
         for (int x = 0; x < width; ++x) {
-            to[x] = 0xff000000u | (from[x] & 0xff00u) | (from[x] & 0xffu) << 16 | (from[x] >> 16 & 0xffu);
+            target[x] = 0xff000000u | (source[x] & 0xff00u) | (source[x] & 0xffu) << 16 | (source[x] >> 16 & 0xffu);
         }
     }
-    QPainter painter(&m_frame);
-    PaintOver(painter);
 }
 
 bool QVTKWidgetPlanner::event(QEvent* event) {

@@ -40,6 +40,10 @@ protected:
     /// Brings what is drawn up to date, right before a frame.
     virtual void BeforeFrame() {}
     virtual void AfterFrame() {}
+    /// Fills the frame without VTK. False when its scene has to be drawn.
+    virtual bool PaintFrame(QImage&) { return false; }
+    /// OpenGL's pixels as a picture: their rows go up, and red comes first.
+    static void CopyPixels(const quint32* from, QImage& to);
     /// Adds what lies flat over the frame, in device pixels.
     virtual void PaintOver(QPainter&) {}
 

@@ -17,6 +17,8 @@ public:
     void Invalidate() { m_frame.Width = 0; }
     /// Lays the picture into the frame that has just begun. The renderer mustn't clear it away.
     void Draw(vtkRenderWindow* window) const;
+    /// From the lowest row up, red first.
+    const std::vector<std::uint32_t>& Pixels() const { return m_pixels; }
 
 private:
     SliceFrame m_frame;

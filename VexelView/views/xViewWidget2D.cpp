@@ -3,6 +3,7 @@
 #include <vtkCamera.h>
 #include <vtkCommand.h>
 #include <vtkPlane.h>
+#include <vtkPropCollection.h>
 #include <vtkRenderer.h>
 
 #include "VexelView/core/TRawData.h"
@@ -262,6 +263,21 @@ void xViewWidget2D::BeforeFrame() {
     }
     const double pixel = 2 * GetCamera()->GetParallelScale() / std::max(1, size.height());
     m_annotations->Update(GetOrientationLabels(), PositionText(), 1 / Volume()->ConvertScalar3D_mm({pixel}).mm);
+}
+
+bool xViewWidget2D::PaintFrame(QImage& frame) {
+    // Without anything solid on the plane there is nothing for VTK to add.
+    for (vtkRenderer* const renderer : {GetRenderer(), GetOverlayRenderer()}) {
+        vtkPropCollection* const props = renderer->GetViewProps();
+        vtkCollectionSimpleIterator it;
+        props->InitTraversal(it);
+        while (vtkProp* const prop = props->GetNextProp(it)) {
+            if (prop->GetVisibility()) return false;
+        }
+    }
+    if (m_picture->Pixels().size() != std::size_t(frame.width()) * frame.height()) return false;
+    CopyPixels(m_picture->Pixels().data(), frame);
+    return true;
 }
 
 void xViewWidget2D::DrawPicture() {
