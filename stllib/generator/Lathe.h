@@ -11,7 +11,7 @@ namespace generic {
 /// whose surface looks outwards. Lengths are millimetres.
 class Lathe {
 public:
-    static constexpr int kSides = 60;  ///< so that hexagons have corners
+    static constexpr int kSides = 48;  ///< so that hexagons have corners
     using Ring = std::vector<stllib::StlPoint>;
     using Radius = std::function<double(double angle)>;
 

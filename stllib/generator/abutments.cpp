@@ -107,17 +107,15 @@ Mesh MultiUnitAbutment(Connection connection, double collar) {
 
 namespace {
 
-/// The coded head of a scan body: a cylinder with a slanted flat that shows how it is turned.
+/// The coded head of a scan body: a cylinder with a flat that shows how it is turned.
 void ScanHead(Lathe& lathe, double radius, double from, double top) {
-    const auto region = [=](double z) {
-        const double flat = radius * (0.9 - 0.5 * (z - from) / (top - from));
-        return [=](double a) { return std::cos(a) > 0.2 ? std::min(radius, flat / std::cos(a)) : radius; };
+    const auto flattened = [=](double a) {
+        return std::cos(a) > 0.5 ? std::min(radius, 0.62 * radius / std::cos(a)) : radius;
     };
     lathe.To(radius, from);
-    for (int i = 1; i <= 8; ++i) {
-        const double z = from + (top - from) * i / 8;
-        lathe.To(region(z), z);
-    }
+    lathe.To(flattened, from);
+    lathe.To(flattened, top - 0.15);
+    lathe.To([=](double a) { return flattened(a) - 0.15; }, top);
 }
 
 }  // namespace
@@ -129,8 +127,7 @@ Mesh ScanBody(Connection connection) {
     lathe.To(fit.platform + 0.05, 3);
     lathe.To(2.25, 3.8);
     ScanHead(lathe, 2.25, 5.5, 10);
-    lathe.To(0.8, 10);
-    Bore(lathe, fit, 0.8 + 0.15, 10);
+    Bore(lathe, fit, 1, 10);
     return lathe.triangles;
 }
 

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <future>
 
 #include "foundation/archive/ArchiveUtil.h"
 #include "foundation/paths/folders.h"
@@ -28,7 +29,8 @@ struct STLLibraryManager::Private {
     stllib::impl::LocalLibrary library;
     stllib::PlanMeshes planMeshes;
     std::once_flag genericTaken;
-    std::mutex importing;  ///< one import or removal at a time
+    std::mutex importing;        ///< one import or removal at a time
+    std::future<void> prepared;  ///< ends before the rest goes
 };
 
 namespace {
@@ -67,6 +69,10 @@ void STLLibraryManager::TakeInGeneric() {
         stllib::impl::store::WriteWhole(mark, edition);
     else
         qWarning() << "The generic catalogue can't be taken in:" << report.problems;
+}
+
+void STLLibraryManager::prepare() {
+    if (!m->prepared.valid()) m->prepared = std::async(std::launch::async, [this] { getCachedCollection(); });
 }
 
 std::shared_ptr<stllib::STLLibraryCollection> STLLibraryManager::getCachedCollection() {
@@ -167,6 +173,9 @@ void STLLibraryManager::Changed() {
 
 STLLibraryManager& assetLibrary() {
     static QPointer<STLLibraryManager> manager;
-    if (!manager) manager = new STLLibraryManager(QCoreApplication::instance());
+    if (!manager) {
+        manager = new STLLibraryManager(QCoreApplication::instance());
+        manager->prepare();
+    }
     return *manager;
 }

@@ -37,6 +37,8 @@ public:
     explicit STLLibraryManager(QObject* parent = nullptr);
     ~STLLibraryManager() override;
 
+    /// Reads the library in the background, so that the first window that needs it opens at once.
+    void prepare();
     /// Any thread may ask. The first call reads the library, and on the first start takes in the generic catalogue.
     std::shared_ptr<stllib::STLLibraryCollection> getCachedCollection();
     stllib::STLLibraryReadInterface* getReadInterface();
@@ -74,5 +76,5 @@ private:
     std::unique_ptr<Private> m;
 };
 
-/// The one library of the running program, made on first use. For the GUI thread; what it returns is for any.
+/// The one library of the running program, made and prepared on first use. For the GUI thread.
 STLLibraryManager& assetLibrary();

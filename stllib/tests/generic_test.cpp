@@ -20,7 +20,8 @@ int OpenEdges(const std::vector<stllib::StlTriangle>& triangles) {
             ++edges[{t[i], t[(i + 1) % 3]}];
             --edges[{t[(i + 1) % 3], t[i]}];
         }
-    return static_cast<int>(std::count_if(edges.begin(), edges.end(), [](const auto& edge) { return edge.second != 0; }));
+    return static_cast<int>(
+        std::count_if(edges.begin(), edges.end(), [](const auto& edge) { return edge.second != 0; }));
 }
 
 }  // namespace
