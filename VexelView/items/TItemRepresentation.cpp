@@ -9,6 +9,7 @@
 #include <vtkPolyDataMapper.h>
 #include <vtkProperty.h>
 
+#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/panorama/TCPRReslicer.h"
 #include "VexelView/panorama/xCPRPlaneFunction.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
@@ -22,7 +23,8 @@ const vtkProp* TItemRepresentation::Prop() const {
 
 void TItemRepresentation::RemoveActor() {
     if (m_actor) m_view.RemoveActor(m_actor);
-    m_actor = nullptr;
+    if (m_flat) m_view.RemoveActor(m_flat);
+    m_actor = m_flat = nullptr;
     m_cut.reset();
     m_hasCut = false;
 }
@@ -33,6 +35,7 @@ void TItemRepresentation::Update(const TPolyObjectVTK& body) {
     if (!is3D && (!slice || body.Slices() == TPolyObjectVTK::InSlices::Nothing)) return;
     if (!body.GetVisibility()) {
         if (m_actor) m_actor->VisibilityOff();
+        if (m_flat) m_flat->VisibilityOff();
         m_hasCut = false;
         return;
     }
@@ -80,8 +83,13 @@ void TItemRepresentation::UpdateLook(const TPolyObjectVTK& body, bool surface) {
         look->SetSpecularPower(shade.SpecularPower);
         look->SetOpacity(body.GetTransparency() / 100.);
     } else {
-        look->LightingOff();
-        const double width = m_view.IsReportPage() ? 3 : body.Slices() == TPolyObjectVTK::InSlices::Axis ? 1 : 2;
+        // Plain lines are one pixel wide on many graphics drivers. Tubes that glow by themselves look flat.
+        look->RenderLinesAsTubesOn();
+        look->SetAmbient(1);
+        look->SetDiffuse(0);
+        look->SetSpecular(0);
+        const bool main = body.Slices() == TPolyObjectVTK::InSlices::Cut && body.GetTransparency() > 50;
+        const double width = m_view.IsReportPage() ? 3 : main ? 2.5 : 1.5;
         look->SetLineWidth(float(width * xViewWidgetParams::sPixelRatio));
     }
     m_actor->SetPickable(surface && body.IsPickable());
@@ -188,25 +196,65 @@ void TItemRepresentation::UpdatePanorama(const TPolyObjectVTK& body, const xView
     const Cut cut{{}, 0, &body.Mesh()};
     if (m_cut != cut || m_cutPose != body.Pose() || m_curveKey != key) {
         m_cut = cut, m_cutPose = body.Pose(), m_curveKey = key;
-        const auto place = [&](const vec3f& corner) { return body.At(ml::vec3d(corner)); };
-        std::vector<float> side;
-        if (curve.Count() > 1) {
-            vtkNew<vtkPoints> corners;
-            for (const vec3f& corner : body.Mesh().Points()) corners->InsertNextPoint(place(corner).v);
-            vtkNew<xCPRPlaneFunction> surface;
-            surface->SetCurveSource(&curve, nullptr);
-            surface->UpdateCurveSource();
-            side.resize(body.Mesh().Points().size());
-            surface->EvaluateFunction(corners, side.data());
-        }
-        Contour(body.Mesh(), side, [&](vtkPoints& points, const vec3f& at) {
-            const PanoramaPoint flat = view.Convert3D_CPR(place(at));
-            return points.InsertNextPoint(flat.v[0], 0, flat.v[2]);
-        });
+        FlattenMesh(body, view);
     }
     if (m_hasCut) {
         UpdateLook(body, false);
     } else {
         m_actor->VisibilityOff();
     }
+    if (!m_flat) return;
+    // The surface of the panorama is thin and rarely meets a body where it matters: seen through, it shows anyway.
+    vtkProperty* const look = m_flat->GetProperty();
+    const QColor color = body.GetColor();
+    look->SetColor(color.redF(), color.greenF(), color.blueF());
+    look->SetOpacity((view.GetFilterMode() == TFilterMode::MPR ? 0.45 : 0.9) * body.GetTransparency() / 100);
+    m_flat->VisibilityOn();
+}
+
+void TItemRepresentation::FlattenMesh(const TPolyObjectVTK& body, const xViewWidgetCPR& view) {
+    const TCurveSource& curve = view.GetReslicer();
+    const ItemMesh& mesh = body.Mesh();
+    vtkNew<xCPRPlaneFunction> surface;
+    surface->SetCurveSource(&curve, nullptr);
+    surface->UpdateCurveSource();
+    const auto place = [&](const vec3f& corner) { return body.At(ml::vec3d(corner)); };
+    std::vector<float> side;
+    vtkNew<vtkPoints> corners;
+    if (curve.Count() > 2) {
+        for (const vec3f& corner : mesh.Points()) corners->InsertNextPoint(place(corner).v);
+        side.resize(mesh.Points().size());
+        surface->EvaluateFunction(corners, side.data());
+    }
+    Contour(mesh, side, [&](vtkPoints& points, const vec3f& at) {
+        const VolumePoint p = place(at);
+        const PanoramaPoint flat = view.Convert3D_CPR(p, surface->FindNearestPoint(p.v));
+        return points.InsertNextPoint(flat.v[0], 0, flat.v[2]);
+    });
+    if (!body.GetMeshMode()) return;
+
+    // What lies beyond the ends of the curve has no column.
+    std::vector<char> beyond(side.size());
+    for (vtkIdType i = 0; i < vtkIdType(side.size()); ++i) {
+        const VolumePoint p = VolumePoint::From(corners->GetPoint(i));
+        const int sample = surface->FindNearestPoint(p.v);
+        beyond[i] = sample < 1 || sample >= curve.Count() - 1;
+        corners->SetPoint(i, view.Convert3D_CPR(p, sample, false).v);
+    }
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& [a, b, c] : side.empty() ? std::span<const ml::triangle_ids>() : mesh.Triangles()) {
+        if (!beyond[a] && !beyond[b] && !beyond[c]) triangles.push_back({a, b, c});
+    }
+    const xPolyDataPtr flat = MakePolyData();
+    flat->SetPoints(corners);
+    flat->SetPolys(ml::vtk::memory::make_polys(triangles));
+    flat->ComputeNormals(false);
+    if (!m_flat) {
+        m_flat = vtkSmartPointer<vtkActor>::New();
+        m_flat->SetMapper(vtkSmartPointer<vtkPolyDataMapper>::New());
+        m_flat->PickableOff();
+        m_flat->GetProperty()->BackfaceCullingOn();
+        m_view.AddActor(m_flat, 1);
+    }
+    static_cast<vtkPolyDataMapper*>(m_flat->GetMapper())->SetInputData(flat.get());
 }

@@ -43,6 +43,7 @@ private:
     void UpdateSurface(const TPolyObjectVTK& body, const xViewWidget2D* slab);
     void CutMesh(const Cut& cut);
     void UpdatePanorama(const TPolyObjectVTK& body, const xViewWidgetCPR& view);
+    void FlattenMesh(const TPolyObjectVTK& body, const xViewWidgetCPR& view);
     /// The lines where the surface changes sides; `side` is a value for each point of the mesh, never 0.
     template <class Map>
     void Contour(const ItemMesh& mesh, const std::vector<float>& side, const Map& map);
@@ -52,6 +53,7 @@ private:
 
     xViewWidgetBase& m_view;
     vtkSmartPointer<vtkActor> m_actor;
+    vtkSmartPointer<vtkActor> m_flat;  // the body in the panorama
     vtkSmartPointer<vtkPolyDataMapper> m_mapper;
     vtkSmartPointer<vtkPolyData> m_lines;
     vtkSmartPointer<vtkMatrix4x4> m_matrix;

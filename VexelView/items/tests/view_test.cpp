@@ -26,6 +26,13 @@ TEST(Views, ShowThePlanInEveryView) {
     window.Draw();
     kit::Settle();
     kit::Save(window.Window, "items-plan");
+    for (TPresenterWindow* const shown : window.Windows()) {
+        shown->MainWidget()->StepZoom(4);
+        const VolumePoint middle = left->GetOrigin();
+        shown->MainWidget()->PanToPosition3D(&middle);
+    }
+    window.Draw();
+    kit::Save(window.Window, "items-near");
     for (const TPresenterWindow* const shown : window.Windows()) {
         EXPECT_TRUE(Is3DLike(shown->GetImageType()) || left->IsVisibleOnView(shown->MainWidget()));
     }
