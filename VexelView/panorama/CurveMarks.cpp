@@ -1,7 +1,5 @@
 #include "VexelView/panorama/CurveMarks.h"
 
-#include <vtkActor2D.h>
-
 #include <QImage>
 
 #include "VexelView/panorama/TCurve3D.h"
@@ -11,14 +9,7 @@
 
 using namespace views;
 
-CurveMarks::CurveMarks(xViewWidgetBase& view) : m_view(view) {
-    m_view.Add2DActor(m_arrows.Actor(), 1);
-}
-
-CurveMarks::~CurveMarks() {
-    m_view.RemoveActor(m_arrows.Actor());
-    for (const auto& mark : m_points) m_view.RemoveActor(mark->Sprite.Actor());
-}
+CurveMarks::CurveMarks(xViewWidgetBase& view) : m_view(view), m_arrows(view) {}
 
 /// How far from a slice a point still belongs to it, in volume units.
 static constexpr double Reach = 5;
@@ -30,14 +21,8 @@ static bool IsNear(const VolumePoint& point, const xViewWidgetBase& view) {
 
 void CurveMarks::Update(const TCurve3D& curve, int hot) {
     const int count = curve.GetPointCount();
-    while (int(m_points.size()) > count) {
-        m_view.RemoveActor(m_points.back()->Sprite.Actor());
-        m_points.pop_back();
-    }
-    while (int(m_points.size()) < count) {
-        m_points.push_back(std::make_unique<Mark>());
-        m_view.Add2DActor(m_points.back()->Sprite.Actor(), 1);
-    }
+    while (int(m_points.size()) > count) m_points.pop_back();
+    while (int(m_points.size()) < count) m_points.push_back(std::make_unique<Mark>(m_view));
     const int pixels = int(PointSize * xViewWidgetParams::sPixelRatio);
     for (int i = 0; i < count; ++i) {
         Mark& mark = *m_points[i];
@@ -69,5 +54,4 @@ void CurveMarks::DrawArrows(const TCurve3D& curve) {
         };
         m_arrows.Area({corner(0, 0), corner(-1, 0.5), corner(-1, -0.5)}, QColor(0, 255, 255, 128));
     }
-    m_arrows.Show();
 }

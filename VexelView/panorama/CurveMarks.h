@@ -18,13 +18,13 @@ public:
     static constexpr double PointSize = 15;
 
     explicit CurveMarks(xViewWidgetBase& view);
-    ~CurveMarks();
 
     /// `hot`: the point under the mouse, or -1.
     void Update(const TCurve3D& curve, int hot);
 
 private:
     struct Mark {
+        explicit Mark(xViewWidgetBase& view) : Sprite(view) {}
         ViewSprite Sprite;
         int Look = -1;  // -1: no picture yet, 1: under the mouse
     };
