@@ -109,9 +109,7 @@ void ImplantAngleDialog::setImplAngleAcceptClicked() {
     if (TImplant* const other = Find(*m_alsoTo)) {
         Turn(*other, GetAngles(*other).MesioDistal, m_buccoLingual->value());
     }
-    if (auto* const items = dynamic_cast<TItem3DCollection*>(m_implant->Host().Items3D())) {
-        items->CheckForImplantCollisions(nullptr, false);
-    }
+    TItem3DCollection::CheckPlan(m_implant->Host());
     calculate3DAngleWithChanged();
     m_implant->Host().Draw();
 }

@@ -15,6 +15,12 @@ bool TItem3DCollection::CheckIfSleevesAreAssigned() const {
                         [](const TPin* pin) { return pin->getSleeveName().contains("unassign", Qt::CaseInsensitive); });
 }
 
+void TItem3DCollection::CheckPlan(PlannerHost& host, const TPin* moved) {
+    if (auto* const plan = dynamic_cast<TItem3DCollection*>(host.Items3D())) {
+        plan->CheckForImplantCollisions(moved, false);
+    }
+}
+
 void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Check check) {
     std::vector<TPin*> pins = Live<TPin>();
     std::erase_if(pins, [](const TPin* pin) { return pin->GetSubType() == _STL_OBJECT; });

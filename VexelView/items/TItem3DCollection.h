@@ -45,6 +45,8 @@ public:
     /// Colours what comes too close. Conflicts that weren't reported yet are, in one warning, which is taken back when
     /// none is left. `moved`: the item that changed, null for the whole plan.
     void CheckForImplantCollisions(const TPin* moved = nullptr, bool redraw = true, Check check = Check::Ordinary);
+    /// The same for the plan of a window, after an item changed; the caller redraws.
+    static void CheckPlan(PlannerHost& host, const TPin* moved = nullptr);
     void ResetCollisionReported() { m_reported.clear(); }
     /// The scan or prosthesis that sleeves mustn't cut.
     TPin* FindSleeveIntersectionObject() const;

@@ -3,21 +3,22 @@
 #include <vtkSmartPointer.h>
 
 #include <array>
+#include <memory>
 #include <optional>
 
+#include "VexelView/items/ItemOutline.h"
 #include "VexelView/items/TPolyObjectVTK.h"
 
 class vtkActor;
 class vtkMatrix4x4;
 class vtkPlane;
-class vtkPolyData;
 class vtkPolyDataMapper;
 class xViewWidget2D;
 class xViewWidgetBase;
 class xViewWidgetCPR;
 
 /// A body in one view. In a 3-D view that is its surface; in a slice the line along which the slice cuts it, in a thick
-/// slab the part of its surface inside.
+/// slab the part of its surface inside. The panorama shows it laid flat.
 class TItemRepresentation {
 public:
     explicit TItemRepresentation(xViewWidgetBase& view) : m_view(view) {}
@@ -27,39 +28,41 @@ public:
     void Update(const TPolyObjectVTK& body);
     void RemoveActor();
     /// The body is shown and the slice meets it.
-    bool IsVisibleOnView() const { return m_hasCut; }
+    bool IsVisibleOnView() const { return m_shown; }
     const vtkProp* Prop() const;
 
 private:
     /// The slice in the frame and the millimetres of the mesh.
-    struct Cut {
+    struct Slice {
         ml::vec3f Normal;
         float Distance = 0;
         const ItemMesh* Mesh = nullptr;
-        bool operator==(const Cut&) const = default;
+        bool operator==(const Slice&) const = default;
+    };
+    /// What the picture in a panorama depends on.
+    struct Flat {
+        ItemPose Pose;
+        double CurveKey = 0;
+        const ItemMesh* Mesh = nullptr;
+        bool operator==(const Flat&) const = default;
     };
 
-    void UpdateLines(const TPolyObjectVTK& body, const xViewWidget2D& view);
+    void Hide();
+    void UpdateOutline(const TPolyObjectVTK& body, const xViewWidget2D& view);
     void UpdateSurface(const TPolyObjectVTK& body, const xViewWidget2D* slab);
-    void CutMesh(const Cut& cut);
     void UpdatePanorama(const TPolyObjectVTK& body, const xViewWidgetCPR& view);
-    void FlattenMesh(const TPolyObjectVTK& body, const xViewWidgetCPR& view);
-    /// The lines where the surface changes sides; `side` is a value for each point of the mesh, never 0.
-    template <class Map>
-    void Contour(const ItemMesh& mesh, const std::vector<float>& side, const Map& map);
-    void MakeActor(bool surface);
-    void UpdateLook(const TPolyObjectVTK& body, bool surface);
-    void Place(const ItemPose& pose, double scale);
+    void Flatten(const TPolyObjectVTK& body, const xViewWidgetCPR& view);
+    ItemOutline& Outline(const TPolyObjectVTK& body);
+    void MakeActor(int layer);
+    void UpdateLook(const TPolyObjectVTK& body);
 
     xViewWidgetBase& m_view;
+    std::unique_ptr<ItemOutline> m_outline;
     vtkSmartPointer<vtkActor> m_actor;
-    vtkSmartPointer<vtkActor> m_flat;  // the body in the panorama
     vtkSmartPointer<vtkPolyDataMapper> m_mapper;
-    vtkSmartPointer<vtkPolyData> m_lines;
     vtkSmartPointer<vtkMatrix4x4> m_matrix;
     std::array<vtkSmartPointer<vtkPlane>, 2> m_slab;
-    std::optional<Cut> m_cut;
-    ItemPose m_cutPose;     // in the panorama
-    double m_curveKey = 0;  // tells its curves apart
-    bool m_surface = false, m_hasCut = false;
+    std::optional<Slice> m_slice;
+    std::optional<Flat> m_flat;
+    bool m_shown = false;
 };

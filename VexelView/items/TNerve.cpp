@@ -87,6 +87,11 @@ void TNerve::SetDiameter(double mm) {
     CreateSpline();
 }
 
+void TNerve::EndDraw() {
+    TCurve3D::EndDraw();
+    TItem3DCollection::CheckPlan(Host());
+}
+
 void TNerve::ApplyTransform(const std::array<double, 16>& matrix) {
     TCurve3D::ApplyTransform(matrix);
     CreateSpline();
@@ -212,6 +217,7 @@ bool TNerve::LoadUndoRedoState(const UndoState& saved) {
     m_diameter = state->Diameter;
     CreateSpline();
     PointsChanged();
+    TItem3DCollection::CheckPlan(Host());
     Host().OnItemChange(this, false);
     Host().Draw();
     return true;

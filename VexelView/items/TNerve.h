@@ -34,6 +34,7 @@ public:
     void SetInCollision(bool collides);
     bool IsInCollision() const { return m_collides; }
 
+    void EndDraw() override;
     void ApplyTransform(const std::array<double, 16>& matrix) override;
     std::optional<ObjectFrame> GetFrame() const override;  ///< at the point being edited, or the last one
     void SetColor(const QColor& color) override;

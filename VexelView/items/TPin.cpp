@@ -287,9 +287,7 @@ bool TPin::LoadUndoRedoState(const UndoState& saved) {
     const auto* const state = dynamic_cast<const State*>(&saved);
     if (!state) return false;
     ApplyState(*state);
-    if (auto* const items = dynamic_cast<TItem3DCollection*>(Host().Items3D())) {
-        items->CheckForImplantCollisions(this, false);
-    }
+    TItem3DCollection::CheckPlan(Host(), this);
     Host().OnItemChange(this, false);
     Host().Draw();
     return true;

@@ -1,7 +1,5 @@
 #include "VexelView/items/xImplantPinSelectedTool.h"
 
-#include <vtkActor2D.h>
-
 #include <QCoreApplication>
 #include <QImage>
 
@@ -19,7 +17,8 @@
 using namespace views;
 
 struct xImplantPinSelectedTool::Icons {
-    std::array<ViewSprite, 3> Sprites;  // by handle
+    explicit Icons(xViewWidgetBase& view) : Sprites{ViewSprite(view), ViewSprite(view), ViewSprite(view)} {}
+    ViewSprite Sprites[3];  // by handle
     std::array<QRgb, 3> Shown{};
 };
 
@@ -35,9 +34,6 @@ xImplantPinSelectedTool::xImplantPinSelectedTool(ViewHost& host, TPin& item) : m
 
 xImplantPinSelectedTool::~xImplantPinSelectedTool() {
     m_host.Events.Cameras.Unregister(this);
-    for (const auto& [view, icons] : m_icons) {
-        for (ViewSprite& sprite : icons->Sprites) view->RemoveActor(sprite.Actor());
-    }
 }
 
 // Handles.
@@ -56,16 +52,10 @@ void xImplantPinSelectedTool::OnViewWidgetEvent(xViewWidgetBase* view, TViewEven
     const TImageType type = view->GetImageType();
     if (type == TImageType::STLSurface || type == TImageType::Preview3D) return;
     if (event == TViewEvent::Destroyed) {
-        const auto found = m_icons.find(view);
-        if (found == m_icons.end()) return;
-        for (ViewSprite& sprite : found->second->Sprites) view->RemoveActor(sprite.Actor());
-        m_icons.erase(found);
+        m_icons.erase(view);
     } else if (event != TViewEvent::Hidden) {
         std::unique_ptr<Icons>& icons = m_icons[view];
-        if (!icons) {
-            icons = std::make_unique<Icons>();
-            for (ViewSprite& sprite : icons->Sprites) view->Add2DActor(sprite.Actor(), 1);
-        }
+        if (!icons) icons = std::make_unique<Icons>(*view);
         UpdateIcons(view);
     }
 }
@@ -83,7 +73,7 @@ void xImplantPinSelectedTool::UpdateIcons(xViewWidgetBase* view) {
         const QColor color = handle == m_handle ? QColor(Qt::white) : m_item.GetOriginalColor().lighter(130);
         if (found->second->Shown[handle] != color.rgb()) {
             const int pixels = int(IconSize * xViewWidgetParams::sPixelRatio);
-            sprite.SetImage(handle == Middle ? HandlePicture(pixels, color) : RotationPicture(pixels, color));
+            sprite.SetImage(handle == Middle ? GripPicture(pixels, color) : RotationPicture(pixels, color));
             found->second->Shown[handle] = color.rgb();
         }
         const DisplayPoint at = view->WorldToDisplay(PlaceOf(handle, view));
@@ -184,9 +174,7 @@ bool xImplantPinSelectedTool::OnMouseLeftEndDrag(int x, int y, TToolModifierKeys
     }
     if (m_moved) {
         m_host.EndUndoOperation(m_undo);
-        if (auto* const items = dynamic_cast<TItem3DCollection*>(m_host.Items3D())) {
-            items->CheckForImplantCollisions(&m_item, false);
-        }
+        TItem3DCollection::CheckPlan(m_host, &m_item);
         m_host.OnItemMoved(&m_item);
     }
     Centre();
@@ -217,9 +205,7 @@ void xImplantPinSelectedTool::Finish(const char* undoName, const std::function<v
     const int undo = m_host.StartUndoOperation(&m_item, Text(undoName));
     change();
     m_host.EndUndoOperation(undo);
-    if (auto* const items = dynamic_cast<TItem3DCollection*>(m_host.Items3D())) {
-        items->CheckForImplantCollisions(&m_item, false);
-    }
+    TItem3DCollection::CheckPlan(m_host, &m_item);
     m_host.OnItemMoved(&m_item);
     m_host.Draw();
 }

@@ -1,7 +1,5 @@
 #include "VexelView/items/xImplantPinTool.h"
 
-#include <vtkActor2D.h>
-
 #include <QImage>
 #include <QPainter>
 
@@ -10,7 +8,7 @@
 #include "VexelView/views/ViewSprite.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
-QImage HandlePicture(int pixels, const QColor& color) {
+QImage GripPicture(int pixels, const QColor& color) {
     QImage image(pixels, pixels, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
     QPainter painter(&image);
@@ -31,21 +29,16 @@ xImplantPinTool::xImplantPinTool(ViewHost& host, TPin& item) : m_host(host), m_i
 
 xImplantPinTool::~xImplantPinTool() {
     m_host.Events.Cameras.Unregister(this);
-    for (const auto& [view, icon] : m_icons) view->RemoveActor(icon->Actor());
 }
 
 void xImplantPinTool::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
     if (event == TViewEvent::Destroyed) {
-        const auto found = m_icons.find(view);
-        if (found == m_icons.end()) return;
-        view->RemoveActor(found->second->Actor());
-        m_icons.erase(found);
+        m_icons.erase(view);
     } else if (event != TViewEvent::Hidden && !Is3DLike(view->GetImageType())) {
         std::unique_ptr<ViewSprite>& icon = m_icons[view];
         if (!icon) {
-            icon = std::make_unique<ViewSprite>();
-            icon->SetImage(HandlePicture(int(IconSize * xViewWidgetParams::sPixelRatio), m_item.GetColor()));
-            view->Add2DActor(icon->Actor(), 1);
+            icon = std::make_unique<ViewSprite>(*view);
+            icon->SetImage(GripPicture(int(IconSize * xViewWidgetParams::sPixelRatio), m_item.GetColor()));
         }
         UpdateIcons(view);
     }
@@ -64,7 +57,7 @@ void xImplantPinTool::SetHovered(bool hovered) {
     if (hovered == m_hovered) return;
     m_hovered = hovered;
     for (const auto& [view, icon] : m_icons) {
-        icon->SetImage(HandlePicture(icon->Width(), hovered ? QColor(Qt::white) : m_item.GetColor()));
+        icon->SetImage(GripPicture(icon->Width(), hovered ? QColor(Qt::white) : m_item.GetColor()));
         view->Render(0);
     }
 }

@@ -13,7 +13,7 @@ class ViewHost;
 class ViewSprite;
 
 /// The handle by which items are grabbed: a ring with a cross.
-QImage HandlePicture(int pixels, const QColor& color);
+QImage GripPicture(int pixels, const QColor& color);
 
 /// Marks an implant or pin that isn't selected in the slices, and tells whether the mouse is over it.
 class xImplantPinTool : public xActiveTool, public IxViewWidgetCameraEvent {

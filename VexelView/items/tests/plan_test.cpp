@@ -5,6 +5,7 @@
 
 #include "VexelCAD/library/ml/triangle_distance.h"
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/items/ImplantAngles.h"
 #include "VexelView/items/MeshContact.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
@@ -237,6 +238,39 @@ TEST(Plan, SizesKeepThePlatformAndTurnsTheirEnd) {
     const VolumePoint before = implant->GetTopOfImplantPoint();
     window.Items.UpdateImplantInfo(*implant, taller);
     expect(implant->GetTopOfImplantPoint(), before + implant->Pose().Axis);
+}
+
+TEST(Plan, AnglesAreReadAsTheyWereTyped) {
+    PlanWindow window(Small, false);
+    TImplant* const implant = window.PlaceInGap(46, 4, 10);
+    const VolumePoint top = implant->GetTopOfImplantPoint();
+    for (const auto& [mesial, buccal] : {std::pair{0., 0.}, {12., -7.5}, {-30., 45.}}) {
+        SetAngles(*implant, {mesial, buccal});
+        EXPECT_NEAR(GetAngles(*implant).MesioDistal, mesial, 1e-6);
+        EXPECT_NEAR(GetAngles(*implant).BuccoLingual, buccal, 1e-6);
+        EXPECT_LT(views::Length(implant->GetTopOfImplantPoint() - top), 1e-6);
+    }
+}
+
+TEST(Solids, PiecesOfGuidesAndModelsLieWhereTheSleeveIs) {
+    TSleeveInfo sleeve;
+    sleeve.dExternal = 5, sleeve.lSleeve = 4, sleeve.lLip = 1, sleeve.distanceFromImplant = 9, sleeve.dHexagon = 7;
+    const solids::GuideShape shape{.SupportDiameter = 10, .Height = 40, .Tolerance = 0.2, .IsPin = false};
+    const auto expect = [](const ItemMeshPtr& mesh, double low, double high, double width) {
+        ASSERT_TRUE(mesh);
+        EXPECT_NEAR(mesh->Bounds().min.z, low, 0.1);
+        EXPECT_NEAR(mesh->Bounds().max.z, high, 0.1);
+        EXPECT_NEAR(2 * std::max(mesh->Bounds().max.x, mesh->Bounds().max.y), width, 0.02);
+    };
+    expect(solids::Guide(sleeve, shape, solids::GuidePart::Support), 9, 13, 10);
+    expect(solids::Guide(sleeve, shape, solids::GuidePart::Collar), 12, 40, 7.2);
+    expect(solids::Guide(sleeve, shape, solids::GuidePart::Body), -5, 12, 5.2);
+    expect(solids::Guide(sleeve, shape, solids::GuidePart::Whole), -5, 40, 10);
+    TModelInfo model;
+    model.supportR = 6, model.supportLength = 3, model.d1 = 5, model.l1 = 8, model.d2 = 4, model.l2 = 2;
+    expect(solids::ModelTool(model, 0.2, false, solids::ModelPart::Analog), -10, 0, 5);
+    expect(solids::ModelTool(model, 0.2, false, solids::ModelPart::AnalogExtrusion), -10, 3, 5.2);
+    EXPECT_FALSE(solids::ModelTool({}, 0.2, false, solids::ModelPart::Whole));
 }
 
 TEST(Records, ReadSizesAndNamesAsCataloguesWriteThem) {

@@ -1,5 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QPushButton>
+
+#include "VexelView/items/ImplantAngleDialog.h"
+#include "VexelView/items/ImplantAngles.h"
 #include "VexelView/items/tests/PlanWindow.h"
 #include "VexelView/items/xImplantPinSelectionTool.h"
 #include "testing/kit/screen.h"
@@ -77,4 +83,21 @@ TEST(Views, DragsMoveAndTiltTheSelectedImplant) {
     EXPECT_TRUE(window.Undo.Undo());
     EXPECT_EQ(left->Pose(), start);
     EXPECT_FALSE(right->IsSelected());
+}
+
+TEST(Views, TheAngleDialogTurnsTheImplant) {
+    PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
+    TImplant *const left = window.PlaceInGap(36, 4, 10), *const right = window.PlaceInGap(46, 4, 10);
+    auto* const dialog = new ImplantAngleDialog(*left, nullptr);
+    kit::Show(*dialog, dialog->sizeHint());
+    dialog->findChild<QDoubleSpinBox*>("mesioDistalAngle")->setValue(10);
+    dialog->findChild<QDoubleSpinBox*>("blAngle")->setValue(-5);
+    dialog->findChild<QComboBox*>("applyBLAngleTo")->setCurrentText(right->GetName());
+    dialog->findChild<QComboBox*>("calculate3DAngleWith")->setCurrentText(right->GetName());
+    dialog->findChild<QPushButton*>("applyButton")->click();
+    EXPECT_NEAR(GetAngles(*left).MesioDistal, 10, 1e-6);
+    EXPECT_NEAR(GetAngles(*right).BuccoLingual, -5, 1e-6);
+    EXPECT_EQ(window.Undo.Count(), 2);
+    kit::Save(*dialog, "items-angles");
+    dialog->close();
 }
