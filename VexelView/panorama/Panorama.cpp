@@ -69,7 +69,7 @@ TCPRCurve* AddCprCurve(ViewHost& host, const QString& name) {
     if (name == "Mandible_CPR") curve->SetMaxilla_0_Mandibla(-1);
     if (name == "Maxilla_CPR") curve->SetMaxilla_0_Mandibla(1);
     if (name == "Custom" || name == "PathTracker") curve->SetSubType(_CPR_CUSTOM_OBJECT);
-    curve->SetLayoutType(host.GetLayoutType());
+    curve->LayoutChanged();
     if (const IxPresenterWindow* const axial = host.FindPresenterWindow(TImageType::Axial, true)) {
         curve->SaveOwner(axial->GetMainWidgetVTK());
     }

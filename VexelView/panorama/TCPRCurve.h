@@ -92,12 +92,14 @@ public:
     void SetColor(const QColor& color) override;
     void UpdateStatusInfo(Object3DMode mode) override;
     void EndDraw() override;
+    void DeleteObject() override;
 
     bool LoadUndoRedoState(const UndoState& state) override;
     Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
     Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
 
 private:
+    IxPlannerView* MainView(TImageType type) const;
     void CrateInputSpline();
     /// A dental arch runs from the patient's right to the left, whichever way it was drawn.
     bool RunsBackwards() const;

@@ -1,6 +1,7 @@
 #include "VexelView/panorama/TCPRReslicer.h"
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/OpacityFunction.h"
 #include "VexelView/views/ViewPlane.h"
 #include "foundation/settings/xIni.h"
 
@@ -25,6 +26,7 @@ bool TCPRReslicer::PerformCPR() {
     engine.SetInputCurve(m_input, m_directions);
     engine.FilterMode = m_mode;
     engine.Thickness = m_thickness;
+    if (m_mode >= TFilterMode::TMP1) engine.Opacity = LoadOpacityFunction(m_mode);
     engine.InnerWeight = ReadFloatSetting({}, "CPR_inner_opacity", 1);
     engine.OuterWeight = ReadFloatSetting({}, "CPR_outer_opacity", 1);
     m_image = engine.PerformCPR(m_height);
@@ -39,6 +41,7 @@ bool TCPRReslicer::PerformCPR() {
         m_normals[i] = Unit(Cross(down, m_tangents[i]));
         m_binormals[i] = Unit(Cross(m_tangents[i], m_normals[i]));
     }
+    MeasureSteps();
     FindNormalFlip();
     return true;
 }

@@ -85,6 +85,14 @@ void TCurve3D::SetEnabled(bool on) {
     }
 }
 
+void TCurve3D::LayoutChanged() {
+    SetLayoutType(Host().GetLayoutType());
+    DeleteOwners();
+    for (const TImageType type : {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal, TImageType::CPR}) {
+        AddOwner(Host().FindPresenterWindow(type, false));
+    }
+}
+
 void TCurve3D::EndDraw() {
     TObject3D::EndDraw();
     TObject3D::SetEnabled(false);

@@ -45,6 +45,7 @@ public:
     /// Being drawn, or with two points at least.
     bool IsValid() const override { return IsDrawing() || GetPointCount() > 1; }
     void SetEnabled(bool on) override;
+    void LayoutChanged() override;
     void EndDraw() override;
     void UpadteInfoText() override;
     void UpdateStatusInfo(Object3DMode) override {}

@@ -16,14 +16,16 @@ void TCurveSource::InitSpline(int count) {
     m_normals.assign(count, {});
     m_binormals.assign(count, {});
     m_normalFlips.clear();
+    m_longestStep = 0;
+}
+
+void TCurveSource::MeasureSteps() {
+    m_longestStep = 0;
+    for (int i = 1; i < Count(); ++i) m_longestStep = std::max(m_longestStep, Length(m_points[i] - m_points[i - 1]));
 }
 
 void TCurveSource::GetCopy(const TCurveSource& source) {
-    m_points = source.m_points;
-    m_tangents = source.m_tangents;
-    m_normals = source.m_normals;
-    m_binormals = source.m_binormals;
-    m_normalFlips = source.m_normalFlips;
+    *this = source;
 }
 
 static VolumeVector Perpendicular(const VolumeVector& v, const VolumeVector& tangent) {
@@ -51,6 +53,7 @@ void TCurveSource::SetSimpleSpline(const std::vector<VolumePoint>& points, const
         m_binormals[i] = Perpendicular(mixed, m_tangents[i]);
         m_normals[i] = Unit(Cross(m_binormals[i], m_tangents[i]));
     }
+    MeasureSteps();
 }
 
 int TCurveSource::TrimIndex(int index) const {
@@ -65,9 +68,11 @@ CurveFrame TCurveSource::GetCrossImageVectors(int index) const {
 int TCurveSource::FindNearestPoint(const VolumePoint& point) const {
     int nearest = -1;
     double best = HUGE_VAL;
-    for (int i = 0; i < Count(); ++i) {
-        const VolumeVector d = m_points[i] - point;
-        if (const double square = Dot(d, d); square < best) best = square, nearest = i;
+    for (int i = 0; i < Count();) {
+        const double distance = Length(m_points[i] - point);
+        if (distance < best) best = distance, nearest = i;
+        // The curve can't come nearer than this within so many steps.
+        i += m_longestStep > 0 ? std::max(1, int((distance - best) / m_longestStep)) : 1;
     }
     return nearest;
 }

@@ -58,6 +58,8 @@ public:
 
 protected:
     void InitSpline(int count);
+    /// Comes after the points are set: lets FindNearestPoint leap over what is too far away.
+    void MeasureSteps();
     /// Unit difference of the neighbours of element `index`, from the later to the earlier, wider where they coincide.
     /// Zero when all do.
     template <class Triple>
@@ -68,6 +70,7 @@ protected:
 
 private:
     std::vector<int> m_normalFlips;
+    double m_longestStep = 0;  // between neighbouring samples; 0: not known
 };
 
 template <class Triple>

@@ -69,8 +69,10 @@ QString GetStringFromImageType(TImageType type);
 /// An unknown name reads as the axial view; `known` tells.
 TImageType GetImageTypeFromString(const QString& name, bool* known = nullptr);
 
-/// How a slice view sums up its slab. MPR is the plain slice.
-enum class TFilterMode { MPR, MIP, RAY, MIN, SCT, CAP, CAPMIP };
+/// How a slice view sums up its slab. MPR is the plain slice. The last four are for panoramas: means in which dense
+/// voxels count more, as in a radiograph ("Panoramic Image", "3D Panoramic Bone", "3D Panoramic Teeth", "Bone
+/// Projection").
+enum class TFilterMode { MPR, MIP, RAY, MIN, SCT, CAP, CAPMIP, TMP1, TMP2, TMP3, TMP4 };
 
 /// What a view tells the planner about itself.
 enum class TViewEvent : int { Shown, Hidden, Rendered, Destroyed };

@@ -33,6 +33,7 @@ VolumeVector views::Rotated(const VolumeVector& v, double angle, const VolumeVec
 }
 
 const char* GetStringFromFilterMode(TFilterMode mode) {
-    static constexpr const char* names[] = {"MPR", "MIP", "RAY", "MIN", "SCT", "CAP", "CAPMIP"};
+    static constexpr const char* names[] = {"MPR",    "MIP",  "RAY",  "MIN",  "SCT", "CAP",
+                                            "CAPMIP", "TMP1", "TMP2", "TMP3", "TMP4"};
     return names[static_cast<int>(mode)];
 }

@@ -17,6 +17,9 @@ TEST(Screens, PanoramaOfAHead) {
         kit::Settle();
         EXPECT_FALSE(kit::Save(desk.Window, QString("panorama-%1").arg(size.width())).isEmpty());
     }
+    desk.View().SetFilterMode(TFilterMode::TMP1, desk.Volume()->ConvertScalar_mm_3D({20}).units);
+    kit::Settle();
+    kit::Save(*desk.Panorama, "panorama-radiograph");
     desk.View().SetFilterMode(TFilterMode::RAY, desk.Volume()->ConvertScalar_mm_3D({10}).units);
     desk.Cross->CreateCrossSection(3, 1);
     desk.Cross->SetSpacing(desk.Volume()->ConvertScalar_mm_3D({5}).units);

@@ -39,6 +39,13 @@ TEST(Truth, DistancesAlongTheArchAgree) {
         const double along = reslicer.FindNearestPoint(In(*volume, arch[i])) * column;
         EXPECT_NEAR(along, LengthOf(arch, 0, i), 0.6) << i;
     }
+    for (int i = 0; i < 1000; ++i) {
+        const VolumePoint p{{double(i * 37 % 200), double(i * 91 % 200), double(i * 13 % 60)}};
+        const auto& samples = reslicer.Points();
+        const auto nearer = [&](const auto& a, const auto& b) { return Length(a - p) < Length(b - p); };
+        ASSERT_EQ(reslicer.FindNearestPoint(p),
+                  std::min_element(samples.begin(), samples.end(), nearer) - samples.begin());
+    }
     EXPECT_NEAR(column * (reslicer.Count() - 1), LengthOf(arch, 0, arch.size() - 1), 0.3);
 }
 
