@@ -1,22 +1,19 @@
 #include "VexelView/panorama/TCurveVTK.h"
 
 #include <vtkActor.h>
-#include <vtkActor2D.h>
 #include <vtkCardinalSpline.h>
 #include <vtkCellArray.h>
-#include <vtkCoordinate.h>
 #include <vtkPolyData.h>
 #include <vtkPolyDataMapper.h>
-#include <vtkPolyDataMapper2D.h>
 #include <vtkProperty.h>
-#include <vtkProperty2D.h>
 #include <vtkRenderer.h>
 #include <vtkTriangleFilter.h>
 #include <vtkTubeFilter.h>
 
-#include <QColor>
+#include <QPainter>
 #include <cmath>
 
+#include "VexelView/views/ViewItem.h"
 #include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
@@ -49,7 +46,6 @@ TCurveVTK::TCurveVTK(vtkRenderer* renderer, TObjectType type)
 
 TCurveVTK::~TCurveVTK() {
     if (m_renderer) m_renderer->RemoveActor(m_actor);
-    for (const auto& [view, line] : m_lines) view->RemoveActor(line);
 }
 
 vtkActor* TCurveVTK::GetCurveActor() const {
@@ -154,40 +150,45 @@ void TCurveVTK::CreateCPRCurveRepresentation(const std::vector<VolumePoint>& poi
 }
 
 void TCurveVTK::SetCurveColor(const QColor& color, bool visible) {
-    m_color = {color.redF(), color.greenF(), color.blueF()};
+    m_color = color;
     m_visible = visible;
-    m_actor->GetProperty()->SetColor(m_color.data());
+    m_actor->GetProperty()->SetColor(color.redF(), color.greenF(), color.blueF());
     m_actor->SetVisibility(visible);
-    for (const auto& [view, line] : m_lines) {
-        line->GetProperty()->SetColor(m_color.data());
-        line->SetVisibility(visible);
-    }
 }
 
 // Lines over the slices.
 
-void TCurveVTK::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
-    const auto found = m_lines.find(view);
-    if (event == TViewEvent::Destroyed) {
-        if (found == m_lines.end()) return;
-        view->RemoveActor(found->second);
-        m_lines.erase(found);
-        return;
+/// The curve as a view shows it.
+class TCurveVTK::Line : public ViewItem {
+public:
+    Line(xViewWidgetBase& view, const TCurveVTK& curve) : ViewItem(view), m_view(view), m_curve(curve) {}
+
+    void Paint(QPainter& painter, int height) const override {
+        if (!m_curve.m_visible) return;
+        painter.setPen(QPen(m_curve.m_color, 1.5 * xViewWidgetParams::sPixelRatio));
+        vtkCellArray* const lines = m_curve.m_curve->GetLines();
+        vtkNew<vtkIdList> ids;
+        for (vtkIdType cell = 0; cell < lines->GetNumberOfCells(); ++cell) {
+            lines->GetCellAtId(cell, ids);
+            QPolygonF line;
+            for (const vtkIdType id : *ids) {
+                const DisplayPoint p = m_view.WorldToDisplay(VolumePoint::From(m_curve.m_curve->GetPoint(id)));
+                line << QPointF(p.v[0], height - p.v[1]);
+            }
+            painter.drawPolyline(line);
+        }
     }
+
+private:
+    const xViewWidgetBase& m_view;
+    const TCurveVTK& m_curve;
+};
+
+void TCurveVTK::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
     const bool slice = !Is3DLike(view->GetImageType()) && view->GetImageType() != TImageType::CPR;
-    if (found != m_lines.end() || m_type != _CPR_CURVE_OBJECT || !slice) return;
-    vtkNew<vtkCoordinate> world;
-    world->SetCoordinateSystemToWorld();
-    vtkNew<vtkPolyDataMapper2D> mapper;
-    mapper->SetInputData(m_curve);
-    mapper->SetTransformCoordinate(world);
-    mapper->ScalarVisibilityOff();
-    auto line = Make<vtkActor2D>();
-    line->SetMapper(mapper);
-    line->GetProperty()->SetColor(m_color.data());
-    line->GetProperty()->SetLineWidth(float(2 * xViewWidgetParams::sPixelRatio));
-    line->SetVisibility(m_visible);
-    line->PickableOff();
-    view->Add2DActor(line, 1);
-    m_lines[view] = line;
+    if (event == TViewEvent::Destroyed) {
+        m_lines.erase(view);
+    } else if (slice && m_type == _CPR_CURVE_OBJECT && !m_lines.count(view)) {
+        m_lines[view] = std::make_unique<Line>(*view, *this);
+    }
 }

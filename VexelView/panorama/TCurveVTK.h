@@ -2,17 +2,16 @@
 
 #include <vtkSmartPointer.h>
 
-#include <array>
+#include <QColor>
 #include <map>
+#include <memory>
 #include <vector>
 
 #include "VexelView/core/Coordinates.h"
 #include "VexelView/scene/ObjectTypes.h"
 #include "VexelView/views/viewTypes.h"
 
-class QColor;
 class vtkActor;
-class vtkActor2D;
 class vtkPolyData;
 class vtkPolyDataMapper;
 class vtkRenderer;
@@ -47,15 +46,17 @@ public:
     void OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event);
 
 private:
+    class Line;
+
     vtkSmartPointer<vtkRenderer> m_renderer;
     TObjectType m_type;
     double m_radius = 0;
     bool m_visible = true;
-    std::array<double, 3> m_color{1, 0, 1};
+    QColor m_color = Qt::magenta;
     vtkSmartPointer<vtkPolyData> m_curve;
     vtkSmartPointer<vtkTubeFilter> m_tube;
     vtkSmartPointer<vtkTriangleFilter> m_triangles;
     vtkSmartPointer<vtkPolyDataMapper> m_mapper;
     vtkSmartPointer<vtkActor> m_actor;
-    std::map<xViewWidgetBase*, vtkSmartPointer<vtkActor2D>> m_lines;
+    std::map<xViewWidgetBase*, std::unique_ptr<Line>> m_lines;
 };
