@@ -4,6 +4,7 @@
 #include <QCoreApplication>
 #include <QFileDialog>
 #include <QMenu>
+#include <QScreen>
 #include <QSettings>
 
 #include "VexelOpen/browser/import/ImportRun.h"
@@ -51,7 +52,7 @@ VexelOpen::VexelOpen(TDatabase& database, const PlannerEntry& planner, QWidget* 
     AnswerLoader();
 
     setMinimumSize(1024, 640);
-    resize(1366, 768);
+    setGeometry(screen()->availableGeometry());
     const QByteArray geometry = WindowSettings().value(geometryKey).toByteArray();
     if (geometry.isEmpty() || !restoreGeometry(geometry)) setWindowState(windowState() | Qt::WindowMaximized);
 }
