@@ -3,6 +3,7 @@
 #include <QSurfaceFormat>
 
 #include "VexelOpen/browser/window/VexelOpen.h"
+#include "VexelOpen/study/Background.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelView/window/PlannerTable.h"
 #include "app/CommandLine.h"
@@ -123,7 +124,7 @@ int main(int argc, char** argv) {
         &browser,
         [&] {
             ShowFailure(settings, &browser);
-            ShowFailure(lists, &browser);
+            ShowFailure(lists ? InBackground([&] { return database.waitForImages(); }) : lists, &browser);
             OfferCrashReport(&browser);
             browser.checkProjectAutoSave();
             if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);

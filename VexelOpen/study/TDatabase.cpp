@@ -5,6 +5,7 @@
 #include <QSet>
 #include <array>
 #include <filesystem>
+#include <future>
 #include <mutex>
 #include <shared_mutex>
 
@@ -18,6 +19,10 @@
 struct TDatabase::Data {
     const DatabaseList& list(DatabaseListId id) const { return lists[static_cast<std::size_t>(id)]; }
     DatabaseList& list(DatabaseListId id) { return lists[static_cast<std::size_t>(id)]; }
+    const DatabaseList& Images() const {
+        imagesRead.wait();
+        return list(DatabaseListId::Images);
+    }
 
     Status Lock();
     Status Load();
@@ -34,6 +39,9 @@ struct TDatabase::Data {
     std::array<DatabaseList, 4> lists = {DatabaseList(DatabaseListId::Studies), DatabaseList(DatabaseListId::Series),
                                          DatabaseList(DatabaseListId::Images), DatabaseList(DatabaseListId::Doctors)};
     std::array<bool, 4> changed{};
+    /// The list of images is longer than all others together, so it is read while the program starts. Until
+    /// then nobody else touches it.
+    std::shared_future<Status> imagesRead = std::async(std::launch::deferred, [] { return Status(); }).share();
 };
 
 namespace {
@@ -68,15 +76,19 @@ Status TDatabase::Data::Lock() {
 }
 
 Status TDatabase::Data::Load() {
+    const auto read = [this](DatabaseListId id) { return ListFile::Read(folder, id, list(id)); };
+    imagesRead = std::async(std::launch::async, read, DatabaseListId::Images).share();
     Status result;
     for (const DatabaseListId id : ListFile::all)
-        if (Status read = ListFile::Read(folder, id, list(id)); !read && result) result = read;
+        if (id != DatabaseListId::Images)
+            if (Status status = read(id); !status && result) result = status;
     const Status replayed = ChangeLog::Replay(folder, [this](const DatabaseChange& change) { Apply(change); });
     return result ? replayed : result;
 }
 
 void TDatabase::Data::Apply(const DatabaseChange& change) {
     for (const DatabaseChange::Edit& edit : change.edits()) {
+        if (edit.list == DatabaseListId::Images) imagesRead.wait();
         list(edit.list).Apply(edit);
         changed[static_cast<std::size_t>(edit.list)] = true;
     }
@@ -87,6 +99,7 @@ Status TDatabase::Data::WriteLists() {
     for (const DatabaseListId id : ListFile::all) {
         bool& isNew = changed[static_cast<std::size_t>(id)];
         if (!isNew && QFile::exists(folder + "/" + ListFile::Name(id))) continue;
+        if (id == DatabaseListId::Images && !imagesRead.get()) return imagesRead.get();
         if (Status written = ListFile::Write(folder, id, list(id)); !written) return written;
         isNew = false;
     }
@@ -97,6 +110,7 @@ Status TDatabase::Data::WriteLists() {
 void TDatabase::Data::Close() {
     // When this fails the log still holds every change.
     (void)WriteLists();
+    imagesRead.wait();
     writable = false;
     lock.reset();
 }
@@ -130,9 +144,15 @@ Status TDatabase::writeDom(const DatabaseChange& change) {
     const std::unique_lock guard(m->mutex);
     if (!m->writable) return tl::unexpected(IoFailure("The patient database can only be looked at."));
     if (clean.isEmpty()) return {};
+    if (!m->imagesRead.get()) return m->imagesRead.get();
     if (Status written = m->log.Append(clean); !written) return written;
     m->Apply(clean);
     return {};
+}
+
+Status TDatabase::waitForImages() const {
+    const std::shared_lock guard(m->mutex);
+    return m->imagesRead.get();
 }
 
 QString TDatabase::folder() const {
@@ -177,7 +197,7 @@ QStringList TDatabase::loadImageData(const QString& study, const QString& series
     std::vector<std::pair<int, QString>> images;
     {
         const std::shared_lock guard(m->mutex);
-        m->list(DatabaseListId::Images).ForEach(study, [&](const DatabaseRow& row) {
+        m->Images().ForEach(study, [&](const DatabaseRow& row) {
             if (IsSeries(row, series))
                 images.emplace_back(row.value("image_instance_number").toInt(), prefix + row.value("image_filename"));
         });
@@ -198,7 +218,7 @@ bool TDatabase::loadSeriesDom(const QString& study, const QString& series) const
 
 bool TDatabase::loadDataDom(const QString& study, const QString& series, const QString& fileName) const {
     const std::shared_lock guard(m->mutex);
-    return m->list(DatabaseListId::Images).Find({study, series, fileName}) != nullptr;
+    return m->Images().Find({study, series, fileName}) != nullptr;
 }
 
 DatabaseRow TDatabase::returnStudyDom(const QString& study) const {
@@ -239,6 +259,7 @@ Status TDatabase::restoreDBFiles(const QString& path) {
     const QString folder = QDir::cleanPath(path);
     {
         const std::unique_lock guard(m->mutex);
+        m->imagesRead.wait();
         if (m->folder != folder) m->Close();
         m->folder = folder;
         m->writable = false;

@@ -29,7 +29,10 @@ public:
     enum class Access { ReadWrite, ReadOnly };
     /// Opens the lists of the folder; missing ones begin empty. On a failure the lists that could be read
     /// are there to be looked at, but `writeDom` refuses. A second program can open a folder only to read.
+    /// The list of images is still being read then; what needs it waits.
     Status initDom(const QString& folder, Access access = Access::ReadWrite);
+    /// Fails when the list of images is damaged.
+    Status waitForImages() const;
     /// Applies the whole change, or nothing of it.
     Status writeDom(const DatabaseChange& change);
 

@@ -62,6 +62,13 @@ TEST(Program, ShowsItsWindowFromAnEmptyHomeAndEndsWhenThatIsClosed) {
     }
     ASSERT_TRUE(window) << "no window after a minute";
 
+    // A second start leaves the first alone and ends.
+    QProcess second;
+    second.start(QUVERO_PROGRAM, QStringList());
+    EXPECT_TRUE(second.waitForFinished(20'000));
+    EXPECT_EQ(second.exitCode(), 255);
+    EXPECT_EQ(program.state(), QProcess::Running);
+
     AskToClose(display, window);
     EXPECT_TRUE(program.waitForFinished(20'000));
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);

@@ -4,6 +4,7 @@
 #include <QQmlContext>
 #include <QQmlEngine>
 #include <QQmlError>
+#include <QQuickWindow>
 
 #include "VexelOpen/browser/list/QMLImageProvider.h"
 #include "VexelOpen/browser/list/SignalHandlers.h"
@@ -43,8 +44,19 @@ struct PatientList::Data {
     bool autoSelect = true;
 };
 
+namespace {
+
+/// Flat rectangles and texts need no OpenGL: without it the window stands sooner and on every computer. Has to be
+/// said before the first scene.
+QWidget* WithPlainDrawing(QWidget* parent) {
+    QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
+    return parent;
+}
+
+}  // namespace
+
 PatientList::PatientList(const TDatabase& lists, QWidget* parent)
-    : QQuickWidget(parent), m(std::make_unique<Data>(lists)) {
+    : QQuickWidget(WithPlainDrawing(parent)), m(std::make_unique<Data>(lists)) {
     setObjectName("PatientList");
     setResizeMode(SizeRootObjectToView);
     setFocusPolicy(Qt::StrongFocus);

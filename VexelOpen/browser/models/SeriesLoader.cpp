@@ -46,9 +46,7 @@ std::vector<SeriesInfo> SeriesLoader::getSeriesList(const QString& studyId) {
     for (const TSeries& row : m_lists.loadSeriesData(studyId, "*")) {
         SeriesInfo series;
         series.directory = QString("%1/Storage/%2/%3").arg(m_lists.folder(), studyId, row.seriesId);
-        series.files = m_lists.loadImageData(studyId, row.seriesId);
-        series.multiFrame = series.files.size() == 1 && row.imagesCount.toInt() > 1;
-        series.imageCount = series.multiFrame ? row.imagesCount.toInt() : series.files.size();
+        series.imageCount = row.imagesCount.toInt();
         series.name = row.description.isEmpty() ? row.seriesId : row.description;
         series.seriesId = row.seriesId;
         series.previewUrl = QString("image://series/%1/%2").arg(studyId, row.seriesId);
@@ -65,28 +63,37 @@ std::vector<SeriesInfo> SeriesLoader::getSeriesList(const QString& studyId) {
 void SeriesLoader::invalidateStudyCache() {
     const QMutexLocker lock(&m_mutex);
     m_series.clear();
+    m_files.clear();
     m_texts.clear();
 }
 
-std::optional<SeriesInfo> SeriesLoader::getSeriesInfo(const QString& studyId, const QString& seriesId) {
-    for (const SeriesInfo& series : getSeriesList(studyId))
-        if (series.seriesId == seriesId) return series;
-    return {};
+SeriesLoader::Slice SeriesLoader::Find(const QString& studyId, const QString& seriesId, int slice) {
+    const QString folder = QString("%1/Storage/%2/%3/").arg(m_lists.folder(), studyId, seriesId);
+    QStringList files;
+    {
+        const QMutexLocker lock(&m_mutex);
+        files = m_files.value(folder);
+    }
+    if (files.isEmpty()) {
+        files = m_lists.loadImageData(studyId, seriesId, folder);
+        const QMutexLocker lock(&m_mutex);
+        m_files.insert(folder, files);
+    }
+    // One file may hold all slices.
+    if (files.size() == 1) return {files[0], slice};
+    return {files.value(slice), 0};
 }
 
 QImage SeriesLoader::getSeriesImage(const QString& studyId, const QString& seriesId, int slice) {
-    const std::optional<SeriesInfo> series = getSeriesInfo(studyId, seriesId);
-    if (!series || slice < 0 || slice >= series->imageCount) return {};
+    const Slice found = Find(studyId, seriesId, slice);
     ImageDicomData image;
-    const QString path = series->directory + '/' + series->files[series->multiFrame ? 0 : slice];
-    if (!OpenDicomFile(path, image, series->multiFrame ? slice : 0)) return {};
+    if (found.path.isEmpty() || slice < 0 || !OpenDicomFile(found.path, image, found.frame)) return {};
     return GetImage(image, 0);
 }
 
 QString SeriesLoader::getSeriesText(const QString& studyId, const QString& seriesId, int slice) {
-    const std::optional<SeriesInfo> series = getSeriesInfo(studyId, seriesId);
-    if (!series || slice < 0 || slice >= series->imageCount) return {};
-    const QString path = series->directory + '/' + series->files[series->multiFrame ? 0 : slice];
+    const QString path = Find(studyId, seriesId, slice).path;
+    if (path.isEmpty()) return {};
     {
         const QMutexLocker lock(&m_mutex);
         if (const QString known = m_texts.value(path); !known.isEmpty()) return known;

@@ -5,7 +5,6 @@
 #include <QMutex>
 #include <QObject>
 #include <QStringList>
-#include <optional>
 #include <vector>
 
 class TDatabase;
@@ -21,8 +20,6 @@ struct SeriesInfo {
     QString modality;
     QString description;
     QString date;
-    bool multiFrame = false;  ///< one file holds all slices
-    QStringList files;        ///< in the order of the slices
 };
 
 /// The series of studies, their pictures and what their headers say. Any thread may ask.
@@ -35,15 +32,22 @@ public:
     std::vector<SeriesInfo> getSeriesList(const QString& studyId);
     /// The next requests read the lists again.
     void invalidateStudyCache();
-    std::optional<SeriesInfo> getSeriesInfo(const QString& studyId, const QString& seriesId);
     /// A slice, counted from 0; null when it can't be read.
     QImage getSeriesImage(const QString& studyId, const QString& seriesId, int slice);
     /// What its header says, a fact a line; empty when it can't be read.
     Q_INVOKABLE QString getSeriesText(const QString& studyId, const QString& seriesId, int slice);
 
 private:
+    struct Slice {
+        QString path;
+        int frame;
+    };
+    /// Empty when there is no such slice.
+    Slice Find(const QString& studyId, const QString& seriesId, int slice);
+
     const TDatabase& m_lists;
     QMutex m_mutex;
     QHash<QString, std::vector<SeriesInfo>> m_series;
+    QHash<QString, QStringList> m_files;  ///< by folder, in the order of the slices
     QHash<QString, QString> m_texts;
 };

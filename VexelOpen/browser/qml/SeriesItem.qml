@@ -92,6 +92,7 @@ Rectangle {
             color: ThemeStyle.alt_text_color
         }
         StandardText {
+            id: facts
             width: parent.width
             height: 176
             verticalAlignment: Text.AlignTop
@@ -99,7 +100,13 @@ Rectangle {
             font.pixelSize: 12
             lineHeight: 1.1
             color: ThemeStyle.alt_text_color
-            text: series.getSeriesText(studyId, seriesId, card.slice)
+            // Once the picture is there, its header is at hand too.
+            Connections {
+                target: preview
+                function onStatusChanged() {
+                    if (preview.status === Image.Ready) facts.text = series.getSeriesText(studyId, seriesId, card.slice)
+                }
+            }
         }
     }
     Row {

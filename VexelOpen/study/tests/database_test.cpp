@@ -131,6 +131,22 @@ TEST(Database, LeavesADamagedListAlone) {
     }
 }
 
+TEST(Database, TellsOfDamagedImagesWhenTheyAreRead) {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("xmlImagesList.xml"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("<ROW");
+    file.close();
+    {
+        TDatabase database;
+        EXPECT_TRUE(database.initDom(folder.path()));
+        EXPECT_FALSE(database.waitForImages());
+        EXPECT_FALSE(database.writeDom(Study("1", "First", 2)));
+        EXPECT_FALSE(database.loadDataDom("1", "s", "0"));
+    }
+    EXPECT_EQ(Content(file.fileName()), "<ROW");
+}
+
 TEST(Database, AnotherProgramCanOnlyLook) {
     const QTemporaryDir folder;
     TDatabase first;

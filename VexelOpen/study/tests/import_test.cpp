@@ -115,7 +115,7 @@ TEST_F(Import, AddsNothingWhenItIsCancelledOrTheStorageFails) {
     fixture::Write(source.path(), fixture::RampVolume());
     Job* running = nullptr;
     Job job([&](double done) {
-        if (done > 0.5) running->Cancel();
+        if (done > 0.1) running->Cancel();
     });
     running = &job;
     const ImportRequest request = From(source.path());
