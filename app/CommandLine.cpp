@@ -18,6 +18,8 @@ CommandLine::CommandLine(const QStringList& arguments) {
         {"output_path", "Specifies the folder for output,...", "boutput"},
         {"dicomCFG", "Specifies the path to dicom print config file for Pradell.", "dicomCFG"},
         {"dicomAPP", "Specifies the path to dicom print EXE for Pradell.", "dicomAPP"},
+        {"port", "Port to listen", "serverport"},
+        {"automation-screen", "Target screen name for automation mode", "screen"},
     });
     parser.parse(arguments);  // unknown options belong to other programs that start this one
 

@@ -15,6 +15,7 @@
 #include "foundation/paths/Paths.h"
 #include "foundation/paths/edition.h"
 #include "foundation/paths/folders.h"
+#include "foundation/recorder/installEventLogger.h"
 #include "foundation/reports/CrashHandler.h"
 #include "foundation/reports/dialogs/reportIssue.h"
 #include "foundation/settings/Settings.h"
@@ -105,6 +106,7 @@ int main(int argc, char** argv) {
     setAdjustment(ReadIntegerSetting("MainSettings", "AdjustForResolution", 1));
     InstallLook(application);
     xProgressBar::InstallWindow();
+    const AutomationOptions automation = startEventLogger(&application, QCoreApplication::arguments());
 
     TDatabase database;
     const Status lists = database.initDom(HOMEDIR_DB);
@@ -119,6 +121,7 @@ int main(int argc, char** argv) {
         return 0;
     }
     browser.show();
+    applyAutomationScreen(&browser, automation.screen, automation.isOn);
     // These may ask or tell something, which needs the window's event loop.
     QMetaObject::invokeMethod(
         &browser,

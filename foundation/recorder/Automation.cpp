@@ -73,7 +73,7 @@ QByteArray QEventLogger::Answer(const QByteArray& request, const QString& body) 
         return "OK";
     }
     if (request == "metrics_results") return std::exchange(m_metricsReady, false) ? "OK" : "PROGRESS";
-    if (request == "widgets") return replay::ListWidgets();
+    if (request == "widgets") return replay::ListWidgets(m_runningJobs);
     if (request == "close") return CloseWindow(body);
     qDebug("Unsupported content type: %s", request.constData());
     return {};

@@ -165,9 +165,14 @@ void QEventLogger::FailReplay(const QString& reason) {
 }
 
 /// The keys that steer replays work in every window.
-bool QEventLogger::eventFilter(QObject*, QEvent* event) {
+bool QEventLogger::eventFilter(QObject* receiver, QEvent* event) {
     // The real mouse doesn't disturb a replay.
     if (event->type() == QEvent::MouseMove) return m_isReplaying && event->spontaneous();
+    if (event->type() == QEvent::Show && m_isReplaying) {
+        if (auto* const dialog = qobject_cast<QFileDialog*>(receiver))
+            QTimer::singleShot(0, dialog, [dialog] { QEventLoggerFileDialog::AnswerShownDialog(*dialog); });
+        return false;
+    }
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
     const auto* const key = static_cast<QKeyEvent*>(event);
     const bool pressed = event->type() == QEvent::KeyPress && !key->isAutoRepeat();

@@ -2,6 +2,7 @@
 
 #include <QJsonArray>
 #include <QJsonObject>
+#include <QLineEdit>
 
 #include "foundation/recorder/ReplayDialogs.h"
 
@@ -16,6 +17,14 @@ ReplayDialogs& Dialogs() {
 
 QString First(const QStringList& paths) {
     return paths.value(0);
+}
+
+DialogMode ModeOf(const QFileDialog& dialog) {
+    if (dialog.acceptMode() == QFileDialog::AcceptSave) return SaveFile;
+    if (dialog.fileMode() == QFileDialog::ExistingFiles) return OpenFiles;
+    return dialog.fileMode() == QFileDialog::ExistingFile || dialog.fileMode() == QFileDialog::AnyFile
+               ? OpenFile
+               : ExistingDirectory;
 }
 
 }  // namespace
@@ -61,6 +70,18 @@ void QEventLoggerFileDialog::LoadReplayDialogs(const QString& recordingFile, con
 void QEventLoggerFileDialog::AddReplayDialogs(const QJsonArray& answers) {
     for (const QJsonValue answer : answers)
         if (answer.isObject()) Dialogs().Add(answer.toObject());
+}
+
+void QEventLoggerFileDialog::AnswerShownDialog(QFileDialog& dialog) {
+    if (!Dialogs().IsActive()) return;
+    QString filter;
+    QStringList paths = Dialogs().Answer(ModeOf(dialog), dialog.windowTitle(), &filter);
+    auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
+    if (paths.isEmpty() || !field) return dialog.reject();
+    if (!filter.isEmpty()) dialog.selectNameFilter(filter);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    field->setText(paths.size() == 1 ? First(paths) : '"' + paths.join("\" \"") + '"');
+    QMetaObject::invokeMethod(&dialog, "accept");
 }
 
 void QEventLoggerFileDialog::BeginReplay() {

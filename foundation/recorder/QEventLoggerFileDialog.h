@@ -35,6 +35,8 @@ public:
     static void EndReplay();
     static bool HasReplayError();
     static QString TakeReplayError();
+    /// Answers a dialog that its caller shows by itself. Without answers it stays open.
+    static void AnswerShownDialog(QFileDialog& dialog);
     /// The event went to a file dialog, which isn't shown now.
     static bool ShouldSkipReplayEvent(const QString& topLevelClassName, const QString& topLevelWindowTitle);
 };

@@ -109,7 +109,9 @@ QWidget* ResolveTargetWidget(const GUIEvent& event, QWidget* topLevel) {
     if (event.hasNormalizedTopLevel)
         if (QWidget* const widget = AtRecordedPosition(event, topLevel)) return widget;
     QWidget* const focus = QApplication::focusWidget();
-    if (event.targetHadFocus && focus && focus->window() == topLevel) return Promoted(focus);
+    if (event.targetHadFocus && focus && focus->window() == topLevel &&
+        Says(event.target.objectName, focus->objectName()))
+        return Promoted(focus);
 
     int score = 0;
     QWidget* const best = BestCandidate(event, topLevel, score);

@@ -8,6 +8,7 @@
 #include <QJsonObject>
 #include <QLineEdit>
 #include <QMenu>
+#include <QOpenGLWidget>
 
 #include "foundation/recorder/LiveWidgets.h"
 #include "foundation/recorder/QuickItems.h"
@@ -41,6 +42,16 @@ QStringList ItemsOf(const QWidget* widget) {
     return items;
 }
 
+/// Positions among the siblings, from the window down.
+QJsonArray PathOf(const QWidget* widget) {
+    QJsonArray path;
+    for (; !widget->isWindow(); widget = widget->parentWidget())
+        path.prepend(widget->parentWidget()
+                         ->findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly)
+                         .indexOf(const_cast<QWidget*>(widget)));
+    return path;
+}
+
 QJsonObject Describe(const QWidget* widget) {
     QJsonObject json{{"name", widget->objectName()},
                      {"class", widget->metaObject()->className()},
@@ -49,9 +60,15 @@ QJsonObject Describe(const QWidget* widget) {
                      {"rect", recording::RectToJson({widget->mapToGlobal(QPoint(0, 0)), widget->size()})}};
     const auto* const button = qobject_cast<const QAbstractButton*>(widget);
     if (button && button->isCheckable()) json["checked"] = button->isChecked();
+    if (widget == widget->window()->focusWidget()) json["focus"] = true;
+    if (!widget->isWindow()) json["path"] = PathOf(widget);
     const QStringList items = ItemsOf(widget);
     if (!items.isEmpty()) json["items"] = QJsonArray::fromStringList(items);
     return json;
+}
+
+bool IsWorthNaming(const QWidget* widget) {
+    return !widget->objectName().isEmpty() || !TextOf(widget).isEmpty() || qobject_cast<const QOpenGLWidget*>(widget);
 }
 
 QJsonObject Describe(const QuickItem& item) {
@@ -63,7 +80,7 @@ QJsonObject Describe(const QuickItem& item) {
 
 }  // namespace
 
-QByteArray ListWidgets() {
+QByteArray ListWidgets(int jobs) {
     QJsonArray windows;
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         if (!window->isVisible()) continue;
@@ -73,13 +90,13 @@ QByteArray ListWidgets() {
         json["popup"] = IsPopupWindow(window);
         QJsonArray widgets;
         for (const QWidget* const widget : window->findChildren<QWidget*>())
-            if (widget->isVisible() && (!widget->objectName().isEmpty() || !TextOf(widget).isEmpty()))
+            if (widget->window() == window && widget->isVisible() && IsWorthNaming(widget))
                 widgets.append(Describe(widget));
         for (const QuickItem& item : QuickItems(window)) widgets.append(Describe(item));
         json["widgets"] = widgets;
         windows.append(json);
     }
-    return QJsonDocument(QJsonObject{{"windows", windows}}).toJson(QJsonDocument::Compact) + '\n';
+    return QJsonDocument(QJsonObject{{"jobs", jobs}, {"windows", windows}}).toJson(QJsonDocument::Compact) + '\n';
 }
 
 }  // namespace replay

@@ -5,7 +5,7 @@
 namespace replay {
 
 /// The visible windows with their named or labelled widgets and QML items, as one line of JSON: what a
-/// script can read and press.
-QByteArray ListWidgets();
+/// script can read and press. `jobs` tells it how many are under way.
+QByteArray ListWidgets(int jobs);
 
 }  // namespace replay

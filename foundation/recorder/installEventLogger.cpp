@@ -28,21 +28,24 @@ void installEventLogger(QApplication* app, QEventLogger* logger) {
     app->setProperty(kInstalled, true);
 }
 
-bool startAutomation(QApplication* app, const QStringList& arguments) {
+AutomationOptions startEventLogger(QApplication* app, const QStringList& arguments) {
     QCommandLineParser parser;
     parser.setSingleDashWordOptionMode(QCommandLineParser::ParseAsLongOptions);
-    parser.addOptions({{"port", "Port to listen", "serverport", "1234"},
+    parser.addOptions({{"port", "Port to listen", "serverport"},
                        {"automation-screen", "Target screen name for automation mode", "screen"}});
     parser.parse(arguments);  // the other options are the program's own
-    if (!parser.isSet("port") || parser.value("port").isEmpty()) return false;
-
+    const QString port = parser.value("port");
+    if (port.isEmpty()) {
+        installEventLogger(app, new QEventLogger(app, app));
+        return {};
+    }
     app->setProperty("eventLoggerAutomationMode", true);
-    app->setProperty("automationScreenRequested", parser.value("automation-screen"));
-    app->setCursorFlashTime(0);  // pictures of the same state are the same
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);  // nobody could answer them
+    app->setCursorFlashTime(0);                                   // pictures of the same state are the same
     bool isNumber = false;
-    const int port = parser.value("port").toInt(&isNumber);
-    installEventLogger(app, new QEventLogger(app, isNumber ? port : -1, app));
-    return true;
+    const int number = port.toInt(&isNumber);
+    installEventLogger(app, new QEventLogger(app, isNumber ? number : -1, app));
+    return {true, parser.value("automation-screen")};
 }
 
 void applyAutomationScreen(QWidget* widget, const QString& screenName, bool automationMode) {

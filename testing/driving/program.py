@@ -1,0 +1,139 @@
+"""The running program, reached over its local port."""
+import json
+import os
+import signal
+import socket
+import struct
+import subprocess
+import tempfile
+import time
+
+from .screen import Screen
+
+
+class Failure(Exception):
+    """The program didn't do what the script expects."""
+
+
+class Program:
+    def __init__(self, command, pictures):
+        self.pictures = pictures
+        os.makedirs(pictures, exist_ok=True)
+        try:
+            self.screen = Screen()
+        except OSError as error:
+            print(f"There will be no pictures: {error}")
+            self.screen = None
+        self.last_picture = None
+        self.folder = tempfile.TemporaryDirectory()
+        with socket.socket() as free:
+            free.bind(("127.0.0.1", 0))
+            port = free.getsockname()[1]
+        self.process = subprocess.Popen([*command, f"--port={port}"])
+        self.socket = self._connect(port)
+        self.answered = b""
+        self._begin()
+
+    def _connect(self, port):
+        end = time.monotonic() + 60
+        while time.monotonic() < end:
+            self._check_running("while it started")
+            try:
+                return socket.create_connection(("127.0.0.1", port))
+            except OSError:
+                time.sleep(0.02)
+        raise Failure("the program doesn't listen after a minute")
+
+    def _begin(self):
+        """Starts a replay that waits for the script's steps."""
+        path = os.path.join(self.folder.name, "script.json")
+        with open(path, "w") as file:
+            json.dump({"v": 6, "tl": [{"e": 7}]}, file)
+        for request, body in (("load", path), ("play", "")):
+            answer = self.ask(request, body)
+            if answer != "OK":
+                raise Failure(f"{request}: {answer}")
+
+    def _check_running(self, when):
+        try:
+            status = self.process.wait(0)
+        except subprocess.TimeoutExpired:
+            return
+        reason = f"crashed ({signal.Signals(-status).name})" if status < 0 else f"ended with {status}"
+        raise Failure(f"the program {reason} {when}")
+
+    def ask(self, request, body=""):
+        """Sends a request and returns its answer, however long that takes."""
+        name, body = request.encode(), body.encode()
+        try:
+            self.socket.sendall(struct.pack(">ii", len(name), len(body)) + name + body)
+            part = answer = self.socket.recv(1 << 20)
+            while request == "widgets" and part and not part.endswith(b"\n"):
+                part = self.socket.recv(1 << 20)
+                answer = part and answer + part
+        except OSError:
+            answer = b""
+        if answer:
+            return answer.decode()
+        try:
+            self.process.wait(10)  # a crash report takes a moment
+        except subprocess.TimeoutExpired:
+            raise Failure("the program doesn't answer any more") from None
+        self._check_running(f"during {request}")
+
+    def play(self, entries, answers=()):
+        """Replays some entries and returns when the program has taken them."""
+        if self.screen:
+            self.last_picture = self.screen.grab()
+        recording = {"v": 6, "tl": [*entries, {"e": 7}], "fd": list(answers)}
+        answer = self.ask("append", json.dumps(recording))
+        if answer != "OK":
+            self._begin()
+            raise Failure(answer.removeprefix("FAIL "))
+
+    def replay(self, path):
+        """Plays a recorded file from its beginning to its end."""
+        for request, body in (("load", os.path.abspath(path)), ("play", "")):
+            answer = self.ask(request, body)
+            if answer != "OK":
+                raise Failure(f"{request}: {answer}")
+        while (answer := self.ask("finished")) != "OK":
+            if answer.startswith("FAIL"):
+                raise Failure(answer.removeprefix("FAIL "))
+            time.sleep(0.05)
+
+    def widgets(self):
+        return json.loads(self.ask("widgets"))
+
+    def save_picture(self, name):
+        """Pictures the screen; after a crash, as it was before the last step."""
+        if not self.screen:
+            return None
+        path = os.path.join(self.pictures, name + ".png")
+        alive = self.process.poll() is None
+        self.screen.save(self.screen.settled() if alive or not self.last_picture else self.last_picture, path)
+        return path
+
+    def end(self):
+        """Closes every window and expects a clean end."""
+        end = time.monotonic() + 20
+        while self.process.poll() is None and time.monotonic() < end:
+            try:
+                windows = [w for w in self.widgets()["windows"] if not w["popup"]]
+                for window in windows[-1:]:
+                    self.ask("close", window["name"] or window["class"])
+            except Failure:
+                break
+            time.sleep(0.1)
+        try:
+            status = self.process.wait(max(1, end - time.monotonic()))
+        except subprocess.TimeoutExpired:
+            raise Failure("the program doesn't end when its windows are closed") from None
+        if status:
+            self._check_running("when its windows were closed")
+
+    def kill(self):
+        if self.process.poll() is None:
+            self.process.kill()
+            self.process.wait()
+        self.folder.cleanup()
