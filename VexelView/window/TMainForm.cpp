@@ -5,8 +5,10 @@
 
 #include "VexelView/core/T3DEngine.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/views/xActiveTool.h"
+#include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/Modules.h"
 #include "VexelView/window/PatientText.h"
 #include "VexelView/window/PlannerParts.h"
@@ -99,6 +101,7 @@ void TMainForm::ShowForTheFirstTime() {
     show();
     InitLayout();
     OnChangeItemCount();
+    LayoutManager->Get3DWindow()->MainWidget()->setFocus();
     tLog->writeStringToLog("ShowForTheFirstTime->End");
 }
 

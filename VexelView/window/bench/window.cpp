@@ -1,4 +1,5 @@
 #include <benchmark/benchmark.h>
+#include <vtkObject.h>
 
 #include <QApplication>
 #include <QSurfaceFormat>
@@ -6,6 +7,7 @@
 #include <fstream>
 
 #include "VexelView/views/tests/fourviews.h"
+#include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -29,9 +31,8 @@ QApplication& Application() {
     return application;
 }
 
-phantom::Volume Study() {
-    static const phantom::Volume volume = phantom::Head().Volume({512, 512, 512}, 0.25);
-    return volume;
+phantom::Volume Study(int size = 512) {
+    return phantom::Head().Volume({size, size, size}, 128.0 / size);
 }
 
 /// Megabytes of this process: now, or at its peak.
@@ -50,12 +51,14 @@ void Notch(xViewWidgetBase* view, int step) {
     QApplication::processEvents();
 }
 
-/// From the volume in memory to the first complete picture, and the memory that it takes beside the voxels.
+/// From the volume in memory to the first complete picture, and the memory that it takes beside the voxels. The small
+/// study shows what the window takes by itself.
 void OpenStudy(benchmark::State& state) {
     Application();
     const Program program;
-    phantom::Volume volume = Study();
-    const double before = Memory("VmRSS"), voxels = double(volume.voxels.size()) * 2 / (1 << 20);
+    phantom::Volume volume = Study(int(state.range(0)));
+    std::ofstream("/proc/self/clear_refs") << 5;  // the peak counts from here
+    const double before = Memory("VmRSS");
     for (auto _ : state) {
         auto* const form = new TMainForm;
         (void)form->LoadRawData(SourceOf(std::move(volume)));
@@ -64,7 +67,7 @@ void OpenStudy(benchmark::State& state) {
         state.PauseTiming();
         form->LayoutManager->SetDesktopView(_MPR_3D_VIEW);
         kit::Settle();
-        state.counters["copies"] = 1 + (Memory("VmHWM") - before) / voxels;
+        state.counters["more_MiB"] = Memory("VmHWM") - before;
         delete form;
         state.ResumeTiming();
     }
@@ -94,7 +97,7 @@ void WheelInBareViews(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(OpenStudy)->Name("open_study/ours")->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(OpenStudy)->Name("open_study/ours")->Arg(64)->Arg(512)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(WheelInWindow)->Name("wheel_window/ours")->Iterations(300)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(WheelInBareViews)
     ->Name("wheel_window/bare_views")

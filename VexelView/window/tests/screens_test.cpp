@@ -1,6 +1,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
+#include <QMenu>
 #include <QPushButton>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -14,6 +15,8 @@
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
+#include "VexelView/window/toolbar/ContrastPresets.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/widgets/Icons.h"
 
 namespace {
@@ -71,6 +74,14 @@ TEST(Screens, LayoutsAndPresets) {
         Save(*window, QStringLiteral("view-%1").arg(view));
     }
     SaveDialog("layouts", [&window] { window->ChooseLayout(); });
+    QMenu contrasts;
+    FillContrastMenu(contrasts, *window);
+    for (QMenu* const menu : {window->UpperToolbar->findChild<QMenu*>(), &contrasts}) {
+        menu->popup(window->mapToGlobal(QPoint(430, 64)));
+        Save(*window, menu == &contrasts ? "menu-contrast" : "menu-ruler");
+        menu->hide();
+    }
+    SaveDialog("contrasts", [&window] { ContrastDialog(*window).exec(); });
     window->LayoutManager->SetDesktopView(_3D_FULLSCREEN_VIEW);
     for (const QString& name : VolumeTemplate::StandardNames()) {
         ASSERT_TRUE(window->LayoutManager->GetPresenter3D()->SetVolumeTemplate(name));

@@ -142,6 +142,7 @@ void TUpperToolbar::SetSettingsDialog(std::function<void(int)> open) {
 
 void TUpperToolbar::setPatientName(const QString& name) {
     TMainToolbar::setPatientName(name);
+    titleWidth = ui->titleLbl->width();
     FitButtons();
 }
 
@@ -150,17 +151,15 @@ void TUpperToolbar::resizeEvent(QResizeEvent* event) {
     FitButtons();
 }
 
-/// On small screens buttons share what the patient's name leaves.
+/// On small screens the buttons share what the patient's name leaves, and the name gives way to them.
 void TUpperToolbar::FitButtons() {
-    const auto shown = std::count_if(buttons.begin(), buttons.end(), [](TButton* b) { return !b->isHidden(); });
+    const auto shown = int(std::count_if(buttons.begin(), buttons.end(), [](TButton* b) { return !b->isHidden(); }));
     if (shown == 0) return;
-    const int gaps = 120 + (cloudStatus->isHidden() ? 0 : cloudStatus->sizeHint().width());
-    const int title = std::clamp(width() - gaps - int(shown) * adjustWidth(90), 200, adjustWidth(470));
-    if (ui->patientNameLbl->width() > title || width() - gaps < int(shown) * adjustWidth(90) + adjustWidth(470)) {
-        ui->patientNameLbl->setFixedWidth(title);
-        ui->titleLbl->setFixedWidth(title);
-    }
-    const int room = (width() - gaps - title) / int(shown);
+    const int gaps = adjustWidth(120) + (cloudStatus->isHidden() ? 0 : cloudStatus->sizeHint().width());
+    const int full = shown * adjustWidth(90);
+    const int title = std::clamp(width() - gaps - full, adjustWidth(200), std::max(adjustWidth(200), titleWidth));
+    for (QLabel* const label : {ui->patientNameLbl, ui->titleLbl}) label->setFixedWidth(title);
+    const int room = (width() - gaps - title) / shown;
     for (TButton* const button : buttons) {
         const int text = button->fontMetrics().horizontalAdvance(button->text());
         button->setFixedWidth(std::clamp(room, text + 8, std::max(text + adjustWidth(20), adjustWidth(90))));

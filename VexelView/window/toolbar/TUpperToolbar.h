@@ -75,5 +75,6 @@ private:
     QPointer<QMenu> findMenu;
     QPointer<QAction> boneDensityAction;
     QWidget* cloudStatus = nullptr;
+    int titleWidth = 0;  ///< that the patient's name would like
     std::function<void(int)> settingsDialog;
 };

@@ -27,6 +27,7 @@ static QString Mm(double length, int decimals) {
 static void Show(TButton* button, const QString& text) {
     if (button->text() == text) return;
     button->setText(text);
+    button->ensurePolished();
     button->setFixedWidth(button->fontMetrics().horizontalAdvance(text) + adjustWidth(14));
 }
 
