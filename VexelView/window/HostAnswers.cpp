@@ -4,6 +4,7 @@
 #include <QMenu>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -14,6 +15,7 @@
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "VexelView/window/toolbar/WarningBar.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/xError.h"
 
@@ -55,6 +57,16 @@ void TMainForm::UpdateToolbar() {
 
 TObject3D* TMainForm::GetCurrentCPR() const {
     return Item3DCollection ? FindCurrentCPR(*Item3DCollection) : nullptr;
+}
+
+int TMainForm::GetClosestImplant(const VolumePoint& point, VolumePoint& origin, VolumeVector& up) const {
+    const auto* const items = qobject_cast<TItem3DCollection*>(Item3DCollection.get());
+    return items ? items->GetClosestImplant(point, origin, up) : 0;
+}
+
+bool TMainForm::IsMaxillaOrientation() const {
+    const TCPRCurve* const curve = FindCurrentCPR(*Item3DCollection);
+    return curve && curve->GetMaxilla_0_Mandibla() == 1;
 }
 
 void TMainForm::OnCurveViewMoved() {
@@ -179,6 +191,10 @@ void TMainForm::InfoChangeOnButtonEnter() {
 
 void TMainForm::ReportError(const QString& text) {
     xError::CatchException(text);
+}
+
+void TMainForm::ShowWarning(const QString& text) {
+    m_warning->ShowWarning(text);
 }
 
 std::optional<QColor> TMainForm::ChooseColor(const QColor& start, const std::function<void(const QColor&)>& preview) {

@@ -130,7 +130,10 @@ void TMainForm::AfterDatasetModified(vtkTransform* transform) {
     if (transform) {
         std::array<double, 16> matrix;
         std::copy_n(transform->GetMatrix()->GetData(), 16, matrix.begin());
-        for (TObject3D* const item : Item3DCollection->AllItems()) item->ApplyTransform(matrix);
+        for (TObject3D* const item : Item3DCollection->AllItems()) {
+            auto* const curve = qobject_cast<TCPRCurve*>(item);
+            curve ? curve->TransfromCPR(transform) : item->ApplyTransform(matrix);
+        }
 
         // The same step in patient millimetres, on top of those before.
         const MmPoint to = m_volume->Origin(), from = m_volume->TeethSetupImageOrigin.value_or(to);

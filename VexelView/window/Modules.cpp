@@ -1,12 +1,13 @@
 #include "VexelView/window/Modules.h"
 
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TPresenterWindowCPR.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/ViewHost.h"
 
 std::unique_ptr<TObject3DCollection> modules::MakeItems3D(ViewHost& host) {
-    return std::make_unique<TObject3DCollection>(host);
+    return std::make_unique<TItem3DCollection>(host);
 }
 
 std::unique_ptr<TObject3DCollection> modules::MakeItems2D(ViewHost& host) {
@@ -19,4 +20,5 @@ TPresenterWindow2D* modules::MakePanoramaWindow(ViewHost& host, QWidget* parent)
 
 void modules::Register(ViewHost& host, TObject3DCollection& items, TControl3DCollection& controls) {
     RegisterPanorama(host, items, controls);
+    RegisterItems(host);
 }

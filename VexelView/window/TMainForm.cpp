@@ -16,6 +16,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "VexelView/window/toolbar/WarningBar.h"
 #include "foundation/log/tLog.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/StyleSheet.h"
@@ -48,6 +49,7 @@ TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(pa
     m_viewArea->setObjectName("viewArea");
     m_viewArea->installEventFilter(this);
     row->addWidget(m_viewArea, 1);
+    m_warning = new WarningBar(m_viewArea);
     setCentralWidget(centre);
     connect(MainTabWidget, &TMainTabWidget::layoutChanged, this, [this](TLayoutType type) {
         LayoutManager->StoreCrossSectionParams(LayoutManager->FindPresenterWindow(TImageType::CrossSection, true));

@@ -20,6 +20,7 @@ class T3DEngine;
 class TLayoutManager;
 class TMainTabWidget;
 class TUpperToolbar;
+class WarningBar;
 class vtkTransform;
 
 /// What the browser shares with the planning window. The pointers may be null.
@@ -96,6 +97,8 @@ public:
     TObject3DCollection* Items2D() const override { return Item2DCollection.get(); }
     TControl3DCollection* Controls() const override { return Control3DCollection.get(); }
     TObject3D* GetCurrentCPR() const override;
+    int GetClosestImplant(const VolumePoint& point, VolumePoint& origin, VolumeVector& up) const override;
+    bool IsMaxillaOrientation() const override;
     TLayoutType GetLayoutType() const override;
     TDesktopView GetDesktopView() const override;
     IxPresenterWindow* FindPresenterWindow(TImageType type, bool anyState) const override;
@@ -122,6 +125,7 @@ public:
     bool EndUndoOperation(int number, int kind = 0) override;
     void ShowInfo(const QString& text) override;
     void ReportError(const QString& text) override;
+    void ShowWarning(const QString& text) override;
     std::optional<QColor> ChooseColor(const QColor& start, const std::function<void(const QColor&)>& preview) override;
     std::optional<QString> ChooseText(const QString& caption, const QString& start) override;
     QString ChooseSaveFile(const QString& caption, const QString& start, const QString& filter) override;
@@ -162,6 +166,7 @@ private:
     std::unique_ptr<T3DEngine> m_engine;
     TUndoList m_undo;
     QWidget* m_viewArea = nullptr;
+    WarningBar* m_warning = nullptr;
     QTemporaryDir m_private;
     QString m_projectFolder, m_projectName;
     bool m_alongCurve = false;  ///< upright slices stand across a panoramic curve

@@ -97,7 +97,13 @@ void WheelInBareViews(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(OpenStudy)->Name("open_study/ours")->Arg(64)->Arg(512)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(OpenStudy)
+    ->Name("open_study/ours")
+    ->Arg(64)
+    ->Arg(512)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 BENCHMARK(WheelInWindow)->Name("wheel_window/ours")->Iterations(300)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(WheelInBareViews)
     ->Name("wheel_window/bare_views")

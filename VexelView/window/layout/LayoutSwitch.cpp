@@ -65,8 +65,12 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
     SetDesktopView(GetDefaultDesktopView(), false);
     m_form.AfterDesktopViewChange();
 
-    // A curve that is there can be edited at once.
-    if (type == _WIZARD_DRAW_CPR_LAYOUT) StartCPRDrawing(m_form);
+    // A curve that is there can be edited at once; elsewhere the mouse picks implants and pins.
+    if (type == _WIZARD_DRAW_CPR_LAYOUT) {
+        StartCPRDrawing(m_form);
+    } else if (type != _WIZARD_DRAW_NERVE_LAYOUT) {
+        m_form.Tools.SetTool(TActiveTool::ImplantPinSelection);
+    }
 
     m_form.MainTabWidget->setEnabledForNextButton(true);
     if (notifyPages) m_form.MainTabWidget->wizardChanged(type);

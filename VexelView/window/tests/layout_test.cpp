@@ -1,5 +1,6 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/scene/TCoordinateSystem.h"
@@ -33,6 +34,23 @@ void AddCurve(TMainForm& form) {
     FinishCPRCurve(form);
 }
 
+void PlaceImplant(TMainForm& form, int fdi) {
+    auto& items = static_cast<TItem3DCollection&>(*form.Item3DCollection);
+    for (const phantom::GapTruth& gap : phantom::Head().Truth().gaps) {
+        if (gap.fdi != fdi) continue;
+        TImplantInfo info;
+        info.name = info.guid = "Implant";
+        info.diameter = 4.1, info.length = 10, info.color = 0x6fc3df;
+        TImplant* const implant = items.AddImplant(info);
+        implant->CreateImplantAt3DPoint(form.Volume()->Convertmm_3D({{gap.crest[0], gap.crest[1], gap.crest[2]}}),
+                                        VolumeVector::From(gap.axis.data()));
+        implant->EndDraw();
+        items.SelectItem(implant);
+        form.Control3DCollection->GetActiveWheelControl(nullptr)->SetCenter(*implant, nullptr);
+        form.Draw();
+    }
+}
+
 using enum TImageType;
 
 }  // namespace
@@ -60,6 +78,7 @@ TEST(Layout, ShowsWhatTheViewPromises) {
     kit::Settle(3000);
     kit::Save(*window, "planner-panorama");
     layout.SetLayoutType(_IMPLANT_LAYOUT);
+    PlaceImplant(*window, 36);
     kit::Settle(3000);
     kit::Save(*window, "planner-implant-layout");
 
