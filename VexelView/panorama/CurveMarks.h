@@ -29,8 +29,10 @@ private:
         int Look = -1;  // -1: no picture yet, 1: under the mouse
     };
     void DrawArrows(const TCurve3D& curve);
+    /// Covers the half of a panorama that a nerve can't lie in.
+    void DrawShade(const TCurve3D& nerve);
 
     xViewWidgetBase& m_view;
     std::vector<std::unique_ptr<Mark>> m_points;
-    ViewDrawing m_arrows;
+    ViewDrawing m_shapes;
 };

@@ -1,6 +1,7 @@
 #include <vtkTransform.h>
 
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/panorama/PanoramaScout.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TCurveVTK.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
@@ -82,6 +83,21 @@ bool TCPRCurve::IsVisibleOnSender(const IxPlannerView* view) const {
 void TCPRCurve::OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) {
     auto* const widget = dynamic_cast<xViewWidgetBase*>(view);
     if (!widget) return;
+    if (const IxPlannerView3D* const space = view->As3D()) {
+        const IxPlannerView* const axial = MainView(TImageType::Axial);
+        const auto mode = TScoutMode(space->GetScoutMode());
+        const bool traced = event != TViewEvent::Destroyed &&
+                            (mode == TScoutMode::Lines || mode == TScoutMode::Planes) && IsVisible() && axial &&
+                            widget->Volume() && GetSplinePointCount() > 1;
+        if (!traced) {
+            m_scouts.erase(widget);
+            return;
+        }
+        std::unique_ptr<PanoramaScout>& scout = m_scouts[widget];
+        if (!scout) scout = std::make_unique<PanoramaScout>(*widget);
+        scout->Update(*this, axial->GetWidgetOrigin(), axial->GetWidgetNormal());
+        return;
+    }
     const bool shown = event != TViewEvent::Destroyed && IsVisible() && IsVisibleOnSender(view);
     const TViewEvent told = shown ? event : TViewEvent::Destroyed;
     m_line->OnViewWidgetEvent(widget, told);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/PanoramaScout.h"
 #include "VexelView/panorama/TCPRReslicer.h"
 #include "VexelView/panorama/TCurveVTK.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -8,8 +9,10 @@
 #include "VexelView/panorama/TCurveSource.h"
 #include "VexelView/views/ViewPlane.h"
 
+class PanoramaScout;
 class TCurveVTK;
 class vtkTransform;
+class xViewWidgetBase;
 class xViewWidgetCPR;
 
 /// The curve along which the panoramic view flattens the volume. The user draws it on the axial view for a dental
@@ -111,6 +114,7 @@ private:
     TCurveSource m_inputSpline, m_fixedInput, m_fixedCPR;
     std::unique_ptr<TCurveVTK> m_line;
     std::array<std::unique_ptr<TCurveVTK>, 2> m_slab;
+    std::map<xViewWidgetBase*, std::unique_ptr<PanoramaScout>> m_scouts;
     ViewPlane m_owner;
     bool m_ownerSaved = false;
     int m_originIndex = 0, m_fixedOriginIndex = 0;

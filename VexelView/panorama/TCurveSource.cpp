@@ -16,6 +16,7 @@ void TCurveSource::InitSpline(int count) {
     m_normals.assign(count, {});
     m_binormals.assign(count, {});
     m_normalFlips.clear();
+    m_middleFlip = -1;
     m_longestStep = 0;
 }
 
@@ -84,15 +85,20 @@ int TCurveSource::GetClosest(const VolumePoint& point) const {
 
 int TCurveSource::FindNormalFlip() {
     m_normalFlips.clear();
+    m_middleFlip = -1;
     if (Count() < 2) return -1;
     const auto side = [this](int i) { return m_normals[i].v[0] > 0; };
     for (int i = 1; i < Count(); ++i) {
         if (side(i) != side(i - 1)) m_normalFlips.push_back(i);
     }
-    if (m_normalFlips.empty()) return side(0) ? Count() - 1 : 0;
     const int middle = Count() / 2;
-    return *std::min_element(m_normalFlips.begin(), m_normalFlips.end(),
-                             [middle](int a, int b) { return std::abs(a - middle) < std::abs(b - middle); });
+    m_middleFlip = side(0) ? Count() - 1 : 0;
+    if (!m_normalFlips.empty()) {
+        m_middleFlip = *std::min_element(m_normalFlips.begin(), m_normalFlips.end(), [middle](int a, int b) {
+            return std::abs(a - middle) < std::abs(b - middle);
+        });
+    }
+    return m_middleFlip;
 }
 
 VolumeVector TCurveSource::GetFirstViewUp() const {

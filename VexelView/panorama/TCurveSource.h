@@ -43,6 +43,7 @@ public:
     /// Where the curve turns its other side to the patient's x axis, nearest to its middle. Records all such places.
     int FindNormalFlip();
     const std::vector<int>& NormalFlips() const { return m_normalFlips; }
+    int MiddleFlip() const { return m_middleFlip; }  ///< what FindNormalFlip gave last; -1: nothing
     /// The binormal that is perpendicular to most of the curve.
     VolumeVector GetFirstViewUp() const;
     double GetSimpleSplineLength() const;
@@ -70,6 +71,7 @@ protected:
 
 private:
     std::vector<int> m_normalFlips;
+    int m_middleFlip = -1;
     double m_longestStep = 0;  // between neighbouring samples; 0: not known
 };
 

@@ -118,6 +118,11 @@ bool xCurveTool::Drag(int x, int y, xViewWidgetBase* view) {
         m_curve->TCurve3D::InsertPoint3D(point, place);
         m_hover = place;
         m_insert = -1;
+        if (m_curve->GetType() == _NERVE_OBJECT && m_host.Controls()) {
+            // The slices follow the canal from point to point.
+            TCoordinateSystem* const cross = m_host.Controls()->GetActiveWheelControl(nullptr);
+            if (cross) cross->SetCenter(point, view);
+        }
         UpdateWidgets();
         m_host.UpdateToolbar();
     } else if (m_moving) {

@@ -13,15 +13,17 @@
 #include "VexelView/panorama/TPresenterWindowCPR.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
 #include "VexelView/scene/TControl3DCollection.h"
+#include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xCursorTool.h"
 #include "VexelView/views/xViewWidget2D.h"
+#include "VexelView/views/xViewWidget3D.h"
 #include "testing/phantom/head.h"
 
 /// The least panoramic window: panorama on top; axial view, cross-section and tangent view below it.
 class PanoramaDesk : public ViewHost {
 public:
-    explicit PanoramaDesk(std::unique_ptr<TRawData> volume) : m_volume(std::move(volume)) {
+    explicit PanoramaDesk(std::unique_ptr<TRawData> volume, bool with3D = false) : m_volume(std::move(volume)) {
         Window.setStyleSheet("background: #14181d");
         auto* const grid = new QGridLayout(&Window);
         grid->setContentsMargins(2, 2, 2, 2);
@@ -35,6 +37,12 @@ public:
         grid->addWidget(Axial, 1, 0);
         grid->addWidget(Cross, 1, 1);
         grid->addWidget(Tangent, 1, 2);
+        if (with3D) {
+            Space = new TPresenterWindow3D(*this, &Window);
+            Space->CreatePresenterWindow(TImageType::View3D, m_volume.get());
+            grid->addWidget(Space, 0, 2);
+            grid->addWidget(Panorama, 0, 0, 1, 2);
+        }
 
         m_items = std::make_unique<TObject3DCollection>(*this);
         m_controls = std::make_unique<TControl3DCollection>(*this);
@@ -53,7 +61,11 @@ public:
         for (TPresenterWindow* const window : Windows()) delete window;
     }
 
-    QList<TPresenterWindow*> Windows() const { return {Panorama, Axial, Cross, Tangent}; }
+    QList<TPresenterWindow*> Windows() const {
+        QList<TPresenterWindow*> windows{Panorama, Axial, Cross, Tangent};
+        if (Space) windows << Space;
+        return windows;
+    }
     xViewWidgetCPR& View() const { return *Panorama->Panorama(); }
 
     TRawData* Volume() const override { return m_volume.get(); }
@@ -80,6 +92,7 @@ public:
     QWidget Window;
     TPresenterWindowCPR* Panorama;
     TPresenterWindow2D *Axial, *Cross, *Tangent;
+    TPresenterWindow3D* Space = nullptr;
     TDentalCoordinate* Dental;
     TUndoList Undo;
 

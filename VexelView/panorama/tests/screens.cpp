@@ -30,3 +30,16 @@ TEST(Screens, PanoramaOfAHead) {
     kit::Settle();
     kit::Save(desk.Window, "panorama-drawing");
 }
+
+TEST(Screens, PanoramaBesideTheVolume) {
+    const phantom::Head head;
+    PanoramaDesk desk(Load(head.Volume({300, 300, 240}, 0.4)), true);
+    kit::Show(desk.Window, {1366, 768});
+    AddCprCurve(desk, "Mandible_CPR")->SetPoints(ArchPoints(*desk.Volume(), head.Truth().lowerArch, 10));
+    FinishCPRCurve(desk);
+    desk.Space->Widget3D()->ShowScoutPlanes(int(TScoutMode::Lines));
+    desk.Space->Widget3D()->SetAxialView(1);
+    desk.Draw();
+    kit::Settle(5000);
+    EXPECT_FALSE(kit::Save(desk.Window, "panorama-3d").isEmpty());
+}

@@ -1,0 +1,35 @@
+#include "VexelView/panorama/PanoramaScout.h"
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/core/VectorMath.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/panorama/TCurveVTK.h"
+#include "VexelView/views/xViewWidgetBase.h"
+#include "foundation/settings/xIni.h"
+
+PanoramaScout::PanoramaScout(xViewWidgetBase& view) : m_radius(view.Volume()->ConvertScalar_mm_3D({0.4}).units) {
+    for (auto& line : m_lines) line = std::make_unique<TCurveVTK>(view.GetRenderer(), _CURVE_3D_OBJECT);
+    const bool edges = ReadIntegerSetting({}, "Show_CPR_Scout_Plane", 0) != 0;
+    m_lines[0]->SetCurveColor(Qt::white, true);
+    for (const int edge : {1, 2}) m_lines[edge]->SetCurveColor(Qt::green, edges);
+}
+
+PanoramaScout::~PanoramaScout() = default;
+
+void PanoramaScout::Update(const TCPRCurve& curve, const VolumePoint& slice, const VolumeVector& normal) {
+    const std::vector<VolumePoint>& points = curve.GetSpline()->Points();
+    double key =
+        planner::ScalarProd(slice, normal) + 1e4 * normal.v[0] + 1e5 * normal.v[1] + 1e3 * curve.GetCPRHeight();
+    for (const VolumePoint& p : points) key += p.v[0] + 2 * p.v[1] + 10 * p.v[2];
+    if (key == m_key) return;
+    m_key = key;
+    const auto edges = curve.GetHeightCurves();
+    std::vector<VolumePoint> trace;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        VolumePoint hit;
+        if (planner::Plane_Line_Intersect(normal, slice, edges[0][i], edges[1][i], hit) == 0) trace.push_back(hit);
+    }
+    m_lines[0]->Create3DSpline(trace, m_radius);
+    m_lines[1]->Create3DSpline(edges[0], m_radius);
+    m_lines[2]->Create3DSpline(edges[1], m_radius);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "VexelView/core/Coordinates.h"
+
+class TCPRCurve;
+class TCurveVTK;
+class xViewWidgetBase;
+
+/// Shows in a 3-D view where the panorama runs: its trace on the axial slice, and on demand the edges of its surface.
+class PanoramaScout {
+public:
+    explicit PanoramaScout(xViewWidgetBase& view);
+    ~PanoramaScout();
+
+    /// Builds it anew when curve or slice have changed.
+    void Update(const TCPRCurve& curve, const VolumePoint& slice, const VolumeVector& normal);
+
+private:
+    std::array<std::unique_ptr<TCurveVTK>, 3> m_lines;  // trace, lower and upper edge
+    double m_radius;
+    double m_key = 0;  // of the curve and slice that are shown
+};
