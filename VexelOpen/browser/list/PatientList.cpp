@@ -68,6 +68,8 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
     const SortFilterModel* const sorting = m->manager.sortFilterModel();
     connect(sorting, &SortFilterModel::filterStringChanged, this, &PatientList::selectFirst);
     connect(sorting, &SortFilterModel::filterStateChanged, this, &PatientList::selectFirst);
+    connect(sorting, &SortFilterModel::multiSelectActiveChanged, this,
+            [this, sorting] { sorting->multiSelectActive() ? studyIdChangedByUser({}) : selectFirst(); });
     for (const QAbstractItemModel* model :
          {static_cast<QAbstractItemModel*>(&m->patients), static_cast<QAbstractItemModel*>(&m->projects),
           static_cast<QAbstractItemModel*>(&m->files)}) {
@@ -169,6 +171,7 @@ void PatientList::Choose(const QString& studyId) {
 }
 
 void PatientList::selectFirst() {
+    if (m->manager.sortFilterModel()->multiSelectActive()) return;
     m->autoSelect = true;
     Choose(m->shown.getStudyIdAtIndex(0));
 }

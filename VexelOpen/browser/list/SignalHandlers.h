@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QObject>
+#include <QStringList>
 
 // What the user asks for in the patient list. QML emits these signals, the browser's window serves them.
 
@@ -11,7 +12,8 @@ public:
 signals:
     /// The study's newest project or, without one, its images.
     void openStudy(const QString& studyId);
-    void deleteStudy(const QString& studyId);
+    void deleteStudies(const QStringList& studyIds);
+    void exportStudiesZip(const QStringList& studyIds);
     /// Import into this study.
     void addObject(const QString& studyId);
     void locateStudy(const QString& studyId);

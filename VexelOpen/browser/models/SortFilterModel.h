@@ -58,8 +58,6 @@ signals:
     void filterStateChanged();
     void multiSelectActiveChanged();
     void selectionChanged();
-    /// Raised by QML.
-    void deleteSelectedRequested();
     void selectionWarningRequested(int selectedCount, int threshold);
 
 private:

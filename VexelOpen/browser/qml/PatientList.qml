@@ -3,6 +3,7 @@ import QtQuick 2.15
 // The left side: search, column heads and the studies.
 Item {
     id: panel
+    readonly property var marking: plManager.sortFilterModel
     readonly property int birthWidth: 88
     readonly property int changedWidth: 96
     readonly property int stepWidth: 108
@@ -19,11 +20,21 @@ Item {
         }
         SearchField {
             placeholder: qsTr("Search Patients...")
-            anchors { left: title.right; right: parent.right; leftMargin: 20 }
+            anchors { left: title.right; right: several.left; leftMargin: 20; rightMargin: 8 }
             onTextChanged: {
                 plManager.sortFilterModel.filterString = text
                 studies.positionViewAtBeginning()
             }
+        }
+        StandardButton {
+            id: several
+            objectName: "multipleSelectionButton"
+            anchors.right: parent.right
+            height: 34
+            primary: panel.marking.multiSelectActive
+            icon: "checkbox_icon"
+            text: qsTr("Multiple Selection")
+            onClicked: panel.marking.multiSelectActive = !panel.marking.multiSelectActive
         }
     }
 
@@ -58,10 +69,13 @@ Item {
 
         Keys.onUpPressed: move(-1)
         Keys.onDownPressed: move(1)
-        Keys.onDeletePressed: studyHandler.deleteStudy(plManager.selectedStudyId)
+        Keys.onDeletePressed: studyHandler.deleteStudies(panel.marking.multiSelectActive ? panel.marking.selectedStudies
+                                                                                          : [plManager.selectedStudyId])
+        Keys.onEscapePressed: panel.marking.multiSelectActive = false
         Keys.onReturnPressed: studyHandler.openStudy(plManager.selectedStudyId)
 
         function move(by) {
+            if (panel.marking.multiSelectActive) return
             const next = patientModel.getItemIndex(plManager.selectedStudyId) + by
             if (next >= 0 && next < count) handler.studyIdChangedByUser(patientModel.getStudyIdAtIndex(next))
         }

@@ -7,6 +7,8 @@ Item {
     property int changedWidth
     property int stepWidth
     readonly property var study: patientObject
+    readonly property var marking: plManager.sortFilterModel
+    readonly property bool isMarked: marking.selectedStudies.indexOf(study.studyInstanceUID) >= 0
     readonly property bool isSelected: study.studyInstanceUID === plManager.selectedStudyId
 
     height: isSelected ? 100 : 54
@@ -14,14 +16,14 @@ Item {
     Rectangle {
         anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 2 }
         radius: 6
-        color: item.isSelected ? ThemeStyle.inactive_tabs : area.containsMouse ? ThemeStyle.not_selected_item : "transparent"
+        color: item.isSelected || item.isMarked ? ThemeStyle.inactive_tabs : area.containsMouse ? ThemeStyle.not_selected_item : "transparent"
         Rectangle {
             width: 3
             height: parent.height - 12
             y: 6
             radius: 1.5
             color: ThemeStyle.icon_fore_color
-            visible: item.isSelected
+            visible: item.isSelected || item.isMarked
         }
     }
     MouseArea {
@@ -30,9 +32,11 @@ Item {
         hoverEnabled: true
         onClicked: {
             item.ListView.view.forceActiveFocus()
-            handler.studyIdChangedByUser(item.study.studyInstanceUID)
+            if (mouse.modifiers & Qt.ControlModifier) item.marking.multiSelectActive = true
+            if (item.marking.multiSelectActive) item.marking.toggleStudySelection(item.study.studyInstanceUID)
+            else handler.studyIdChangedByUser(item.study.studyInstanceUID)
         }
-        onDoubleClicked: studyHandler.openStudy(item.study.studyInstanceUID)
+        onDoubleClicked: if (!item.marking.multiSelectActive) studyHandler.openStudy(item.study.studyInstanceUID)
     }
 
     Row {
@@ -81,20 +85,21 @@ Item {
         anchors { left: parent.left; leftMargin: 24; top: facts.bottom }
         spacing: 8
         StandardButton {
-            icon: "import"
             text: qsTr("Import/Create")
             onClicked: studyHandler.addObject(item.study.studyInstanceUID)
         }
         StandardButton {
-            icon: "ik_open"
+            text: qsTr("Export ZIP")
+            onClicked: studyHandler.exportStudiesZip([item.study.studyInstanceUID])
+        }
+        StandardButton {
             text: qsTr("Locate Patient Folder")
             onClicked: studyHandler.locateStudy(item.study.studyInstanceUID)
         }
         StandardButton {
             objectName: "deleteStudyButton"
-            icon: "TB_19"
             text: qsTr("Delete")
-            onClicked: studyHandler.deleteStudy(item.study.studyInstanceUID)
+            onClicked: studyHandler.deleteStudies([item.study.studyInstanceUID])
         }
     }
 }

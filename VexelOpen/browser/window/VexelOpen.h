@@ -47,11 +47,12 @@ private:
     void openFile(const QString& studyId, const QString& fileName);
     void addObject(const QString& studyId);
 
-    void deleteStdPressed(const QString& studyId);
+    void exportPatientsZip(const QStringList& studyIds);
+    void deleteSelectedPatients(const QStringList& studyIds);
     void deleteSerPressed(const QString& studyId, const QString& seriesId);
     void deleteProjectPressed(const QString& studyId, const QString& projectName);
     void deleteFilePressed(const QString& studyId, const QString& fileName);
-    bool AskToDelete(const QString& question);
+    bool AskToDelete(const QString& question, const QString& title);
 
     TDatabase& m_database;
     TVexelOpenToolbar* m_toolbar;

@@ -6,13 +6,14 @@
 #include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/window/StudiesUtil.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "foundation/widgets/xError.h"
 
-bool VexelOpen::AskToDelete(const QString& question) {
-    return xError::ShowError(question, tr("Remove file"), true, this, true) == 0;
+bool VexelOpen::AskToDelete(const QString& question, const QString& title) {
+    return xError::ShowError(question, title, true, this, true) == 0;
 }
 
 namespace {
@@ -23,18 +24,25 @@ void Report(const Status& done, QWidget* parent) {
 }
 }  // namespace
 
-void VexelOpen::deleteStdPressed(const QString& studyId) {
-    const StudyModel* const study = m_list->database().getStudyById(studyId);
-    if (!study) return;
-    if (!AskToDelete(tr("Delete the patient \"%1\" with all images and projects?\nThe operation is not reversible.")
-                         .arg(study->patientName())))
+void VexelOpen::deleteSelectedPatients(const QStringList& studyIds) {
+    QStringList names;
+    for (const QString& id : studyIds)
+        if (const StudyModel* const study = m_list->database().getStudyById(id)) names << study->patientName();
+    if (names.isEmpty()) return;
+    if (!AskToDelete(
+            tr("Delete with all images and projects:\n%1\nThe operation is not reversible.").arg(names.join('\n')),
+            tr("Delete patients")))
         return;
-    Report(StudiesUtil::deleteStudy(m_database, studyId), this);
+    Status done;
+    for (const QString& id : studyIds)
+        if (done) done = StudiesUtil::deleteStudy(m_database, id);
+    m_list->manager().sortFilterModel()->setMultiSelectActive(false);
     m_list->reloadStudies();
+    Report(done, this);
 }
 
 void VexelOpen::deleteSerPressed(const QString& studyId, const QString& seriesId) {
-    if (!AskToDelete(tr("Delete selected series?"))) return;
+    if (!AskToDelete(tr("Delete selected series?"), tr("Remove file"))) return;
     Report(StudiesUtil::deleteSeries(m_database, studyId, seriesId), this);
     m_list->reloadAndSelectStudy(studyId);
 }
@@ -44,7 +52,8 @@ void VexelOpen::deleteProjectPressed(const QString& studyId, const QString& proj
     if (!project) return;
     if (!AskToDelete(
             tr("The project will be deleted from the Local database.\nThe operation is not reversible.\nDo you "
-               "want to proceed?")))
+               "want to proceed?"),
+            tr("Remove file")))
         return;
     Report(StudiesUtil::deleteProject(project->projectDir(), projectName), this);
     m_list->updateStudy(studyId);
@@ -52,7 +61,7 @@ void VexelOpen::deleteProjectPressed(const QString& studyId, const QString& proj
 
 void VexelOpen::deleteFilePressed(const QString& studyId, const QString& fileName) {
     const FileItemModel* const file = m_list->database().getFileByName(studyId, fileName);
-    if (!file || !AskToDelete(tr("Delete selected file?"))) return;
+    if (!file || !AskToDelete(tr("Delete selected file?"), tr("Remove file"))) return;
     const QFileInfo info(file->filepath());
     if (!QFile::remove(info.filePath()))
         Report(Fail(Failure::Kind::Io, "The file can't be removed: " + info.filePath().toStdString()), this);

@@ -2,6 +2,7 @@
 
 #include <QDesktopServices>
 #include <QDir>
+#include <QFileDialog>
 #include <QPointer>
 #include <QUrl>
 
@@ -10,12 +11,16 @@
 #include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/TSliceManager.h"
 #include "VexelOpen/study/TSubseriesDialog.h"
+#include "foundation/archive/TZIPUtil.h"
+#include "foundation/reports/CrashHandler.h"
+#include "foundation/reports/privacy.h"
 #include "foundation/widgets/TProgressSplash.h"
 #include "foundation/widgets/xError.h"
 #include "platform/fileManager.h"
@@ -33,11 +38,18 @@ void VexelOpen::initializePatientList() {
 
     const StudySignalHandler* const studies = &m_list->studies();
     serve(studies, &StudySignalHandler::openStudy, &VexelOpen::openStudy);
-    serve(studies, &StudySignalHandler::deleteStudy, &VexelOpen::deleteStdPressed);
+    serve(studies, &StudySignalHandler::deleteStudies, &VexelOpen::deleteSelectedPatients);
+    serve(studies, &StudySignalHandler::exportStudiesZip, &VexelOpen::exportPatientsZip);
     serve(studies, &StudySignalHandler::addObject, &VexelOpen::addObject);
     serve(studies, &StudySignalHandler::importPatient, [this](const QString& what) { importMenuPressed(what); });
     serve(studies, &StudySignalHandler::locateStudy,
           [=](const QString& study) { reveal(database->studyFolder(study)); });
+
+    connect(m_list->manager().sortFilterModel(), &SortFilterModel::selectionWarningRequested, this,
+            [this](int, int most) {
+                xError::ShowError(tr("It's not possible to select more than %1 patients at a time.").arg(most),
+                                  tr("Multiple Selection"), false, this);
+            });
 
     const ProjectSignalHandler* const projects = &m_list->projects();
     serve(projects, &ProjectSignalHandler::openProject, &VexelOpen::openProject);
@@ -85,7 +97,29 @@ void VexelOpen::AnswerLoader() {
             [this] { m_list->updateStudy(m_list->manager().selectedStudyId()); });
 }
 
+void VexelOpen::exportPatientsZip(const QStringList& studyIds) {
+    QVector<QString> folders;
+    for (const QString& study : studyIds) {
+        const QString folder = m_list->database().studyFolder(study);
+        if (QFileInfo::exists(folder)) folders << folder;
+    }
+    if (folders.isEmpty()) {
+        xError::ShowError(tr("Nothing to export."), tr("Export ZIP"), false, this);
+        return;
+    }
+    const StudyModel* const first = m_list->database().getStudyById(studyIds.front());
+    const QString name = first ? first->patientName().replace('/', ' ') + ".zip" : QString();
+    const QString file =
+        QFileDialog::getSaveFileName(this, tr("Export ZIP"), QDir::home().filePath(name), tr("Zip Files (*.zip)"));
+    if (!file.isEmpty() && TZIPUtil::compress(folders, file, false) != 0)
+        xError::ShowError(tr("The ZIP archive can't be written."), tr("Export ZIP"), false, this);
+}
+
 bool VexelOpen::LoadFiles(const LoadRequest& request) {
+    if (const StudyModel* const study = m_list->database().getStudyById(request.studyId))
+        for (const QString& words : {study->study().patient_name, study->patientName(), study->patientId()})
+            HideInReports(words);
+    if (!request.projectFile.isEmpty()) CrashHandler::setCurrentProject(request.projectFile, PlanOnly);
     TProgressSplash progress(tr("Opening study"), this);
     progress.SetCancelEnabled(true);
     progress.SetCancelCallback([this] { m_loader.abortLoading(); });
@@ -94,6 +128,7 @@ bool VexelOpen::LoadFiles(const LoadRequest& request) {
     progress.setValue(0);
     const Status run = m_loader.LoadFiles(request, this);
     progress.close();
+    CrashHandler::clearCurrentProject();
     if (!run && run.error().kind != Failure::Kind::Cancelled)
         xError::ShowError(QString::fromStdString(run.error().text), tr("Opening study"), false, this);
     return run.has_value();
