@@ -48,13 +48,13 @@ QVariantList ToList(simdjson::dom::array values) {
 
 }  // namespace
 
-JsonFields::JsonFields(simdjson::dom::object object) {
-    m_members.reserve(24);
-    for (const auto& member : object) m_members.push_back(member);
+JsonFields::JsonFields(simdjson::dom::object object, Scratch& scratch) : m_scratch(scratch) {
+    m_scratch.members.clear();
+    for (const auto& member : object) m_scratch.members.push_back(member);
 }
 
 const element* JsonFields::Find(std::string_view key) const {
-    for (const auto& member : m_members)
+    for (const auto& member : m_scratch.members)
         if (member.key == key) return member.value.is_null() ? nullptr : &member.value;
     return nullptr;
 }
@@ -88,23 +88,23 @@ QList<float> JsonFields::Numbers(std::string_view key) const {
     return numbers;
 }
 
-Metadata JsonFields::Map(std::string_view key, Scratch& scratch) const {
+Metadata JsonFields::Map(std::string_view key) const {
     Metadata map;
     const element* value = Find(key);
     if (!value) return map;
     element root = *value;
     if (root.is_string()) {
         const std::string_view text = root.get_string().value();
-        scratch.padded.resize(text.size() + simdjson::SIMDJSON_PADDING);
-        std::memcpy(scratch.padded.data(), text.data(), text.size());
-        if (scratch.embedded.parse(scratch.padded.data(), text.size(), false).get(root)) return map;
+        m_scratch.padded.resize(text.size() + simdjson::SIMDJSON_PADDING);
+        std::memcpy(m_scratch.padded.data(), text.data(), text.size());
+        if (m_scratch.embedded.parse(m_scratch.padded.data(), text.size(), false).get(root)) return map;
         if (!root.is_object()) throw simdjson::simdjson_error(simdjson::INCORRECT_TYPE);
     }
     if (!root.is_object()) return map;
     const simdjson::dom::object object = root.get_object().value();
     for (const auto& member : object) {
         if (member.value.is_object()) continue;
-        map.insert(scratch.Key(member.key),
+        map.insert(m_scratch.Key(member.key),
                    member.value.is_array() ? ToList(member.value.get_array().value()) : ToVariant(member.value));
     }
     return map;

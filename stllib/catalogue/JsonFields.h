@@ -6,8 +6,9 @@
 
 namespace ssc::stlapi::simdjson_parser {
 
-/// What one thread keeps between records: a parser for documents inside texts, and the keys it has met.
+/// What is kept between records: memory, a parser for documents inside texts, and the keys met.
 struct Scratch {
+    std::vector<simdjson::dom::key_value_pair> members;
     simdjson::dom::parser embedded;
     std::vector<char> padded;
     std::vector<std::pair<std::string, QString>> keys;
@@ -20,11 +21,11 @@ struct Scratch {
 /// Ends at the first NUL.
 QString ToText(std::string_view text);
 
-/// The members of one JSON object. Of a repeated key the first counts. A value of the wrong kind throws
-/// simdjson::simdjson_error.
+/// The members of one JSON object, until the next is read. Of a repeated key the first counts. A value of the wrong
+/// kind throws simdjson::simdjson_error.
 class JsonFields {
 public:
-    explicit JsonFields(simdjson::dom::object object);
+    JsonFields(simdjson::dom::object object, Scratch& scratch);
 
     Id Integer(std::string_view key) const { return OptionalInteger(key).value_or(0); }
     std::optional<Id> OptionalInteger(std::string_view key) const;
@@ -32,13 +33,13 @@ public:
     IdList Ids(std::string_view key) const;
     QList<float> Numbers(std::string_view key) const;
     /// An object, or a text that holds one.
-    Metadata Map(std::string_view key, Scratch& scratch) const;
+    Metadata Map(std::string_view key) const;
 
 private:
     /// Null for an absent member and for JSON's null.
     const simdjson::dom::element* Find(std::string_view key) const;
 
-    std::vector<simdjson::dom::key_value_pair> m_members;
+    Scratch& m_scratch;
 };
 
 }  // namespace ssc::stlapi::simdjson_parser

@@ -1,16 +1,9 @@
 #include "stllib/catalogue/parseCatalogue.h"
 
 #include <QDebug>
-#include <mutex>
 
 #include "stllib/catalogue/JsonFields.h"
 #include "stllib/catalogue/extraFields.h"
-#include "stllib/collection/ParallelFor.h"
-
-#pragma push_macro("emit")
-#undef emit
-#include <tbb/enumerable_thread_specific.h>
-#pragma pop_macro("emit")
 
 namespace ssc::stlapi::simdjson_parser {
 
@@ -53,26 +46,26 @@ IdList IdsOrMap(const JsonFields& json, const Metadata& map, const char* key) {
     return ids;
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLBaseData& r) {
+void Read(const JsonFields& json, STLBaseData& r) {
+    r.name = json.Text("name");  // first, to name the record when the rest is wrong
     r.id = json.Integer("id");
-    r.name = json.Text("name");
-    r.jsonData = json.Map("jsonData", scratch);
+    r.jsonData = json.Map("jsonData");
     r.pId = json.Integer("pId");
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLManufacturer& r) {
+void Read(const JsonFields& json, STLManufacturer& r) {
     STLBaseData head;
-    Read(json, scratch, head);
+    Read(json, head);
     r = {head.id, head.name, json.Text("alias"), head.jsonData, head.pId};
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLImplantModel& r) {
-    Read(json, scratch, static_cast<STLBaseData&>(r));
+void Read(const JsonFields& json, STLImplantModel& r) {
+    Read(json, static_cast<STLBaseData&>(r));
     r.implants = json.Ids("implants");
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLExtendedData& r) {
-    Read(json, scratch, static_cast<STLBaseData&>(r));
+void Read(const JsonFields& json, STLExtendedData& r) {
+    Read(json, static_cast<STLBaseData&>(r));
     VisitHead(r, FromMap{r.jsonData});
     r.uuid = json.Text("uuid");
     r.sellingCode = json.Text("sellingCode");
@@ -83,8 +76,8 @@ void Read(const JsonFields& json, Scratch& scratch, STLExtendedData& r) {
     r.revisionId = json.Integer("revisionId");
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLImplant& r) {
-    Read(json, scratch, static_cast<STLExtendedData&>(r));
+void Read(const JsonFields& json, STLImplant& r) {
+    Read(json, static_cast<STLExtendedData&>(r));
     VisitScrew(r, FromMap{r.jsonData});
     r.abutmentIds = json.Ids("abutmentIds");
     r.scanAbutmentIds = json.Ids("scanAbutmentIds");
@@ -95,15 +88,15 @@ void Read(const JsonFields& json, Scratch& scratch, STLImplant& r) {
     if (!r.defaultExtrusionId) r.defaultExtrusionId = ToId(r.jsonData.value(QStringLiteral("defaultExtrusionId")));
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLAbutment& r) {
-    Read(json, scratch, static_cast<STLExtendedData&>(r));
+void Read(const JsonFields& json, STLAbutment& r) {
+    Read(json, static_cast<STLExtendedData&>(r));
     VisitAbutment(r, FromMap{r.jsonData});
     r.secondaryAbutmentIds = json.Ids("secondaryAbutmentIds");
     r.secondaryScanAbutmentIds = json.Ids("secondaryScanAbutmentIds");
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLPin& r) {
-    Read(json, scratch, static_cast<STLExtendedData&>(r));
+void Read(const JsonFields& json, STLPin& r) {
+    Read(json, static_cast<STLExtendedData&>(r));
     VisitScrew(r, FromMap{r.jsonData});
     r.defaultModelId = json.OptionalInteger("defaultModelId");
     if (!r.defaultModelId) r.defaultModelId = json.OptionalInteger("defaultExtrusionId");
@@ -114,8 +107,8 @@ void Read(const JsonFields& json, Scratch& scratch, STLPin& r) {
     r.sleeveIds = json.Ids("sleeveIds");
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLSleeve& r) {
-    Read(json, scratch, static_cast<STLExtendedData&>(r));
+void Read(const JsonFields& json, STLSleeve& r) {
+    Read(json, static_cast<STLExtendedData&>(r));
     r.type = static_cast<std::int32_t>(json.Integer("type"));
     r.inverseStlDataId = json.Integer("inverseStlDataId");
     r.inverses3ObjectRef = json.Text("inverses3ObjectRef");
@@ -126,54 +119,31 @@ void Read(const JsonFields& json, Scratch& scratch, STLSleeve& r) {
     VisitSleeve(r, FromMap{r.jsonData});
 }
 
-void Read(const JsonFields& json, Scratch& scratch, STLExtrusion& r) {
-    Read(json, scratch, static_cast<STLExtendedData&>(r));
+void Read(const JsonFields& json, STLExtrusion& r) {
+    Read(json, static_cast<STLExtendedData&>(r));
     r.modelType = static_cast<std::int32_t>(json.Integer("modelType"));
     VisitExtrusion(r, FromMap{r.jsonData});
 }
 
-class Reader {
-public:
-    template <class Record>
-    void ReadList(const char* name, const simdjson::dom::array& array, QList<Record>& list) {
-        const std::vector<simdjson::dom::element> items(array.begin(), array.end());
-        list.reserve(static_cast<int>(items.size()));
-        for (std::size_t i = 0; i < items.size(); ++i) list.append(Record());
-        std::vector<char> bad(items.size(), 0);
-        const auto records = list.begin();
-        stllib::ParallelFor(items.size(), [&](std::size_t i) {
-            Record& record = records[static_cast<int>(i)];
-            try {
-                Read(JsonFields(items[i].get_object().value()), m_scratch.local(), record);
-            } catch (const simdjson::simdjson_error& error) {
-                bad[i] = 1;
-                Skip(name, i, record.name, error.what());
-            }
-        });
-        if (std::find(bad.begin(), bad.end(), 1) == bad.end()) return;
-        QList<Record> good;
-        for (std::size_t i = 0; i < items.size(); ++i)
-            if (!bad[i]) good.append(list[static_cast<int>(i)]);
-        list = good;
+/// One thread is enough: most of the time goes into the parser and into memory.
+template <class Record>
+void ReadList(const char* name, simdjson::dom::array items, Scratch& scratch, QList<Record>& list,
+              QStringList& skipped) {
+    list.reserve(static_cast<int>(items.size()));
+    int position = 0;
+    for (const simdjson::dom::element item : items) {
+        ++position;
+        list.append(Record());
+        try {
+            Read(JsonFields(item.get_object().value(), scratch), list.last());
+        } catch (const simdjson::simdjson_error& error) {
+            skipped.append(
+                QStringLiteral("%1, entry %2 \"%3\": %4").arg(name).arg(position).arg(list.last().name, error.what()));
+            qDebug().noquote() << "Left out of the catalogue:" << skipped.last();
+            list.removeLast();
+        }
     }
-
-    QStringList Skipped() {
-        m_skipped.sort();
-        return m_skipped;
-    }
-
-private:
-    void Skip(const char* list, std::size_t position, const QString& name, const char* why) {
-        const QString text = QStringLiteral("%1, entry %2 \"%3\": %4").arg(list).arg(position + 1).arg(name, why);
-        qDebug().noquote() << "Left out of the catalogue:" << text;
-        const std::lock_guard lock(m_mutex);
-        m_skipped.append(text);
-    }
-
-    tbb::enumerable_thread_specific<Scratch> m_scratch;
-    std::mutex m_mutex;
-    QStringList m_skipped;
-};
+}
 
 }  // namespace
 
@@ -187,12 +157,13 @@ std::optional<STLCatalogue> parseCatalogue(const char* data, std::size_t length,
         }
         STLCatalogue catalogue;
         if (!root.is_object()) return catalogue;
-        Reader reader;
+        Scratch scratch;
+        QStringList bad;
         ForEachList(catalogue, [&](const char* name, auto& list) {
             simdjson::dom::array array;
-            if (!root[name].get_array().get(array)) reader.ReadList(name, array, list);
+            if (!root[name].get_array().get(array)) ReadList(name, array, scratch, list, bad);
         });
-        if (skipped) *skipped = reader.Skipped();
+        if (skipped) *skipped = bad;
         return catalogue;
     } catch (const std::exception& error) {
         qDebug() << "simdjson parse exception:" << error.what();

@@ -5,9 +5,9 @@
 /// As many makers and implants as a busy clinic has, without meshes. Diameters, lengths and names are varied.
 inline ssc::stlapi::STLCatalogue BigCatalogue(int makers, int implants) {
     using namespace ssc::stlapi;
-    static const char* const kNames[] = {"Aldren", "Bonafix", "Cerona", "Dentara", "Evora",  "Fixon",  "Gravel", "Helion",
-                                         "Ivoris", "Juno",    "Kestra", "Lumen",   "Medior", "Norden", "Ossea",  "Primo",
-                                         "Quarz",  "Rivo",    "Stema",  "Tessa"};
+    static const char* const kNames[] = {"Aldren", "Bonafix", "Cerona", "Dentara", "Evora", "Fixon",  "Gravel",
+                                         "Helion", "Ivoris",  "Juno",   "Kestra",  "Lumen", "Medior", "Norden",
+                                         "Ossea",  "Primo",   "Quarz",  "Rivo",    "Stema", "Tessa"};
     static const char* const kLines[] = {"Bone Level", "Tissue Level", "Tapered", "Parallel", "Narrow"};
     constexpr double kDiameters[] = {3.0, 3.3, 3.5, 3.75, 4.0, 4.1, 4.2, 4.5, 4.8, 5.0};
     constexpr double kLengths[] = {6, 7, 8, 8.5, 10, 11.5, 12, 13, 14, 16};
