@@ -1,7 +1,6 @@
 #include "VexelView/panorama/TCurveVTK.h"
 
 #include <vtkActor.h>
-#include <vtkCardinalSpline.h>
 #include <vtkCellArray.h>
 #include <vtkPolyData.h>
 #include <vtkPolyDataMapper.h>
@@ -106,22 +105,20 @@ void TCurveVTK::Create3DStrip(const std::vector<VolumePoint>& points, const Volu
     SetCurveRadius(0);
 }
 
-/// Points at equal steps along a smooth curve through the given ones.
-static std::vector<VolumePoint> Resample(const std::vector<VolumePoint>& points, int count) {
+/// Points at equal steps along a line.
+static std::vector<VolumePoint> Resample(const std::vector<VolumePoint>& points, double length, int count) {
     std::vector<VolumePoint> even(count);
-    for (int axis = 0; axis < 3; ++axis) {
-        vtkNew<vtkCardinalSpline> spline;
-        double length = 0;
-        for (std::size_t i = 0; i < points.size(); ++i) {
-            if (i > 0) {
-                const double step = Length(points[i] - points[i - 1]);
-                if (step < 1e-6) continue;
-                length += step;
-            }
-            spline->AddPoint(length, points[i].v[axis]);
+    double passed = 0;
+    std::size_t i = 1;
+    for (int k = 0; k < count; ++k) {
+        const double way = length * k / (count - 1);
+        double step = Length(points[i] - points[i - 1]);
+        while (i + 1 < points.size() && passed + step < way) {
+            passed += step;
+            ++i;
+            step = Length(points[i] - points[i - 1]);
         }
-        const double step = count > 1 ? length / (count - 1) : 0;
-        for (int i = 0; i < count; ++i) even[i].v[axis] = spline->Evaluate(i * step);
+        even[k] = points[i - 1] + (points[i] - points[i - 1]) * (step > 0 ? std::min(1.0, (way - passed) / step) : 0);
     }
     return even;
 }
@@ -137,7 +134,7 @@ void TCurveVTK::CreateCPRCurveRepresentation(const std::vector<VolumePoint>& poi
         m_curve->Initialize();
         return;
     }
-    std::vector<VolumePoint> line = Resample(points, count);
+    std::vector<VolumePoint> line = Resample(points, length, count);
     if (offset != 0) {
         std::vector<VolumePoint> moved = line;
         for (int i = 0; i < count; ++i) {

@@ -1,11 +1,9 @@
 #include "VexelView/panorama/xCPR.h"
 
-#undef emit  // Qt's word, which TBB uses as a name
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
-
 #include <algorithm>
 #include <cmath>
+
+#include "VexelView/panorama/CPRSampler.h"
 
 namespace {
 
@@ -14,54 +12,6 @@ using Triple = std::array<double, 3>;
 double Length(const Triple& v) {
     return std::hypot(v[0], v[1], v[2]);
 }
-
-/// What one step of rows, and one through the slab, is in voxel indices.
-struct Section {
-    std::array<float, 3> Base, Up, Through;
-};
-
-/// The steps from -half to half for which a line stays between the outermost voxels.
-void Clip(const std::array<int, 3>& dims, const std::array<float, 3>& at, const std::array<float, 3>& step, int& first,
-          int& last) {
-    constexpr float snap = 1e-3f;  // of a surface that lies on the last voxels
-    for (int a = 0; a < 3; ++a) {
-        const float top = float(dims[a] - 1) + snap;
-        if (std::abs(step[a]) < 1e-6f) {
-            if (at[a] < -snap || at[a] > top) last = first - 1;
-            continue;
-        }
-        float enter = (-snap - at[a]) / step[a], leave = (top - at[a]) / step[a];
-        if (enter > leave) std::swap(enter, leave);
-        if (enter > float(first)) first = enter > float(last) ? last + 1 : int(std::ceil(enter));
-        if (leave < float(last)) last = leave < float(first) ? first - 1 : int(std::floor(leave));
-    }
-}
-
-struct Sampler {
-    const short* Voxels;
-    std::array<int, 3> Dims;
-    std::array<std::ptrdiff_t, 3> Next;  // to the neighbour along each axis
-    std::array<int, 3> Most;             // the last voxel that has one
-
-    explicit Sampler(const xCPR::Input& volume)
-        : Voxels(volume.Voxels.data()),
-          Dims(volume.Dims),
-          Next{volume.Dims[0] > 1, volume.Dims[1] > 1 ? volume.Dims[0] : 0,
-               volume.Dims[2] > 1 ? std::ptrdiff_t(volume.Dims[0]) * volume.Dims[1] : 0},
-          Most{std::max(0, volume.Dims[0] - 2), std::max(0, volume.Dims[1] - 2), std::max(0, volume.Dims[2] - 2)} {}
-
-    /// The point must lie inside.
-    float At(float x, float y, float z) const {
-        const int i = std::clamp(int(x), 0, Most[0]), j = std::clamp(int(y), 0, Most[1]),
-                  k = std::clamp(int(z), 0, Most[2]);
-        const float u = x - float(i), v = y - float(j), w = z - float(k);
-        const short* const p = Voxels + i + std::ptrdiff_t(j) * Dims[0] + std::ptrdiff_t(k) * Dims[0] * Dims[1];
-        const auto edge = [&](const short* q) { return float(q[0]) + u * float(q[Next[0]] - q[0]); };
-        const float a = edge(p), b = edge(p + Next[1]), c = edge(p + Next[2]), d = edge(p + Next[1] + Next[2]);
-        const float near = a + v * (b - a), far = c + v * (d - c);
-        return near + w * (far - near);
-    }
-};
 
 }  // namespace
 
@@ -191,60 +141,22 @@ CPRImage xCPR::PerformCPR(double height) {
     image.Rows = 2 * reach + 1;
     image.Values.resize(std::size_t(columns) * image.Rows);
 
-    std::vector<Section> sections(columns);
+    std::vector<CPRSection> sections(columns);
     for (int j = 0; j < columns; ++j) {
         for (int a = 0; a < 3; ++a) {
-            sections[j].Base[a] = float(m_columns[j].Point.v[a]);
+            sections[j].Middle[a] = float(m_columns[j].Point.v[a]);
             sections[j].Up[a] = float(m_columns[j].Up[a] * step / m_volume.Spacing[a]);
             sections[j].Through[a] = float(m_through[j][a] * step / m_volume.Spacing[a]);
         }
     }
-    const int half = FilterMode == TFilterMode::MPR ? 0 : int(Thickness / 2 / step + 1e-6);
-    const bool mean = half > 0 && FilterMode != TFilterMode::MIP && FilterMode != TFilterMode::MIN;
-    // The weight of every value there can be, by value.
-    std::vector<float> weights;
-    if (mean && !Opacity.empty()) {
-        weights.resize(65536);
-        for (int v = -32768; v < 32768; ++v) weights[v + 32768] = float(Weight(v));
+    CPRProjection project;
+    project.Mode = FilterMode;
+    project.Half = FilterMode == TFilterMode::MPR ? 0 : int(Thickness / 2 / step + 1e-6);
+    project.Inner = float(InnerWeight), project.Outer = float(OuterWeight);
+    project.Outside = short(m_volume.OutsideValue);
+    if (project.Half > 0 && !Opacity.empty()) {
+        for (int v = -32768; v < 32768; ++v) project.Weights.push_back(float(Weight(v)));
     }
-    const bool even = InnerWeight == OuterWeight;
-    const Sampler sampler(m_volume);
-    const short outside = short(m_volume.OutsideValue);
-    // Row by row: neighbouring columns of one row share the voxels of a few slices.
-    tbb::parallel_for(tbb::blocked_range<int>(0, image.Rows, 4), [&](const tbb::blocked_range<int>& rows) {
-        for (int r = rows.begin(); r != rows.end(); ++r) {
-            short* const out = image.Values.data() + std::size_t(r) * columns;
-            for (int j = 0; j < columns; ++j) {
-                const Section& section = sections[j];
-                std::array<float, 3> at;
-                for (int a = 0; a < 3; ++a) at[a] = section.Base[a] + float(r - reach) * section.Up[a];
-                int first = -half, last = half;
-                Clip(m_volume.Dims, at, section.Through, first, last);
-                float sum = 0;
-                int count = 0;
-                for (int s = first; s <= last; ++s) {
-                    const auto f = float(s);
-                    const float v = sampler.At(at[0] + f * section.Through[0], at[1] + f * section.Through[1],
-                                               at[2] + f * section.Through[2]);
-                    if (half > 0 && v < float(outside) + 0.5f) continue;  // nothing was scanned there
-                    if (!mean) {
-                        const bool better = FilterMode == TFilterMode::MIN ? v < sum : v > sum;
-                        if (count++ == 0 || better) sum = v;
-                        continue;
-                    }
-                    float weight = weights.empty() ? 1 : weights[int(std::lrintf(v)) + 32768];
-                    if (weight <= 0) continue;
-                    if (!even || InnerWeight != 1) {
-                        const double depth = double(s + half) / (2 * half);
-                        weight *= float((1 - depth) * InnerWeight + depth * OuterWeight);
-                    }
-                    sum += weight * v;
-                    ++count;
-                }
-                if (mean && count > 1) sum /= float(count);
-                out[j] = count > 0 ? short(std::lrintf(std::clamp(sum, -32768.0f, 32767.0f))) : outside;
-            }
-        }
-    });
+    SampleSections(m_volume, sections, project, image);
     return image;
 }

@@ -89,15 +89,18 @@ TEST(Panorama, EveryCurveHasADefinedResult) {
 TEST(Panorama, SlabsProjectWhatTheyHold) {
     const auto volume = Ramp({100, 60, 60}, {0.5, 0.5, 0.5});
     xCPR engine({volume->GetMainImageArray(), volume->GetRawDims(), volume->GetRawSpacing(), 0});
-    // Across the ramp, so that a slab of 5 mm holds values from 450 to 550.
-    engine.SetInputCurve({{{50, 5, 30}}, {{50, 55, 30}}}, {{{0, 0, 1}}, {{0, 0, 1}}});
     engine.Thickness = 5;
     const std::pair<TFilterMode, int> modes[] = {
         {TFilterMode::MPR, 500}, {TFilterMode::MIP, 550}, {TFilterMode::MIN, 450}, {TFilterMode::RAY, 500}};
-    for (const auto& [mode, value] : modes) {
-        engine.FilterMode = mode;
-        const CPRImage image = engine.PerformCPR(10);
-        EXPECT_EQ(image.At(20, image.Rows / 2), value) << int(mode);
+    // Upright sections take a shorter way than leaning ones.
+    for (const double lean : {1e-3, 0.0}) {
+        // Across the ramp, so that a slab of 5 mm holds values from 450 to 550.
+        engine.SetInputCurve({{{50, 5, 30}}, {{50, 55, 30}}}, {{{0, lean, 1}}, {{0, lean, 1}}});
+        for (const auto& [mode, value] : modes) {
+            engine.FilterMode = mode;
+            const CPRImage image = engine.PerformCPR(10);
+            for (const int row : {0, image.Rows / 2, image.Rows - 1}) EXPECT_EQ(image.At(20, row), value) << int(mode);
+        }
     }
     engine.Opacity = {{0, 0}, {499, 0}, {500, 1}, {600, 1}};  // only the denser half counts
     engine.FilterMode = TFilterMode::RAY;
