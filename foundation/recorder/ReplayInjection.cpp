@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QVariant>
 
+#include "foundation/recorder/Hover.h"
 #include "foundation/recorder/LiveWidgets.h"
 #include "foundation/recorder/QEventLogger.h"
 #include "foundation/recorder/QEventLoggerFileDialog.h"
@@ -127,6 +128,11 @@ bool QEventLogger::EndWithoutRelease(const GUIEvent& event, const ReplayTarget& 
 
 void QEventLogger::Deliver(const GUIEvent& event, const ReplayTarget& target, bool now) {
     if (event.IsPointerInput()) WarpReplayCursor(target.globalPos);
+    if (event.IsPointerInput() && !m_run.pressTarget) {
+        const QPointer<QWidget> receiver = target.receiver;
+        replay::MoveHover(target.receiver, target.globalPos);
+        if (!receiver) return;
+    }
     if (event.type == MousePress) m_run.pressTarget = target.receiver;
     if (event.type == MouseRelease) m_run.pressTarget.clear();
     m_application->setProperty("eventLoggerReplayEventIndex", qint64(m_index));

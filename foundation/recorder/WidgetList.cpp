@@ -8,7 +8,6 @@
 #include <QJsonObject>
 #include <QLineEdit>
 #include <QMenu>
-#include <QOpenGLWidget>
 
 #include "foundation/recorder/LiveWidgets.h"
 #include "foundation/recorder/QuickItems.h"
@@ -67,8 +66,10 @@ QJsonObject Describe(const QWidget* widget) {
     return json;
 }
 
+/// Bare frames and fillers aren't; the program's own kinds are, such as views.
 bool IsWorthNaming(const QWidget* widget) {
-    return !widget->objectName().isEmpty() || !TextOf(widget).isEmpty() || qobject_cast<const QOpenGLWidget*>(widget);
+    return !widget->objectName().isEmpty() || !TextOf(widget).isEmpty() ||
+           !QByteArray(widget->metaObject()->className()).startsWith('Q');
 }
 
 QJsonObject Describe(const QuickItem& item) {

@@ -56,21 +56,28 @@ def find(name=None, window=None, label=None, kind=None, nth=0, enabled=True, say
     while True:
         state = program.widgets()
         widget = _search(state, name, window, label, kind, nth)
-        dialog = next((one for one in state["windows"] if one["modal"]), None)
-        behind = enabled and dialog and not (widget and (widget["window"]["modal"] or widget["window"]["popup"]))
-        if widget and not behind and (widget["enabled"] or not enabled) and says in (None, widget["text"]):
+        behind = enabled and not (widget and (widget["window"]["modal"] or widget["window"]["popup"]))
+        dialog = behind and _open_dialog(state)
+        if widget and not dialog and (widget["enabled"] or not enabled) and says in (None, widget["text"]):
             return widget
         if state["jobs"]:
             end = time.monotonic() + patience
         elif time.monotonic() > end:
-            raise Failure(_why_not(name or label or kind or window, state, widget, behind and dialog, says))
+            raise Failure(_why_not(name or label or kind or window, state, widget, dialog, says))
         time.sleep(0.02)
+
+
+def _open_dialog(state):
+    for one in state["windows"]:
+        if one["modal"]:
+            texts = " | ".join(widget["text"] for widget in one["widgets"] if widget["text"])
+            return f"; the dialog {one['name'] or one['class']} is open: {texts}"
+    return ""
 
 
 def _why_not(wanted, state, widget, dialog, says):
     if dialog:
-        texts = " | ".join(one["text"] for one in dialog["widgets"] if one["text"])
-        return f"{wanted} can't be used: the dialog {dialog['name'] or dialog['class']} is open, with {texts}"
+        return f"{wanted} can't be used{dialog}"
     if widget:
         return f"{wanted} says {widget['text']!r}" if widget["enabled"] or says else f"{wanted} is disabled"
     there = [f"{wanted} isn't there. There are"]
@@ -87,10 +94,11 @@ def gone(name=None, window=None, patience=PATIENCE, **which):
     """Waits until a widget or window isn't there any more."""
     end = time.monotonic() + patience
     while exists(name, window, **which):
-        if program.widgets()["jobs"]:
+        state = program.widgets()
+        if state["jobs"]:
             end = time.monotonic() + patience
         elif time.monotonic() > end:
-            raise Failure(f"{name or window or which} is still there")
+            raise Failure(f"{name or window or which} is still there{_open_dialog(state)}")
         time.sleep(0.02)
 
 

@@ -110,8 +110,11 @@ class Program:
         if not self.screen:
             return None
         path = os.path.join(self.pictures, name + ".png")
-        alive = self.process.poll() is None
-        self.screen.save(self.screen.settled() if alive or not self.last_picture else self.last_picture, path)
+        try:
+            picture = self.screen.settled(lambda: self.ask("ping"))
+        except Failure:
+            picture = self.last_picture or self.screen.grab()
+        self.screen.save(picture, path)
         return path
 
     def end(self):

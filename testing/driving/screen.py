@@ -43,15 +43,16 @@ class Screen:
             if kind == 0:
                 raise OSError("the display gives no picture")
 
-    def settled(self, most=3.0):
-        """The picture once it has stopped changing."""
+    def settled(self, until_idle, rest=0.55, most=10.0):
+        """The picture once it hasn't changed for a while; views draw better when the hand rests."""
         end, last = time.monotonic() + most, self.grab()
-        while time.monotonic() < end:
-            time.sleep(0.06)
+        still = time.monotonic()
+        while time.monotonic() < min(end, still + rest):
+            time.sleep(0.05)
+            until_idle()
             now = self.grab()
-            if now == last:
-                break
-            last = now
+            if now != last:
+                last, still = now, time.monotonic()
         return last
 
     def save(self, picture, path):

@@ -30,6 +30,8 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override { Note("move", *event); }
     void mouseReleaseEvent(QMouseEvent* event) override { Note("release", *event); }
     void mouseDoubleClickEvent(QMouseEvent* event) override { Note("double", *event); }
+    void enterEvent(QEvent*) override { seen << "enter"; }
+    void leaveEvent(QEvent*) override { seen << "leave"; }
 
 private:
     void Note(const char* what, const QMouseEvent& event) {
@@ -105,7 +107,7 @@ TEST_F(Replay, ADragStaysWithTheWidgetThatWasPressed) {
                     R"({"e":2,"tl":{"o":"TfrmTest"},"w":{"o":"pad"},"d":"Ldouble","d1":"L","ntx":0,"nty":0})",
                     R"({"e":3,"tl":{"o":"TfrmTest"},"w":{"o":"pad"},"d":"L","ntx":0,"nty":0})"}),
               "OK");
-    EXPECT_EQ(pad.seen, QStringList({QString("press %1,0 1").arg(pad.width() / 2), "move " + outside + " 0",
+    EXPECT_EQ(pad.seen, QStringList({"enter", QString("press %1,0 1").arg(pad.width() / 2), "move " + outside + " 0",
                                      "release " + outside + " 0", "double 0,0 0", "release 0,0 0"}));
 }
 
