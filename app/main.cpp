@@ -128,7 +128,7 @@ int main(int argc, char** argv) {
         [&] {
             ShowFailure(settings, &browser);
             ShowFailure(lists ? InBackground([&] { return database.waitForImages(); }) : lists, &browser);
-            OfferCrashReport(&browser);
+            if (!CrashHandler::serverAddress().isEmpty()) OfferCrashReport(&browser);
             browser.checkProjectAutoSave();
             if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);
         },

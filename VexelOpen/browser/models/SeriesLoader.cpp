@@ -45,7 +45,6 @@ std::vector<SeriesInfo> SeriesLoader::getSeriesList(const QString& studyId) {
     std::vector<SeriesInfo> all;
     for (const TSeries& row : m_lists.loadSeriesData(studyId, "*")) {
         SeriesInfo series;
-        series.directory = QString("%1/Storage/%2/%3").arg(m_lists.folder(), studyId, row.seriesId);
         series.imageCount = row.imagesCount.toInt();
         series.name = row.description.isEmpty() ? row.seriesId : row.description;
         series.seriesId = row.seriesId;

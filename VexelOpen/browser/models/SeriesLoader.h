@@ -11,7 +11,6 @@ class TDatabase;
 
 /// One image series as the browser shows it.
 struct SeriesInfo {
-    QString directory;
     int imageCount = 0;
     QString name;
     QString seriesId;

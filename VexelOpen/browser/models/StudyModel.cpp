@@ -8,9 +8,13 @@ QDate DateOf(const QString& text) {
     return {text.midRef(0, 4).toInt(), text.midRef(4, 2).toInt(), text.midRef(6, 2).toInt()};
 }
 
-/// Images separate the parts of a name by signs that people don't read.
-QString ReadableName(QString name) {
-    return name.replace('^', ' ').simplified();
+/// Images separate the parts of a name by signs that people don't read. It may come in several scripts.
+QString ReadableName(const QString& name) {
+    QStringList scripts;
+    for (const QString& script : name.split('='))
+        if (const QString readable = QString(script).replace('^', ' ').simplified(); !readable.isEmpty())
+            scripts << readable;
+    return scripts.join(" / ");
 }
 
 }  // namespace
@@ -26,7 +30,7 @@ void StudyModel::setStudy(const TStudy& record) {
     setModalities(record.study_modalities);
     setImagesCount(record.images_count.toInt());
     setImportDate(record.import_date);
-    setDoctorName(record.doctorName);
+    setDoctorName(ReadableName(record.doctorName));
     updateProjectBasedFields();
 }
 

@@ -5,5 +5,6 @@ Text {
     font.family: "Roboto"
     font.pixelSize: 13
     elide: Text.ElideRight
+    horizontalAlignment: Text.AlignLeft  // also for names written from right to left
     verticalAlignment: Text.AlignVCenter
 }

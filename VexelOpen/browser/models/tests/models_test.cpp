@@ -30,7 +30,7 @@ protected:
         ASSERT_TRUE(lists.initDom(home.path()));
         Add("a", "Novak^Ana", "19800101", "20260101");
         Add("b", "Berg^Karl", "19500101", "20260301");
-        Add("c", "Costa^Eva", "", "20260201");
+        Add("c", "Costa^Eva=エヴァ^^=", "", "20260201");
         database.reloadLocalStudies();
         shown.setSourceModel(&patients);
     }
@@ -76,6 +76,7 @@ TEST_F(Browser, SortsAndSearches) {
     SortFilterModel& sorting = *manager.sortFilterModel();
     using Order = SortFilterModel::SortOrder;
     EXPECT_THAT(Rows(), ElementsAre("b", "c", "a"));  // the latest first
+    EXPECT_EQ(database.getStudyById("c")->patientName(), "Costa Eva / エヴァ");
 
     sorting.setSortRole(PatientListModel::NameRole);
     EXPECT_THAT(Rows(), ElementsAre("a", "c", "b"));
