@@ -12,7 +12,7 @@ static bool IsTransient(TObjectType type) {
     return type == _FLY_CAMERA_OBJECT || type == _THIN_SLAB_OBJECT || type == _SELECTION_OBJECT;
 }
 
-static bool IsSaved(const TObject3D& item) {
+bool TObject3DCollection::IsSaved(const TObject3D& item) const {
     const TObjectType type = item.GetType();
     if (IsTransient(type) || type == _SPHERE_INDICATOR_OBJECT || type == _SCULPTING_OBJECT || item.IsDeleted())
         return false;

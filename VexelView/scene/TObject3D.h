@@ -55,6 +55,7 @@ struct ContextCommand {
     QString Command;
     QString Text;
     bool Enabled = true;
+    std::optional<bool> Checked = {};  ///< of a switch
 };
 
 /// Where an object stands, and how. What the directions mean is up to the kind of object.

@@ -109,6 +109,10 @@ public:
 public slots:
     virtual void ItemFinish(TObjectType type);
 
+protected:
+    /// Whether the project keeps an object.
+    virtual bool IsSaved(const TObject3D& item) const;
+
 private:
     template <class Match>
     TObject3D* First(const Match& match) const;

@@ -225,6 +225,8 @@ bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
         QAction* const action = menu.addAction(command.Text);
         action->setData(command.Command);
         action->setEnabled(command.Enabled);
+        action->setCheckable(command.Checked.has_value());
+        action->setChecked(command.Checked.value_or(false));
     }
     const QAction* const chosen = menu.exec(global);
     if (!chosen) return true;

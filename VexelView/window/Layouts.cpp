@@ -134,6 +134,7 @@ void TMainForm::AfterDatasetModified(vtkTransform* transform) {
             auto* const curve = qobject_cast<TCPRCurve*>(item);
             curve ? curve->TransfromCPR(transform) : item->ApplyTransform(matrix);
         }
+        for (TObject3D* const item : Item2DCollection->AllItems()) item->ApplyTransform(matrix);
 
         // The same step in patient millimetres, on top of those before.
         const MmPoint to = m_volume->Origin(), from = m_volume->TeethSetupImageOrigin.value_or(to);

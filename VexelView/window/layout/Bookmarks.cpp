@@ -103,8 +103,12 @@ static QString Record(const QString& prefix, const char* kind, int index) {
 
 void TLayoutManager::SaveBookmarksToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     const QString layout = prefix + "LAYOUT::", windows = prefix + "WINDOWS::";
-    document.SetData(layout + "BOOKMARKS_COUNT", int(m_bookmarks.size()));
-    for (int i = 0; i < m_bookmarks.size(); ++i) m_bookmarks[i].SaveToXML(document, Record(layout, "BOOKMARK_", i));
+    int saved = 0;
+    for (const TLayoutManagerState& state : m_bookmarks) {
+        const TObject3D* const item = m_form.Item2DCollection->GetItem(state.stateId);
+        if (!item || !item->IsDeleted()) state.SaveToXML(document, Record(layout, "BOOKMARK_", saved++));
+    }
+    document.SetData(layout + "BOOKMARKS_COUNT", saved);
     document.SetData(windows + "WINDOWS_COUNT", int(m_windows.size()));
     for (int i = 0; i < int(m_windows.size()); ++i)
         m_windows[i]->SaveBookmarksToXML(document, Record(windows, "WINDOW_", i));

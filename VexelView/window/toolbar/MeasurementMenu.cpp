@@ -1,7 +1,7 @@
 // The menu of the ruler button.
 #include <QMenu>
 
-#include "VexelView/scene/TObject3DCollection.h"
+#include "VexelView/measure/TItem2DCollection.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
@@ -36,7 +36,8 @@ void TUpperToolbar::GenerateMeasurementMenu() {
     findMenu->clear();
     for (const TLayoutManagerState& bookmark : form.LayoutManager->Bookmarks()) {
         if (bookmark.GetBookmarkType() != 1) continue;
-        const TObject3D* const item = form.Item2DCollection->FindItem(bookmark.stateId);
+        const TObject3D* const item = form.Item2DCollection->GetItem(bookmark.stateId);
+        if (item && item->IsDeleted()) continue;  // undo may bring it back, with its bookmark
         QString text = bookmark.stateId;
         if (item && item->GetType() != _ANNOTATION_OBJECT) {
             const QString value = QString::fromStdString(item->GetStdInfoString()).section('\n', 0, 0).trimmed();
@@ -55,16 +56,19 @@ void TUpperToolbar::Measure(int mode) {
     form.Item2DCollection->SetMode(mode);
 }
 
-void TUpperToolbar::clearAllMeasurements() {
-    form.Item2DCollection->DeleteAllItems();
+static void Clear(TMainForm& form, bool keepAnnotations) {
+    if (auto* const items = qobject_cast<TItem2DCollection*>(form.Item2DCollection.get()))
+        items->DeleteMeasurements(keepAnnotations);
     form.SetIsSceneChanged();
     form.Draw();
 }
 
+void TUpperToolbar::clearAllMeasurements() {
+    Clear(form, false);
+}
+
 void TUpperToolbar::clearAllExcept() {
-    form.Item2DCollection->DeleteAllItemsExcept(_ANNOTATION_OBJECT);
-    form.SetIsSceneChanged();
-    form.Draw();
+    Clear(form, true);
 }
 
 void TUpperToolbar::setBoneDensity(bool on) {

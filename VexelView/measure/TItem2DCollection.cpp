@@ -1,0 +1,151 @@
+#include "VexelView/measure/TItem2DCollection.h"
+
+#include <QPointer>
+
+#include "VexelView/measure/Measurements.h"
+#include "VexelView/measure/TPolygon.h"
+#include "VexelView/measure/xMeasurementsTool.h"
+#include "VexelView/views/ViewHost.h"
+#include "foundation/log/tLog.h"
+
+/// All measurements as one object for the undo list.
+class TItem2DCollection::Group : public TUndoObject {
+public:
+    explicit Group(TItem2DCollection& items) : m_items(items) {}
+
+    struct State : UndoState {
+        std::vector<std::pair<QPointer<TObject3D>, std::unique_ptr<UndoState>>> Items;
+    };
+    std::unique_ptr<UndoState> SaveUndoState(int kind) override {
+        auto state = std::make_unique<State>();
+        for (TObject3D* const item : m_items.AllItems()) state->Items.emplace_back(item, item->SaveUndoState(kind));
+        return state;
+    }
+    bool LoadUndoRedoState(const UndoState& state) override {
+        for (const auto& [item, saved] : dynamic_cast<const State&>(state).Items) {
+            if (item) item->LoadUndoRedoState(*saved);
+        }
+        return true;
+    }
+
+private:
+    TItem2DCollection& m_items;
+};
+
+TItem2DCollection::TItem2DCollection(ViewHost& host)
+    : TObject3DCollection(host), m_views(host), m_group(std::make_unique<Group>(*this)) {}
+TItem2DCollection::~TItem2DCollection() = default;
+
+xMeasurementsTool* TItem2DCollection::Tool() const {
+    return dynamic_cast<xMeasurementsTool*>(m_views.Tools.MeasurementsTool());
+}
+
+void TItem2DCollection::SetMode(int mode) {
+    TObject3DCollection::SetMode(mode);
+    static constexpr TObjectType types[] = {_BASE_OBJECT, _ANNOTATION_OBJECT, _DISTANCE_OBJECT, _ANGLE_OBJECT,
+                                            _ROI_OBJECT};
+    if (mode > NoMode && mode <= DrawRegion) {
+        auto* const item = static_cast<TItem2D*>(AddObject(types[mode]));
+        if (!Tool() || !Tool()->SetMode(xMeasurementsTool::TMode::Create, item)) {
+            DeleteItem(item, true);
+            TObject3DCollection::SetMode(NoMode);
+        }
+    }
+    Host().UpdateToolbar();
+}
+
+TObject3D* TItem2DCollection::AddObject(TObjectType type, TObjectType subType) {
+    tLog->writeStringToLog(QString("TItem2DCollection::AddObject %1, %2").arg(type).arg(subType));
+    const auto add = [this](std::unique_ptr<TItem2D> item, const QString& kind, int& counter) {
+        item->SetName(kind + ' ' + QString::number(++counter));
+        connect(item.get(), &TItem2D::finish, this, &TItem2DCollection::ItemFinish);
+        return AddObject(std::move(item));
+    };
+    switch (type) {
+        case _ANNOTATION_OBJECT:
+            return add(std::make_unique<TAnnotations>(Host()), tr("Annotation"), m_annotations);
+        case _DISTANCE_OBJECT:
+            return add(std::make_unique<TDistance>(Host()), tr("Distance"), m_distances);
+        case _ANGLE_OBJECT:
+            return add(std::make_unique<TAngle>(Host()), tr("Angle"), m_angles);
+        case _ROI_OBJECT:
+            return add(std::make_unique<TPolygon>(Host()), tr("ROI"), m_regions);
+        default:
+            return TObject3DCollection::AddObject(type, subType);
+    }
+}
+
+void TItem2DCollection::ItemFinish(TObjectType type) {
+    if (type == _ANNOTATION_OBJECT) emit finishAnnotation();
+    if (type == _DISTANCE_OBJECT) emit finishDistance();
+    if (type == _ANGLE_OBJECT) emit finishAngle();
+    if (type == _ROI_OBJECT) emit finishPoly();
+}
+
+// Deletion.
+
+bool TItem2DCollection::DeleteItemIndex(int index, bool force) {
+    auto* const item = index >= 0 && index < GetItemCount() ? dynamic_cast<TItem2D*>(GetItem(index)) : nullptr;
+    if (!item || force || item->GetMode() == _DRAW_MODE) return TObject3DCollection::DeleteItemIndex(index, force);
+    if (item->IsDeleted()) return false;
+    const int step = Host().StartUndoOperation(item, tr("Delete %1").arg(item->TypeToString()));
+    item->DeleteObject();
+    item->SetModified(true);
+    Host().EndUndoOperation(step);
+    return true;
+}
+
+void TItem2DCollection::DeleteMeasurements(bool keepAnnotations) {
+    if (Tool()) Tool()->SetMode(xMeasurementsTool::TMode::FinishLast);
+    QList<TObject3D*> going;
+    for (TObject3D* const item : AllItems()) {
+        if (!item->IsDeleted() && !(keepAnnotations && item->GetType() == _ANNOTATION_OBJECT)) going << item;
+    }
+    if (going.isEmpty()) return;
+    const int step = Host().StartUndoOperation(m_group.get(), tr("Clear Measurements"));
+    for (TObject3D* const item : going) {
+        item->DeleteObject();
+        item->SetModified(true);
+    }
+    Host().EndUndoOperation(step);
+    Host().OnChangeItemCount();
+}
+
+// The project.
+
+static bool IsIn3D(const TObject3D& item) {
+    const auto* const drawn = dynamic_cast<const TItem2D*>(&item);
+    return drawn && !item.IsDeleted() && drawn->ViewType() == TImageType::View3D;
+}
+
+bool TItem2DCollection::IsSaved(const TObject3D& item) const {
+    const auto* const drawn = dynamic_cast<const TItem2D*>(&item);
+    if (!drawn) return TObject3DCollection::IsSaved(item);
+    // Without a panoramic curve nobody could tell where its measurements lie.
+    const bool lost = drawn->ViewType() == TImageType::CPR && !Host().GetCurrentCPR();
+    return !item.IsDeleted() && item.GetMode() != _DRAW_MODE && !lost && !IsIn3D(item);
+}
+
+Status TItem2DCollection::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) {
+    const auto items = AllItems();
+    const int in3D = int(std::count_if(items.begin(), items.end(), [](const TObject3D* i) { return IsIn3D(*i); }));
+    // Once for each, and not again at every automatic save.
+    if (in3D > m_toldOf3D) Host().ShowInfo(tr("3D measurements are not saved in the project."));
+    m_toldOf3D = in3D;
+    if (const Status saved = TObject3DCollection::SaveToXML(document, prefix); !saved) return saved;
+    document.SetData(prefix + "iAnnotAdded", m_annotations);
+    document.SetData(prefix + "iDistanceAdded", m_distances);
+    document.SetData(prefix + "iAngleAdded", m_angles);
+    document.SetData(prefix + "iPolyAdded", m_regions);
+    return {};
+}
+
+Status TItem2DCollection::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
+    const Status loaded = TObject3DCollection::LoadFromXML(document, prefix);
+    document.GetData(prefix + "iAnnotAdded", m_annotations);
+    document.GetData(prefix + "iDistanceAdded", m_distances);
+    document.GetData(prefix + "iAngleAdded", m_angles);
+    document.GetData(prefix + "iPolyAdded", m_regions);
+    if (Tool()) Tool()->SetMode(xMeasurementsTool::TMode::Rebuild);
+    return loaded;
+}
