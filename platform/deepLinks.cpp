@@ -33,7 +33,7 @@ bool RegisterDeepLinks(const QString& program) {
                               .replace("%2", deepLinkScheme);
     QDir().mkpath(folder);
     QSaveFile file(QDir(folder).filePath(entryName));
-    if (!file.open(QFile::WriteOnly) || file.write(entry.toUtf8()) < 0 || !file.commit()) return false;
+    if (!file.open(QFile::WriteOnly) || file.write(entry.toUtf8()) < 0 || !file.flush() || !file.commit()) return false;
     // Without this tool the desktop still offers the program, since the entry names the scheme.
     QProcess::startDetached("xdg-mime", {"default", entryName, QString("x-scheme-handler/") + deepLinkScheme});
     return true;

@@ -163,7 +163,7 @@ Status xVarororAzerudiDocument::GetFileData(const TagPath& path, const QString& 
     if (!file.open(QIODevice::WriteOnly)) {
         return Fail(Failure::Kind::Io, "GetFileData Error - write file open error " + fileName.toStdString());
     }
-    if (file.write(bytes) != bytes.size() || !file.commit()) {
+    if (file.write(bytes) != bytes.size() || !file.flush() || !file.commit()) {
         return Fail(Failure::Kind::Io, "GetFileData Error - file write error.");
     }
     return {};

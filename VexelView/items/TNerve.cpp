@@ -176,7 +176,7 @@ Status TNerve::ExportCurveToCVS(const QString& path) const {
         for (const double value : at.v) file.write(QByteArray::number(double(float(value)), 'f', 6) + "; ");
         file.write("\n");
     }
-    if (!file.commit()) return Fail(Failure::Kind::Io, "Cannot write export file");
+    if (!file.flush() || !file.commit()) return Fail(Failure::Kind::Io, "Cannot write export file");
     return {};
 }
 

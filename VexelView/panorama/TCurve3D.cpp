@@ -143,7 +143,7 @@ Status TCurve3D::SavePointsToTxt(const QString& path) const {
         text += QStringLiteral("%1 %2 %3\r\n").arg(p.v[0], 6, 'f', 1).arg(p.v[1], 6, 'f', 1).arg(p.v[2], 6, 'f', 1);
     }
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(text.toLatin1()) < 0 || !file.commit()) {
+    if (!file.open(QIODevice::WriteOnly) || file.write(text.toLatin1()) < 0 || !file.flush() || !file.commit()) {
         return Fail(Failure::Kind::Io, "The curve can't be written: " + file.errorString().toStdString());
     }
     return {};

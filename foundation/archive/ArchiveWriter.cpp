@@ -62,7 +62,7 @@ bool ArchiveWriter::Add(const QFileInfo& info, const QString& name, const std::f
 }
 
 bool ArchiveWriter::Close() {
-    return archive_write_close(m_archive.get()) == ARCHIVE_OK && m_file.commit();
+    return archive_write_close(m_archive.get()) == ARCHIVE_OK && m_file.flush() && m_file.commit();
 }
 
 }  // namespace ArchiveUtil

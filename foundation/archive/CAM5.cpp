@@ -27,7 +27,7 @@ std::optional<QByteArray> ReadWhole(const QString& path) {
 
 bool WriteWhole(const QString& path, const QByteArray& bytes) {
     QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit();
 }
 
 QByteArray Attachment(const QString& file) {

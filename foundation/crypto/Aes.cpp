@@ -26,7 +26,7 @@ bool WriteWhole(const std::string& path, const std::optional<Bytes>& bytes) {
     QSaveFile file(QString::fromStdString(path));
     const auto size = static_cast<qint64>(bytes->size());
     return file.open(QIODevice::WriteOnly) && file.write(reinterpret_cast<const char*>(bytes->data()), size) == size &&
-           file.commit();
+           file.flush() && file.commit();
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ bool WritePrivate(const QString& path, const QByteArray& bytes) {
     QSaveFile file(path);
     return platform::MakePrivateFolder(QFileInfo(path).path()) && file.open(QIODevice::WriteOnly) &&
            file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) && file.write(bytes) == bytes.size() &&
-           file.commit();
+           file.flush() && file.commit();
 }
 
 /// Empty when there is none and none can be made.

@@ -55,7 +55,7 @@ tl::expected<void, std::string> WriteWhole(const std::filesystem::path& path,
             written = WriteFrame(file, parts, size);
         else
             for (const std::string_view part : parts) written = written && Write(file, part);
-        if (written && file.commit()) return {};
+        if (written && file.flush() && file.commit()) return {};
     } catch (const std::exception& error) {
         return tl::unexpected(std::string(error.what()));
     }

@@ -128,7 +128,7 @@ xDomResult<void> WriteJsonFile(const xDomValue& root, const std::filesystem::pat
         JsonWriter writer(file, binaries);
         writer.WriteNode(root, 0);
         writer.Flush();
-        if (file.commit()) return {};
+        if (file.flush() && file.commit()) return {};
     } catch (const std::exception& error) {
         if (*error.what()) return DomFailure(error.what());
     }

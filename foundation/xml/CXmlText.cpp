@@ -104,7 +104,7 @@ int CXml::Save(const char* fileName) const {
         const auto size = static_cast<qint64>(part.size());
         return file.write(part.data(), size) == size;
     });
-    return written && file.commit() ? 1 : 0;
+    return written && file.flush() && file.commit() ? 1 : 0;
 }
 
 bool CXml::FileWrite(std::ofstream* stream, const char* bytes, int length, int& written) const {

@@ -73,7 +73,7 @@ Status ListFile::Write(const QString& folder, DatabaseListId id, const DatabaseL
             for (const auto& [key, value] : row.pairs()) xml.writeAttribute(key, value);
         });
         xml.writeEndDocument();
-        ok = !xml.hasError() && file.commit();
+        ok = !xml.hasError() && file.flush() && file.commit();
     }
     if (ok) return {};
     return Fail(Failure::Kind::Io,

@@ -40,7 +40,7 @@ Status SaveContrastPresets(const QList<ContrastPreset>& presets) {
                                       QString::number(preset.Level)};
             file.write(columns.join(":::").toLocal8Bit() + '\n');
         }
-        if (file.commit()) return {};
+        if (file.flush() && file.commit()) return {};
     }
     return Fail(Failure::Kind::Io, "The presets could not be saved: " + file.errorString().toStdString());
 }
