@@ -3,6 +3,8 @@
 #include <atomic>
 
 #include "VexelView/core/DocumentContent.h"
+#include "foundation/files/FileSwitch.h"
+#include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/xDom/xDomDocument.h"
 
 static std::atomic<bool> theSaveAsJson{true};
@@ -64,6 +66,9 @@ static Result<xVarororAzerudiDocument> LoadJson(const QString& path) {
 }
 
 Result<xVarororAzerudiDocument> xVarororAzerudiDocument::LoadAuto(const QString& path) {
+    // The document may belong to a project whose last save was interrupted halfway.
+    const QString project = xProjectFileUtil::GetProjectName(path);
+    (void)FileSwitch::Recover(QFileInfo(path).path().toStdString(), project.toStdString());
     if (!QFile::exists(path + ".json")) return LoadCxml(path);
     auto document = LoadJson(path);
     if (document || !QFile::exists(path)) return document;

@@ -3,6 +3,7 @@
 #include <QTemporaryFile>
 #include <algorithm>
 
+#include "VexelView/core/SaveVoxels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/xVarororAzerudiDocument.h"
 #include "foundation/settings/xIni.h"
@@ -40,17 +41,21 @@ static Status WriteVoxels(QIODevice& file, std::span<const short> voxels, Job& j
     return {};
 }
 
-Status TRawData::SaveDataFile(const QString& path, Job& job) const {
+Status SaveVoxels(const QString& path, std::span<const short> voxels, Job& job) {
     QSaveFile file(path);
     const auto failed = [&](const std::string& why) {
         return Fail(Failure::Kind::Io, "Can not save project file " + path.toStdString() + ": " + why);
     };
     if (!file.open(QIODevice::WriteOnly)) return failed(file.errorString().toStdString());
-    if (const auto written = WriteVoxels(file, GetMainImageArray(), job); !written) {
+    if (const auto written = WriteVoxels(file, voxels, job); !written) {
         return written.error().kind == Failure::Kind::Cancelled ? written : failed(written.error().text);
     }
-    if (!file.commit()) return failed(file.errorString().toStdString());
+    if (!file.flush() || !file.commit()) return failed(file.errorString().toStdString());
     return {};
+}
+
+Status TRawData::SaveDataFile(const QString& path, Job& job) const {
+    return SaveVoxels(path, GetMainImageArray(), job);
 }
 
 namespace {
