@@ -1,0 +1,189 @@
+#include "VexelView/project/PlanFiles.h"
+
+#include <simdjson.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <algorithm>
+#include <filesystem>
+#include <future>
+#include <tuple>
+
+#include "VexelView/core/SaveVoxels.h"
+#include "foundation/files/Checksum.h"
+#include "foundation/files/FileSwitch.h"
+#include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/xml/CXml.h"
+
+namespace {
+
+// The summary keeps the sums of the files beside it.
+constexpr const char* kMainSum = "CHECKSUM_PR";
+constexpr const char* kObjectsSum = "CHECKSUM_STLINFO";
+constexpr const char* kVoxelSum = "CHECKSUM_PRINFO";
+
+constexpr const char* kForms[] = {"", ".json", ".json.data"};
+
+bool AddFile(Checksum& sum, const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) return false;
+    const QByteArray bytes = file.readAll();
+    const std::string size = std::to_string(bytes.size()) + ':';
+    sum.Add(size.data(), size.size());
+    sum.Add(bytes.constData(), std::size_t(bytes.size()));
+    return bytes.size() == file.size();
+}
+
+/// Of a document with its side files; empty when one can't be read. It holds for copies under another name too.
+std::string SumOfDocument(const QString& path) {
+    Checksum sum;
+    for (const char* const form : kForms) {
+        const QFileInfo part(path + form);
+        if (part.isFile() && !AddFile(sum, part.filePath())) return {};
+        if (!part.isDir()) continue;
+        for (const QFileInfo& file : QDir(part.filePath()).entryInfoList(QDir::Files, QDir::Name)) {
+            if (!AddFile(sum, file.filePath())) return {};
+        }
+    }
+    return sum.Text();
+}
+
+std::string Stored(const xVarororAzerudiDocument& document, const char* tag) {
+    std::string sum;
+    document.GetData(tag, sum);
+    return sum;
+}
+
+std::vector<std::string> TagsOf(const QString& path) {
+    std::vector<std::string> tags;
+    const auto add = [&tags](std::string_view name) {
+        name = name.substr(0, name.find("::"));
+        if (std::ranges::find(tags, name) == tags.end()) tags.emplace_back(name);
+    };
+    simdjson::padded_string text;
+    if (!simdjson::padded_string::load((path + ".json").toStdString()).get(text)) {
+        simdjson::ondemand::parser parser;
+        simdjson::ondemand::document document;
+        simdjson::ondemand::object root;
+        if (parser.iterate(text).get(document) || document.get_object().get(root)) return tags;
+        for (auto field : root) {
+            std::string_view name;
+            if (field.unescaped_key().get(name)) break;
+            add(name);
+        }
+        return tags;
+    }
+    CXml tree;
+    if (tree.Load(path.toUtf8().constData()) != 0) return tags;
+    for (const CXml* node = tree.GetChildObject(); node; node = node->GetNextObject()) add(node->GetTagName());
+    return tags;
+}
+
+QString Text(const char* text) {
+    return QCoreApplication::translate("Project", text);
+}
+
+/// Writes a document and reads it back.
+Status Write(const xVarororAzerudiDocument& document, const QString& path) {
+    if (const Status saved = document.SaveProject(path); !saved) return saved;
+    const auto written = xVarororAzerudiDocument::LoadAuto(path);
+    return written ? Status() : tl::unexpected(written.error());
+}
+
+Status WriteVoxels(const PlanRecord& record, const QString& path, const QString& final, const VoxelFile& known,
+                   bool brief, Job& job) {
+    if (known.Holds(record.VoxelSum)) {
+        if (known.Path == final) return {};
+        std::error_code error;
+        if (brief) std::filesystem::create_hard_link(known.Path.toStdString(), path.toStdString(), error);
+        if (brief && !error) return {};
+    }
+    return SaveVoxels(path, record.Voxels, job);
+}
+
+/// Each of the three in the form that new projects have; the other form is removed with the switch.
+Status WriteDocuments(PlanRecord& record, const QDir& prepared, const QString& name, FileSwitch& files) {
+    record.Summary.forceDataInliningMode(DataInliningMode::Inline);
+    record.Summary.SetData(kVoxelSum, record.VoxelSum.c_str());
+    const std::tuple<const char*, const xVarororAzerudiDocument&, const char*> documents[] = {
+        {".stlinfo", record.Objects, kObjectsSum},
+        {".pr", record.Main, kMainSum},
+        {".mobile", record.Summary, nullptr}};
+    for (const auto& [suffix, document, sum] : documents) {
+        const QString path = prepared.filePath(name + suffix);
+        if (const Status written = Write(document, path); !written) return written;
+        if (sum) record.Summary.SetData(sum, SumOfDocument(path).c_str());
+        for (const char* const form : kForms) {
+            if (!QFile::exists(path + form)) files.Remove((name + suffix + form).toStdString());
+        }
+    }
+    return {};
+}
+
+}  // namespace
+
+VoxelFile VoxelFile::At(const QString& path, const std::string& sum) {
+    const QFileInfo file(path);
+    return {path, sum, file.exists() ? file.size() : -1, file.lastModified()};
+}
+
+bool VoxelFile::Holds(const std::string& sum) const {
+    if (Size < 0 || Sum != sum) return false;
+    const VoxelFile now = At(Path, sum);
+    return now.Size == Size && now.Changed == Changed;
+}
+
+std::string SumOfVoxels(std::span<const short> voxels) {
+    Checksum sum;
+    sum.Add(voxels.data(), voxels.size_bytes());
+    return sum.Text();
+}
+
+Status WritePlan(const QString& folder, const QString& name, PlanRecord record, VoxelFile& known, bool brief,
+                 Job& job) {
+    auto files = FileSwitch::Begin(folder.toStdString(), name.toStdString());
+    if (!files) return tl::unexpected(files.error());
+    const QDir prepared(QString::fromStdString(files->Folder().string()));
+    const QString voxels = name + ".prinfo", place = QDir(folder).filePath(voxels);
+
+    // The voxels take the disk's time, the documents the processor's.
+    auto documents = std::async(std::launch::async, [&] { return WriteDocuments(record, prepared, name, *files); });
+    const Status written = WriteVoxels(record, prepared.filePath(voxels), place, known, brief, job);
+    if (const Status others = documents.get(); !written || !others) return written ? others : written;
+    if (const Status switched = files->Commit(); !switched) return switched;
+    known = VoxelFile::At(place, record.VoxelSum);
+    return {};
+}
+
+PlanDocuments ReadPlan(const QString& folder, const QString& name) {
+    PlanDocuments plan;
+    const QString summaryPath = xProjectFileUtil::GetMobilePath(folder, name);
+    const auto summary = xVarororAzerudiDocument::LoadAuto(summaryPath);
+    if (!summary && xProjectFileUtil::MobileExists(folder, name))
+        plan.Problems << Text("%1 can't be read, so changes in the other files can't be found.")
+                             .arg(QFileInfo(summaryPath).fileName());
+    const auto stored = [&](const char* tag) { return summary ? Stored(*summary, tag) : std::string(); };
+    plan.VoxelSum = stored(kVoxelSum);
+
+    const auto read = [&](const QString& path, const char* tag, const QString& content, auto& document, auto& tags) {
+        const bool exists = xProjectFileUtil::GetRealPathBasedOnSuffix(path).has_value();
+        const std::string sum = stored(tag);
+        if (!exists && sum.empty() && tag == kObjectsSum) return;  // a project may be without
+        auto loaded = xVarororAzerudiDocument::LoadAuto(path);
+        const char* problem = !exists   ? "%1 is missing. It held %2."
+                              : !loaded ? "%1 can't be read. It held %2."
+                              : !sum.empty() && sum != SumOfDocument(path)
+                                  ? "%1 is damaged or from another save. Check %2."
+                                  : nullptr;
+        if (problem) plan.Problems << Text(problem).arg(QFileInfo(path).fileName(), content);
+        if (!loaded) return;
+        document = std::move(*loaded);
+        tags = TagsOf(path);
+    };
+    read(xProjectFileUtil::GetPrPath(folder, name), kMainSum, Text("measurements, bookmarks and views"), plan.Main,
+         plan.MainTags);
+    read(xProjectFileUtil::GetStlInfoPath(folder, name), kObjectsSum, Text("implants, pins, nerves, curves and models"),
+         plan.Objects, plan.ObjectTags);
+    return plan;
+}

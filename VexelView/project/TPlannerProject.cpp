@@ -1,0 +1,208 @@
+#include "VexelView/project/TPlannerProject.h"
+
+#include <QApplication>
+#include <QDir>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/project/SaveNameDialog.h"
+#include "VexelView/project/TProjectAutoSave.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/files/TDirManip.h"
+#include "foundation/log/tLog.h"
+#include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/reports/CrashHandler.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/TProgressSplash.h"
+#include "foundation/widgets/xError.h"
+
+TPlannerProject::TPlannerProject(TMainForm& form) : m_form(form), m_content(form) {}
+
+TPlannerProject::~TPlannerProject() {
+    m_autosave.reset();
+    FinishWriting();
+}
+
+bool TPlannerProject::ShouldProjectBeSaved() const {
+    return m_form.IsModified() && ReadIntegerSetting("Custom", "S_MODE", 0) == 0;
+}
+
+// Saving.
+
+/// A project that is kept as tagged text stays so, a new one becomes JSON.
+static void ChooseForm(const QString& folder, const QString& name) {
+    const QString summary = xProjectFileUtil::GetMobilePath(folder, name);
+    xVarororAzerudiDocument::SetSaveAsJson(QFile::exists(summary + ".json") || !QFile::exists(summary));
+}
+
+static QString ProposedName(const TMainForm& form) {
+    if (!form.ProjectName().isEmpty()) return form.ProjectName();
+    const QString patient = form.Volume()->PatientName;
+    QString name = patient.isEmpty() ? "project1" : patient + "_project1";
+    TDirManip::validateFileName(name);
+    return name;
+}
+
+bool TPlannerProject::SaveProjectFile(const QString& name) {
+    if (m_form.GetLayoutType() == _WIZARD_CAD_GUIDE_DESIGN) {
+        xError::ShowError(TMainForm::tr("Please exit Guide Design wizard before saving project."),
+                          TMainForm::tr("Warning"), false, &m_form);
+        return false;
+    }
+    const QString proposed = ProposedName(m_form), folder = m_form.ProjectFolder();
+    ChooseForm(folder, name.isEmpty() ? proposed : name);
+    QString chosen = name.isEmpty() ? AskProjectName(proposed, &m_form) : xProjectFileUtil::GetProjectName(name);
+    TDirManip::validateFileName(chosen);
+    return !chosen.isEmpty() && MayReplace(chosen, name.isEmpty()) && Write(chosen);
+}
+
+bool TPlannerProject::MayReplace(const QString& name, bool chosen) {
+    const bool damaged = !m_damaged.isEmpty() && name == m_damaged;
+    if (!xProjectFileUtil::PrExists(m_form.ProjectFolder(), name) && !damaged) return true;
+    if (!chosen && !damaged) return true;
+    QString question = TMainForm::tr("Do you want to overwrite old Project file?");
+    if (damaged)
+        question =
+            TMainForm::tr("Parts of this project could not be read. Saving under its name removes them for good.") +
+            '\n' + question;
+    return xError::ShowError(question, TMainForm::tr("Overwrite"), true, &m_form) == 0;
+}
+
+bool TPlannerProject::Write(const QString& name) {
+    FinishWriting();
+    const QString folder = m_form.ProjectFolder();
+    CrashHandler::setCurrentProjectLocation(folder + name);
+    TProgressSplash splash(TMainForm::tr("Saving objects"), &m_form);
+    splash.setValue(0);
+    Status saved;
+    try {
+        auto record = m_content.Take(true);
+        if (record) {
+            splash.setTitle(TMainForm::tr("Saving image data"));
+            Job job([&splash](double done) { splash.setValue(int(done * 99)); });
+            QDir().mkpath(folder);
+            saved = WritePlan(folder, name, std::move(*record), m_voxels, false, job);
+        } else {
+            saved = tl::unexpected(record.error());
+        }
+    } catch (const std::exception& problem) {
+        saved = Fail(Failure::Kind::Internal, problem.what());
+    }
+    splash.setValue(100);
+    if (!saved) {
+        Report(saved.error());
+        return false;
+    }
+    m_damaged.clear();
+    m_form.SetProject(folder, name);
+    m_form.Item3DCollection->SetModified(false);
+    m_form.Item2DCollection->SetModified(false);
+    m_form.Volume()->SetModified(false);
+    return true;
+}
+
+void TPlannerProject::Report(const Failure& failure) {
+    tLog->writeStringToLog("Project was not saved: " + QString::fromStdString(failure.text));
+    xError::ShowError(TMainForm::tr("Project was not saved!\nPlease check disk space, user rights or try using "
+                                    "SHORTER project name and try again.") +
+                          "\n\n" + QString::fromStdString(failure.text),
+                      TMainForm::tr("Error"), false, &m_form);
+}
+
+QString TPlannerProject::CloneName(const QString& name) {
+    QStringList parts = name.split('_');
+    const int number = parts.size() > 1 ? parts.last().toInt() : 0;
+    if (number < 1) return name + "_1";
+    parts.last() = QString::number(number + 1);
+    return parts.join('_');
+}
+
+bool TPlannerProject::CloneProjectFile() {
+    return !m_form.ProjectName().isEmpty() && SaveProjectFile(CloneName(m_form.ProjectName()));
+}
+
+// Opening.
+
+bool TPlannerProject::LoadProjectFile(const QString& path, const QString& second) {
+    FinishWriting();
+    const QString folder = QFileInfo(path).absolutePath() + '/', name = xProjectFileUtil::GetProjectName(path);
+    QStringList problems;
+    bool damaged = true;  // objects that only this version can't read are kept, files aren't
+    SetGlobalCursor(Qt::BusyCursor);
+    try {
+        PlanDocuments plan = ReadPlan(folder, name);
+        const std::string sum = plan.VoxelSum, present = SumOfVoxels(m_form.Volume()->GetMainImageArray());
+        const bool whole = plan.Problems.isEmpty();
+        problems = m_content.Restore(std::move(plan), second);
+        damaged = !whole || (!sum.empty() && sum != present);
+        if (sum == present)
+            m_voxels = VoxelFile::At(xProjectFileUtil::GetPrInfoPath(folder, name), sum);
+        else if (!sum.empty())
+            problems << TMainForm::tr("The image data is not as it was saved. It may be damaged.");
+    } catch (const std::exception& problem) {
+        problems << QString(problem.what());
+    }
+    QApplication::restoreOverrideCursor();
+    m_damaged = damaged ? name : QString();
+    m_form.SetProject(folder, name);
+    m_form.Draw();
+    if (problems.isEmpty()) return true;
+    tLog->writeStringToLog("Project opened with problems: " + problems.join(' '));
+    xError::ShowError(TMainForm::tr("The project was opened as far as possible.") + '\n' + problems.join('\n'),
+                      TMainForm::tr("Warning"), false, &m_form, false, true);
+    return true;
+}
+
+// In the background.
+
+void TPlannerProject::StartAutosave() {
+    m_autosave.reset();
+    m_autosave = std::make_unique<TProjectAutoSave>(*this);
+}
+
+void TPlannerProject::TriggerAutosave() {
+    if (m_autosave) m_autosave->triggerAutoSave();
+}
+
+void TPlannerProject::FinishWriting() {
+    if (m_writing.valid()) m_writing.get();
+}
+
+void TPlannerProject::SaveAside(const QString& name, std::function<void()> done) {
+    FinishWriting();
+    const QString folder = m_form.ProjectFolder();
+    ChooseForm(folder, name);
+    const auto finish = [this, done = std::move(done)](const Status& saved, const VoxelFile& voxels) {
+        if (saved) {
+            m_asideVoxels = voxels;
+            done();
+        } else if (!m_reported) {
+            Report(saved.error());
+        }
+        m_reported = !saved;  // once is enough while it lasts
+    };
+    auto record = m_content.Take(false);
+    if (!record) return finish(tl::unexpected(record.error()), {});
+    VoxelFile known = m_voxels.Holds(record->VoxelSum) ? m_voxels : m_asideVoxels;
+    if (!known.Holds(record->VoxelSum)) {
+        const auto copy = std::make_shared<std::vector<short>>(record->Voxels.begin(), record->Voxels.end());
+        record->Voxels = *copy;
+        record->Owner = copy;
+    }
+    m_writing =
+        std::async(std::launch::async, [this, folder, name, record = std::move(*record), known, finish]() mutable {
+            Status saved;
+            try {
+                QDir().mkpath(folder);
+                saved = WritePlan(folder, name, std::move(record), known, true);
+            } catch (const std::exception& problem) {
+                saved = Fail(Failure::Kind::Internal, problem.what());
+            }
+            dispatch([finish, saved, known] { finish(saved, known); });
+        });
+}
+
+void RegisterProject() {
+    RegisterPlannerPart("project", 0, [](TMainForm& form) { form.Project = std::make_unique<TPlannerProject>(form); });
+}

@@ -1,0 +1,78 @@
+#include "VexelView/project/TProjectAutoSave.h"
+
+#include <QDateTime>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/project/TPlannerProject.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
+
+static void Announce(const QString& study, const QString& project) {
+    WriteStringSetting("Autosave", "StudyID", study);
+    WriteStringSetting("Autosave", "ProjectName", project);
+}
+
+TProjectAutoSave::TProjectAutoSave(TPlannerProject& project) : m_project(project) {
+    connect(&IdleTimer, &QTimer::timeout, this, &TProjectAutoSave::idleTimeout);
+    connect(&InputFilter, &UserInputEventFilter::userInputOccured, this, &TProjectAutoSave::idleTimerReset);
+    IdleTimer.start(int(IdleInterval));
+    readIntervals();
+    resetLastAutoSaveInterval();
+}
+
+TProjectAutoSave::~TProjectAutoSave() {
+    m_project.FinishWriting();
+    Announce({}, {});
+}
+
+void TProjectAutoSave::readIntervals() {
+    SyncSettings();
+    SaveInterval = qint64(ReadFloatSetting("MainSettings", "AutoSaveInterval", 10) * 60 * 1000);
+}
+
+void TProjectAutoSave::resetLastAutoSaveInterval() {
+    LastAutoSaveTime = QDateTime::currentMSecsSinceEpoch();
+}
+
+void TProjectAutoSave::triggerAutoSave() {
+    if (QDateTime::currentMSecsSinceEpoch() - LastAutoSaveTime <= SaveInterval || !canSave()) return;
+    resetLastAutoSaveInterval();
+    preformSave();
+}
+
+void TProjectAutoSave::idleTimeout() {
+    triggerAutoSave();
+    IdleTimer.start();
+}
+
+void TProjectAutoSave::idleTimerReset() {
+    IdleTimer.start();
+}
+
+bool TProjectAutoSave::canSave() const {
+    switch (m_project.Form().GetLayoutType()) {
+        case _WIZARD_CAD_SEGMENTATION_TOOLS:
+        case _WIZARD_CAD_IP_TESSALY_DECODING:
+        case _WIZARD_CAD_TESSALY_DECODING_ONLY:
+        case _WIZARD_CAD_GUIDE_DESIGN:
+            return false;
+        default:
+            return true;
+    }
+}
+
+void TProjectAutoSave::preformSave() {
+    TMainForm& form = m_project.Form();
+    const auto blocked = getBackgroundBlockWidget(&form);
+    const QString folder = form.ProjectFolder(), project = form.ProjectName();
+    const QString name = project.isEmpty() ? QString("autosave") : QString("%1_autosave").arg(project);
+    if (m_name != name && !m_name.startsWith(name + '_')) {
+        // What a crash left may be all that the user has; it stays until he deletes it.
+        m_name = name;
+        for (int i = 2; xProjectFileUtil::PrExists(folder, m_name); ++i) m_name = QString("%1_%2").arg(name).arg(i);
+    }
+    Janitor.watchFile(folder, m_name);
+    m_project.SaveAside(m_name, [name = m_name, study = form.Volume()->StudyName] { Announce(study, name); });
+}
