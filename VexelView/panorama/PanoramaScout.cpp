@@ -1,5 +1,8 @@
 #include "VexelView/panorama/PanoramaScout.h"
 
+#include <vtkActor.h>
+#include <vtkProperty.h>
+
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/panorama/TCPRCurve.h"
@@ -8,7 +11,11 @@
 #include "foundation/settings/xIni.h"
 
 PanoramaScout::PanoramaScout(xViewWidgetBase& view) : m_radius(view.Volume()->ConvertScalar_mm_3D({0.4}).units) {
-    for (auto& line : m_lines) line = std::make_unique<TCurveVTK>(view.GetRenderer(), _CURVE_3D_OBJECT);
+    for (auto& line : m_lines) {
+        line = std::make_unique<TCurveVTK>(view.GetRenderer(), _CURVE_3D_OBJECT);
+        line->GetCurveActor()->GetProperty()->LightingOff();
+        line->GetCurveActor()->PickableOff();
+    }
     const bool edges = ReadIntegerSetting({}, "Show_CPR_Scout_Plane", 0) != 0;
     m_lines[0]->SetCurveColor(Qt::white, true);
     for (const int edge : {1, 2}) m_lines[edge]->SetCurveColor(Qt::green, edges);

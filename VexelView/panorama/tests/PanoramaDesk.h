@@ -84,6 +84,10 @@ public:
     void Draw() override {
         for (TPresenterWindow* const window : Windows()) window->DrawWidget(1);
     }
+    bool ShowObjectPopup(TObject3D* object, QPoint) override {
+        object->popupTriggered(object->SetupPopup(nullptr).first().Command);
+        return true;
+    }
     int StartUndoOperation(TUndoObject* object, const QString& name, int kind) override {
         return Undo.StartUndoOperation(object, name, kind);
     }

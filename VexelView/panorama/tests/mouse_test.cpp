@@ -60,8 +60,7 @@ TEST_F(Mouse, AddsDragsInsertsAndUndoesPoints) {
     kit::Click(Axial(), At(Axial(), Curve->GetSpline()->Points()[between]));
     ASSERT_EQ(Curve->GetPointCount(), count + 1);
     EXPECT_EQ(Curve->GetPoint(2 + 1), grabbed);
-    Curve->SetCurrentPoint(1);
-    Curve->popupTriggered("deletepoint");
+    kit::Click(Axial(), At(Axial(), Curve->GetPoint(1)), Qt::RightButton);  // the menu's first entry deletes the point
     EXPECT_EQ(Curve->GetPointCount(), count);
     EXPECT_EQ(Curve->GetPoint(2), grabbed);
 }
