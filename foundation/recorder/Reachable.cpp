@@ -16,12 +16,16 @@ void ScrollIntoView(QWidget* widget) {
         if (auto* const area = qobject_cast<QScrollArea*>(above)) area->ensureWidgetVisible(widget, 0, 0);
 }
 
+/// Recordings always say of which class a widget and those above it are.
+bool IsHandWritten(const recording::WidgetDescriptor& target) {
+    return target.path.isEmpty() ? target.className.isEmpty() && !target.IsEmpty()
+                                 : target.path.last().className.isEmpty();
+}
+
 }  // namespace
 
 bool MakeReachable(const recording::GUIEvent& event, ReplayTarget& target, QString& error) {
-    const bool handWritten =
-        event.target.className.isEmpty() && !(event.target.objectName.isEmpty() && event.target.text.isEmpty());
-    if (!handWritten || event.type != recording::MousePress) return true;
+    if (!IsHandWritten(event.target) || event.type != recording::MousePress) return true;
     if (!target.widget->isEnabled()) {
         error = "target widget is disabled: " + WidgetToString(target.widget);
         return false;

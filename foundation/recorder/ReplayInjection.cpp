@@ -1,8 +1,10 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QCursor>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QVariant>
+#include <QWindow>
 
 #include "foundation/recorder/Hover.h"
 #include "foundation/recorder/LiveWidgets.h"
@@ -18,9 +20,18 @@
 
 using namespace recording;
 
+// Qt exports it for tests, which declare it like this: keys that windows get reach the shortcuts first.
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong timestamp, int key,
+                                               Qt::KeyboardModifiers modifiers, const QString& text, bool autorepeat,
+                                               ushort count = 1);
+QT_END_NAMESPACE
+
 // One recorded event becomes input again.
 
 namespace {
+
+constexpr int kActivationMs = 200;
 
 std::unique_ptr<QEvent> MakeEvent(const GUIEvent& event, const ReplayTarget& target) {
     const Qt::KeyboardModifiers modifiers = ModifiersFromDescription(event.desc);
@@ -45,6 +56,20 @@ std::unique_ptr<QEvent> MakeEvent(const GUIEvent& event, const ReplayTarget& tar
         default:
             return nullptr;
     }
+}
+
+/// A click or key makes its window active; without a window manager nobody else sees to that. True when
+/// events were handled meanwhile.
+bool Activate(const GUIEvent& event, QWidget* window) {
+    if ((event.type != MousePress && event.type != KeyPress) || replay::IsPopupWindow(window)) return false;
+    const QPointer<QWindow> native = window->windowHandle();
+    if (!native || QGuiApplication::focusWindow() == native) return false;
+    window->activateWindow();
+    QElapsedTimer clock;
+    clock.start();
+    while (native && QGuiApplication::focusWindow() != native && clock.elapsed() < kActivationMs)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+    return true;
 }
 
 void GiveFocus(const GUIEvent& event, const ReplayTarget& target) {
@@ -88,6 +113,9 @@ bool QEventLogger::ReplayQtEvent(const GUIEvent& event, QString& reason) {
     if (!replay::HandleUnexpectedReplayPopup(event, Here(), reason) || step != m_step) return false;
     ReplayTarget target;
     if (!replay::ResolveReplayTarget(event, m_run.pressTarget, target, reason)) return false;
+    if (Activate(event, target.topLevel) &&
+        (step != m_step || !replay::ResolveReplayTarget(event, m_run.pressTarget, target, reason)))
+        return false;
     const bool drags = event.type == MouseMove || event.type == MouseRelease;
     if (m_run.pressTarget && drags && !event.IsRecordedPopup()) {
         target.receiver = m_run.pressTarget;
@@ -146,6 +174,10 @@ void QEventLogger::Deliver(const GUIEvent& event, const ReplayTarget& target, bo
         QMetaObject::invokeMethod(button, "click", Qt::QueuedConnection);
         return;
     }
+    if (event.type == KeyPress &&
+        qt_sendShortcutOverrideEvent(target.receiver, 0, event.keyOrDelta, ModifiersFromDescription(event.desc),
+                                     event.desc1, event.x > 0))
+        return;  // it was a shortcut
     std::unique_ptr<QEvent> made = MakeEvent(event, target);
     if (!made) return;
     if (now)

@@ -114,10 +114,11 @@ def _entry(event, widget, **more):
     window = widget["window"]
     entry = {"e": event, "tl": {"o": window["name"], "c": window["class"]}, **more}
     entry |= {"lm": window["modal"], "lp": window["popup"]}
-    if "path" in widget or widget.get("qml"):
-        entry["w"] = {"o": widget["name"], "p": [{"si": index} for index in widget.get("path", [])]}
-        if not widget["name"]:
-            entry["w"] |= {"tx": widget["text"]} if widget["text"] else {"c": widget["class"]}
+    if widget.get("qml"):
+        entry["w"] = {"o": widget["name"]} if widget["name"] else {"tx": widget["text"]}
+    elif "path" in widget:
+        entry["w"] = {"o": widget["name"]} if widget["name"] else {"c": widget["class"]}
+        entry["w"]["p"] = [{"si": index} for index in widget["path"]]
     return entry
 
 

@@ -7,6 +7,7 @@
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QShortcut>
 #include <QThread>
 #include <QVBoxLayout>
 
@@ -79,6 +80,8 @@ constexpr char kReleaseDelete[] =
 TEST_F(Replay, DoesWhatTheUserDid) {
     int clicks = 0;
     QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+    QShortcut shortcut(QKeySequence("Ctrl+K"), &window);
+    QObject::connect(&shortcut, &QShortcut::activated, [&] { onOff.setText("shortcut"); });
     ASSERT_NO_FATAL_FAILURE(Begin());
     EXPECT_EQ(Play({kPressGo, kReleaseGo,
                     // The window alone, and the text alone, are enough.
@@ -86,6 +89,7 @@ TEST_F(Replay, DoesWhatTheUserDid) {
                     R"({"e":3,"w":{"tx":"Go"},"ntx":0.5,"nty":0.5,"d":"L"})",
                     R"({"e":5,"tl":{"o":"TfrmTest"},"w":{"o":"edtName"},"a":65,"d1":"a","f":true})",
                     R"({"e":5,"tl":{"o":"TfrmTest"},"w":{"o":"edtName"},"a":66,"d1":"B","f":true})",
+                    R"({"e":5,"tl":{"o":"TfrmTest"},"w":{"o":"edtName"},"a":75,"d":"ctrl","f":true})",
                     R"({"e":2,"tl":{"o":"TfrmTest"},"w":{"o":"lstThings"},"pt":{"mt":"green"},"d":"L","d1":"L"})",
                     R"({"e":3,"tl":{"o":"TfrmTest"},"w":{"o":"lstThings"},"pt":{"mt":"green"},"d":"L"})",
                     R"({"e":2,"tl":{"o":"TfrmTest"},"w":{"o":"swtOn"},"ntx":0.5,"nty":0.5,"d":"L","d1":"L"})",
@@ -96,6 +100,7 @@ TEST_F(Replay, DoesWhatTheUserDid) {
     ASSERT_TRUE(list.currentItem());
     EXPECT_EQ(list.currentItem()->text(), "green");
     EXPECT_TRUE(onOff.isChecked());
+    EXPECT_EQ(onOff.text(), "shortcut");
 }
 
 TEST_F(Replay, ADragStaysWithTheWidgetThatWasPressed) {
