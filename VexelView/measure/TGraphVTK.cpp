@@ -23,6 +23,11 @@ TGraphVTK::TGraphVTK(xViewWidgetBase& view) : ViewItem(view), m_view(view), m_ma
     m_marker.SetImage(HandlePicture(int(MarkerSize * xViewWidgetParams::sPixelRatio), Qt::magenta));
 }
 
+QSize TGraphVTK::Size() const {
+    const int width = m_view.DisplaySize().width() / 3;
+    return {width + NumberWidth() + Border(), 2 * width / 3 + 2 * Border()};
+}
+
 void TGraphVTK::SetPosition(int left, int top) {
     const QSize view = m_view.DisplaySize();
     m_width = view.width() / 3;

@@ -14,6 +14,7 @@ class TGraphVTK : public ViewItem {
 public:
     explicit TGraphVTK(xViewWidgetBase& view);
 
+    QSize Size() const;  ///< with its numbers
     /// The upper left corner. The graph moves as far as it must to stay inside the view.
     void SetPosition(int left, int top);
     /// Reads the slice once a volume unit from one end to the other. A line without length leaves the graph alone.

@@ -3,6 +3,7 @@
 #include <QTimer>
 #include <cmath>
 
+#include "VexelView/measure/LabelPlace.h"
 #include "VexelView/measure/MeasurementMarks.h"
 #include "VexelView/measure/Measurements.h"
 #include "VexelView/measure/TGraphVTK.h"
@@ -342,7 +343,11 @@ void xMeasurementTool::UpdateGraph(Drawn& drawn, xViewWidgetBase* view) {
         return;
     }
     if (!drawn.Graph) drawn.Graph = std::make_unique<TGraphVTK>(*view);
+    // Next to the label, but not over the line.
     const QRectF label = drawn.Marks.LabelRect();
-    drawn.Graph->SetPosition(int(label.left()), int(view->DisplaySize().height() - label.bottom()));
+    const QSize size = view->DisplaySize();
+    const QRectF place = PlaceLabel(drawn.Graph->Size(), drawn.Marks.Points(), false, label.center(),
+                                    QRectF(QPointF(), size), {QPolygonF(label)}, 14 * xViewWidgetParams::sPixelRatio);
+    drawn.Graph->SetPosition(int(place.left()), int(size.height() - place.top()));
     drawn.Graph->UpdateGraphInfo(m_item.Points()[0], m_item.Points()[1]);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VexelView/measure/DensityDisplay.h"
 #include "VexelView/measure/TItem2D.h"
 #include "VexelView/measure/xMeasurementTool.h"
 #include "VexelView/scene/TObject3DCollection.h"
@@ -70,6 +71,10 @@ bool xMeasurementsTool::SetMode(TMode mode, TItem2D* item) {
     return false;
 }
 
+void xMeasurementsTool::ShowBoneDensity(bool on) {
+    if (on != IsBoneDensityShown()) m_density = on ? std::make_unique<DensityDisplay>(m_host) : nullptr;
+}
+
 void xMeasurementsTool::DeleteFromItem(TObject3D* item) {
     std::erase_if(m_tools, [&](const auto& tool) {
         if (&tool->GetOwner() != item) return false;
@@ -133,5 +138,6 @@ bool xMeasurementsTool::OnMouseRightEndDrag(int x, int y, TToolModifierKeys keys
 }
 
 void xMeasurementsTool::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
+    if (m_density) m_density->OnViewWidgetEvent(view, event);
     for (const auto& tool : m_tools) tool->OnViewWidgetEvent(view, event);
 }

@@ -7,6 +7,7 @@
 
 #include "VexelView/views/xActiveTool.h"
 
+class DensityDisplay;
 class TItem2D;
 class ViewHost;
 class xMeasurementTool;
@@ -32,6 +33,10 @@ public:
     /// What this tool's label should leave free in a view: the other measurements, and the labels that come first.
     QList<QPolygonF> LinesBeside(const xMeasurementTool& tool, const xViewWidgetBase* view) const;
 
+    /// Colours the bone around the implants. Takes effect when the views are drawn.
+    void ShowBoneDensity(bool on);
+    bool IsBoneDensityShown() const { return m_density != nullptr; }
+
     void DeleteFromItem(TObject3D* item) override;
     bool OnMouseMove(int x, int y, int lastX, int lastY, TToolModifierKeys keys, xViewWidgetBase* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TToolModifierKeys keys, xViewWidgetBase* view) override;
@@ -46,6 +51,7 @@ private:
 
     ViewHost& m_host;
     std::vector<std::unique_ptr<xMeasurementTool>> m_tools;
+    std::unique_ptr<DensityDisplay> m_density;
     xMeasurementTool* m_busy = nullptr;  // it took the button that is down
     int m_pressX = 0, m_pressY = 0;
 };

@@ -2,6 +2,7 @@
 #include <QMenu>
 
 #include "VexelView/measure/TItem2DCollection.h"
+#include "VexelView/measure/xMeasurementsTool.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
@@ -20,6 +21,8 @@ void TUpperToolbar::UpdateMeasurementsMenu() {
     add(tr("ROI"), &TUpperToolbar::openPoly);
     boneDensityAction = measurementMenu->addAction(tr("Bone Density"));
     boneDensityAction->setCheckable(true);
+    const auto* const measuring = dynamic_cast<const xMeasurementsTool*>(form.Tools.MeasurementsTool());
+    boneDensityAction->setChecked(measuring && measuring->IsBoneDensityShown());
     boneDensityAction->setVisible(form.BoneDensityShown);
     connect(boneDensityAction, &QAction::triggered, this, &TUpperToolbar::setBoneDensity);
     measurementMenu->addSeparator();
@@ -77,5 +80,7 @@ void TUpperToolbar::setBoneDensity(bool on) {
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
         if (item->GetType() == _IMPLANT_OBJECT && !item->IsDeleted()) item->UpdateBoneDensity(nullptr, on);
     }
+    if (auto* const measuring = dynamic_cast<xMeasurementsTool*>(form.Tools.MeasurementsTool()))
+        measuring->ShowBoneDensity(on);
     form.Draw();
 }
