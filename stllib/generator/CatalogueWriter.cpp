@@ -21,6 +21,13 @@ constexpr Id kMaker = 1;
 const QString kMakerName = QStringLiteral("Generic");
 constexpr int kTitanium = 0xb9bec6, kGold = 0xd8b460, kSteel = 0xa9b7c4, kPlastic = 0xe8e4da;
 
+/// Plans place an abutment by the depth to which it reaches into the implant, counted from its mesh's zero.
+Mesh Raised(Mesh mesh, double by) {
+    for (stllib::StlTriangle& triangle : mesh)
+        for (stllib::StlPoint& point : triangle) point[2] += static_cast<float>(by);
+    return mesh;
+}
+
 /// "4.0", "11.5".
 QString Size(double value) {
     return QString::number(value, 'f', 1);
@@ -136,7 +143,8 @@ void CatalogueWriter::AddAbutments() {
         };
         const auto add = [&](const STLBaseData& line, double collar, double angle, int colour, Build build) {
             STLAbutment abutment;
-            Fill(abutment, "abutment", line.name, Sizes(diameter, collar), line.id, colour, std::move(build));
+            Fill(abutment, "abutment", line.name, Sizes(diameter, collar), line.id, colour,
+                 [=] { return Raised(build(), Engagement(connection)); });
             abutment.diameter = diameter;
             abutment.collar_height = collar;
             abutment.angle = angle;

@@ -131,6 +131,17 @@ Mesh ScanBody(Connection connection) {
     return lathe.triangles;
 }
 
+/// From the top edge down the screw's channel to the cone of a multi-unit abutment.
+static Mesh SeatOnCone(Lathe& lathe, double channel, double top) {
+    lathe.To(channel, top);
+    lathe.To(channel, 2.9);
+    lathe.To(0.8, 2.6);
+    lathe.To(0.8, 2.15);
+    lathe.To(1.62, 2.1);
+    lathe.EndJoined();
+    return lathe.triangles;
+}
+
 Mesh TemporaryCylinder() {
     Lathe lathe;
     lathe.StartOpen(2.32, 0.1);
@@ -143,13 +154,7 @@ Mesh TemporaryCylinder() {
         lathe.To(1.95, z + 1.3);
     }
     lathe.To(2.1, 11);
-    lathe.To(1.3, 11);
-    lathe.To(1.3, 2.9);
-    lathe.To(0.8, 2.6);
-    lathe.To(0.8, 2.15);
-    lathe.To(1.62, 2.1);
-    lathe.EndJoined();
-    return lathe.triangles;
+    return SeatOnCone(lathe, 1.3, 11);
 }
 
 Mesh MultiUnitScanBody() {
@@ -158,13 +163,7 @@ Mesh MultiUnitScanBody() {
     lathe.To(2.4, 0);
     lathe.To(2.4, 3);
     ScanHead(lathe, 2.4, 4, 8.5);
-    lathe.To(0.95, 8.5);
-    lathe.To(0.95, 2.9);
-    lathe.To(0.8, 2.6);
-    lathe.To(0.8, 2.15);
-    lathe.To(1.62, 2.1);
-    lathe.EndJoined();
-    return lathe.triangles;
+    return SeatOnCone(lathe, 0.95, 8.5);
 }
 
 }  // namespace generic

@@ -1,0 +1,144 @@
+#include "VexelView/library/TSTLLibraryWizard.h"
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/library/PlanRecords.h"
+#include "foundation/widgets/xError.h"
+#include "stllib/collection/STLLibraryCollection.h"
+
+TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollection& items, QWidget* parent)
+    : TSTLLibraryBaseViewer(manager, parent), m_manager(*manager), m_items(items) {
+    connect(this, &TSTLLibraryBaseViewer::choiceChanged, this, [this] {
+        const auto chosen = choice();
+        if (!m_implant || !chosen) return;
+        const Status updated = updateImplant(*m_implant, *chosen);
+        if (!updated) xError::ShowError(QString::fromStdString(updated.error().text), tr("STL Library"), false, this);
+    });
+    connect(this, &TSTLLibraryBaseViewer::applied, this, [this] { End(true); });
+    connect(this, &TSTLLibraryBaseViewer::cancelled, this, [this] { End(false); });
+}
+
+TSTLLibraryWizard::~TSTLLibraryWizard() = default;
+
+void TSTLLibraryWizard::RecordStep(TImplant& implant) {
+    constexpr int kCreation = 1;  // undo takes the implant away again
+    PlannerHost& host = m_items.Host();
+    if (!m_before) {
+        host.EndUndoOperation(host.StartUndoOperation(&implant, tr("Add Implant"), kCreation));
+        return;
+    }
+    const auto after = implant.SaveUndoState(0);
+    implant.LoadUndoRedoState(*m_before);
+    const int step = host.StartUndoOperation(&implant, tr("Change Implant"));
+    implant.LoadUndoRedoState(*after);
+    host.EndUndoOperation(step);
+}
+
+TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoint& platform,
+                                           const VolumeVector& axis) {
+    if (m_implant) End(true);
+    const auto last = stllib::readLastChoice();
+    if (!last || !select(*last)) selectFirst();
+    const auto chosen = choice();
+    const auto info = chosen ? library::implantInfo(m_manager, chosen->implant, tooth)
+                             : Result<TImplantInfo>(Fail(Failure::Kind::NotFound, "The library has no implants."));
+    if (!info) {
+        xError::ShowError(QString::fromStdString(info.error().text), tr("STL Library"), false, this);
+        return nullptr;
+    }
+    TImplant* const implant = m_items.AddImplant(*info);
+    implant->SetToothPosition(tooth);
+    implant->CreateImplantAt3DPoint(platform, axis);
+    // What stands above the platform isn't in the bone.
+    const double above = m_items.Host().Volume()->ConvertScalar_mm_3D({info->connectorHeight}).units;
+    implant->SetTopOfImplant(platform + implant->Pose().Axis * above);
+    m_implant = implant;
+    (void)updateImplant(*implant, *chosen);
+    m_items.SelectItem(implant);
+    return implant;
+}
+
+void TSTLLibraryWizard::showSelectionForExistingImplant(TImplant* implant) {
+    if (m_implant) End(true);
+    const TImplantInfo& info = implant->GetImplantInfo();
+    const auto name = [&](TObjectType part) { return QString::fromStdString(implant->GetPartInfo(part).name); };
+    const TAbutmentInfo abutment = implant->GetAbutmentInfo();
+    stllib::ChoiceNames names;
+    names.manufacturer = QString::fromStdString(info.manufacturerName);
+    names.model = QString::fromStdString(info.modelName);
+    names.size = QString::fromStdString(info.entryName);
+    names.sleeve = implant->getSleeveName();
+    names.abutmentManufacturer = QString::fromStdString(abutment.manufacturerName);
+    names.abutmentModel = QString::fromStdString(abutment.modelName);
+    names.abutmentSize = QString::fromStdString(abutment.name);
+    names.scanAbutment = name(_PRIMARY_SCAN_ABUTMENT_OBJECT);
+    names.secondaryAbutment = name(_SECONDARY_ABUTMENT_OBJECT);
+    names.secondaryScanAbutment = name(_SECONDARY_SCAN_ABUTMENT_OBJECT);
+    names.analog = QString::fromStdString(implant->GetModelInfo().name);
+    // Showing changes nothing; an implant that the library has lost stays as it was planned.
+    select(names);
+    m_before = implant->SaveUndoState(0);
+    m_implant = implant;
+}
+
+Status TSTLLibraryWizard::updateImplant(TImplant& implant, const stllib::ImplantChoice& choice) {
+    const auto info =
+        library::implantInfo(m_manager, choice.implant, QString::fromStdString(implant.GetImplantInfo().name));
+    if (!info) return tl::unexpected(info.error());
+    const auto parts = library::partInfos(m_manager, choice);
+    if (!parts) return tl::unexpected(parts.error());
+    m_items.UpdateImplantInfo(implant, *info, *parts);
+    SetSleeve(implant, choice.sleeve);
+    if (choice.analog) implant.SetModelInfo(library::modelInfo(*choice.analog));
+    m_items.CheckForImplantCollisions(&implant, false);
+    m_items.Host().Draw();
+    return {};
+}
+
+void TSTLLibraryWizard::SetSleeve(TImplant& implant, const std::optional<stllib::STLSleeve>& sleeve) {
+    const TSleeveInfo info = sleeve ? library::sleeveInfo(m_manager, *sleeve) : TSleeveInfo{};
+    // The user may have moved the same sleeve along the axis.
+    if (sleeve && !IsEqualSleeve(implant.SleeveInfo(), info)) implant.SetSleeveParameters(info);
+}
+
+void TSTLLibraryWizard::End(bool keep) {
+    const QPointer<TImplant> implant = std::exchange(m_implant, nullptr);
+    if (implant) {
+        if (keep) {
+            RecordStep(*implant);
+            if (const auto chosen = choice()) stllib::writeLastChoice(stllib::namesOf(*chosen));
+        } else if (m_before) {
+            implant->LoadUndoRedoState(*m_before);
+        } else {
+            m_items.DeleteItemIndex(m_items.GetItemIndex(implant), true);
+        }
+        m_before.reset();
+        m_items.CheckForImplantCollisions(nullptr, false);
+        m_items.Host().Draw();
+    }
+    emit finished(keep);
+}
+
+std::optional<stllib::STLImplant> TSTLLibraryWizard::Neighbour(const TImplant& implant, bool longer) const {
+    const stllib::ImplantName name = library::nameOf(implant.GetImplantInfo());
+    const auto* all = getLibraryCollection().get();
+    return longer ? stllib::getNextImplant(name, all) : stllib::getPreviousImplant(name, all);
+}
+
+Status TSTLLibraryWizard::resizeImplant(TImplant& implant, bool longer) {
+    const auto size = Neighbour(implant, longer);
+    const auto tree = size ? getLibraryCollection()->getImplantTreeById(size->id) : std::nullopt;
+    if (!tree) return Fail(Failure::Kind::NotFound, "There is no such size.");
+    const auto info = library::implantInfo(m_manager, *tree, QString::fromStdString(implant.GetImplantInfo().name));
+    if (!info) return tl::unexpected(info.error());
+    const int undo = m_items.Host().StartUndoOperation(&implant, tr("Change Implant"));
+    TItem3DCollection::PartInfos parts;
+    for (const TObjectType part : {_ABUTMENT_OBJECT, _SECONDARY_ABUTMENT_OBJECT, _SECONDARY_SCAN_ABUTMENT_OBJECT,
+                                   _IMPLANT_ANALOG_OBJECT, _PRIMARY_SCAN_ABUTMENT_OBJECT})
+        parts[part] = implant.GetPartInfo(part);
+    m_items.UpdateImplantInfo(implant, *info, parts);
+    SetSleeve(implant, stllib::getImplantSleeveInfo(*size, getLibraryCollection().get()));
+    m_items.Host().EndUndoOperation(undo);
+    m_items.CheckForImplantCollisions(&implant, false);
+    m_items.Host().Draw();
+    return {};
+}
