@@ -45,25 +45,28 @@ void ScoutPlanes::Show(const std::vector<Slice>& slices, const std::array<double
         vtkNew<vtkPoints> points;
         std::vector<vtkIdType> ring;
         for (const VolumePoint& corner : corners) ring.push_back(points->InsertNextPoint(corner.v));
-        vtkNew<vtkCellArray> lines, faces;
-        if (filled) faces->InsertNextCell(vtkIdType(ring.size()), ring.data());
+        const auto add = [&](bool face, double opacity) {
+            vtkNew<vtkCellArray> cells;
+            cells->InsertNextCell(vtkIdType(ring.size()), ring.data());
+            vtkNew<vtkPolyData> shape;
+            shape->SetPoints(points);
+            face ? shape->SetPolys(cells) : shape->SetLines(cells);
+            vtkNew<vtkPolyDataMapper> mapper;
+            mapper->SetInputData(shape);
+            auto actor = vtkSmartPointer<vtkActor>::New();
+            actor->SetMapper(mapper);
+            actor->PickableOff();
+            vtkProperty* const property = actor->GetProperty();
+            property->SetColor(slice.Color.redF(), slice.Color.greenF(), slice.Color.blueF());
+            property->SetLineWidth(float(1.5 * xViewWidgetParams::sPixelRatio));
+            property->SetOpacity(opacity);
+            property->LightingOff();
+            m_view.AddActor(actor, 0);
+            m_actors.push_back(actor);
+        };
+        // The bone behind a plane stays readable.
+        if (filled) add(true, 0.12);
         ring.push_back(ring.front());
-        lines->InsertNextCell(vtkIdType(ring.size()), ring.data());
-        vtkNew<vtkPolyData> shape;
-        shape->SetPoints(points);
-        shape->SetLines(lines);
-        shape->SetPolys(faces);
-        vtkNew<vtkPolyDataMapper> mapper;
-        mapper->SetInputData(shape);
-        auto actor = vtkSmartPointer<vtkActor>::New();
-        actor->SetMapper(mapper);
-        actor->PickableOff();
-        vtkProperty* const property = actor->GetProperty();
-        property->SetColor(slice.Color.redF(), slice.Color.greenF(), slice.Color.blueF());
-        property->SetLineWidth(float(1.5 * xViewWidgetParams::sPixelRatio));
-        property->SetOpacity(filled ? 0.35 : 1);
-        property->LightingOff();
-        m_view.AddActor(actor, 0);
-        m_actors.push_back(actor);
+        add(false, 1);
     }
 }
