@@ -171,7 +171,9 @@ void TMainForm::closeEvent(QCloseEvent* event) {
         }
     }
     event->accept();
-    if (Services.Browser) Services.Browser->show();
+    const bool fromBrowser =
+        Services.SaveMode == EProjectSaveMode::Ordinary || Services.SaveMode == EProjectSaveMode::ZazadazOrder;
+    if (Services.Browser && fromBrowser) Services.Browser->show();
     emit closed();
 }
 
