@@ -1,6 +1,7 @@
 #include "VexelView/items/ItemMesh.h"
 
 #include <vtkPoints.h>
+#include <vtkQuadricClustering.h>
 
 #include <cstring>
 
@@ -40,6 +41,24 @@ vtkPolyData* ItemMesh::Shape() const {
     return m_shape.get();
 }
 
+vtkPolyData* ItemMesh::CoarseShape() const {
+    if (Triangles().size() < 2500) return Shape();
+    if (!m_coarse) {
+        const vec3f extent = m_bounds.max - m_bounds.min;
+        const float cell = std::max({extent.x, extent.y, extent.z}) / 24;
+        const auto count = [&](float side) { return std::max(2, int(std::ceil(side / cell))); };
+        vtkNew<vtkQuadricClustering> clusters;
+        clusters->SetInputData(m_mesh.get());
+        clusters->AutoAdjustNumberOfDivisionsOff();
+        clusters->SetNumberOfDivisions(count(extent.x), count(extent.y), count(extent.z));
+        clusters->Update();
+        m_coarse = MakePolyData();
+        m_coarse->DeepCopy(clusters->GetOutput());
+        m_coarse->ComputeNormals(false);
+    }
+    return m_coarse.get();
+}
+
 // Files. A binary STL has 80 free bytes, the number of triangles, and 50 bytes for each.
 
 constexpr int HeaderSize = 84, RecordSize = 50;
@@ -47,15 +66,14 @@ constexpr int HeaderSize = 84, RecordSize = 50;
 QByteArray ItemMesh::ToStl() const {
     const auto points = Points();
     const auto triangles = Triangles();
-    QByteArray bytes(HeaderSize + RecordSize * int(triangles.size()), 0);
     const std::uint32_t count = std::uint32_t(triangles.size());
-    std::memcpy(bytes.data() + 80, &count, 4);
-    char* at = bytes.data() + HeaderSize;
+    QByteArray bytes(80, 0);
+    bytes.reserve(HeaderSize + RecordSize * int(count));
+    bytes.append(reinterpret_cast<const char*>(&count), 4);
     for (const auto& [a, b, c] : triangles) {
         const vec3f corners[4] = {normalized(cross(points[b] - points[a], points[c] - points[a])), points[a], points[b],
                                   points[c]};
-        std::memcpy(at, corners, sizeof corners);
-        at += RecordSize;
+        bytes.append(reinterpret_cast<const char*>(corners), sizeof corners).append(2, 0);
     }
     return bytes;
 }

@@ -24,11 +24,13 @@ public:
     const ml::rtree::triangles& Tree() const;
     /// For drawing: with normals that keep sharp edges sharp.
     vtkPolyData* Shape() const;
+    /// The same with about a thousand triangles, for pictures that must be fast.
+    vtkPolyData* CoarseShape() const;
 
 private:
     xPolyDataPtr m_mesh;
     ml::box3f m_bounds;
     mutable std::shared_ptr<const ml::rtree::triangles> m_tree;
-    mutable xPolyDataPtr m_shape;
+    mutable xPolyDataPtr m_shape, m_coarse;
 };
 using ItemMeshPtr = std::shared_ptr<const ItemMesh>;

@@ -8,10 +8,9 @@
 using ml::vec3d;
 using ml::vec3f;
 
-void ItemOutline::Cut(const ItemMesh& mesh, const std::vector<float>& side,
-                      const std::function<vec3d(const vec3f&)>& map) {
+void ItemOutline::Cut(std::span<const vec3f> corners, std::span<const ml::triangle_ids> triangles,
+                      const std::vector<float>& side) {
     m_lines.clear();
-    if (side.empty()) return;
     // Each edge that changes sides gives a point, and each triangle joins two of them.
     struct Crossing {
         vec3f At;
@@ -20,8 +19,7 @@ void ItemOutline::Cut(const ItemMesh& mesh, const std::vector<float>& side,
     };
     std::vector<Crossing> crossings;
     std::unordered_map<long long, int> byEdge;
-    const auto corners = mesh.Points();
-    for (const ml::triangle_ids& ids : mesh.Triangles()) {
+    for (const ml::triangle_ids& ids : triangles) {
         const bool a = side[ids[0]] > 0, b = side[ids[1]] > 0, c = side[ids[2]] > 0;
         if (a == b && b == c) continue;
         int ends[2], count = 0;
@@ -44,7 +42,7 @@ void ItemOutline::Cut(const ItemMesh& mesh, const std::vector<float>& side,
         std::vector<vec3d>& line = m_lines.emplace_back();
         for (Crossing* at = &start; at;) {
             at->Used = true;
-            line.push_back(map(at->At));
+            line.emplace_back(at->At);
             Crossing* next = nullptr;
             for (const int id : at->Next) {
                 if (id >= 0 && !crossings[id].Used) next = &crossings[id];

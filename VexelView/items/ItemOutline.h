@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QColor>
-#include <functional>
+#include <span>
 #include <vector>
 
 #include "VexelView/items/ItemMesh.h"
@@ -13,10 +13,9 @@ class ItemOutline : public ViewItem {
 public:
     explicit ItemOutline(xViewWidgetBase& view) : ViewItem(view), m_view(view) {}
 
-    /// Becomes the closed lines on which `side`, a value for each point of the mesh, changes its sign. `map` tells
-    /// where a place of the mesh is drawn.
-    void Cut(const ItemMesh& mesh, const std::vector<float>& side,
-             const std::function<ml::vec3d(const ml::vec3f&)>& map);
+    /// Becomes the closed lines on which `side`, a value for each point, changes its sign.
+    void Cut(std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles,
+             const std::vector<float>& side);
     void Line(const ml::vec3d& from, const ml::vec3d& to) { m_lines = {{from, to}}; }
     void Clear() { m_lines.clear(); }
     bool IsEmpty() const { return m_lines.empty(); }

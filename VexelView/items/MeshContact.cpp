@@ -20,12 +20,14 @@ using Triangle = std::array<vec3d, 3>;
 
 /// A part of a search tree: a node, or a leaf's run of items.
 struct Part {
-    vec3d Centre, Half;  // of its box
+    vec3d Centre, Half;  // of its box, upright in the frame of the first mesh
+    vec3d Own;           // half the box as it is in its own frame
     int First, Count;    // Count -1: a node
 };
 
 Part Box(const ml::box3f& box, int first, int count) {
-    return {vec3d(box.center()), vec3d(box.max - box.min) * 0.5, first, count};
+    const vec3d half = vec3d(box.max - box.min) * 0.5;
+    return {vec3d(box.center()), half, half, first, count};
 }
 
 /// Walks two trees at once and narrows down what is nearest.
@@ -34,6 +36,8 @@ public:
     Walk(const ItemMesh& a, const ItemMesh& b, const MeshPlacement& place, double limit)
         : m_a(a), m_b(b), m_place(place), m_treeA(a.Tree().tree()), m_treeB(b.Tree().tree()), m_best2(limit * limit) {
         const auto positive = [](const vec3d& v) { return vec3d(std::abs(v.x), std::abs(v.y), std::abs(v.z)); };
+        m_back = place.Inverse();
+        m_back.Shift = {};
         m_x = positive(place.X), m_y = positive(place.Y), m_z = positive(place.Z);
     }
 
@@ -52,13 +56,20 @@ private:
         return part;
     }
 
-    static double Distance2(const Part& a, const Part& b) {
+    double Distance2(const Part& a, const Part& b) const {
         double sum = 0;
         for (int axis = 0; axis < 3; ++axis) {
             const double gap = std::abs(a.Centre[axis] - b.Centre[axis]) - a.Half[axis] - b.Half[axis];
             if (gap > 0) sum += gap * gap;
         }
-        return sum;
+        if (sum > m_best2) return sum;
+        // Slanting boxes are closer than they look upright: measure along the line of the centres too.
+        const vec3d way = b.Centre - a.Centre, turned = m_back(way);
+        const auto reach = [](const vec3d& w, const vec3d& half) {
+            return std::abs(w.x) * half.x + std::abs(w.y) * half.y + std::abs(w.z) * half.z;
+        };
+        const double gap = length2(way) - reach(way, a.Half) - reach(turned, b.Own);
+        return gap > 0 ? std::max(sum, gap * gap / length2(way)) : sum;
     }
 
     static int Children(const ml::bvh& tree, int node, std::array<Part, 4>& parts) {
@@ -82,7 +93,11 @@ private:
         std::array<std::pair<double, int>, 4> order;
         for (int i = 0; i < count; ++i) {
             if (!openA) parts[i] = Placed(parts[i]);
-            std::pair<double, int> entry{Distance2(openA ? parts[i] : a, openA ? b : parts[i]), i};
+            const Part &ours = openA ? parts[i] : a, &theirs = openA ? b : parts[i];
+            double gap2 = Distance2(ours, theirs);
+            // Among boxes that overlap those that lie deepest in each other touch soonest.
+            if (gap2 == 0) gap2 = -1 / (1e-9 + length2(ours.Centre - theirs.Centre));
+            std::pair<double, int> entry{gap2, i};
             int at = i;
             for (; at > 0 && order[at - 1].first > entry.first; --at) order[at] = order[at - 1];
             order[at] = entry;
@@ -117,22 +132,19 @@ private:
         }
     }
 
-    /// Cheap proof that two triangles are farther apart than what was found.
+    /// Cheap proof that two triangles are farther apart than what was found: the gap along the line of their centres.
     bool Beyond(const Triangle& s, const Triangle& t) const {
-        const auto clear = [&](const Triangle& p, const Triangle& q) {
-            const vec3d n = cross(p[1] - p[0], p[2] - p[0]);
-            const double a = dot(n, q[0] - p[0]), b = dot(n, q[1] - p[0]), c = dot(n, q[2] - p[0]);
-            if (!((a > 0 && b > 0 && c > 0) || (a < 0 && b < 0 && c < 0))) return false;
-            const double gap = std::min({std::abs(a), std::abs(b), std::abs(c)});
-            return gap * gap > m_best2 * length2(n);
-        };
-        return clear(s, t) || clear(t, s);
+        const vec3d way = (t[0] + t[1] + t[2]) - (s[0] + s[1] + s[2]);
+        const double gap = std::min({dot(way, t[0]), dot(way, t[1]), dot(way, t[2])}) -
+                           std::max({dot(way, s[0]), dot(way, s[1]), dot(way, s[2])});
+        return gap > 0 && gap * gap > m_best2 * length2(way);
     }
 
     const ItemMesh &m_a, &m_b;
     const MeshPlacement& m_place;
     const ml::bvh &m_treeA, &m_treeB;
     vec3d m_x, m_y, m_z;
+    MeshPlacement m_back;  // turns directions into the frame of `b`
     double m_best2;
     bool m_touched = false;
 };

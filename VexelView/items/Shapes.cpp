@@ -70,10 +70,10 @@ double Thread(double phase) {
 }  // namespace
 
 ItemMeshPtr shapes::Implant(double diameter, double length, double apex) {
-    constexpr double Pitch = 0.8, Step = Pitch / 8;
+    constexpr double Pitch = 0.8, Step = Pitch / 6;
     const double radius = diameter / 2, tip = std::min(apex / 2, radius), low = -length / 2, high = length / 2;
     const double depth = std::min(0.35, 0.16 * radius), collar = std::min(1.6, length / 4);
-    RingBody body(48);
+    RingBody body(36);
     const int rows = std::max(8, int(std::lround(length / Step)));
     for (int row = 0; row <= rows; ++row) {
         const double up = length * row / rows, below = length - up;

@@ -2,12 +2,9 @@
 
 #include <vtkActor.h>
 #include <vtkMatrix4x4.h>
-#include <vtkPlane.h>
-#include <vtkPlaneCollection.h>
 #include <vtkPolyDataMapper.h>
 #include <vtkProperty.h>
 
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/panorama/TCPRReslicer.h"
 #include "VexelView/panorama/xCPRPlaneFunction.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
@@ -24,6 +21,7 @@ void TItemRepresentation::RemoveActor() {
     if (m_actor) m_view.RemoveActor(m_actor);
     m_actor = nullptr;
     m_outline.reset();
+    m_shadow.reset();
     m_slice.reset();
     m_flat.reset();
     m_shown = false;
@@ -32,6 +30,7 @@ void TItemRepresentation::RemoveActor() {
 void TItemRepresentation::Hide() {
     if (m_actor) m_actor->VisibilityOff();
     if (m_outline) m_outline->Visible = false;
+    if (m_shadow) m_shadow->Visible = false;
     m_shown = false;
 }
 
@@ -44,12 +43,12 @@ void TItemRepresentation::Update(const TPolyObjectVTK& body) {
     } else if (panorama) {
         UpdatePanorama(body, *panorama);
     } else if (!slice) {
-        UpdateSurface(body, nullptr);
+        UpdateSurface(body);
     } else if (cut && body.GetMeshMode() && slice->GetFilterMode() != TFilterMode::MPR) {
         if (m_outline) m_outline->Visible = false;
-        UpdateSurface(body, slice);
+        UpdateSlab(body, *slice);
     } else {
-        if (m_actor) m_actor->VisibilityOff();
+        if (m_shadow) m_shadow->Visible = false;
         UpdateOutline(body, *slice);
     }
 }
@@ -79,14 +78,15 @@ void TItemRepresentation::UpdateOutline(const TPolyObjectVTK& body, const xViewW
         if (m_slice != slice) {
             const vec3f half = (box.max - box.min) * 0.5f;
             const float reach = std::abs(normal.x) * half.x + std::abs(normal.y) * half.y + std::abs(normal.z) * half.z;
-            std::vector<float> side;
+            outline.Clear();
             if (std::abs(dot(normal, box.center()) - slice.Distance) <= reach) {
+                std::vector<float> side;
                 for (const vec3f& corner : body.Mesh().Points()) {
                     const float distance = dot(normal, corner) - slice.Distance;
                     side.push_back(distance == 0 ? 1e-7f : distance);  // no corner lies in the slice itself
                 }
+                outline.Cut(body.Mesh().Points(), body.Mesh().Triangles(), side);
             }
-            outline.Cut(body.Mesh(), side, [](const vec3f& at) { return vec3d(at); });
             m_slice = slice;
         }
     }
@@ -95,20 +95,46 @@ void TItemRepresentation::UpdateOutline(const TPolyObjectVTK& body, const xViewW
     m_shown = outline.Visible = !outline.IsEmpty();
 }
 
-// Surfaces.
-
-void TItemRepresentation::MakeActor(int layer) {
-    if (m_actor) return;
-    m_matrix = vtkSmartPointer<vtkMatrix4x4>::New();
-    m_mapper = vtkSmartPointer<vtkPolyDataMapper>::New();
-    m_mapper->ScalarVisibilityOff();
-    m_actor = vtkSmartPointer<vtkActor>::New();
-    m_actor->SetMapper(m_mapper);
-    m_actor->SetUserMatrix(m_matrix);
-    m_view.AddActor(m_actor, layer);
+ItemShadow& TItemRepresentation::Shadow(const TPolyObjectVTK& body) {
+    if (!m_shadow) m_shadow = std::make_unique<ItemShadow>(m_view);
+    m_shadow->Color = body.GetColor();
+    m_shadow->Opacity = body.GetTransparency() / 100.;
+    m_shadow->Visible = true;
+    return *m_shadow;
 }
 
-void TItemRepresentation::UpdateLook(const TPolyObjectVTK& body) {
+void TItemRepresentation::UpdateSlab(const TPolyObjectVTK& body, const xViewWidget2D& view) {
+    ItemShadow& shadow = Shadow(body);
+    if (m_solid != &body.Mesh()) {
+        m_solid = &body.Mesh();
+        const auto points = m_solid->Points();
+        shadow.Show({points.begin(), points.end()}, m_solid->Triangles());
+    }
+    shadow.Pose = body.Pose();
+    shadow.Scale = body.UnitsPerMm();
+    shadow.Thickness = view.GetFilterThickness();
+    shadow.SlabOrigin = view.GetWidgetOrigin();
+    m_shown = true;
+}
+
+// The 3-D view.
+
+void TItemRepresentation::UpdateSurface(const TPolyObjectVTK& body) {
+    if (!m_actor) {
+        m_matrix = vtkSmartPointer<vtkMatrix4x4>::New();
+        m_mapper = vtkSmartPointer<vtkPolyDataMapper>::New();
+        m_mapper->ScalarVisibilityOff();
+        m_actor = vtkSmartPointer<vtkActor>::New();
+        m_actor->SetMapper(m_mapper);
+        m_actor->SetUserMatrix(m_matrix);
+        m_view.AddActor(m_actor, 0);
+    }
+    vtkPolyData* const shape = m_view.IsRenderInteractive() ? body.Mesh().CoarseShape() : body.GetPolyData();
+    if (m_mapper->GetInput() != shape) m_mapper->SetInputData(shape);
+    double matrix[16];
+    body.Pose().GetMatrix(body.UnitsPerMm(), matrix);
+    // An unchanged matrix must stay unmodified: the 3-D view draws anew when anything in it is.
+    if (!std::equal(matrix, matrix + 16, m_matrix->GetData())) m_matrix->DeepCopy(matrix);
     vtkProperty* const look = m_actor->GetProperty();
     const QColor color = body.GetColor();
     look->SetColor(color.redF(), color.greenF(), color.blueF());
@@ -118,30 +144,9 @@ void TItemRepresentation::UpdateLook(const TPolyObjectVTK& body) {
     look->SetSpecular(shade.Specular);
     look->SetSpecularPower(shade.SpecularPower);
     look->SetOpacity(body.GetTransparency() / 100.);
-    m_actor->VisibilityOn();
-}
-
-void TItemRepresentation::UpdateSurface(const TPolyObjectVTK& body, const xViewWidget2D* slab) {
-    MakeActor(slab ? 1 : 0);
-    if (m_mapper->GetInput() != body.GetPolyData()) m_mapper->SetInputData(body.GetPolyData());
-    double matrix[16];
-    body.Pose().GetMatrix(body.UnitsPerMm(), matrix);
-    // An unchanged matrix must stay unmodified: the 3-D view draws anew when anything in it is.
-    if (!std::equal(matrix, matrix + 16, m_matrix->GetData())) m_matrix->DeepCopy(matrix);
-    UpdateLook(body);
     m_actor->SetPickable(body.IsPickable());
+    m_actor->VisibilityOn();
     m_shown = true;
-    if (!slab) return;
-    const VolumeVector normal = slab->GetWidgetNormal(), half = normal * (slab->GetFilterThickness() / 2);
-    for (int side = 0; side < 2; ++side) {
-        if (!m_slab[side]) {
-            m_slab[side] = vtkSmartPointer<vtkPlane>::New();
-            m_mapper->AddClippingPlane(m_slab[side]);
-        }
-        const VolumePoint origin = slab->GetWidgetOrigin() + (side ? half : -half);
-        m_slab[side]->SetOrigin(origin.v);
-        m_slab[side]->SetNormal((side ? -normal : normal).v);
-    }
 }
 
 // The panorama.
@@ -158,50 +163,32 @@ void TItemRepresentation::UpdatePanorama(const TPolyObjectVTK& body, const xView
         Flatten(body, view);
     }
     m_shown = outline.Visible = !outline.IsEmpty();
-    if (!m_actor) return;
     // The panoramic surface is thin and rarely meets a body where it matters: seen through, it shows anyway.
-    UpdateLook(body);
-    m_actor->GetProperty()->SetOpacity((view.GetFilterMode() == TFilterMode::MPR ? 0.45 : 0.9) *
-                                       body.GetTransparency() / 100);
+    if (body.GetMeshMode()) Shadow(body).Opacity *= view.GetFilterMode() == TFilterMode::MPR ? 0.45 : 0.9;
 }
 
 void TItemRepresentation::Flatten(const TPolyObjectVTK& body, const xViewWidgetCPR& view) {
     const TCurveSource& curve = view.GetReslicer();
-    const ItemMesh& mesh = body.Mesh();
-    vtkNew<xCPRPlaneFunction> surface;
-    surface->SetCurveSource(&curve, nullptr);
-    surface->UpdateCurveSource();
-    std::vector<float> side;
-    vtkNew<vtkPoints> corners;
+    m_outline->Clear();
+    m_flatTriangles.clear();
+    std::vector<vec3f> flat;
     if (curve.Count() > 2) {
-        for (const vec3f& corner : mesh.Points()) corners->InsertNextPoint(body.At(vec3d(corner)).v);
-        side.resize(mesh.Points().size());
-        surface->EvaluateFunction(corners, side.data());
+        vtkNew<xCPRPlaneFunction> surface;
+        surface->SetCurveSource(&curve, nullptr);
+        surface->UpdateCurveSource();
+        std::vector<float> side;
+        std::vector<char> beyond;  // the ends of the curve, where the picture has no columns
+        for (const vec3f& corner : body.Mesh().Points()) {
+            const VolumePoint p = body.At(vec3d(corner));
+            const int sample = surface->FindNearestPoint(p.v);
+            beyond.push_back(sample < 1 || sample >= curve.Count() - 1);
+            flat.emplace_back(view.Convert3D_CPR(p, sample, false).v);
+            side.push_back(flat.back().y == 0 ? 1e-7f : flat.back().y);
+        }
+        for (const ml::triangle_ids& ids : body.Mesh().Triangles()) {
+            if (!beyond[ids[0]] && !beyond[ids[1]] && !beyond[ids[2]]) m_flatTriangles.push_back(ids);
+        }
+        m_outline->Cut(flat, m_flatTriangles, side);
     }
-    m_outline->Cut(mesh, side, [&](const vec3f& at) {
-        const VolumePoint p = body.At(vec3d(at));
-        return vec3d(view.Convert3D_CPR(p, surface->FindNearestPoint(p.v)).v);
-    });
-    if (!body.GetMeshMode()) return;
-
-    // What lies beyond the ends of the curve has no column.
-    std::vector<char> beyond(side.size());
-    for (vtkIdType i = 0; i < vtkIdType(side.size()); ++i) {
-        const VolumePoint p = VolumePoint::From(corners->GetPoint(i));
-        const int sample = surface->FindNearestPoint(p.v);
-        beyond[i] = sample < 1 || sample >= curve.Count() - 1;
-        corners->SetPoint(i, view.Convert3D_CPR(p, sample, false).v);
-    }
-    std::vector<ml::triangle_ids> triangles;
-    for (const auto& [a, b, c] : side.empty() ? std::span<const ml::triangle_ids>() : mesh.Triangles()) {
-        if (!beyond[a] && !beyond[b] && !beyond[c]) triangles.push_back({a, b, c});
-    }
-    const xPolyDataPtr flat = MakePolyData();
-    flat->SetPoints(corners);
-    flat->SetPolys(ml::vtk::memory::make_polys(triangles));
-    flat->ComputeNormals(false);
-    MakeActor(1);
-    m_actor->PickableOff();
-    m_actor->GetProperty()->BackfaceCullingOn();
-    m_mapper->SetInputData(flat.get());
+    if (body.GetMeshMode()) Shadow(body).Show(std::move(flat), m_flatTriangles);
 }

@@ -2,16 +2,15 @@
 
 #include <vtkSmartPointer.h>
 
-#include <array>
 #include <memory>
 #include <optional>
 
 #include "VexelView/items/ItemOutline.h"
+#include "VexelView/items/ItemShadow.h"
 #include "VexelView/items/TPolyObjectVTK.h"
 
 class vtkActor;
 class vtkMatrix4x4;
-class vtkPlane;
 class vtkPolyDataMapper;
 class xViewWidget2D;
 class xViewWidgetBase;
@@ -49,19 +48,21 @@ private:
 
     void Hide();
     void UpdateOutline(const TPolyObjectVTK& body, const xViewWidget2D& view);
-    void UpdateSurface(const TPolyObjectVTK& body, const xViewWidget2D* slab);
+    void UpdateSlab(const TPolyObjectVTK& body, const xViewWidget2D& view);
+    void UpdateSurface(const TPolyObjectVTK& body);
     void UpdatePanorama(const TPolyObjectVTK& body, const xViewWidgetCPR& view);
     void Flatten(const TPolyObjectVTK& body, const xViewWidgetCPR& view);
     ItemOutline& Outline(const TPolyObjectVTK& body);
-    void MakeActor(int layer);
-    void UpdateLook(const TPolyObjectVTK& body);
+    ItemShadow& Shadow(const TPolyObjectVTK& body);
 
     xViewWidgetBase& m_view;
+    std::unique_ptr<ItemShadow> m_shadow;
     std::unique_ptr<ItemOutline> m_outline;
     vtkSmartPointer<vtkActor> m_actor;
     vtkSmartPointer<vtkPolyDataMapper> m_mapper;
     vtkSmartPointer<vtkMatrix4x4> m_matrix;
-    std::array<vtkSmartPointer<vtkPlane>, 2> m_slab;
+    const ItemMesh* m_solid = nullptr;              // what the shadow shows in slabs
+    std::vector<ml::triangle_ids> m_flatTriangles;  // and in the panorama
     std::optional<Slice> m_slice;
     std::optional<Flat> m_flat;
     bool m_shown = false;

@@ -91,6 +91,14 @@ static MeshPlacement Between(const TPolyObjectVTK& body, const TPolyObjectVTK& t
 }
 
 bool TPolyObjectVTK::CollisionDetection(const TPolyObjectVTK& target) const {
+    // Most bodies are far apart, which their surrounding balls tell.
+    const auto centre = [](const TPolyObjectVTK& body) { return body.At(vec3d(body.Mesh().Bounds().center())); };
+    const auto radius = [](const TPolyObjectVTK& body) {
+        return distance(body.Mesh().Bounds().min, body.Mesh().Bounds().max) / 2 * body.UnitsPerMm();
+    };
+    const VolumeVector way = centre(target) - centre(*this);
+    const double reach = radius(*this) + radius(target);
+    if (views::Dot(way, way) > reach * reach) return false;
     return MeshesTouch(Mesh(), target.Mesh(), Between(*this, target));
 }
 double TPolyObjectVTK::Distance_mm(const TPolyObjectVTK& target, double limit) const {
