@@ -25,15 +25,6 @@ xViewWidgetBase& View(const TMainForm& form, TImageType type) {
     return *form.LayoutManager->FindImageWidget(type);
 }
 
-/// A curve along the phantom's lower arch, as the user would draw it.
-void AddCurve(TMainForm& form) {
-    TCPRCurve* const curve = AddCprCurve(form, "Mandible_CPR");
-    const auto arch = phantom::Head().Truth().lowerArch;
-    for (std::size_t i = 0; i < arch.size(); i += arch.size() / 12)
-        curve->AppendPoint(form.Volume()->Convertmm_3D({{arch[i][0], arch[i][1], arch[i][2]}}));
-    FinishCPRCurve(form);
-}
-
 void PlaceImplant(TMainForm& form, int fdi) {
     auto& items = static_cast<TItem3DCollection&>(*form.Item3DCollection);
     for (const phantom::GapTruth& gap : phantom::Head().Truth().gaps) {

@@ -1,6 +1,8 @@
 #include <QMenu>
+#include <QTimer>
 
 #include "VexelView/measure/TItem2D.h"
+#include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/tests/openwindow.h"
@@ -39,4 +41,38 @@ TEST(Measuring, UndoOutlivesAChangeOfLayout) {
     EXPECT_TRUE(item->IsDeleted());
     window->Undo();
     EXPECT_FALSE(item->IsDeleted());
+}
+
+/// Neighbouring cross-sections show other bone.
+TEST(Measuring, ACrossSectionKeepsItsMeasurements) {
+    const Program program;
+    OpenWindow window;
+    AddCurve(*window);
+    window->LayoutManager->SetDesktopView(_3D_CPR_CROSS_TANGENT_AXIAL);
+    auto* const sections =
+        dynamic_cast<TPresenterWindow2D*>(window->FindPresenterWindow(TImageType::CrossSection, false));
+    ASSERT_TRUE(sections && sections->CreateCrossSection(3, 1));
+    sections->SetSpacing(3);
+    window->Draw();
+    kit::Settle();
+    window->UpperToolbar->openRuler();
+    xViewWidgetBase& middle = *sections->Views()[1];
+    kit::Click(middle, {middle.width() / 3, middle.height() / 2});
+    kit::Click(middle, {middle.width() * 2 / 3, middle.height() / 2});
+    QTimer::singleShot(300, [&window] {
+        kit::Save(*window, "planner-note-dialog");
+        if (QWidget* const dialog = QApplication::activeModalWidget()) dialog->close();
+    });
+    window->UpperToolbar->openAnnotation();
+    kit::Click(middle, {middle.width() / 3, middle.height() / 3});
+    kit::Click(middle, {middle.width() * 2 / 3, middle.height() / 3});
+    kit::Settle();
+    const TObject3D* const item = window->Item2DCollection->GetItem("Distance 1");
+    EXPECT_FALSE(item->IsVisible(sections->Views()[0]));
+    EXPECT_TRUE(item->IsVisible(&middle));
+    EXPECT_FALSE(item->IsVisible(sections->Views()[2]));
+    QMenu* const menu = window->UpperToolbar->findChild<QMenu*>();
+    menu->popup(window->mapToGlobal({500, 60}));
+    kit::Save(*window, "planner-measured-sections");
+    menu->close();
 }

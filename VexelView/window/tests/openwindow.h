@@ -8,6 +8,9 @@
 #include <QTemporaryDir>
 #include <memory>
 
+#include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/Context.h"
 #include "foundation/paths/Paths.h"
@@ -70,3 +73,12 @@ public:
 private:
     QPointer<TMainForm> form;
 };
+
+/// A curve along the phantom's lower arch, as the user would draw it.
+inline void AddCurve(TMainForm& form) {
+    TCPRCurve* const curve = AddCprCurve(form, "Mandible_CPR");
+    const auto arch = phantom::Head().Truth().lowerArch;
+    for (std::size_t i = 0; i < arch.size(); i += arch.size() / 12)
+        curve->AppendPoint(form.Volume()->Convertmm_3D({{arch[i][0], arch[i][1], arch[i][2]}}));
+    FinishCPRCurve(form);
+}
