@@ -5,6 +5,7 @@
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/Background.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelView/project/TPlannerProject.h"
 #include "VexelView/window/PlannerTable.h"
 #include "app/CommandLine.h"
 #include "app/FirstInstance.h"
@@ -114,6 +115,7 @@ int main(int argc, char** argv) {
     const CommandLine commandLine(QCoreApplication::arguments());
     commandLine.StoreSettings();
 
+    RegisterProject();
     VexelOpen browser(database, GetPlannerEntry());
     const FirstInstance first(home, [&] { browser.showToUser(); });
     if (commandLine.IsOpening()) {

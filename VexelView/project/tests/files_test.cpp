@@ -96,7 +96,7 @@ TEST(PlanFiles, AreOldOrNewWhenTheProgramIsKilled) {
         QByteArray heard;
         while (!heard.contains("saved") && saver.waitForReadyRead(30000)) heard += saver.readAllStandardOutput();
         ASSERT_TRUE(heard.contains("saved")) << heard.constData();
-        std::this_thread::sleep_for(std::chrono::microseconds(random() % 60000));
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 250000));
         saver.kill();
         saver.waitForFinished();
         ASSERT_GE(NumberIn(folder.path()), 0) << ReadPlan(folder.path(), "plan").Problems.join('\n').toStdString();

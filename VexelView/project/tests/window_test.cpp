@@ -1,5 +1,8 @@
+#include <QAbstractButton>
 #include <QDir>
 #include <QDirIterator>
+#include <QLabel>
+#include <QTimer>
 #include <random>
 
 #include "VexelView/core/TRawData.h"
@@ -61,6 +64,40 @@ std::map<QString, QByteArray> Files(const QString& folder, const QString& name) 
     return files;
 }
 
+/// A window on a study whose project lies in `folder`.
+struct ProjectWindow : OpenWindow {
+    explicit ProjectWindow(const QString& folder, const QString& name = {})
+        : OpenWindow({1366, 768}, {60, 60, 40}, 2), Keeper(new TPlannerProject(**this)) {
+        (*this)->Project.reset(Keeper);
+        (*this)->SetProject(folder, name);
+    }
+    TPlannerProject* Keeper;
+};
+
+/// Presses a button of the next dialog and keeps what it said.
+class NextDialog {
+public:
+    explicit NextDialog(const QString& button, const QString& picture = {}) {
+        QObject::connect(&m_timer, &QTimer::timeout, [=, this] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            if (!dialog) return;
+            m_timer.stop();
+            if (!picture.isEmpty()) kit::Save(*dialog, picture);
+            for (const QLabel* const label : dialog->findChildren<QLabel*>()) Text += label->text() + '\n';
+            for (QAbstractButton* const each : dialog->findChildren<QAbstractButton*>()) {
+                if (each->text() == button) return each->click();
+            }
+            ADD_FAILURE() << "no button " << button.toStdString() << " in " << Text.toStdString();
+            dialog->close();
+        });
+        m_timer.start(100);
+    }
+    QString Text;
+
+private:
+    QTimer m_timer;
+};
+
 }  // namespace
 
 TEST(Project, OpensAsItWas) {
@@ -96,4 +133,93 @@ TEST(Project, OpensAsItWas) {
         ASSERT_EQ(first.size(), second.size());
         for (const auto& [name, content] : first) EXPECT_TRUE(second.at(name) == content) << name.toStdString();
     }
+}
+
+TEST(Project, AsksForANameAndBeforeReplacing) {
+    const Program program;
+    const QTemporaryDir folder;
+    ProjectWindow window(folder.path() + '/');
+    {
+        const NextDialog name("Save", "project-name");
+        EXPECT_TRUE(window->SaveProjectFile());
+    }
+    EXPECT_EQ(window->ProjectName(), "Sample Patient_project1");
+    const auto before = Files(folder.path(), window->ProjectName());
+    EXPECT_FALSE(before.empty());
+    const NextDialog name("Save");
+    std::unique_ptr<NextDialog> overwrite;
+    QTimer::singleShot(1500, [&] { overwrite = std::make_unique<NextDialog>("Cancel"); });
+    EXPECT_FALSE(window->SaveProjectFile());
+    EXPECT_TRUE(overwrite && overwrite->Text.contains("overwrite")) << name.Text.toStdString();
+    EXPECT_EQ(Files(folder.path(), window->ProjectName()), before);
+}
+
+TEST(Project, SaysWhenItCannotBeSaved) {
+    const Program program;
+    const QTemporaryDir folder;
+    QFile(folder.filePath("file")).open(QIODevice::WriteOnly);
+    ProjectWindow window(folder.path() + "/file/");
+    window->Item3DCollection->SetModified(true);
+    const NextDialog message("OK");
+    EXPECT_FALSE(window->SaveProjectFile("plan"));
+    EXPECT_TRUE(message.Text.contains("Project was not saved!"));
+    EXPECT_TRUE(window->Project->ShouldProjectBeSaved());
+}
+
+TEST(Project, OpensDamagedAndAsksBeforeReplacingIt) {
+    const Program program;
+    const QTemporaryDir folder;
+    const QString path = folder.path() + '/';
+    {
+        ProjectWindow window(path);
+        AddCprCurve(*window, "Mandible_CPR")->SetPoints({{{10, 10, 5}}, {{30, 20, 5}}, {{50, 10, 5}}});
+        ASSERT_TRUE(window->SaveProjectFile("plan"));
+    }
+    ASSERT_TRUE(QFile::rename(path + "plan.pr.json", path + "away"));
+    ProjectWindow window(path);
+    {
+        const NextDialog message("OK");
+        EXPECT_TRUE(window->Project->LoadProjectFile(path + "plan.pr", {}));
+        EXPECT_TRUE(message.Text.contains("plan.pr is missing")) << message.Text.toStdString();
+    }
+    EXPECT_TRUE(window->GetCurrentCPR());
+    const auto before = Files(path, "plan");
+    const NextDialog question("Cancel");
+    EXPECT_FALSE(window->SaveProjectFile("plan"));
+    EXPECT_EQ(Files(path, "plan"), before);
+}
+
+TEST(Project, IsSavedBesideItselfUntilTheSessionEndsWell) {
+    const Program program;
+    const QTemporaryDir folder;
+    const QString path = folder.path() + '/';
+    QFile(path + "plan_autosave.pr").open(QIODevice::WriteOnly);  // from a crash
+    {
+        ProjectWindow window(path);
+        ASSERT_TRUE(window->SaveProjectFile("plan"));
+        window->Volume()->StudyName = "study";
+        TProjectAutoSave autosave(*window.Keeper);
+        autosave.triggerAutoSave();  // not due
+        EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "");
+        autosave.preformSave();
+        window.Keeper->FinishWriting();
+        kit::Settle();
+        EXPECT_EQ(window->ProjectName(), "plan");
+        EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "plan_autosave_2");
+        EXPECT_EQ(ReadStringSetting("Autosave", "StudyID", {}), "study");
+        EXPECT_EQ(Files(path, "plan_autosave_2").size(), Files(path, "plan").size());
+        EXPECT_TRUE(ReadPlan(path, "plan_autosave_2").Problems.isEmpty());
+    }
+    EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "");
+    EXPECT_TRUE(Files(path, "plan_autosave_2").empty());
+    EXPECT_TRUE(QFile::exists(path + "plan_autosave.pr"));
+    EXPECT_FALSE(Files(path, "plan").empty());
+}
+
+TEST(Project, NumbersItsCopies) {
+    const std::pair<const char*, const char*> cases[] = {{"Smith_John", "Smith_John_1"},
+                                                         {"Smith_John_2", "Smith_John_3"},
+                                                         {"Smith_0", "Smith_0_1"},
+                                                         {"Smith", "Smith_1"}};
+    for (const auto& [name, copy] : cases) EXPECT_EQ(TPlannerProject::CloneName(name), copy);
 }
