@@ -9,38 +9,8 @@
 
 using namespace views;
 
-// Editing along the sampled curve.
-
 bool TCPRCurve::RunsBackwards() const {
     return GetSubType() == _CPR_DENTAL_OBJECT && GetPointCount() > 1 && Points().front().v[0] > Points().back().v[0];
-}
-
-int TCPRCurve::PlaceBefore(int sample, int near) const {
-    const bool after = GetSpline()->FindNearestPoint(m_inputSpline.Points()[near]) < sample;
-    const int place = after ? near + 1 : near;
-    return RunsBackwards() ? GetPointCount() - place : place;
-}
-
-void TCPRCurve::InsertPointAtSplineIndex3D(int index) {
-    if (index < 0 || index >= GetSplinePointCount() || m_inputSpline.Count() < 2) return;
-    const VolumePoint point = GetSpline()->Points()[index];
-    if (InsertPoint3D(point, PlaceBefore(index, m_inputSpline.FindNearestPoint(point)))) CrateInputSpline();
-}
-
-void TCPRCurve::AdjustCurvePoint(const VolumePoint& from, const VolumePoint& to) {
-    const TCurveSource* const curve = GetSpline();
-    if (!curve || curve->Count() == 0 || m_inputSpline.Count() < 2 || !Host().Volume()) return;
-    const VolumePoint start = m_owner.Project(from), end = m_owner.Project(to);
-    const int near = m_inputSpline.FindNearestPoint(start);
-    const double away = Host().Volume()->ConvertScalar3D_mm({Length(m_inputSpline.Points()[near] - start)}).mm;
-    if (away > 20) {
-        if (!InsertPoint3D(end, PlaceBefore(curve->FindNearestPoint(start), near))) return;
-    } else {
-        SetPoint(RunsBackwards() ? GetPointCount() - 1 - near : near, end);
-    }
-    CreateSpline();
-    PointsChanged();
-    DrawOwnerImages(0);
 }
 
 // The origin, and shifts towards cheek and tongue.

@@ -10,7 +10,6 @@ using namespace views;
 
 PanoramaPoint xViewWidgetCPR::Convert3D_CPR(const VolumePoint& point, int index, bool project) const {
     if (Columns() == 0) return {};
-    if (index == -2) index = m_conversion;
     if (index < 0) index = m_reslicer->FindNearestPoint(point);
     const CurveFrame frame = m_reslicer->GetCrossImageVectors(index);
     const VolumeVector d = point - frame.Point;
@@ -40,10 +39,6 @@ DisplayPoint xViewWidgetCPR::CPRToDisplay(const PanoramaPoint& point) const {
     const double* const focal = GetCamera()->GetFocalPoint();
     return {{size.width() / 2.0 + (point.v[0] - focal[0]) / pixel,
              size.height() / 2.0 + (point.v[2] - focal[2]) / pixel, 0}};
-}
-
-void xViewWidgetCPR::SetConversionIndex(const VolumePoint* point) {
-    m_conversion = point ? m_reslicer->FindNearestPoint(*point) : -1;
 }
 
 VolumeVector xViewWidgetCPR::GetCPRNormal(const VolumePoint& point) const {

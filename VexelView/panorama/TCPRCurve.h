@@ -35,9 +35,6 @@ public:
     void DeletePoint(int index) override;
     void DeleteLastPoint() { DeletePoint(GetPointCount() - 1); }
     void MoveInputPoint(int index, double x0, double y0, double x1, double y1, IxPlannerView* view) override;
-    /// Pulls the curve from one place to another.
-    void AdjustCurvePoint(const VolumePoint& from, const VolumePoint& to);
-    void InsertPointAtSplineIndex3D(int index);
     /// Replaces all points, and ends the drawing.
     void CreateCPRFormPoints(const std::vector<VoxelPoint>& points);
     void TransfromCPR(vtkTransform* transform);  ///< with the volume
@@ -106,8 +103,6 @@ private:
     void CrateInputSpline();
     /// A dental arch runs from the patient's right to the left, whichever way it was drawn.
     bool RunsBackwards() const;
-    /// Where an input point belongs that lies at `sample`, next to point `near` of the input spline.
-    int PlaceBefore(int sample, int near) const;
     void SaveAxialOwner();
 
     GuardedPtr<xViewWidgetCPR> m_view;

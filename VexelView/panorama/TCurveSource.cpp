@@ -124,13 +124,6 @@ std::vector<VolumeVector> TCurveSource::GetCPRInputNormals(double angle) const {
     return turned;
 }
 
-void TCurveSource::FixSplineNormals() {
-    for (int i = 0; i < Count(); ++i) {
-        if (i > 0) m_normals[i] = Perpendicular(m_normals[i - 1], m_tangents[i]);
-        m_binormals[i] = Unit(Cross(m_tangents[i], m_normals[i]));
-    }
-}
-
 void TCurveSource::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     document.SetData(prefix + "SPLINE_POINT_COUNT", Count());
     for (int i = 0; i < Count(); ++i) {

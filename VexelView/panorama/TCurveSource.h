@@ -50,8 +50,6 @@ public:
     /// The binormals, turned about their tangents.
     std::vector<VolumeVector> GetCPRInputNormals(double angle) const;
     void TurnBinormals(double angle) { m_binormals = GetCPRInputNormals(angle); }
-    /// Makes the normals follow the curve without twisting about it, starting from the first.
-    void FixSplineNormals();
 
     void SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const;
     /// False, with the curve unchanged, when the samples aren't all there.

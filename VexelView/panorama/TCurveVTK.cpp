@@ -6,7 +6,6 @@
 #include <vtkPolyDataMapper.h>
 #include <vtkProperty.h>
 #include <vtkRenderer.h>
-#include <vtkTriangleFilter.h>
 #include <vtkTubeFilter.h>
 
 #include <QPainter>
@@ -28,14 +27,12 @@ TCurveVTK::TCurveVTK(vtkRenderer* renderer, TObjectType type)
       m_type(type),
       m_curve(Make<vtkPolyData>()),
       m_tube(Make<vtkTubeFilter>()),
-      m_triangles(Make<vtkTriangleFilter>()),
       m_mapper(Make<vtkPolyDataMapper>()),
       m_actor(Make<vtkActor>()) {
     m_tube->SetInputData(m_curve);
     m_tube->SetNumberOfSides(18);
     m_tube->CappingOn();
-    m_triangles->SetInputConnection(m_tube->GetOutputPort());
-    m_mapper->SetInputConnection(m_triangles->GetOutputPort());
+    m_mapper->SetInputConnection(m_tube->GetOutputPort());
     m_mapper->ScalarVisibilityOff();
     m_actor->SetMapper(m_mapper);
     m_actor->GetProperty()->SetSpecular(1);
@@ -49,12 +46,6 @@ TCurveVTK::~TCurveVTK() {
 
 vtkActor* TCurveVTK::GetCurveActor() const {
     return m_actor;
-}
-
-vtkPolyData* TCurveVTK::GetPolyData() const {
-    if (m_radius <= 0) return m_curve;
-    m_triangles->Update();
-    return m_triangles->GetOutput();
 }
 
 // What is drawn.
@@ -76,33 +67,7 @@ static void SetLines(vtkPolyData& curve, const std::vector<VolumePoint>& points,
 
 void TCurveVTK::Create3DSpline(const std::vector<VolumePoint>& points, double radius) {
     SetLines(*m_curve, points, 0);
-    SetCurveRadius(radius);
-}
-
-void TCurveVTK::SetCurveRadius(double radius) {
-    m_radius = radius;
-    if (radius > 0) {
-        m_tube->SetRadius(radius);
-        m_triangles->SetInputConnection(m_tube->GetOutputPort());
-    } else {
-        m_triangles->SetInputData(m_curve);
-    }
-}
-
-void TCurveVTK::Create3DStrip(const std::vector<VolumePoint>& points, const VolumeVector& direction, double halfWidth) {
-    vtkNew<vtkPoints> places;
-    vtkNew<vtkCellArray> faces;
-    for (const VolumePoint& p : points) {
-        places->InsertNextPoint((p - direction * halfWidth).v);
-        const vtkIdType i = places->InsertNextPoint((p + direction * halfWidth).v);
-        if (i < 2) continue;
-        faces->InsertNextCell({i - 3, i - 2, i - 1});
-        faces->InsertNextCell({i - 1, i - 2, i});
-    }
-    m_curve->Initialize();
-    m_curve->SetPoints(places);
-    m_curve->SetPolys(faces);
-    SetCurveRadius(0);
+    m_tube->SetRadius(radius);
 }
 
 /// Points at equal steps along a line.
@@ -125,7 +90,6 @@ static std::vector<VolumePoint> Resample(const std::vector<VolumePoint>& points,
 
 void TCurveVTK::CreateCPRCurveRepresentation(const std::vector<VolumePoint>& points, double sampleDistance,
                                              const VolumeVector& up, double offset, int dash) {
-    m_radius = 0;
     double length = 0;
     for (std::size_t i = 1; i < points.size(); ++i) length += Length(points[i] - points[i - 1]);
     int count = int(std::ceil(length / sampleDistance));

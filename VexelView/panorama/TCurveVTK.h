@@ -16,10 +16,9 @@ class vtkPolyData;
 class vtkPolyDataMapper;
 class vtkRenderer;
 class vtkTubeFilter;
-class vtkTriangleFilter;
 class xViewWidgetBase;
 
-/// How a curve looks: a tube or a ribbon in the 3-D view, or a line over the slices.
+/// How a panoramic curve looks: a tube in the 3-D view, or a line over the slices.
 class TCurveVTK {
 public:
     /// Type 0 has no place in the 3-D view; then the renderer may be null.
@@ -29,17 +28,12 @@ public:
     TCurveVTK& operator=(const TCurveVTK&) = delete;
 
     // What is drawn. All lengths are volume units.
-    void Create3DSpline(const std::vector<VolumePoint>& points, double radius);  ///< radius 0: a bare line
-    void Create3DStrip(const std::vector<VolumePoint>& points, const VolumeVector& direction, double halfWidth);
+    void Create3DSpline(const std::vector<VolumePoint>& points, double radius);
     /// A smooth line, moved sideways by `offset`, in dashes of `dash` samples with gaps as long; up to 2: no gaps.
     void CreateCPRCurveRepresentation(const std::vector<VolumePoint>& points, double sampleDistance,
                                       const VolumeVector& up, double offset, int dash);
 
     void SetCurveColor(const QColor& color, bool visible);
-    void SetCurveRadius(double radius);
-    double GetCurveRadius() const { return m_radius; }
-    /// The closed surface of a tube; for other curves the line itself. Slices of a nerve are cut from it.
-    vtkPolyData* GetPolyData() const;
     vtkActor* GetCurveActor() const;
 
     /// Panoramic curves (type 9) show their line on slices.
@@ -50,12 +44,10 @@ private:
 
     vtkSmartPointer<vtkRenderer> m_renderer;
     TObjectType m_type;
-    double m_radius = 0;
     bool m_visible = true;
     QColor m_color = Qt::magenta;
     vtkSmartPointer<vtkPolyData> m_curve;
     vtkSmartPointer<vtkTubeFilter> m_tube;
-    vtkSmartPointer<vtkTriangleFilter> m_triangles;
     vtkSmartPointer<vtkPolyDataMapper> m_mapper;
     vtkSmartPointer<vtkActor> m_actor;
     std::map<xViewWidgetBase*, std::unique_ptr<Line>> m_lines;

@@ -46,7 +46,6 @@ void xViewWidgetCPR::RefreshImage(bool keepView) {
     m_reslicer->SetCPRThickness(Volume()->ConvertScalar3D_mm({m_thickness}).mm);
     m_reslicer->PerformCPR();
     m_widthRatio = before > 0 && Columns() > 0 ? double(Columns()) / before : 1;
-    m_conversion = -1;
     m_picture.Width = 0;
     InvalidatePicture();
     if (m_current < 0 || m_current >= Columns()) {

@@ -32,13 +32,11 @@ public:
     void CenterImage();  ///< keeps what was in the middle there when the picture's width changed
 
     // Places.
-    /// `index`: the sample to measure from; -1 takes the nearest one, -2 that of SetConversionIndex. `project` puts
-    /// the point onto the surface first.
+    /// `index`: the sample to measure from; -1 takes the nearest one. `project` puts the point onto the surface first.
     PanoramaPoint Convert3D_CPR(const VolumePoint& point, int index = -1, bool project = true) const;
     VolumePoint ConvertCPR_3D(const PanoramaPoint& point) const;  ///< on the surface
     PanoramaPoint DispalyToCPR(double x, double y) const;
     DisplayPoint CPRToDisplay(const PanoramaPoint& point) const;
-    void SetConversionIndex(const VolumePoint* point);
     VolumeVector GetCPRNormal(const VolumePoint& point) const;
     int GetCurrentIndex() const { return m_current; }  ///< the sample at which the cross-section stands; -1: none
 
@@ -89,6 +87,6 @@ private:
     double m_widthRatio = 1;
     double m_fittedScale = 0;
     bool m_fit = true;  // at the next frame
-    int m_current = -1, m_conversion = -1;
+    int m_current = -1;
     SliceData m_picture;
 };
