@@ -164,13 +164,22 @@ void QEventLogger::FailReplay(const QString& reason) {
     StopPlayback();
 }
 
+void QEventLogger::OnShown(QObject* receiver) {
+    if (auto* const dialog = qobject_cast<QFileDialog*>(receiver); dialog && m_isReplaying)
+        QTimer::singleShot(0, dialog, [dialog] { QEventLoggerFileDialog::AnswerShownDialog(*dialog); });
+    // Screens of automation have no window manager, which would give these their size.
+    auto* const window = qobject_cast<QWidget*>(receiver);
+    if (window && window->isWindow() && window->isMaximized() &&
+        m_application->property("eventLoggerAutomationMode").toBool())
+        QTimer::singleShot(0, window, [window] { replay::PlaceOnScreen(window, window->screen()); });
+}
+
 /// The keys that steer replays work in every window.
 bool QEventLogger::eventFilter(QObject* receiver, QEvent* event) {
     // The real mouse doesn't disturb a replay.
     if (event->type() == QEvent::MouseMove) return m_isReplaying && event->spontaneous();
-    if (event->type() == QEvent::Show && m_isReplaying) {
-        if (auto* const dialog = qobject_cast<QFileDialog*>(receiver))
-            QTimer::singleShot(0, dialog, [dialog] { QEventLoggerFileDialog::AnswerShownDialog(*dialog); });
+    if (event->type() == QEvent::Show) {
+        OnShown(receiver);
         return false;
     }
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;

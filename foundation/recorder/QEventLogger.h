@@ -77,6 +77,7 @@ private:
     void Advance();
     void LeaveNestedLoop();
     void HoldCursor();
+    void OnShown(QObject* receiver);
 
     // One event.
     bool ReplayQtEvent(const GUIEvent& event, QString& reason);

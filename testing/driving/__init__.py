@@ -197,6 +197,8 @@ def choose(name, entry, window=None, **which):
 def menu(entry, name=None, window=None, button="L", at=(0.5, 0.5), **which):
     """Takes an entry of the open menu, or of the one that a press on a widget opens."""
     opening = _click(find(name, window, **which), at, button) if name or which else []
+    if not opening and not any(one["popup"] for one in windows()):
+        raise Failure(f"no menu is open to take {entry} from")
     _play(*opening, *_take({"mat": entry}))
 
 

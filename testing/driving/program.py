@@ -1,6 +1,7 @@
 """The running program, reached over its local port."""
 import json
 import os
+import re
 import signal
 import socket
 import struct
@@ -89,7 +90,7 @@ class Program:
         answer = self.ask("append", json.dumps(recording))
         if answer != "OK":
             self._begin()
-            raise Failure(answer.removeprefix("FAIL "))
+            raise Failure(re.sub(r"^FAIL (\d+ event \d+: )?", "", answer))
 
     def replay(self, path):
         """Plays a recorded file from its beginning to its end."""
