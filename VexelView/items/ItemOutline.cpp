@@ -37,10 +37,9 @@ void ItemOutline::Cut(std::span<const vec3f> corners, std::span<const ml::triang
             next[next[0] >= 0] = ends[1 - k];
         }
     }
-    for (Crossing& start : crossings) {
-        if (start.Used) continue;
+    const auto trace = [&](Crossing* at) {
         std::vector<vec3d>& line = m_lines.emplace_back();
-        for (Crossing* at = &start; at;) {
+        while (at) {
             at->Used = true;
             line.emplace_back(at->At);
             Crossing* next = nullptr;
@@ -49,7 +48,16 @@ void ItemOutline::Cut(std::span<const vec3f> corners, std::span<const ml::triang
             }
             at = next;
         }
-        line.push_back(line.front());
+        return &line;
+    };
+    // A mesh with holes gives lines with ends, which are traced from there.
+    for (Crossing& start : crossings) {
+        if (!start.Used && start.Next[1] < 0) trace(&start);
+    }
+    for (Crossing& start : crossings) {
+        if (start.Used) continue;
+        std::vector<vec3d>* const line = trace(&start);
+        line->push_back(line->front());
     }
 }
 

@@ -101,3 +101,24 @@ TEST(Views, TheAngleDialogTurnsTheImplant) {
     kit::Save(*dialog, "items-angles");
     dialog->close();
 }
+
+TEST(Views, ClicksDrawACanal) {
+    PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
+    window.Tools.SetCursorWidget(nullptr);  // its handles lie over the canal in so small a window
+    kit::Show(window.Window, {1000, 800});
+    window.Fit();
+    const std::vector<VolumePoint> canal = window.Along(PlanWindow::Truth().leftCanal.centre, 4);
+    TNerve* const nerve = window.Items.AddNerve();
+    window.Items.SetMode(TItem3DCollection::DrawNerve);
+    for (const VolumePoint& point : canal) {
+        window.Cross->SetCenter(point, nullptr);
+        window.Draw();
+        kit::Settle();
+        kit::Click(*window.Sagittal->MainWidget(), Pixel(*window.Sagittal->MainWidget(), point));
+    }
+    ASSERT_EQ(nerve->GetPointCount(), 4);
+    for (int i = 0; i < 4; ++i) EXPECT_LT(views::Length(nerve->GetPoint(i) - canal[i]), 1) << i;
+    EXPECT_TRUE(nerve->GetPolyObject());
+    EXPECT_TRUE(window.Undo.Undo());
+    EXPECT_EQ(nerve->GetPointCount(), 3);
+}
