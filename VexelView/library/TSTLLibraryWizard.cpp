@@ -1,9 +1,36 @@
 #include "VexelView/library/TSTLLibraryWizard.h"
 
+#include <QLabel>
+#include <QToolButton>
+
 #include "VexelView/core/TRawData.h"
 #include "VexelView/library/PlanRecords.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/TPButton.h"
+#include "foundation/widgets/TSwitcher.h"
 #include "foundation/widgets/xError.h"
+#include "stllib/chooser/LibraryForm.h"
+#include "stllib/chooser/PartCard.h"
 #include "stllib/collection/STLLibraryCollection.h"
+
+namespace {
+
+const char kVisibility[] = "STLLibraryObjectVisibility";
+
+/// The parts that can be hidden, with their settings.
+struct Eye {
+    TObjectType type;
+    const char* key;
+    stllib::PartCard* card;
+};
+std::vector<Eye> Eyes(const stllib::LibraryForm& ui) {
+    return {{_ABUTMENT_OBJECT, "ABUTMENT", ui.card_abutment},
+            {_SLEEVE_OBJECT, "SLEEVE", ui.card_sleeve},
+            {_PRIMARY_SCAN_ABUTMENT_OBJECT, "PRIMARYSCANABUTMENT", ui.card_scan_abutment},
+            {_SECONDARY_ABUTMENT_OBJECT, "SECONDARYABUTMENT", ui.card_secondary}};
+}
+
+}  // namespace
 
 TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollection& items, QWidget* parent)
     : TSTLLibraryBaseViewer(manager, parent), m_manager(*manager), m_items(items) {
@@ -13,8 +40,31 @@ TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollecti
         const Status updated = updateImplant(*m_implant, *chosen);
         if (!updated) xError::ShowError(QString::fromStdString(updated.error().text), tr("STL Library"), false, this);
     });
-    connect(this, &TSTLLibraryBaseViewer::applied, this, [this] { End(true); });
-    connect(this, &TSTLLibraryBaseViewer::cancelled, this, [this] { End(false); });
+    const auto finish = [this](bool keep) {
+        End(keep);
+        emit finished(keep);
+    };
+    connect(this, &TSTLLibraryBaseViewer::applied, this, [finish] { finish(true); });
+    connect(this, &TSTLLibraryBaseViewer::cancelled, this, [finish] { finish(false); });
+
+    ui().implantStepper->show();
+    connect(ui().previousImplantBtn, &QAbstractButton::clicked, this, [this] { StepTo(-1); });
+    connect(ui().nextImplantBtn, &QAbstractButton::clicked, this, [this] { StepTo(1); });
+    for (const auto& [type, key, card] : Eyes(ui())) {
+        card->visibility->show();
+        card->visibility->setChecked(ReadIntegerSetting(kVisibility, key, 1) > 0);
+        connect(card->visibility, &QAbstractButton::toggled, this, [this, key = key](bool visible) {
+            WriteIntegerSetting(kVisibility, key, visible);
+            if (!m_implant) return;
+            updateImplantObjectVisibility(*m_implant);
+            m_items.Host().Draw();
+        });
+    }
+    connect(ui().libraryStateSwitch, &QAbstractButton::toggled, this, [this] {
+        if (!m_implant) return;
+        updateImplantObjectVisibility(*m_implant);
+        m_items.Host().Draw();
+    });
 }
 
 TSTLLibraryWizard::~TSTLLibraryWizard() = default;
@@ -31,6 +81,44 @@ void TSTLLibraryWizard::RecordStep(TImplant& implant) {
     const int step = host.StartUndoOperation(&implant, tr("Change Implant"));
     implant.LoadUndoRedoState(*after);
     host.EndUndoOperation(step);
+}
+
+void TSTLLibraryWizard::Work(TImplant* implant) {
+    m_implant = implant;
+    const auto all = Implants();
+    const auto at = std::find(all.begin(), all.end(), implant);
+    ui().implantName->setText(implant->GetName());
+    ui().previousImplantBtn->setEnabled(at != all.begin());
+    ui().nextImplantBtn->setEnabled(at != all.end() && at + 1 != all.end());
+}
+
+std::vector<TImplant*> TSTLLibraryWizard::Implants() const {
+    std::vector<TImplant*> found;
+    for (TObject3D* const item : m_items.AllItems()) {
+        auto* const implant = dynamic_cast<TImplant*>(item);
+        if (implant && !implant->IsDeleted() && implant->ImplantType() == TImplantType::Implant)
+            found.push_back(implant);
+    }
+    return found;
+}
+
+void TSTLLibraryWizard::StepTo(int direction) {
+    const auto all = Implants();
+    const auto wanted = std::find(all.begin(), all.end(), m_implant.data()) - all.begin() + direction;
+    if (!m_implant || wanted < 0 || wanted >= std::ptrdiff_t(all.size())) return;
+    TImplant* const next = all[std::size_t(wanted)];
+    showSelectionForExistingImplant(next);
+    m_items.SelectItem(next);
+    m_items.Host().Draw();
+}
+
+/// Surgery sees the sleeve, the laboratory the parts for scanning.
+void TSTLLibraryWizard::updateImplantObjectVisibility(TImplant& implant) {
+    const bool cadcam = ui().libraryStateSwitch->isChecked();
+    for (const auto& [type, key, card] : Eyes(ui())) {
+        const bool fits = type == _ABUTMENT_OBJECT || (type == _SLEEVE_OBJECT) != cadcam;
+        implant.SetPartVisibility(fits && card->visibility->isChecked(), type);
+    }
 }
 
 TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoint& platform,
@@ -51,7 +139,7 @@ TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoi
     // What stands above the platform isn't in the bone.
     const double above = m_items.Host().Volume()->ConvertScalar_mm_3D({info->connectorHeight}).units;
     implant->SetTopOfImplant(platform + implant->Pose().Axis * above);
-    m_implant = implant;
+    Work(implant);
     (void)updateImplant(*implant, *chosen);
     m_items.SelectItem(implant);
     return implant;
@@ -77,7 +165,7 @@ void TSTLLibraryWizard::showSelectionForExistingImplant(TImplant* implant) {
     // Showing changes nothing; an implant that the library has lost stays as it was planned.
     select(names);
     m_before = implant->SaveUndoState(0);
-    m_implant = implant;
+    Work(implant);
 }
 
 Status TSTLLibraryWizard::updateImplant(TImplant& implant, const stllib::ImplantChoice& choice) {
@@ -89,6 +177,7 @@ Status TSTLLibraryWizard::updateImplant(TImplant& implant, const stllib::Implant
     m_items.UpdateImplantInfo(implant, *info, *parts);
     SetSleeve(implant, choice.sleeve);
     if (choice.analog) implant.SetModelInfo(library::modelInfo(*choice.analog));
+    updateImplantObjectVisibility(implant);
     m_items.CheckForImplantCollisions(&implant, false);
     m_items.Host().Draw();
     return {};
@@ -115,7 +204,6 @@ void TSTLLibraryWizard::End(bool keep) {
         m_items.CheckForImplantCollisions(nullptr, false);
         m_items.Host().Draw();
     }
-    emit finished(keep);
 }
 
 std::optional<stllib::STLImplant> TSTLLibraryWizard::Neighbour(const TImplant& implant, bool longer) const {

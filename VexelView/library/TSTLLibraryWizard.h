@@ -32,6 +32,11 @@ signals:
     void finished(bool kept);
 
 private:
+    void Work(TImplant* implant);
+    /// Goes to the implant before or after this one in the plan; what was changed here stays.
+    void StepTo(int direction);
+    std::vector<TImplant*> Implants() const;
+    void updateImplantObjectVisibility(TImplant& implant);
     void End(bool keep);
     /// Makes all changes since `m_before` one step.
     void RecordStep(TImplant& implant);

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QLabel>
 #include <QLineEdit>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "foundation/widgets/Icons.h"
@@ -103,6 +104,24 @@ LibraryForm::LibraryForm(QWidget* panel) {
     top->addWidget(lineedit_search, 1);
     pushbutton_last_selected = Button("pushbutton_last_selected", Tr("Last Selected"), "TB_56_a");
     top->addWidget(pushbutton_last_selected);
+    top->addStretch(1);
+    implantStepper = Named(new QWidget, "implantStepper");
+    auto* stepper = Plain<QHBoxLayout>(implantStepper, 8);
+    const auto step = [&](const char* name, const char* icon, const QString& spoken) {
+        auto* button = Named(new QToolButton, name);
+        button->setIcon(ThemedIcon(icon));
+        button->setToolTip(spoken);
+        button->setAccessibleName(spoken);
+        return button;
+    };
+    previousImplantBtn = step("previousImplantBtn", "prev", Tr("Previous implant"));
+    nextImplantBtn = step("nextImplantBtn", "next", Tr("Next implant"));
+    implantName = Text("implantName", {}, "mainFrameTitleSmall");
+    for (QWidget* part : {static_cast<QWidget*>(previousImplantBtn), static_cast<QWidget*>(implantName),
+                          static_cast<QWidget*>(nextImplantBtn)})
+        stepper->addWidget(part);
+    implantStepper->hide();
+    top->addWidget(implantStepper);
     top->addStretch(1);
     cancelXButton = Named(new TPButton, "cancelXButton");
     cancelXButton->setProperty("closeXButton", true);

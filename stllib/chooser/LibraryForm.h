@@ -3,6 +3,7 @@
 class QFrame;
 class QLabel;
 class QLineEdit;
+class QToolButton;
 class QWidget;
 class TPButton;
 class TSwitcher;
@@ -18,6 +19,10 @@ struct LibraryForm {
 
     QLineEdit* lineedit_search;
     TPButton* pushbutton_last_selected;
+    /// For panels that work on several implants.
+    QWidget* implantStepper;
+    QToolButton *previousImplantBtn, *nextImplantBtn;
+    QLabel* implantName;
     TPButton* cancelXButton;
 
     QLabel* label_implant_selection;

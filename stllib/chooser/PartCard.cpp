@@ -2,19 +2,36 @@
 
 #include <QLabel>
 #include <QPainter>
+#include <QToolButton>
 #include <QVBoxLayout>
 
+#include "foundation/widgets/Icons.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "stllib/chooser/MeshPicture.h"
 
 namespace stllib {
 
 PartCard::PartCard(const QString& title, QWidget* parent)
-    : QFrame(parent), m_title(new QLabel(title)), m_name(new QLabel), m_space(new QWidget) {
+    : QFrame(parent),
+      visibility(new QToolButton(this)),
+      m_title(new QLabel(title)),
+      m_name(new QLabel),
+      m_space(new QWidget) {
     setProperty("fullBorder", true);
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(10, 8, 10, 8);
-    rows->addWidget(m_title);
+    auto* head = new QHBoxLayout;
+    head->addWidget(m_title, 1);
+    head->addWidget(visibility);
+    rows->addLayout(head);
+    visibility->setCheckable(true);
+    visibility->setIcon(ThemedIcon("eye"));
+    visibility->setToolTip(tr("Show in the plan"));
+    visibility->setAccessibleName(tr("Show in the plan: %1").arg(title));
+    QSizePolicy room = visibility->sizePolicy();
+    room.setRetainSizeWhenHidden(true);  // titles stand in one line
+    visibility->setSizePolicy(room);
+    visibility->hide();
     rows->addWidget(m_space, 1);
     rows->addWidget(m_name);
     m_title->setProperty("hintText", true);

@@ -7,6 +7,7 @@
 #include "stllib/store/stl.h"
 
 class QLabel;
+class QToolButton;
 
 namespace stllib {
 
@@ -21,6 +22,9 @@ public:
     void Show(const QString& name, const QColor& colour, Mesh mesh);
     /// `hint` says why there is nothing to see.
     void Clear(const QString& hint);
+
+    /// Whether the part is seen in the plan. Hidden where there is no plan.
+    QToolButton* visibility;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -1,20 +1,18 @@
-#include <gtest/gtest.h>
-
-#include <QDir>
-#include <QTemporaryDir>
+#include <QToolButton>
 
 #include "VexelView/items/tests/PlanWindow.h"
 #include "VexelView/library/PlanRecords.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
 #include "foundation/widgets/TPButton.h"
 #include "stllib/chooser/LibraryForm.h"
-#include "stllib/chooser/LibraryList.h"
+#include "stllib/chooser/tests/ChooserTest.h"
 #include "stllib/manager/STLLibraryManager.h"
 #include "testing/kit/screen.h"
 
-TEST(LibraryWizard, PutsWhatIsPickedIntoThePlan) {
-    QTemporaryDir home;
-    STLLibraryManager manager(home.path(), QDir("Resources/stllib/generic").absolutePath());
+class LibraryWizard : public ChooserTest {};
+
+TEST_F(LibraryWizard, PutsWhatIsPickedIntoThePlan) {
+    STLLibraryManager manager(home.filePath("library"), kGeneric);
     PlanWindow window;
     TSTLLibraryWizard wizard(&manager, window.Items);
     const phantom::GapTruth& gap = PlanWindow::Truth().gaps.front();
@@ -25,7 +23,7 @@ TEST(LibraryWizard, PutsWhatIsPickedIntoThePlan) {
 
     stllib::ChoiceNames names;
     names.manufacturer = names.abutmentManufacturer = "Generic [Imported]";
-    names.model = "Tapered Conical";
+    names.model = "Conical Tapered";
     names.size = "4.0x10";
     names.abutmentModel = "Conical Straight";
     names.abutmentSize = "4.8x2";
@@ -55,6 +53,19 @@ TEST(LibraryWizard, PutsWhatIsPickedIntoThePlan) {
     EXPECT_EQ(implant->Diameter(), 5);
     wizard.ui().btnCancel->click();
     EXPECT_EQ(implant->GetImplantInfo(), kept);
+
+    // On to a second implant and back; each keeps its own.
+    TImplant* const second = wizard.addNewImplant("Implant 2", window.At(PlanWindow::Truth().gaps.back().crest), axis);
+    ASSERT_TRUE(second);
+    kit::Show(wizard, {1366, 720});
+    kit::Save(wizard, "library-wizard");
+    wizard.ui().previousImplantBtn->click();
+    EXPECT_EQ(wizard.choice()->implant.implant.name, "4.0x11.5");
+    EXPECT_FALSE(wizard.ui().previousImplantBtn->isEnabled());
+    wizard.ui().btnCancel->click();
+    EXPECT_EQ(implant->GetImplantInfo(), kept);
+    ASSERT_TRUE(window.Undo.Undo());
+    EXPECT_TRUE(second->IsDeleted());
 
     // One step for the other size, one for the implant.
     ASSERT_TRUE(window.Undo.Undo());

@@ -18,7 +18,7 @@ TEST_F(ChooserTest, PicksAnImplantWithItsParts) {
     kit::Show(viewer, {1366, 720});
     ChoiceNames names;
     names.manufacturer = names.abutmentManufacturer = "Generic [Imported]";
-    names.model = "Tapered Conical";
+    names.model = "Conical Tapered";
     names.size = "4.0x10";
     names.sleeve = "Generic__S6";
     names.abutmentModel = "Conical Angled 15°";
