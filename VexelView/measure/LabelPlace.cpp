@@ -47,13 +47,14 @@ QRectF PlaceLabel(const QSizeF& size, const QPolygonF& measured, bool closed, co
             QRectF box(QPointF(), size);
             box.moveCenter(start + QPointF(x, y) * reach);
             double cost = std::hypot(box.center().x() - target.x(), box.center().y() - target.y());
+            if (cost >= least - 0.5) continue;  // the first of equals stays, so that labels don't jump
             const QRectF room = box.adjusted(-gap / 2, -gap / 2, gap / 2, gap / 2);
             if (!view.contains(box)) cost += 1e6;
             if (Covers(room, measured, closed)) cost += 1e5;
             for (const QPolygonF& other : others) {
                 if (Covers(room, other, false)) cost += 1e4;
             }
-            if (cost < least - 0.5) least = cost, best = box;  // the first of equals, so that it doesn't jump
+            if (cost < least - 0.5) least = cost, best = box;
         }
     }
     return best;

@@ -1,6 +1,7 @@
 #include "VexelView/measure/TItem2DCollection.h"
 
 #include <QPointer>
+#include <map>
 
 #include "VexelView/measure/Measurements.h"
 #include "VexelView/measure/TPolygon.h"
@@ -42,10 +43,13 @@ xMeasurementsTool* TItem2DCollection::Tool() const {
 
 void TItem2DCollection::SetMode(int mode) {
     TObject3DCollection::SetMode(mode);
-    static constexpr TObjectType types[] = {_BASE_OBJECT, _ANNOTATION_OBJECT, _DISTANCE_OBJECT, _ANGLE_OBJECT,
-                                            _ROI_OBJECT};
-    if (mode > NoMode && mode <= DrawRegion) {
-        auto* const item = static_cast<TItem2D*>(AddObject(types[mode]));
+    static const std::map<int, TObjectType> types = {{DrawAnnotation, _ANNOTATION_OBJECT},
+                                                     {DrawDistance, _DISTANCE_OBJECT},
+                                                     {DrawAngle, _ANGLE_OBJECT},
+                                                     {DrawRegion, _ROI_OBJECT},
+                                                     {Sculpt, _SCULPTING_OBJECT}};
+    if (const auto type = types.find(mode); type != types.end()) {
+        auto* const item = static_cast<TItem2D*>(AddObject(type->second));
         if (!Tool() || !Tool()->SetMode(xMeasurementsTool::TMode::Create, item)) {
             DeleteItem(item, true);
             TObject3DCollection::SetMode(NoMode);
@@ -70,6 +74,12 @@ TObject3D* TItem2DCollection::AddObject(TObjectType type, TObjectType subType) {
             return add(std::make_unique<TAngle>(Host()), tr("Angle"), m_angles);
         case _ROI_OBJECT:
             return add(std::make_unique<TPolygon>(Host()), tr("ROI"), m_regions);
+        case _SCULPTING_OBJECT: {
+            auto outline = std::make_unique<TPolygon>(Host(), type);
+            outline->SetName(tr("Sculpting"));
+            connect(outline.get(), &TItem2D::finish, this, &TItem2DCollection::ItemFinish);
+            return AddObject(std::move(outline));
+        }
         default:
             return TObject3DCollection::AddObject(type, subType);
     }
@@ -80,13 +90,15 @@ void TItem2DCollection::ItemFinish(TObjectType type) {
     if (type == _DISTANCE_OBJECT) emit finishDistance();
     if (type == _ANGLE_OBJECT) emit finishAngle();
     if (type == _ROI_OBJECT) emit finishPoly();
+    if (type == _SCULPTING_OBJECT) emit finishSculpting();
 }
 
 // Deletion.
 
 bool TItem2DCollection::DeleteItemIndex(int index, bool force) {
     auto* const item = index >= 0 && index < GetItemCount() ? dynamic_cast<TItem2D*>(GetItem(index)) : nullptr;
-    if (!item || force || item->GetMode() == _DRAW_MODE) return TObject3DCollection::DeleteItemIndex(index, force);
+    if (!item || force || item->GetMode() == _DRAW_MODE || item->GetType() == _SCULPTING_OBJECT)
+        return TObject3DCollection::DeleteItemIndex(index, force);
     if (item->IsDeleted()) return false;
     const int step = Host().StartUndoOperation(item, tr("Delete %1").arg(item->TypeToString()));
     item->DeleteObject();
@@ -115,7 +127,7 @@ void TItem2DCollection::DeleteMeasurements(bool keepAnnotations) {
 
 static bool IsIn3D(const TObject3D& item) {
     const auto* const drawn = dynamic_cast<const TItem2D*>(&item);
-    return drawn && !item.IsDeleted() && drawn->ViewType() == TImageType::View3D;
+    return drawn && !item.IsDeleted() && item.GetType() != _SCULPTING_OBJECT && drawn->ViewType() == TImageType::View3D;
 }
 
 bool TItem2DCollection::IsSaved(const TObject3D& item) const {
@@ -123,7 +135,8 @@ bool TItem2DCollection::IsSaved(const TObject3D& item) const {
     if (!drawn) return TObject3DCollection::IsSaved(item);
     // Without a panoramic curve nobody could tell where its measurements lie.
     const bool lost = drawn->ViewType() == TImageType::CPR && !Host().GetCurrentCPR();
-    return !item.IsDeleted() && item.GetMode() != _DRAW_MODE && !lost && !IsIn3D(item);
+    return !item.IsDeleted() && item.GetType() != _SCULPTING_OBJECT && item.GetMode() != _DRAW_MODE && !lost &&
+           !IsIn3D(item);
 }
 
 Status TItem2DCollection::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) {

@@ -16,7 +16,7 @@ public:
     ~TItem2DCollection() override;
 
     /// What SetMode lets the mouse draw.
-    enum Mode { NoMode = 0, DrawAnnotation = 1, DrawDistance = 2, DrawAngle = 3, DrawRegion = 4 };
+    enum Mode { NoMode = 0, DrawAnnotation = 1, DrawDistance = 2, DrawAngle = 3, DrawRegion = 4, Sculpt = 10 };
     void SetMode(int mode) override;
 
     /// New items are numbered; a number isn't given twice.
@@ -37,6 +37,7 @@ signals:
     void finishDistance();
     void finishAngle();
     void finishPoly();
+    void finishSculpting();
 
 protected:
     bool IsSaved(const TObject3D& item) const override;

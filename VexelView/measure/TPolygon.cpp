@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/measure/OutlinePixels.h"
 #include "VexelView/measure/SliceReader.h"
 
 using namespace views;
@@ -13,25 +14,6 @@ namespace {
 struct PolygonState : Item2DState {
     RegionStatistic Statistic;
 };
-
-/// Calls `visit` for every pixel inside the outline, by the odd-even rule.
-template <class Visit>
-void ForEachInside(const QPolygonF& outline, const Visit& visit) {
-    const QRectF box = outline.boundingRect();
-    std::vector<double> crossings;
-    for (int row = int(std::ceil(box.top())); row <= box.bottom(); ++row) {
-        crossings.clear();
-        for (int i = 0; i < outline.size(); ++i) {
-            const QPointF &a = outline[i], &b = outline[(i + 1) % outline.size()];
-            if ((a.y() <= row) == (b.y() <= row)) continue;
-            crossings.push_back(a.x() + (row - a.y()) / (b.y() - a.y()) * (b.x() - a.x()));
-        }
-        std::sort(crossings.begin(), crossings.end());
-        for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            for (int column = int(std::ceil(crossings[i])); column < crossings[i + 1]; ++column) visit(column, row);
-        }
-    }
-}
 
 }  // namespace
 
@@ -72,6 +54,13 @@ void TPolygon::CalculateStatistic(xViewWidgetBase& view) {
     UpdateInfo(nullptr);
 }
 
+void TPolygon::EndDraw() {
+    if (GetType() == _ROI_OBJECT) return TItem2D::EndDraw();
+    TObject3D::EndDraw();
+    SetMode(_SCULPT_MODE);
+    emit finish(GetType());
+}
+
 QString TPolygon::TextFor(const std::vector<VolumePoint>&) const {
     const RegionStatistic& s = m_statistic;
     QString text = tr("Area: %1 mm²").arg(s.Area, 0, 'f', 1) + '\n' + tr("Perimeter: %1 mm").arg(s.Length, 0, 'f', 1);
@@ -81,6 +70,12 @@ QString TPolygon::TextFor(const std::vector<VolumePoint>&) const {
 }
 
 void TPolygon::UpdateStatusInfo(Object3DMode mode) {
+    if (GetType() == _SCULPTING_OBJECT) {
+        if (mode == _DRAW_END_MODE)
+            Host().ShowInfo(
+                QCoreApplication::translate("QObject", "Use left mouse button to select the sculpting area. "));
+        return;
+    }
     const char* const text = mode == _IDLE_MODE    ? "Idle"
                              : mode == _MOVE_MODE  ? "Moving Point"
                              : mode == _POINT_MODE ? "Click to move the distance point"

@@ -12,16 +12,24 @@ struct RegionStatistic {
     friend bool operator==(const RegionStatistic&, const RegionStatistic&) = default;
 };
 
-/// A region of interest: a closed outline on a slice.
+/// A closed outline: a region of interest on a slice, or what shall be cut out of the volume, drawn in the 3-D view.
 class TPolygon : public TItem2D {
     Q_OBJECT
 
 public:
-    explicit TPolygon(PlannerHost& host) : TItem2D(host, _ROI_OBJECT, 500) {}
+    /// `type`: _ROI_OBJECT or _SCULPTING_OBJECT.
+    explicit TPolygon(PlannerHost& host, TObjectType type = _ROI_OBJECT) : TItem2D(host, type, 500) {}
 
     /// Measures it on what the view shows. Places outside the slice don't count.
     void CalculateStatistic(xViewWidgetBase& view);
     const RegionStatistic& Statistic() const { return m_statistic; }
+
+    /// Cuts what lies behind the outline in this view, or all the rest when it is inverted, as one undo step of the
+    /// volume.
+    Status CutSculptingPolygon(const xViewWidgetBase& view);
+    void SetInverted(bool inverted) { m_inverted = inverted; }
+    bool IsInverted() const { return m_inverted; }
+    void EndDraw() override;
 
     QString TextFor(const std::vector<VolumePoint>& points) const override;
     void UpdateStatusInfo(Object3DMode mode) override;
@@ -34,4 +42,5 @@ protected:
 
 private:
     RegionStatistic m_statistic;
+    bool m_inverted = false;
 };

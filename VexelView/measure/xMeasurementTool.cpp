@@ -39,7 +39,11 @@ bool xMeasurementTool::IsDrawing() const {
 }
 
 bool xMeasurementTool::HasEnoughPoints() const {
-    return m_item.GetPointCount() >= (m_item.GetType() == _ROI_OBJECT ? 3 : m_item.GetMaxPoints());
+    return m_item.GetPointCount() >= (IsOutline() ? 3 : m_item.GetMaxPoints());
+}
+
+bool xMeasurementTool::IsOutline() const {
+    return m_item.GetType() == _ROI_OBJECT || m_item.GetType() == _SCULPTING_OBJECT;
 }
 
 bool xMeasurementTool::Belongs(const xViewWidgetBase* view) const {
@@ -59,9 +63,9 @@ static QPointF OnScreen(const xViewWidgetBase& view, const VolumePoint& point) {
 std::optional<VolumePoint> xMeasurementTool::Place(int x, int y, xViewWidgetBase* view) const {
     if (!Is3DLike(view->GetImageType())) return view->DisplayToScene(x, y);
     VolumePoint point;
-    if (m_item.GetType() == _ROI_OBJECT && m_item.GetPointCount() > 0) {
-        // An outline is flat.
-        const VolumePoint& first = m_item.Points()[0];
+    if (IsOutline() && (m_item.GetPointCount() > 0 || m_item.GetType() == _SCULPTING_OBJECT)) {
+        // An outline is flat. One for cutting may begin beside the patient.
+        const VolumePoint first = m_item.GetPointCount() > 0 ? m_item.Points()[0] : view->GetWidgetOrigin();
         const VolumeVector normal = view->GetWidgetNormal();
         VolumeVector way;
         view->GetWorldPointRay(x, y, first, point, way);
@@ -75,6 +79,7 @@ std::optional<VolumePoint> xMeasurementTool::Place(int x, int y, xViewWidgetBase
 
 bool xMeasurementTool::AddPoint(int x, int y, xViewWidgetBase* view) {
     if (m_item.ViewType() ? !Belongs(view) : view->IsReportPage()) return false;
+    if (m_item.GetType() == _SCULPTING_OBJECT && view->GetImageType() != TImageType::View3D) return false;
     const std::optional<VolumePoint> place = Place(x, y, view);
     if (!place) return false;
     if (m_item.GetPointCount() == 0) m_item.SetOwnerWidget(view);
@@ -117,8 +122,10 @@ void xMeasurementTool::Finish(xViewWidgetBase* view) {
 
 void xMeasurementTool::Conclude() {
     m_item.EndDraw();
-    m_item.SetModified(true);
-    m_item.RecordCreation();
+    if (m_item.GetType() != _SCULPTING_OBJECT) {  // that is gone after the cut
+        m_item.SetModified(true);
+        m_item.RecordCreation();
+    }
     if (TObject3DCollection* const items = m_host.Items2D()) items->SetMode(0);
     m_item.UpdateStatusInfo(_IDLE_MODE);
     m_host.OnItemAdded(&m_item);
@@ -186,7 +193,7 @@ QPolygonF xMeasurementTool::Lines(const xViewWidgetBase* view) const {
 // The mouse.
 
 bool xMeasurementTool::OnMouseMove(int x, int y, int, int, TToolModifierKeys keys, xViewWidgetBase* view) {
-    if (m_leftDrag && keys == 1 && IsDrawing() && m_item.GetType() == _ROI_OBJECT) {
+    if (m_leftDrag && keys == 1 && IsDrawing() && IsOutline()) {
         DrawAlong(x, y, view);
         return true;
     }
@@ -202,7 +209,7 @@ bool xMeasurementTool::OnMouseMove(int x, int y, int, int, TToolModifierKeys key
 bool xMeasurementTool::OnMouseLeftBeginDrag(int x, int y, TToolModifierKeys keys, xViewWidgetBase* view) {
     m_moved = false;
     if (IsDrawing()) {
-        const bool freehand = keys == 1 && m_item.GetType() == _ROI_OBJECT;
+        const bool freehand = keys == 1 && IsOutline();
         m_leftDrag = (keys == 0 || freehand) && AddPoint(x, y, view);
         return m_leftDrag;
     }
@@ -322,10 +329,11 @@ void xMeasurementTool::Update(xViewWidgetBase* view) {
     MeasurementLook look;
     look.Kind = m_item.GetType();
     for (const VolumePoint& point : points) look.Points << OnScreen(*view, point);
-    look.Closed = look.Kind == _ROI_OBJECT && !IsDrawing();
+    look.Closed = IsOutline() && !IsDrawing();
     look.Selected = m_item.IsSelected();
     if (m_hot == Part::Point && !m_aim) look.Hot = m_point;
-    const bool labelled = look.Kind == _ROI_OBJECT          ? look.Closed
+    const bool labelled = look.Kind == _SCULPTING_OBJECT    ? false
+                          : look.Kind == _ROI_OBJECT        ? look.Closed
                           : look.Kind == _ANNOTATION_OBJECT ? !IsDrawing()
                                                             : points.size() > 1;
     if (labelled && m_item.GetInfoVisibility()) look.Text = m_item.TextFor(points);

@@ -48,6 +48,7 @@ private:
     enum class Part { Nothing, Point, Label, Graph, Profile };
     struct Drawn;  // in one view
 
+    bool IsOutline() const;
     bool Belongs(const xViewWidgetBase* view) const;
     /// Where a point under the mouse lies. Nothing beside the patient in a 3-D view.
     std::optional<VolumePoint> Place(int x, int y, xViewWidgetBase* view) const;

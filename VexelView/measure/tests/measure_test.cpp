@@ -253,3 +253,33 @@ TEST(LabelPlace, KeepsOffWhatIsMeasured) {
     const QPolygonF region(QRectF(200, 100, 150, 150));
     EXPECT_FALSE(PlaceLabel(size, region, true, {275, 175}, view, {}, 9).intersects(region.boundingRect()));
 }
+
+TEST(Sculpting, CutsWhatLiesBehindTheOutline) {
+    for (const bool inverted : {false, true}) {
+        MeasureWindow window(RodGrid({0.5, 0.5, 0.5}), true, {800, 600});
+        const VolumePoint a = window.At(PlanWindow::Truth().rod[0]), b = window.At(PlanWindow::Truth().rod[1]);
+        const VolumePoint cut = a + (b - a) * 0.2, kept = a + (b - a) * 0.8;
+        xViewWidgetBase& view = *window.Space->MainWidget();
+        const QPoint middle = MeasureWindow::Pixel(view, a + (b - a) * 0.5), end = MeasureWindow::Pixel(view, a);
+        const int left = 2 * end.x() - middle.x();
+        window.Measured.SetMode(Sculpt);
+        for (const QPoint& at : {QPoint(left, middle.y() - 30),
+                                 {middle.x(), middle.y() - 30},
+                                 {middle.x(), middle.y() + 30},
+                                 {left, middle.y() + 30}})
+            kit::Click(view, at);
+        kit::Click(view, middle, Qt::RightButton);
+        auto& outline = dynamic_cast<TPolygon&>(*window.Last());
+        EXPECT_EQ(outline.GetMode(), _SCULPT_MODE);
+        outline.SetInverted(inverted);
+        TRawData& volume = *window.Volume();
+        const int steel = *volume.GetRawIntensityValue(cut), air = volume.ScalarRange()[0];
+        ASSERT_TRUE(outline.CutSculptingPolygon(view));
+        EXPECT_EQ(volume.GetRawIntensityValue(cut), inverted ? steel : air);
+        EXPECT_EQ(volume.GetRawIntensityValue(kept), inverted ? air : steel);
+        ASSERT_EQ(window.Undo.Count(), 1);
+        window.Undo.Undo();
+        EXPECT_EQ(volume.GetRawIntensityValue(cut), steel);
+        EXPECT_EQ(volume.GetRawIntensityValue(kept), steel);
+    }
+}
