@@ -137,13 +137,13 @@ VoxelPoint xViewWidgetCPR::ToGrid(const VolumePoint& point) const {
 }
 
 QString xViewWidgetCPR::PositionText() const {
-    QString text = tr("Panorama");
-    if (GetFilterMode() != TFilterMode::MPR) {
-        text += QStringLiteral("  %1 %2 mm")
-                    .arg(GetStringFromFilterMode(GetFilterMode()))
-                    .arg(Volume()->ConvertScalar3D_mm({m_thickness}).mm, 0, 'f', 1);
-    }
-    return text;
+    const QString radiographs[] = {tr("Panoramic Image"), tr("3D Panoramic Bone"), tr("3D Panoramic Teeth"),
+                                   tr("Bone Projection")};
+    const TFilterMode mode = GetFilterMode();
+    if (mode == TFilterMode::MPR) return tr("Panorama");
+    const QString name = mode >= TFilterMode::TMP1 ? radiographs[int(mode) - int(TFilterMode::TMP1)]
+                                                   : tr("Panorama") + "  " + GetStringFromFilterMode(mode);
+    return QStringLiteral("%1 %2 mm").arg(name).arg(Volume()->ConvertScalar3D_mm({m_thickness}).mm, 0, 'f', 1);
 }
 
 QString xViewWidgetCPR::GetOrientationLabels() const {
