@@ -1,6 +1,9 @@
+#include <QAbstractButton>
 #include <QLineEdit>
+#include <QTimer>
 
 #include "foundation/widgets/TSwitcher.h"
+#include "stllib/chooser/ImplantDialog.h"
 #include "stllib/chooser/LibraryForm.h"
 #include "stllib/chooser/LibraryList.h"
 #include "stllib/chooser/TSTLLibraryBaseViewer.h"
@@ -34,6 +37,23 @@ TEST_F(ChooserTest, PicksAnImplantWithItsParts) {
     viewer.ui().libraryStateSwitch->setChecked(true);
     kit::Settle();
     kit::Save(viewer, "stllib-chooser-cadcam");
+}
+
+TEST_F(ChooserTest, DialogBeginsWithTheLastChoice) {
+    STLLibraryManager manager(home.filePath("library"), kGeneric);
+    const auto run = [&](const QString& type, const char* button) {
+        QTimer::singleShot(0, qApp, [=] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            dialog->findChild<QLineEdit*>("lineedit_search")->setText(type);
+            dialog->findChild<QAbstractButton*>(button)->click();
+        });
+        return chooseImplant(manager, nullptr);
+    };
+    EXPECT_FALSE(run("5 8", "btnCancel"));
+    const auto picked = run("hex 4.2x11", "btnApply");
+    ASSERT_TRUE(picked);
+    EXPECT_EQ(picked->implant.implant.name, "4.2x11.5");
+    EXPECT_EQ(run("", "btnApply")->implant.implant.uuid, picked->implant.implant.uuid);
 }
 
 TEST_F(ChooserTest, FindsSizesAmongThousands) {
