@@ -47,7 +47,11 @@ Status ReadPacked(const QString& archive, const QString& path, std::int64_t byte
 }  // namespace
 
 Result<StudyVolume> ReadProject(const QString& path, const QStringList& files, Job& job) {
-    const auto document = xVarororAzerudiDocument::LoadAuto(path + ".pr");
+    auto document = xVarororAzerudiDocument::LoadAuto(path + ".pr");
+    if (!document) {
+        // The summary knows the grid too, so the implants can still be seen on their patient.
+        if (auto summary = xVarororAzerudiDocument::LoadAuto(path + ".mobile")) document = std::move(summary);
+    }
     if (!document)
         return Fail(document.error().kind,
                     ("Error loading project file: " + path + ".pr\n").toStdString() + document.error().text);
@@ -65,10 +69,11 @@ Result<StudyVolume> ReadProject(const QString& path, const QStringList& files, J
         document->GetData("COMPRESSED_PROJECT", packed);
         const Status read =
             packed ? ReadPacked(*voxels, path, bytes, volume.voxels) : volume.voxels.LoadFromBinFile(*voxels, bytes);
-        if (!read) return tl::unexpected(read.error());
-        return volume;
+        if (read) return volume;
+        if (files.isEmpty()) return tl::unexpected(read.error());
     }
     if (files.isEmpty()) return NoVoxels();
+    // The planner tells the user when these aren't the images of the plan.
     Result<StudyVolume> series = ReadSeries(files, {}, job);
     if (!series) return series;
     // The plan was made on the project's grid; on another one its implants would lie elsewhere.

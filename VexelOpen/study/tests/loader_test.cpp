@@ -128,6 +128,11 @@ TEST_F(Loader, OpensASavedProjectOnlyWithAllItsVoxels) {
     EXPECT_THAT(planner.geometry, testing::ElementsAre(0.25, 0.25, 0.25, -7.5, -7.5, -7.5));
     EXPECT_EQ(planner.lastVoxel, 0x0707);
     EXPECT_EQ(planner.project, source.filePath("plan.pr"));
+
+    // The summary helps out when that document is damaged.
+    ASSERT_TRUE(document.SaveCXml(source.filePath("plan.mobile")));
+    ASSERT_TRUE(QFile::resize(source.filePath("plan.pr"), 100));
+    EXPECT_TRUE(loader.LoadFiles(request, &browser));
 }
 
 TEST_F(Loader, ChoosesOneOfSeveralVolumes) {

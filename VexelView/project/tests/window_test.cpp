@@ -8,6 +8,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/measure/TItem2D.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/project/TPlannerProject.h"
@@ -44,6 +45,15 @@ void Plan(TMainForm& form, unsigned seed) {
     TNerve* const nerve = items.AddNerve();
     nerve->SetPoints({place(), place(), place(), place()});
     nerve->EndDraw();
+    const IxPlannerView* const axial = form.FindPresenterWindow(TImageType::Axial, true)->GetMainWidgetVTK();
+    for (const TObjectType type : {_DISTANCE_OBJECT, _ANGLE_OBJECT, _ROI_OBJECT}) {
+        auto& measure = dynamic_cast<TItem2D&>(*form.Item2DCollection->AddObject(type));
+        measure.SetOwnerWidget(axial);
+        const double height = within(20, 120);
+        for (int i = type == _DISTANCE_OBJECT ? 2 : 3; i > 0; --i)
+            measure.Points().push_back({{within(40, 150), within(40, 150), height}});
+        measure.EndDraw();
+    }
 }
 
 /// All files of a project by suffix, without what tells the time.
