@@ -19,7 +19,7 @@ static bool Touches(const QPointF& a, const QPointF& b, const QRectF& rect) {
     return enter <= leave;
 }
 
-static bool Covers(const QRectF& rect, const QPolygonF& measured, bool closed) {
+bool Covers(const QRectF& rect, const QPolygonF& measured, bool closed) {
     for (int i = 1; i < measured.size(); ++i) {
         if (Touches(measured[i - 1], measured[i], rect)) return true;
     }
@@ -52,7 +52,7 @@ QRectF PlaceLabel(const QSizeF& size, const QPolygonF& measured, bool closed, co
             if (!view.contains(box)) cost += 1e6;
             if (Covers(room, measured, closed)) cost += 1e5;
             for (const QPolygonF& other : others) {
-                if (Covers(room, other, false)) cost += 1e4;
+                if (Covers(room, other, false)) cost += other.isClosed() ? 5e4 : 1e4;  // a label is worse than a line
             }
             if (cost < least - 0.5) least = cost, best = box;
         }

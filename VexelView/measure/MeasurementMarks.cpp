@@ -64,6 +64,17 @@ QPainterPath Handle(const MeasurementLook& look, int i, double ratio) {
     return path;
 }
 
+QPointF Nearest(const QPolygonF& line, const QPointF& to) {
+    QPointF best = line.first();
+    for (int i = 1; i < line.size(); ++i) {
+        const QPointF way = line[i] - line[i - 1];
+        const double t = QPointF::dotProduct(to - line[i - 1], way) / std::max(QPointF::dotProduct(way, way), 1e-9);
+        const QPointF at = line[i - 1] + way * std::clamp(t, 0.0, 1.0);
+        if (QLineF(at, to).length() < QLineF(best, to).length()) best = at;
+    }
+    return best;
+}
+
 }  // namespace
 
 MeasurementMarks::MeasurementMarks(xViewWidgetBase& view) : ViewItem(view), m_view(view), m_label(view) {}
@@ -109,9 +120,13 @@ void MeasurementMarks::Paint(QPainter& painter, int) const {
     const auto stroke = [&](const QPainterPath& path, const QColor& paint, double width, Qt::PenStyle style) {
         painter.strokePath(path, QPen(paint, width * ratio, style, Qt::FlatCap, Qt::RoundJoin));
     };
-    // A label that the user took away stays tied to its measurement.
-    if (look.LabelMoved && !look.Text.isEmpty()) {
-        const QPointF start = look.Points[look.Kind == _ANGLE_OBJECT && look.Points.size() > 1 ? 1 : 0];
+    // A label that doesn't stand next to its measurement is tied to it.
+    const double near = 2 * LabelGap * ratio;
+    if (!m_labelRect.isEmpty() &&
+        (look.LabelMoved || !Covers(m_labelRect.adjusted(-near, -near, near, near), look.Points, look.Closed))) {
+        const QPointF start = look.LabelMoved
+                                  ? look.Points[look.Kind == _ANGLE_OBJECT && look.Points.size() > 1 ? 1 : 0]
+                                  : Nearest(look.Points, m_labelRect.center());
         QPainterPath leader(start);
         leader.lineTo(std::clamp(start.x(), m_labelRect.left(), m_labelRect.right()),
                       std::clamp(start.y(), m_labelRect.top(), m_labelRect.bottom()));

@@ -130,6 +130,7 @@ void xMeasurementTool::Conclude() {
     m_item.UpdateStatusInfo(_IDLE_MODE);
     m_host.OnItemAdded(&m_item);
     UpdateWidget();
+    m_item.DrawOwnerImages(1);  // labels of others make room
 }
 
 // What lies under the mouse.
@@ -263,7 +264,7 @@ bool xMeasurementTool::OnMouseLeftEndDrag(int, int, TToolModifierKeys, xViewWidg
     m_item.SetModified(true);
     m_item.RecordChange(TItem2D::tr("Move %1").arg(m_item.TypeToString()), *before);
     m_host.OnItemMoved(&m_item);
-    UpdateWidget();
+    m_item.DrawOwnerImages(1);
     return true;
 }
 
