@@ -1,5 +1,6 @@
 #include "VexelView/measure/xMeasurementTool.h"
 
+#include <QPointer>
 #include <QTimer>
 #include <cmath>
 
@@ -110,9 +111,11 @@ void xMeasurementTool::Finish(xViewWidgetBase* view) {
     if (auto* const region = dynamic_cast<TPolygon*>(&m_item); region && view) region->CalculateStatistic(*view);
     if (auto* const note = dynamic_cast<TAnnotations*>(&m_item)) {
         // The dialog waits until the click that ended the arrow is over.
-        QTimer::singleShot(0, this, [this, note, view] {
-            note->AskText(view ? view->window() : nullptr);
-            Conclude();
+        const QPointer<QWidget> window = view ? view->window() : nullptr;
+        QTimer::singleShot(0, this, [this, note, window] {
+            const QPointer<QObject> alive = this;
+            note->AskText(window);
+            if (alive) Conclude();
         });
     } else {
         m_item.UpdateInfo(nullptr);
