@@ -15,6 +15,11 @@ bool TItem3DCollection::CheckIfSleevesAreAssigned() const {
                         [](const TPin* pin) { return pin->getSleeveName().contains("unassign", Qt::CaseInsensitive); });
 }
 
+bool TItem3DCollection::CheckIfSleevesAreManuallyChanged() const {
+    const std::vector<TImplant*> implants = Live<TImplant>();
+    return std::any_of(implants.begin(), implants.end(), [](const TImplant* i) { return i->SleeveChange() != 0; });
+}
+
 void TItem3DCollection::CheckPlan(PlannerHost& host, const TPin* moved) {
     if (auto* const plan = dynamic_cast<TItem3DCollection*>(host.Items3D())) {
         plan->CheckForImplantCollisions(moved, false);
@@ -48,6 +53,7 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
             if (pins[i]->CheckCollision(*pins[k])) conflicts.insert({pins[i], pins[k]});
         }
     }
+    for (TPin* const pin : pins) pin->MarkSleeveChange();
     if (redraw && before != colours()) Host().Draw();
     if (check == Check::Silent || ReadIntegerSetting("Implant", "Show_Collision_Message", 1) != 1) return;
 

@@ -51,6 +51,7 @@ public:
     /// The scan or prosthesis that sleeves mustn't cut.
     TPin* FindSleeveIntersectionObject() const;
     bool CheckIfSleevesAreAssigned() const;
+    bool CheckIfSleevesAreManuallyChanged() const;
 
     // The direction by which implants are judged: that of the main implant, or straight out of the jaw.
     VolumeVector GetMainImplantDirection() const;

@@ -138,6 +138,12 @@ QString TPin::GetSleeveParameters(TSleeveInfo& info) const {
            value(info.lSleeve);
 }
 
+double TPin::SleeveChange() const {
+    const TSleeveInfo& info = m_plan.Sleeve;
+    const double change = double(info.distanceFromImplant) - double(info.originalDistanceFromImplant);
+    return info.originalDistanceFromImplant < 0 || std::abs(change) < 1e-4 ? 0 : change;
+}
+
 void TPin::SetSleeveVisibility(bool visible) {
     if (visible == m_plan.SleeveVisible) return;
     m_plan.SleeveVisible = visible;
@@ -255,9 +261,22 @@ bool TPin::CheckObjectCollision(TNerve& nerve) {
 
 void TPin::ResetCollisionColors() {
     TItem3D::ResetCollisionColors();
-    if (std::exchange(m_sleeveCollision, false) && m_sleeve) {
+    m_sleeveCollision = false;
+    if (m_sleeve) {
         m_sleeve->SetColor(ReadColorSetting("Sleeves", "Color", QColor(0, 170, 0)));
     }
+}
+
+QString TPin::GetCollisionStatus() const {
+    QString status = TItem3D::GetCollisionStatus();
+    const double change = SleeveChange();
+    if (!m_sleeve || change == 0) return status;
+    if (!status.isEmpty()) status += '\n';
+    return status + tr("Sleeve Changed") + (change > 0 ? " +" : " ") + QString::number(change, 'g', 6) + "mm";
+}
+
+void TPin::MarkSleeveChange() {
+    if (m_sleeve && !m_sleeveCollision && SleeveChange() != 0) m_sleeve->SetColor(QColor(255, 255, 0));
 }
 
 double TPin::DistanceToCanal(const TNerve& nerve) const {

@@ -41,6 +41,8 @@ public:
     QString GetSleeveParameters(TSleeveInfo& info) const;
     const TSleeveInfo& SleeveInfo() const { return m_plan.Sleeve; }
     QString getSleeveName() const { return QString::fromStdString(m_plan.Sleeve.name); }
+    /// Millimetres by which the sleeve was moved from where its catalogue puts it.
+    double SleeveChange() const;
     void SetSleeveVisibility(bool visible);
     bool GetSleeveVisibility() const { return m_plan.SleeveVisible; }
     TPolyObjectVTK* GetSleevePolyObject() const { return m_sleeve.get(); }
@@ -63,6 +65,9 @@ public:
     virtual bool CheckCollision(TPin& other);
     bool CheckObjectCollision(TNerve& nerve);
     void ResetCollisionColors() override;
+    QString GetCollisionStatus() const override;
+    /// Shows a sleeve in yellow that was moved by hand and is in nobody's way.
+    void MarkSleeveChange();
     bool HasSleeveCollision() const { return m_sleeveCollision; }
     /// Millimetres from the body to the wall of the canal; 0 when they touch.
     double DistanceToCanal(const TNerve& nerve) const;

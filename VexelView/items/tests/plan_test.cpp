@@ -121,6 +121,15 @@ TEST(Plan, SaysEachConflictOnceAndTakesItBack) {
     a->SetVisible(false);
     window.Items.CheckForImplantCollisions();
     EXPECT_FALSE(nerve->IsInCollision());
+
+    TSleeveInfo sleeve;
+    sleeve.dExternal = 5, sleeve.lSleeve = 4, sleeve.distanceFromImplant = 9.5, sleeve.originalDistanceFromImplant = 9;
+    b->SetSleeveParameters(sleeve);
+    b->SetSleeveVisibility(true);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_EQ(b->GetCollisionStatus(), "Sleeve Changed +0.5mm");
+    EXPECT_EQ(b->GetSleevePolyObject()->GetColor(), QColor(255, 255, 0));
+    EXPECT_TRUE(window.Items.CheckIfSleevesAreManuallyChanged());
 }
 
 TEST(Plan, UndoAndRedoGiveEveryStateBackExactly) {
