@@ -1,0 +1,73 @@
+// What an implant or pin comes too close to.
+#include "VexelView/items/TNerve.h"
+#include "VexelView/items/TPin.h"
+#include "foundation/settings/xIni.h"
+
+static bool Touch(const TPolyObjectVTK* a, const TPolyObjectVTK* b) {
+    return a && b && a->GetVisibility() && b->GetVisibility() && a->CollisionDetection(*b);
+}
+
+bool TPin::CheckCollision(TPin& other) {
+    const TPolyObjectVTK *const body = Body.get(), *const theirs = other.Body.get();
+    if (!body || !theirs || !IsVisible() || !other.IsVisible()) return false;
+    const auto mark = [&](CollisionType type) {
+        AddCollision(type);
+        other.AddCollision(type);
+        return true;
+    };
+    if (other.GetSubType() == _STL_OBJECT) {
+        // A scan or model may only not reach into the sleeve.
+        if (!Touch(m_sleeve.get(), theirs)) return false;
+        m_sleeveCollision = true;
+        AddCollision(_ANATOMY_COLLISION);
+        m_sleeve->SetColor(GetColor());
+        return true;
+    }
+    bool found = false;
+    if (Touch(body, theirs)) {
+        found = mark(_IMPLANT_COLLISION);
+    } else if (Touch(m_zone.get(), other.m_zone.get()) || Touch(m_zone.get(), theirs) ||
+               Touch(other.m_zone.get(), body)) {
+        found = mark(_ZONE_COLLISION);
+    }
+    if (Touch(m_sleeve.get(), other.m_sleeve.get())) {
+        found = mark(_SLEEVE_COLLISION);
+        for (TPin* const pin : {this, &other}) {
+            pin->m_sleeveCollision = true;
+            pin->m_sleeve->SetColor(GetColor());
+        }
+    }
+    return found;
+}
+
+bool TPin::CheckObjectCollision(TNerve& nerve) {
+    const TPolyObjectVTK* const canal = nerve.WarningTube();
+    if (!Body || !canal || !IsVisible() || !nerve.IsVisible() || !Body->CollisionDetection(*canal)) return false;
+    AddCollision(_NERVE_COLLISION);
+    nerve.SetInCollision(true);
+    return true;
+}
+
+void TPin::ResetCollisionColors() {
+    TItem3D::ResetCollisionColors();
+    m_sleeveCollision = false;
+    if (m_sleeve) {
+        m_sleeve->SetColor(ReadColorSetting("Sleeves", "Color", QColor(0, 170, 0)));
+    }
+}
+
+QString TPin::GetCollisionStatus() const {
+    QString status = TItem3D::GetCollisionStatus();
+    const double change = SleeveChange();
+    if (!m_sleeve || change == 0) return status;
+    if (!status.isEmpty()) status += '\n';
+    return status + tr("Sleeve Changed") + (change > 0 ? " +" : " ") + QString::number(change, 'g', 6) + "mm";
+}
+
+void TPin::MarkSleeveChange() {
+    if (m_sleeve && !m_sleeveCollision && SleeveChange() != 0) m_sleeve->SetColor(QColor(255, 255, 0));
+}
+
+double TPin::DistanceToCanal(const TNerve& nerve) const {
+    return Body && nerve.GetPolyObject() ? Body->Distance_mm(*nerve.GetPolyObject()) : 0;
+}
