@@ -1,0 +1,169 @@
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
+
+#include <vtkTransform.h>
+
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/volume/AllocateVolume.h"
+#include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/library/volume/VolumeGeometry.h"
+#include "VexelCAD/library/volume/box_frame.h"
+#include "VexelCAD/library/volume/lids.h"
+#include "foundation/jobs/RunWithProgress.h"
+
+namespace xVolumeLibrary {
+namespace {
+
+tl::unexpected<Failure> EmptyMesh() {
+    return Fail(Failure::Kind::BadInput, "The mesh has no triangles");
+}
+
+template <class Work>
+auto Run(const OffsetOptions& options, Job& job, Work&& work) {
+    return options.title.empty() ? work(job) : RunWithProgress(options.title, work, {.delayed = false});
+}
+
+Status FillDistances(xPolyData* mesh, vtkImageData* volume, double cap, bool signedDistance,
+                     const OffsetOptions& options, Job& job) {
+    vtkNew<xDistanceMap> map;
+    map->SetAllocatedOutput(volume, cap);
+    map->SetUseSignedDistance(signedDistance);
+    map->CappingOff();
+    map->SetOutputScalarType(volume->GetScalarType());
+    map->SetCapValue(cap);
+    map->SetInputData(mesh);
+    map->m_weightFunction = options.weight;
+    map->m_startFunction = options.weightStart;
+    map->SetJob(&job);
+    map->Update();
+    return map->GetStatus();
+}
+
+/// A copy whose points another thread may move, with its weights.
+xPolyDataPtr Copy(xPolyData* mesh) {
+    xPolyDataPtr copy = MakePolyData();
+    xMeshLibrary::CopyMesh(mesh, copy.get(), false, true);
+    return copy;
+}
+
+/// Interpolation between voxels cuts off sharp edges. Moves each point to where its distance to the mesh is exact.
+void Refine(xPolyData* surface, xPolyData* mesh, float distance, float voxel) {
+    const auto tree = mesh->polygon_tree();
+    const auto points = surface->Points();
+    ml::alg::parallel_for(
+        static_cast<long>(points.size()),
+        [&](long i) {
+            ml::vec3f p = points[i];
+            for (int round = 0; round < 4; ++round) {
+                const auto nearest = tree->closest(p, 4 * (distance + voxel) * (distance + voxel));
+                const float away = std::sqrt(nearest.distance2);
+                if (!nearest || away == 0 || std::abs(away - distance) > voxel / 2) break;
+                p = nearest.point + (p - nearest.point) * (distance / away);
+            }
+            if (ml::distance(p, points[i]) < voxel) points[i] = p;
+        },
+        256);
+    surface->PointsModified();
+}
+
+}  // namespace
+
+Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, vtkImageData* volume, float offset, bool signedDistance,
+                                   const float* margins, int samples, const OffsetOptions& options, Job& job,
+                                   const double* bounds) {
+    if (!mesh || !mesh->HasPointsPolys()) return EmptyMesh();
+    return Run(options, job, [&](Job& running) -> Result<VolumeCap> {
+        vtkNew<vtkImageData> filled;
+        const auto [spacing, side] = AllocateMeshVolumeOffset(mesh, filled, offset, margins, samples, bounds);
+        if (!(spacing > 0)) return Fail(Failure::Kind::BadInput, "The mesh has no size");
+        const double cap = options.capVoxels * spacing + std::abs(offset);
+        if (Status s = FillDistances(mesh, filled, cap, signedDistance, options, running); !s)
+            return tl::unexpected(s.error());
+        volume->ShallowCopy(filled);
+        return VolumeCap(cap / side, cap);
+    });
+}
+
+Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, vtkImageData* volume, float offset, bool signedDistance,
+                                   float margin, int samples, const OffsetOptions& options, Job& job,
+                                   vtkTransform* box) {
+    const float margins[6]{margin, margin, margin, margin, margin, margin};
+    if (!box || !mesh || !mesh->HasPointsPolys())
+        return MeshVolumeOffset(mesh, volume, offset, signedDistance, margins, samples, options, job);
+    const xPolyDataPtr turned = Copy(mesh);
+    const ml::voxel::box_frame frame(mesh->Points());
+    frame.enter(turned.get());
+    const auto cap = MeshVolumeOffset(turned.get(), volume, offset, signedDistance, margins, samples, options, job);
+    if (cap) frame.write(box);
+    return cap;
+}
+
+Result<VolumeCap> MeshVolumeOffset(vtkImageData* volume, vtkTransform* place, xPolyData* mesh, float offset,
+                                   bool signedDistance, const OffsetOptions& options, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys()) return EmptyMesh();
+    if (volume->GetNumberOfPoints() <= 0) return Fail(Failure::Kind::BadInput, "The volume has no voxels");
+    xPolyDataPtr moved;
+    if (place) {
+        moved = Copy(mesh);
+        moved->TransformPoints(place, true);
+        mesh = moved.get();
+    }
+    double side = 0, voxel = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const int size = volume->GetDimensions()[axis];
+        const double extent = (size - 1) * volume->GetSpacing()[axis];
+        side = std::max(side, extent);
+        voxel = std::max(voxel, extent / size);
+    }
+    const double cap = options.capVoxels * voxel + std::abs(offset);
+    return Run(options, job, [&](Job& running) -> Result<VolumeCap> {
+        vtkNew<vtkImageData> filled;
+        AllocateImageData(volume, filled);
+        if (Status s = FillDistances(mesh, filled, cap, signedDistance, options, running); !s)
+            return tl::unexpected(s.error());
+        volume->GetPointData()->SetScalars(filled->GetPointData()->GetScalars());
+        return VolumeCap(cap / side, cap);
+    });
+}
+
+Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDistance, float margin, bool decimate,
+                                   int samples, bool keepAll, const OffsetOptions& options, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys()) return EmptyMesh();
+    return Run(options, job, [&](Job& running) -> Result<VolumeCap> {
+        const xPolyDataPtr source = Copy(mesh);
+        const ml::voxel::box_frame frame(mesh->Points());
+        frame.enter(source.get());
+        if (signedDistance) {
+            // Closed for good, so that the surface can be measured against its lids too.
+            std::vector<ml::triangle_ids> closed = ml::voxel::lids(source->Points(), source->Triangles());
+            if (!closed.empty()) {
+                closed.insert(closed.begin(), source->Triangles().begin(), source->Triangles().end());
+                source->SetPolys(ml::vtk::memory::make_polys(closed));
+            }
+        }
+        OffsetOptions inner = options;
+        inner.title.clear();
+        vtkNew<vtkImageData> volume;
+        const auto cap =
+            MeshVolumeOffset(source.get(), volume, offset, signedDistance, margin, samples, inner, running);
+        if (!cap) return cap;
+
+        const auto voxel = static_cast<float>(GetMaxSpacing(volume));
+        const float distance = signedDistance ? offset : std::max(voxel, offset);
+        const xPolyDataPtr surface = Copy(source.get());
+        const Status built =
+            MeshVolumeReconstruct(surface.get(), volume, distance, decimate, nullptr, keepAll, Inside::Below);
+        if (!built) return tl::unexpected(built.error());
+        const bool bent = options.weight || source->GetPointData()->HasArray("Weights");
+        // So near the surface its two sides can't be told apart.
+        if (!bent && std::abs(distance) > voxel / 4) Refine(surface.get(), source.get(), std::abs(distance), voxel);
+        if (running.IsCancelled()) return Cancelled();
+        frame.leave(surface.get());
+        mesh->DeepCopy(surface.get());
+        return cap;
+    });
+}
+
+}  // namespace xVolumeLibrary

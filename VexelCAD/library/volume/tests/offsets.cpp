@@ -1,0 +1,178 @@
+#include <gmock/gmock.h>
+#include <vtkTransform.h>
+
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
+#include "VexelCAD/library/volume/VolumeGeometry.h"
+#include "VexelCAD/library/volume/lids.h"
+#include "testing/phantom/head.h"
+
+namespace {
+
+xPolyDataPtr MakeArch(const phantom::ScanOptions& options) {
+    static const phantom::Head head;
+    const phantom::Mesh scan = head.Scan(options);
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : scan.points) points.emplace_back(p[0], p[1], p[2]);
+    for (const auto& t : scan.triangles) triangles.push_back({t[0], t[1], t[2]});
+    return MakeMesh(points, triangles);
+}
+
+/// The largest error of the surface's distance to the mesh.
+float Error(xPolyData* surface, xPolyData* mesh, float distance) {
+    float most = 0;
+    for (const vec3f& p : surface->Points())
+        most = std::max(most, std::abs(std::sqrt(mesh->polygon_tree()->closest(p).distance2) - distance));
+    return most;
+}
+
+xPolyDataPtr Copy(xPolyData* mesh) {
+    xPolyDataPtr copy = MakePolyData();
+    copy->DeepCopy(mesh);
+    return copy;
+}
+
+struct OffsetCase {
+    const char* name;
+    xPolyDataPtr mesh;
+    float distance;
+};
+
+TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
+    const phantom::ScanOptions closed{.triangles = 40000, .closed = true};
+    for (const auto& [name, mesh, distance] :
+         {OffsetCase{"ball out", MakeBall(100), 1.5f}, OffsetCase{"ball in", MakeBall(100), -3.f},
+          OffsetCase{"cube out", MakeCube(), 0.2f}, OffsetCase{"cube in", MakeCube(), -0.2f},
+          OffsetCase{"arch out", MakeArch(closed), 1.f}, OffsetCase{"arch in", MakeArch(closed), -1.f}}) {
+        SCOPED_TRACE(name);
+        const xPolyDataPtr surface = Copy(mesh.get());
+        const auto cap = xVolumeLibrary::MeshVolumeOffset(surface.get(), distance, true, 0, false, 150, false);
+        ASSERT_TRUE(cap) << cap.error().text;
+        const double voxel = (cap->second - std::abs(distance)) / 4;
+        EXPECT_LT(Error(surface.get(), mesh.get(), std::abs(distance)), voxel / 10);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
+        EXPECT_EQ(surface->GetNumberOfRegions(), 1);
+        if (distance > 0)
+            EXPECT_GT(surface->ComputeVolume(), mesh->ComputeVolume());
+        else
+            EXPECT_LT(surface->ComputeVolume(), mesh->ComputeVolume());
+        EXPECT_GT(surface->ComputeVolume(), 0) << "faces inward";
+    }
+}
+
+TEST(MeshVolumeOffset, ClosesOpenAndBrokenScans) {
+    const xPolyDataPtr whole = MakeArch({.triangles = 40000, .closed = true});
+    const xPolyDataPtr open = MakeArch({.triangles = 40000, .holes = 5});
+    const xPolyDataPtr broken = Copy(whole.get());
+    std::vector<ml::triangle_ids> triangles;
+    for (std::size_t i = 0; i < whole->Triangles().size(); ++i) {
+        ml::triangle_ids t = whole->Triangles()[i];
+        if (i % 500 == 0) continue;                // a hole
+        if (i % 500 == 1) std::swap(t[0], t[1]);   // one turned round
+        if (i % 500 == 2) triangles.push_back(t);  // one twice
+        triangles.push_back(t);
+    }
+    broken->SetPolys(ml::vtk::memory::make_polys(triangles));
+
+    xVolumeLibrary::MeshVolumeOffset(whole.get(), 0.5f, true, 0, false, 150, false).value();
+    xVolumeLibrary::MeshVolumeOffset(broken.get(), 0.5f, true, 0, false, 150, false).value();
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(broken.get()));
+    EXPECT_NEAR(broken->ComputeVolume(), whole->ComputeVolume(), 1e-3 * whole->ComputeVolume());
+
+    xVolumeLibrary::MeshVolumeOffset(open.get(), 0.5f, true, 0, false, 150, false).value();
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(open.get()));
+    EXPECT_EQ(open->GetNumberOfRegions(), 1);
+    EXPECT_GT(open->ComputeVolume(), 0);
+}
+
+TEST(MeshVolumeOffset, StopsWhenCancelledAndLeavesEverythingAsItWas) {
+    const xPolyDataPtr ball = MakeBall(100);
+    vtkNew<vtkImageData> volume;
+    Job* running = nullptr;
+    std::chrono::steady_clock::time_point cancelled;
+    Job job([&](double done) {
+        if (done < 0.2 || running->IsCancelled()) return;
+        cancelled = std::chrono::steady_clock::now();
+        running->Cancel();
+    });
+    running = &job;
+    const auto result = xVolumeLibrary::MeshVolumeOffset(ball.get(), volume, 1000, true, 0.f, 150, {}, job);
+    const std::chrono::duration<double> late = std::chrono::steady_clock::now() - cancelled;
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().kind, Failure::Kind::Cancelled);
+    EXPECT_LT(late.count(), 1);
+    EXPECT_EQ(volume->GetNumberOfPoints(), 0);
+
+    const std::string before = ball->GetHashString(1);
+    EXPECT_FALSE(xVolumeLibrary::MeshVolumeOffset(ball.get(), 1, true, 0, false, 100, false, {}, job));
+    EXPECT_EQ(ball->GetHashString(1), before);
+}
+
+TEST(MeshVolumeOffset, FailsWhereNothingIsLeft) {
+    const xPolyDataPtr ball = MakeBall(30);
+    EXPECT_FALSE(xVolumeLibrary::MeshVolumeOffset(ball.get(), -12, true, 0, false, 60, false));
+    EXPECT_TRUE(ball->HasPolys());
+    const xPolyDataPtr empty = MakePolyData();
+    EXPECT_FALSE(xVolumeLibrary::MeshVolumeOffset(empty.get(), 1, true, 0, false, 60, false));
+}
+
+TEST(MeshVolumeOffset, FillsPlacedVolumes) {
+    const xPolyDataPtr ball = MakeBall(60, 10, {5, 0, 0});
+    vtkNew<vtkTransform> place;
+    place->Translate(5, 0, 0);
+    place->RotateZ(30);
+    vtkNew<vtkImageData> volume;
+    volume->SetDimensions(41, 41, 41);
+    volume->SetOrigin(-20, -20, -20);
+    volume->AllocateScalars(VTK_SHORT, 1);
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(volume, place, ball.get(), 100, true));
+    EXPECT_EQ(volume->GetScalarComponentAsDouble(20, 20, 20, 0), -9) << "the centre, cut off to whole numbers";
+    EXPECT_EQ(volume->GetScalarComponentAsDouble(40, 20, 20, 0), 10);
+
+    vtkNew<vtkTransform> box;
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(ball.get(), volume, 1, true, 0.f, 60, {}, Job::Silent(), box));
+    xPolyDataPtr surface = MakePolyData();
+    xVolumeLibrary::MeshReconstruct(volume, 1, surface.get());
+    surface->TransformPoints(box, false);
+    EXPECT_LT(Error(surface.get(), ball.get(), 1), 0.05);
+}
+
+TEST(MeshVolumeOffset, WeightsBendTheSurface) {
+    const xPolyDataPtr ball = MakeBall(60);
+    vtkNew<vtkFloatArray> weights;  // 0 below, 1 above, then the offset
+    weights->SetName("Weights");
+    for (const vec3f& p : ball->Points()) weights->InsertNextValue(p.z > 0);
+    weights->InsertNextValue(-1);
+    ball->GetPointData()->AddArray(weights);
+    vtkNew<vtkImageData> volume;
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(ball.get(), volume, 2, true, 2.f, 80));
+    xPolyDataPtr surface = MakePolyData();
+    xVolumeLibrary::MeshReconstruct(volume, 0.5f, surface.get());
+    double bounds[6];
+    surface->GetBounds(bounds);
+    EXPECT_NEAR(bounds[5], 11.5, 0.1) << "thicker by the weighted offset";
+    EXPECT_NEAR(bounds[4], -10.5, 0.1);
+}
+
+TEST(MeshReconstruct, FacesOutwardAndReplacesTheOutput) {
+    vtkNew<vtkImageData> label;
+    label->SetDimensions(20, 20, 20);
+    label->AllocateScalars(VTK_SHORT, 1);
+    for (const short inside : {short(100), short(-100)}) {
+        for (int z = 0; z < 20; ++z)
+            for (int y = 0; y < 20; ++y)
+                for (int x = 0; x < 20; ++x)
+                    label->SetScalarComponentFromDouble(x, y, z, 0,
+                                                        std::hypot(x - 10, y - 10, z - 10) < 6 ? inside : -inside);
+        const xPolyDataPtr surface = MakeCube();
+        xVolumeLibrary::MeshReconstruct(label, 0, surface.get());
+        EXPECT_NEAR(surface->ComputeVolume(), 4.0 / 3 * M_PI * 216, 60) << inside;
+        xVolumeLibrary::MeshReconstruct(label, 1000, surface.get());
+        EXPECT_FALSE(surface->HasPoints()) << "an old surface was left";
+    }
+}
+
+}  // namespace
