@@ -6,6 +6,7 @@
 #include "VexelOpen/study/Background.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelView/project/TPlannerProject.h"
+#include "VexelView/report/ImplantReport.h"
 #include "VexelView/window/PlannerTable.h"
 #include "app/CommandLine.h"
 #include "app/FirstInstance.h"
@@ -116,6 +117,7 @@ int main(int argc, char** argv) {
     commandLine.StoreSettings();
 
     RegisterProject();
+    RegisterImplantReport();
     VexelOpen browser(database, GetPlannerEntry());
     const FirstInstance first(home, [&] { browser.showToUser(); });
     if (commandLine.IsOpening()) {

@@ -49,7 +49,7 @@ void TImplantReportAdvanced::createFirstPage() {
                                                            {tr("Left view"), m_plan.views.Left},
                                                            {tr("Right view"), m_plan.views.Right}};
         const double width = (Width - 12) / 4;
-        QRectF place(Left, 110, width, 76);
+        QRectF place(Left, 102, width, 85);
         for (const auto& [caption, image] : views) {
             canvas.Image(place, image);
             canvas.Text({place.x(), place.bottom() + 0.5, width, 5}, caption, {8.5, false, Quiet, Qt::AlignCenter});

@@ -97,6 +97,29 @@ QPainterPath Hull(std::vector<QPointF> points) {
     return path;
 }
 
+/// Millimetres of a panorama that has all implants and the nerves below them in it.
+double HeightOfPlan(const TMainForm& form, const TCPRCurve& curve) {
+    constexpr double margin = 4, largest = 80;
+    const TCurveSource& line = *curve.GetSpline();
+    double farthest = 0;
+    const auto include = [&](const VolumePoint& point) {
+        const CurveFrame frame = line.GetCrossImageVectors(line.FindNearestPoint(point));
+        farthest = std::max(farthest, std::abs(Dot(point - frame.Point, frame.Binormal)));
+    };
+    for (const TImplant* const implant : ImplantsOf(form)) {
+        VolumePoint bottom, top;
+        implant->GetRotatePoints(bottom, top, false);
+        include(bottom);
+        include(top);
+        for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
+            const auto* const nerve = dynamic_cast<const TNerve*>(item);
+            if (nerve && !nerve->IsDeleted() && nerve->GetPolyObject())
+                include(nerve->GetSpline()->Points()[nerve->GetSpline()->FindNearestPoint(bottom)]);
+        }
+    }
+    return std::min(largest, 2 * (farthest * form.Volume()->GetDataSpacing() + margin));
+}
+
 }  // namespace
 
 ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size) {
@@ -135,8 +158,8 @@ ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve) {
     const VolumeVector axis = implant.Pose().Axis;
     const VolumeVector down = axis.v[2] > 0 ? -axis : axis;  // the patient's feet are below in every picture
 
-    const TCurveSource& line = curve.InputSpline();
-    const int sample = line.GetClosest(middle);
+    const TCurveSource& line = *curve.GetSpline();
+    const int sample = line.FindNearestPoint(middle);
     const VolumeVector way = -line.GetCrossImageVectors(sample).Tangent;  // towards the patient's left
     const VolumeVector along = Unit(way - axis * Dot(way, axis));
     VolumeVector out = Unit(Cross(axis, along));
@@ -158,7 +181,7 @@ ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve) {
     std::vector<VoxelPoint> points;
     for (const VolumePoint& point : curve.InputSpline().Points()) points.push_back(volume.Convert3D_Raw(point));
     panorama.SetInput(std::move(points), curve.InputSpline().Binormals());
-    panorama.SetCPRHeight(curve.GetCPRHeight());
+    panorama.SetCPRHeight(std::max(curve.GetCPRHeight(), HeightOfPlan(form, curve)));
     panorama.SetCPRFilterMode(TFilterMode::MIP);
     panorama.SetCPRThickness(5);
     ReportPicture picture;
@@ -171,7 +194,7 @@ ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve) {
     picture.Left = QObject::tr("R");
     picture.Right = QObject::tr("L");
     const auto at = [&](const VolumePoint& point) {
-        const int sample = panorama.GetClosest(point);
+        const int sample = panorama.FindNearestPoint(point);
         const CurveFrame frame = panorama.GetCrossImageVectors(sample);
         const VolumeVector d = point - frame.Point;
         const double row = image.Rows / 2 - Dot(d, frame.Binormal);
@@ -182,7 +205,7 @@ ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve) {
         if (const auto* const nerve = dynamic_cast<const TNerve*>(item)) {
             QPainterPath path;
             for (const VolumePoint& point : nerve->GetSpline()->Points())
-                path.isEmpty() ? path.moveTo(at(point)) : path.lineTo(at(point));
+                path.elementCount() == 0 ? path.moveTo(at(point)) : path.lineTo(at(point));
             picture.Lines.push_back({path, nerve->GetColor(), 0.5});
         }
     }

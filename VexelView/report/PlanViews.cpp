@@ -1,12 +1,32 @@
 #include <vtkCamera.h>
 #include <vtkNew.h>
 
+#include <algorithm>
+
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/report/PlanPictures.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+
+/// Where a picture isn't white.
+static QRect Content(const QImage& picture) {
+    QRect content;
+    for (int y = 0; y < picture.height(); ++y) {
+        const auto* const row = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
+        const auto drawn = [](QRgb pixel) { return (pixel & 0xffffff) != 0xffffff; };
+        const auto* const end = row + picture.width();
+        const auto* const first = std::find_if(row, end, drawn);
+        if (first == end) continue;
+        const auto* last = end - 1;
+        while (!drawn(*last)) --last;
+        content |= QRect(QPoint(int(first - row), y), QPoint(int(last - row), y));
+    }
+    return content;
+}
 
 PlanViews ViewsOfPlan(TMainForm& form, const std::vector<TImplant*>& implants, int jawSide) {
     TLayoutManager& layout = *form.LayoutManager;
@@ -25,21 +45,47 @@ PlanViews ViewsOfPlan(TMainForm& form, const std::vector<TImplant*>& implants, i
     const auto capture = [&] {
         view.ResetCamera(0.78);
         view.Render3DHigh();
-        return view.CaptureImage();
+        return view.CaptureImage().convertToFormat(QImage::Format_RGB32);
     };
+    const auto cropped = [](const QImage& picture) { return picture.copy(Content(picture)); };
     view.SetCoronalView(1, 0);
-    pictures.Frontal = capture();
+    pictures.Frontal = cropped(capture());
     view.SetSagittalView(1);
-    pictures.Right = capture();
+    pictures.Right = cropped(capture());
     view.SetSagittalView(-1);
-    pictures.Left = capture();
-    view.SetAxialView(jawSide == 0 ? -1 : jawSide);
-    pictures.Occlusal = capture();
-    const QSize size = view.DisplaySize();
+    pictures.Left = cropped(capture());
+
+    // From above the other jaw would hide the plan.
+    xVolumeVTK* const look = view.GetViewVolume();
+    const bool wasClipped = look->IsVolumeClipped();
+    VolumePoint low, high;
+    look->GetClippingPoints(low, high);
+    const int side = jawSide == 0 ? -1 : jawSide;
+    const auto extent = form.Volume()->Get3DDims();
+    VolumePoint below, above{{extent[0], extent[1], extent[2]}};
+    if (!implants.empty()) {
+        double edge = implants.front()->GetTopOfImplantPoint().v[2];
+        for (const TImplant* const implant : implants) {
+            const double top = implant->GetTopOfImplantPoint().v[2];
+            edge = side < 0 ? std::max(edge, top) : std::min(edge, top);
+        }
+        const double crowns = form.Volume()->ConvertScalar_mm_3D({7}).units;
+        (side < 0 ? above : below).v[2] = side < 0 ? edge + crowns : edge - crowns;
+    }
+    look->SetClippingPlanes(true, &below, &above);
+    view.SetAxialView(side);
+    const QImage occlusal = capture();
+    const QRect content = Content(occlusal);
+    pictures.Occlusal = occlusal.copy(content);
+    const QSizeF size = view.DisplaySize();
     for (const TImplant* const implant : implants) {
         const DisplayPoint at = view.WorldToDisplay(implant->GetTopOfImplantPoint());
-        pictures.Places.push_back({at.v[0] / size.width(), 1 - at.v[1] / size.height()});
+        const QPointF pixel(at.v[0] * occlusal.width() / size.width(),
+                            (size.height() - at.v[1]) * occlusal.height() / size.height());
+        pictures.Places.push_back(
+            {(pixel.x() - content.x()) / content.width(), (pixel.y() - content.y()) / content.height()});
     }
+    look->SetClippingPlanes(wasClipped, &low, &high);
 
     view.ResetBackgroundColor();
     view.ShowScoutPlanes(scouts);

@@ -99,6 +99,7 @@ QRectF ReportCanvas::Picture(const QRectF& place, const ReportPicture& picture) 
         Text(box, label.Text, {8, true, Qt::white, Qt::AlignCenter});
     }
     const QRectF sides = fitted.adjusted(1.2, 1, -1.2, -1);
+    if (!picture.Left.isEmpty()) Fill({fitted.topLeft(), QSizeF(fitted.width(), 4.8)}, QColor(0, 0, 0, 120));
     Text(sides, picture.Left, {7, true, Qt::white, Qt::AlignLeft | Qt::AlignTop});
     Text(sides, picture.Right, {7, true, Qt::white, Qt::AlignRight | Qt::AlignTop});
     // The ruler.

@@ -23,7 +23,10 @@ void TImplantReportAdvanced::createPlanningSchemePages() {
             for (int side = 0; side < 2; ++side) {
                 std::sort(sides[side].begin(), sides[side].end(),
                           [&](auto a, auto b) { return places[a].y() < places[b].y(); });
+                // A single box stands beside its implant.
                 double y = 40;
+                if (sides[side].size() == 1)
+                    y = std::clamp(scheme.y() + places[sides[side][0]].y() * scheme.height() - 4, 40., Bottom - 70);
                 for (const std::size_t i : sides[side]) {
                     const TImplantReportImplantData& implant = m_plan.implants[i];
                     const QRectF box(side == 0 ? Left : Left + Width - 64, y, 64, 70);

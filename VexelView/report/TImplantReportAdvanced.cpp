@@ -29,7 +29,7 @@ void TImplantReportAdvanced::Frame(ReportCanvas& canvas, int page) const {
     QStringList line;
     if (!m_answers.dateOfBirth.isEmpty()) line << tr("Date of birth: ") + m_answers.dateOfBirth;
     if (!m_answers.projectName.isEmpty()) line << tr("Project: ") + m_answers.projectName;
-    line << m_answers.lastModified;
+    if (!m_answers.lastModified.isEmpty()) line << tr("Last modified: ") + m_answers.lastModified;
     canvas.Text(head.translated(0, 6), line.join(QStringLiteral("   \u00b7   ")),
                 {8, false, Quiet, Qt::AlignRight | Qt::AlignVCenter});
     canvas.Line({Left, 22}, {Left + Width, 22}, Accent, 0.4);

@@ -1,9 +1,10 @@
-#include <QDir>
-#include <QPainter>
+#include <QTabWidget>
+#include <QTimer>
 
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/report/ImplantReportDialog.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 
 namespace {
@@ -35,6 +36,17 @@ void DrawCanal(TMainForm& form, const phantom::CanalTruth& canal) {
     nerve->EndDraw();
 }
 
+/// The shortest way from the implant's tip to the wall of a canal.
+double ToCanal(const phantom::GapTruth& gap, double length, const phantom::CanalTruth& canal) {
+    double nearest = HUGE_VAL;
+    for (const phantom::Point& point : canal.centre) {
+        double square = 0;
+        for (int i = 0; i < 3; ++i) square += std::pow(gap.crest[i] - gap.axis[i] * length - point[i], 2);
+        nearest = std::min(nearest, std::sqrt(square) - canal.radius);
+    }
+    return nearest;
+}
+
 }  // namespace
 
 TEST(ImplantReport, TellsThePlan) {
@@ -43,22 +55,62 @@ TEST(ImplantReport, TellsThePlan) {
     OpenWindow window({1366, 768}, {400, 400, 320}, 0.3);
     AddCurve(*window);
     const phantom::Truth truth = phantom::Head().Truth();
+    for (const auto* const canal : {&truth.leftCanal, &truth.rightCanal}) DrawCanal(*window, *canal);
     for (const phantom::GapTruth& gap : truth.gaps)
         if (gap.fdi == 46 || gap.fdi == 36) PlaceImplant(*window, gap);
-    for (const auto* const canal : {&truth.leftCanal, &truth.rightCanal}) DrawCanal(*window, *canal);
 
-    ImplantReportDialog dialog(*window);
-    kit::Show(dialog, dialog.sizeHint());
-    kit::Save(dialog, "report-dialog");
+    EXPECT_FALSE(ReadPlan(*window, [](int percent) { return percent < 60; }));
     auto plan = ReadPlan(*window, [](int) { return true; });
     ASSERT_TRUE(plan);
     ASSERT_EQ(plan->implants.size(), 2u);
-    EXPECT_EQ(plan->implants[0].number, "36");
-    EXPECT_EQ(plan->implants[0].otherNumber, "US 19");
-    EXPECT_EQ(plan->implants[1].otherNumber, "US 30");
+    EXPECT_EQ(plan->implants[0].number + plan->implants[0].otherNumber, "36US 19");
+    EXPECT_EQ(plan->implants[1].number + plan->implants[1].otherNumber, "46US 30");
+    EXPECT_LT(plan->views.Places[1].x(), plan->views.Places[0].x());  // the patient's right is on the left
+    for (const TImplantReportImplantData& implant : plan->implants) {
+        const auto gap = std::find_if(truth.gaps.begin(), truth.gaps.end(),
+                                      [&](const auto& each) { return each.fdi == implant.number.toInt(); });
+        const auto& canal = implant.number == "36" ? truth.leftCanal : truth.rightCanal;
+        EXPECT_NEAR(implant.nerveDistance.value_or(-1), ToCanal(*gap, 10, canal), 0.5);
+        // The phantom's cortex has 1550 HU, the spongy bone below about 450.
+        EXPECT_GT(*std::max_element(implant.outside.Profile.begin(), implant.outside.Profile.begin() + 5), 1100);
+        EXPECT_NEAR(implant.outside.Profile[17], 450, 200);
+    }
 
-    const TImplantReportAdvanced report(std::move(*plan), dialog.Answers());
-    QDir().mkpath("screens");
-    ASSERT_TRUE(report.SavePdf("screens/implant-report.pdf"));
-    EXPECT_FALSE(report.SavePdf("/nowhere/implant-report.pdf"));
+    QTimer::singleShot(500, [&] {
+        auto* const dialog = qobject_cast<ImplantReportDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        kit::Save(*dialog, "report-general");
+        dialog->findChild<QTabWidget*>()->setCurrentIndex(1);
+        kit::Settle();
+        kit::Save(*dialog, "report-planning");
+        const TImplantReportAdvanced report(std::move(*plan), dialog->Answers());
+        EXPECT_EQ(report.PageCount(), 5);
+        EXPECT_TRUE(report.SavePdf("screens/implant-report.pdf"));
+        EXPECT_FALSE(report.SavePdf("/nowhere/implant-report.pdf"));
+        dialog->reject();
+    });
+    kit::Save(*window, "report-window");
+    kit::Click(*window->MainTabWidget->getTabButton(TabWidgetTab::Reports), {30, 20});
+}
+
+TEST(ImplantReport, KeepsItsLayout) {
+    const QString longText =
+        "Extraordinarily long description of a prosthetic component with a "
+        "NameWithoutAnySpaceThatGoesOnAndOnAndOnUntilTheColumnEnds, revision 12";
+    ReportPlan plan;
+    for (int i = 0; i < 30; ++i) {
+        TImplantReportImplantData implant;
+        implant.number = QString::number(i + 1);
+        implant.manufacturer = implant.model = implant.size = implant.sellingCode = implant.abutmentModel =
+            implant.abutmentName = implant.sleeve = implant.note = longText;
+        implant.collisionStatus = i;
+        plan.implants.push_back(implant);
+    }
+    ReportAnswers answers;
+    answers.patientName = answers.description = answers.projectName = answers.drugTherapy = answers.implantType =
+        longText;
+    answers.notes = QString(longText + "\n").repeated(20);
+    const TImplantReportAdvanced report(std::move(plan), std::move(answers));
+    EXPECT_EQ(report.PageCount(), 1 + 3 + 30);
+    EXPECT_TRUE(report.SavePdf("screens/implant-report-long.pdf"));
 }
