@@ -13,6 +13,7 @@
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/reports/CrashHandler.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/TProgressSplash.h"
 #include "foundation/widgets/xError.h"
@@ -38,7 +39,7 @@ static void ChooseForm(const QString& folder, const QString& name) {
 
 static QString ProposedName(const TMainForm& form) {
     if (!form.ProjectName().isEmpty()) return form.ProjectName();
-    const QString patient = form.Volume()->PatientName;
+    const QString patient = ReadableName(form.Volume()->PatientName);
     QString name = patient.isEmpty() ? "project1" : patient + "_project1";
     TDirManip::validateFileName(name);
     return name;

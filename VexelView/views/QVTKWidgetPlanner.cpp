@@ -2,9 +2,12 @@
 
 #include <QVTKInteractor.h>
 #include <QVTKInteractorAdapter.h>
+#include <vtkCamera.h>
 #include <vtkCommand.h>
 #include <vtkGenericOpenGLRenderWindow.h>
 #include <vtkOpenGLFramebufferObject.h>
+#include <vtkRenderer.h>
+#include <vtkRendererCollection.h>
 
 #include <QEvent>
 #include <QOffscreenSurface>
@@ -101,6 +104,7 @@ QSize QVTKWidgetPlanner::FrameSize() const {
 
 void QVTKWidgetPlanner::Refresh() {
     m_stale = true;
+    if (isVisible()) m_repaints.Asked();
     update();
 }
 
@@ -123,6 +127,7 @@ const QImage& QVTKWidgetPlanner::Frame() {
     AfterFrame();
     QPainter painter(&m_frame);
     PaintOver(painter);
+    m_repaints.Rendered();
     return m_frame;
 }
 
@@ -175,4 +180,26 @@ void QVTKWidgetPlanner::resizeEvent(QResizeEvent* event) {
 
 void QVTKWidgetPlanner::paintEvent(QPaintEvent*) {
     QPainter(this).drawImage(rect(), Frame());
+    m_repaints.Shown();
+}
+
+void QVTKWidgetPlanner::hideEvent(QHideEvent* event) {
+    m_repaints.Forget();
+    QWidget::hideEvent(event);
+}
+
+const void* QVTKWidgetPlanner::ReplayRenderWindow() const {
+    return m_window;
+}
+
+void QVTKWidgetPlanner::SetReplayCamera(const recording::RecorderCameraSetting& recorded) {
+    vtkRenderer* const renderer = m_window->GetRenderers()->GetFirstRenderer();
+    if (!renderer) return;
+    vtkCamera* const camera = renderer->GetActiveCamera();
+    camera->SetPosition(recorded.position.data());
+    camera->SetFocalPoint(recorded.focalPoint.data());
+    camera->SetViewUp(recorded.viewUp.data());
+    camera->SetParallelScale(recorded.parallelScale);
+    if (recorded.hasClippingRange) camera->SetClippingRange(recorded.clippingRange.data());
+    Refresh();
 }

@@ -6,6 +6,9 @@
 #include <QWidget>
 #include <memory>
 
+#include "foundation/recorder/RepaintCounter.h"
+#include "foundation/recorder/ReplayParticipant.h"
+
 class QOffscreenSurface;
 class QOpenGLContext;
 class QVTKInteractor;
@@ -16,7 +19,7 @@ class vtkRenderWindow;
 /// A widget that shows a VTK render window. Frames are drawn off screen and painted as pictures: then a new frame
 /// of one view costs that view alone, whereas OpenGL widgets make Qt compose the whole window anew, which takes
 /// longer than the frame where graphics run on the processor. Toolbars may float over it like over any widget.
-class QVTKWidgetPlanner : public QWidget {
+class QVTKWidgetPlanner : public QWidget, public IxReplayView {
     Q_OBJECT
 
 public:
@@ -34,6 +37,9 @@ public:
     /// The current frame; drawn now if need be, also while the widget is hidden.
     const QImage& Frame();
 
+    const void* ReplayRenderWindow() const override;
+    void SetReplayCamera(const recording::RecorderCameraSetting& camera) override;
+
 protected:
     /// The context is new, and current.
     virtual void initializeGL() {}
@@ -50,6 +56,7 @@ protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     void CreateContext();
@@ -63,4 +70,5 @@ private:
     QImage m_frame, m_read;
     bool m_stale = true;
     bool m_drawing = false;
+    RepaintCounter m_repaints;
 };

@@ -13,12 +13,14 @@
 #include "VexelView/window/PatientText.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/PlannerProject.h"
+#include "VexelView/window/PlannerReplay.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "VexelView/window/toolbar/WarningBar.h"
 #include "foundation/log/tLog.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
@@ -26,6 +28,7 @@
 TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(parent), Services(std::move(services)) {
     setObjectName("frmMainForm");
     setAttribute(Qt::WA_DeleteOnClose);
+    m_replay = std::make_unique<PlannerReplay>(*this);
     frmmainform = this;
     const auto applyTheme = [this] { setFileStylesheet("global_stylesheet.txt", this); };
     applyTheme();
@@ -147,7 +150,7 @@ void TMainForm::SetProject(const QString& folder, const QString& name) {
 }
 
 void TMainForm::UpdateProjectInfo() {
-    const QString patient = DicomPatientName.simplified();
+    const QString patient = ReadableName(DicomPatientName);
     UpperToolbar->setPatientName(patient);
     QStringList title{patient, m_projectName};
     title.removeAll(QString());

@@ -16,6 +16,7 @@
 #include "foundation/dispatch/dispatch.h"
 
 class IxPlannerProject;
+class ReplayParticipant;
 class T3DEngine;
 class TLayoutManager;
 class TMainTabWidget;
@@ -168,6 +169,7 @@ private:
     QWidget* m_viewArea = nullptr;
     WarningBar* m_warning = nullptr;
     QTemporaryDir m_private;
+    std::unique_ptr<ReplayParticipant> m_replay;
     QString m_projectFolder, m_projectName;
     bool m_alongCurve = false;  ///< upright slices stand across a panoramic curve
 };

@@ -1,20 +1,12 @@
 #include "VexelOpen/browser/models/StudyModel.h"
 
 #include "VexelOpen/browser/models/ProjectDataModel.h"
+#include "foundation/study/ReadableName.h"
 
 namespace {
 
 QDate DateOf(const QString& text) {
     return {text.midRef(0, 4).toInt(), text.midRef(4, 2).toInt(), text.midRef(6, 2).toInt()};
-}
-
-/// Images separate the parts of a name by signs that people don't read. It may come in several scripts.
-QString ReadableName(const QString& name) {
-    QStringList scripts;
-    for (const QString& script : name.split('='))
-        if (const QString readable = QString(script).replace('^', ' ').simplified(); !readable.isEmpty())
-            scripts << readable;
-    return scripts.join(" / ");
 }
 
 }  // namespace
