@@ -81,6 +81,7 @@ private:
 
     // One event.
     bool ReplayQtEvent(const GUIEvent& event, QString& reason);
+    bool HasPressOpenedDialog() const;
     bool EndWithoutRelease(const GUIEvent& event, const ReplayTarget& target);
     void Deliver(const GUIEvent& event, const ReplayTarget& target, bool now);
     bool ShouldSendReplayQtEventSynchronously(const GUIEvent& event, const ReplayTarget& target) const;
@@ -107,6 +108,7 @@ private:
         bool cursorWarpSuppressed = false;
         std::optional<QPoint> cursorPos;  ///< where the cursor is held
         QPointer<QWidget> pressTarget;    ///< has the mouse until its release
+        QPointer<QWidget> modalAtPress;
         replay::ReplayMouseInputState mouseInput;
     };
 

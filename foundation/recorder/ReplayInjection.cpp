@@ -109,6 +109,10 @@ bool QEventLogger::ReplayQtEvent(const GUIEvent& event, QString& reason) {
     }
     if (QEventLoggerFileDialog::ShouldSkipReplayEvent(event.topLevel.className, event.topLevel.windowTitle))
         return true;
+    if (event.type == MouseRelease && HasPressOpenedDialog()) {
+        m_run.pressTarget.clear();
+        return true;
+    }
     const int step = m_step;
     if (!replay::HandleUnexpectedReplayPopup(event, Here(), reason) || step != m_step) return false;
     ReplayTarget target;
@@ -144,6 +148,12 @@ bool QEventLogger::ReplayQtEvent(const GUIEvent& event, QString& reason) {
     return true;
 }
 
+/// A dialog that stands since the press keeps the release from its widget, as it does from a user's.
+bool QEventLogger::HasPressOpenedDialog() const {
+    const QWidget* const modal = QApplication::activeModalWidget();
+    return m_run.pressTarget && modal && modal != m_run.modalAtPress && modal != m_run.pressTarget->window();
+}
+
 /// These widgets have already done on the press what a release would do again.
 bool QEventLogger::EndWithoutRelease(const GUIEvent& event, const ReplayTarget& target) {
     const bool left = MouseButtonFromDescription(event.desc) == Qt::LeftButton;
@@ -161,7 +171,10 @@ void QEventLogger::Deliver(const GUIEvent& event, const ReplayTarget& target, bo
         replay::MoveHover(target.receiver, target.globalPos);
         if (!receiver) return;
     }
-    if (event.type == MousePress) m_run.pressTarget = target.receiver;
+    if (event.type == MousePress) {
+        m_run.pressTarget = target.receiver;
+        m_run.modalAtPress = QApplication::activeModalWidget();
+    }
     if (event.type == MouseRelease) m_run.pressTarget.clear();
     m_application->setProperty("eventLoggerReplayEventIndex", qint64(m_index));
     m_delivered = true;
