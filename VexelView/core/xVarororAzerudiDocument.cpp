@@ -7,7 +7,10 @@
 #include <QImage>
 #include <QPixmap>
 #include <QSaveFile>
+#include <algorithm>
+#include <cmath>
 #include <limits>
+#include <vector>
 
 #include "VexelView/core/DocumentContent.h"
 
@@ -64,7 +67,11 @@ int xVarororAzerudiDocument::SetData(const TagPath& path, const char* bytes, int
 }
 
 int xVarororAzerudiDocument::GetData(const TagPath& path, double& value) const {
-    return m_content->Tree.GetData(path.c_str(), value);
+    double number = 0;
+    // Geometry can't cope with what isn't a number.
+    if (m_content->Tree.GetData(path.c_str(), number) != 0 || !std::isfinite(number)) return -1;
+    value = number;
+    return 0;
 }
 int xVarororAzerudiDocument::GetData(const TagPath& path, float& value) const {
     return m_content->Tree.GetData(path.c_str(), value);
@@ -108,7 +115,11 @@ int xVarororAzerudiDocument::SetVector(const TagPath& path, const int* values, i
     return m_content->Tree.SetVector(path.c_str(), values, count);
 }
 int xVarororAzerudiDocument::GetVector(const TagPath& path, double* values, int count) const {
-    return m_content->Tree.GetVector(path.c_str(), values, count);
+    std::vector<double> numbers(values, values + count);
+    const int found = m_content->Tree.GetVector(path.c_str(), numbers.data(), count);
+    if (!std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); })) return -1;
+    std::ranges::copy(numbers, values);
+    return found;
 }
 int xVarororAzerudiDocument::GetVector(const TagPath& path, int* values, int count) const {
     return m_content->Tree.GetVector(path.c_str(), values, count);

@@ -1,5 +1,8 @@
 #include "VexelView/items/RecordStore.h"
 
+#include <cmath>
+#include <type_traits>
+
 #include "VexelView/core/xVarororAzerudiDocument.h"
 
 namespace {
@@ -42,6 +45,9 @@ public:
     template <class Number>
     void operator()(const char* key, Number& number) {
         m_document.GetData(m_prefix + key, number);
+        // No part of a jaw has such a size, and its mesh would never be ready.
+        if (std::is_floating_point_v<Number> && std::abs(double(number)) > 10000)
+            Outcome = Fail(Failure::Kind::BadFile, std::string(key) + " is damaged.");
     }
     void Mesh(const char* key, ItemMeshPtr& mesh, const std::string& name) {
         QByteArray bytes;

@@ -159,6 +159,14 @@ Status TCurve3D::SaveToXML(xVarororAzerudiDocument& document, const QString& pre
     return {};
 }
 
+/// A point far away would make a curve of billions of samples.
+static bool IsInReach(const VolumePoint& point, const TRawData* volume) {
+    if (!volume) return true;
+    const auto size = volume->Get3DDims();
+    const double reach = 4 * std::max({size[0], size[1], size[2]});
+    return std::ranges::all_of(point.v, [reach](double place) { return std::abs(place) <= reach; });
+}
+
 Status TCurve3D::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
     int count = GetPointCount();
     document.GetData(prefix + "SHAPE_POINTS", count);
@@ -167,7 +175,8 @@ Status TCurve3D::LoadFromXML(const xVarororAzerudiDocument& document, const QStr
     }
     std::vector<VolumePoint> points(count);
     for (int i = 0; i < count; ++i) {
-        if (document.GetVector(prefix + QStringLiteral("POINT_%1::").arg(i), points[i].v, 3) != 0) {
+        if (document.GetVector(prefix + QStringLiteral("POINT_%1::").arg(i), points[i].v, 3) != 0 ||
+            !IsInReach(points[i], Host().Volume())) {
             return Fail(Failure::Kind::BadFile, "Point " + std::to_string(i + 1) + " of a curve is missing.");
         }
     }

@@ -79,6 +79,10 @@ TEST(Document, TellsWhatIsMissing) {
     EXPECT_EQ(document.GetData("FRACTION", number), 0);
     EXPECT_EQ(number, 3);
     EXPECT_EQ(document.GetData("HUGE", number), -1);
+    document.SetData("DAMAGED", "1 nan 3 ");
+    vector[1] = 9;
+    EXPECT_EQ(document.GetVector("DAMAGED", vector, 3), -1);
+    EXPECT_EQ(vector[1], 9);
     EXPECT_EQ(document.EraseTag("NONE"), -1);
     EXPECT_EQ(document.EraseTag("COLLECTION_3D"), 0);
     EXPECT_FALSE(document.TagExists("COLLECTION_3D::OBJECTS_COUNT"));

@@ -135,6 +135,10 @@ TEST(Curves, ComeBackFromTheProjectAndFalseCountsAreRefused) {
         EXPECT_FALSE(other.LoadFromXML(document, "C::")) << count;
         EXPECT_EQ(other.GetPointCount(), 9);
     }
+    const double far[] = {0, -1e9, 0};  // would take hours to sample
+    document.SetData("C::SHAPE_POINTS", 9);
+    document.SetVector("C::POINT_1::", far, 3);
+    EXPECT_FALSE(other.LoadFromXML(document, "C::"));
 }
 
 TEST(Curves, ShapesKeepTheirMillimetresInAnotherStudy) {
