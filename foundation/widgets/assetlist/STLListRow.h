@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QPointer>
+
 #include "foundation/widgets/assetlist/STLListWidgetItem.h"
 #include "foundation/widgets/assetlist/STLListWidgetRemoteItem.h"
 
@@ -37,5 +39,5 @@ private:
     TIcon icon;
     std::vector<uint8_t> bolded;
     std::optional<float> progress;
-    STLListWidgetRemoteItem* entry = nullptr;
+    QPointer<STLListWidgetRemoteItem> entry;
 };

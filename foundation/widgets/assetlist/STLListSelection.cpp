@@ -89,7 +89,7 @@ void STLListWidget::keyPressEvent(QKeyEvent* event) {
     if (!IsMoving(key) || !currentItem()) return;
     if (currentItem() != stand) {
         emit itemClicked(currentItem());
-        if (keyRow.isValid()) setHoveredItemWidget(itemWidget(itemFromIndex(keyRow)));
+        setHoveredItemWidget(itemWidget(itemFromIndex(keyRow)));
     } else if (IsRemote(stand)) {
         setCurrentItem(nullptr);
     }

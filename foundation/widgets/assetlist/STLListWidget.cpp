@@ -42,7 +42,7 @@ void STLListWidget::MakeEntry(STLListRow* row) {
     connect(entry, &STLListWidgetRemoteItem::hoverChanged, this, [this](STLListWidgetRemoteItem* changed, bool on) {
         if (on || changed == hovered) setHoveredItemWidget(on ? changed : nullptr);
     });
-    connect(entry, &STLListWidgetRemoteItem::downloadClicked, this, [this, row] { OnButton(row); });
+    connect(entry, &STLListWidgetRemoteItem::downloadClicked, this, [this, entry] { OnButton(entry); });
     entry->SetSelected(row->isSelected());
 }
 
@@ -70,16 +70,21 @@ void STLListWidget::scrollContentsBy(int dx, int dy) {
     MakeSeenEntries();
 }
 
-void STLListWidget::OnButton(STLListRow* row) {
-    const QString name = row->name;
+void STLListWidget::OnButton(STLListWidgetRemoteItem* entry) {
+    STLListRow* row = nullptr;
+    for (int i = 0; i < count() && !(row && row->Entry() == entry); ++i) row = STLListRow::From(item(i));
+    if (!row || row->Entry() != entry) return;
+
+    // The owner may fill the list anew at the first signal.
+    const QPersistentModelIndex index = indexFromItem(row);
     if (row->IsRemote()) {
-        emit downloadClicked(name);
-        emit downloadItemClicked(row);
+        emit downloadClicked(row->name);
+        if (index.isValid()) emit downloadItemClicked(row);
         return;
     }
     const QString text = row->text().trimmed();
-    emit deleteClicked(text.isEmpty() ? name : text);
-    emit deleteItemClicked(row);
+    emit deleteClicked(text.isEmpty() ? row->name : text);
+    if (index.isValid()) emit deleteItemClicked(row);
 }
 
 void STLListWidget::updateRemoteItemProgress(const QString& name, float progress, bool byDisplayedText) {
@@ -105,9 +110,12 @@ bool STLListWidget::hasToScroll() const {
 void STLListWidget::updateCustomItemWidths() {
     const int width = viewport()->width();
     if (width < 1) return;
+    // One new layout, not an update for each row.
+    const QSignalBlocker quiet(model());
     for (int i = 0; i < count(); ++i)
         if (STLListRow::From(item(i)) && item(i)->sizeHint().width() != width)
             item(i)->setSizeHint({width, item(i)->sizeHint().height()});
+    scheduleDelayedItemsLayout();
 }
 
 void STLListWidget::resizeEvent(QResizeEvent* event) {

@@ -56,7 +56,7 @@ private:
     STLListWidgetItem* Add(const QString& name, STLListWidgetRemoteItem::TIcon icon);
     void MakeEntry(STLListRow* row);
     void MakeSeenEntries();
-    void OnButton(STLListRow* row);
+    void OnButton(STLListWidgetRemoteItem* entry);
     void Reorder();
     void Restyle();
     void updateSelection();

@@ -46,7 +46,7 @@ void TBitmap::DrawTextLabel(QString text, QRectF rect, int flags, QColor textCol
     if (text == " " || !bitmapPainter->isActive()) return;
     // A long text needs room beyond the letter's box, around the same centre.
     const QRectF letter = bitmapPainter->boundingRect(rect, flags, "M");
-    DrawTxt(letter, Qt::AlignCenter | Qt::TextDontClip, text, textColor);
+    DrawTxt(letter, int{Qt::AlignCenter} | Qt::TextDontClip, text, textColor);
     bitmapPainter->setBrush(fillColor);
 }
 

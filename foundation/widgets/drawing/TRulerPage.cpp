@@ -75,7 +75,8 @@ void TRuler::drawCPRRuler(double spacing, QRectF rect, QRect clip) {
             if (isLong) {
                 QRect box(0, 0, 2 * textHeight, 2 * textHeight);
                 box.moveCenter({static_cast<int>(x), static_cast<int>(bottom - 20 - textHeight)});
-                pageBitmap->DrawTxt(box, Qt::TextSingleLine | Qt::AlignCenter, QString::number(millimetre), Qt::white);
+                pageBitmap->DrawTxt(box, int{Qt::TextSingleLine} | Qt::AlignCenter, QString::number(millimetre),
+                                    Qt::white);
             }
         }
         if (x + spacing == x) break;

@@ -62,7 +62,7 @@ void TRuler::Draw(double pixelsPerMM, bool fullWidth, int dpi) {
     const int textHeight = viewBitmap->GetTextHeight();
     const QRect box((area.left() + area.right()) / 2 - (textWidth - 1) / 2, bottom - textHeight - (textHeight - 1) / 2,
                     textWidth, textHeight);
-    const int flags = Qt::AlignBottom | Qt::TextSingleLine;
+    const int flags = int{Qt::AlignBottom} | Qt::TextSingleLine;
     viewBitmap->DrawTxt(box, flags, label, Qt::black);
     viewBitmap->DrawTxt(box.translated(-1, -1), flags, label, Qt::white);
     if (lineThickness == 0) DrawBar(area.left(), length, textHeight);

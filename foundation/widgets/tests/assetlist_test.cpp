@@ -86,8 +86,11 @@ TEST_F(AssetListTest, ButtonsAndProgress) {
         list.updateRemoteItemProgress("caps", progress, true);
         EXPECT_EQ(remote->findChild<QProgressBar*>()->value(), shown);
     }
-    list.clear();
-    list.updateRemoteItemProgress("caps.zip", 1);
+
+    QObject::connect(&list, &STLListWidget::deleteClicked, &list, &STLListWidget::clear);
+    list.itemWidget(list.item(1))->findChild<QToolButton*>()->setEnabled(true);
+    list.itemWidget(list.item(1))->pressButton();
+    EXPECT_EQ(list.count(), 0);
 }
 
 TEST_F(AssetListTest, KeysPassRemoteRowsAndDownloadThem) {
