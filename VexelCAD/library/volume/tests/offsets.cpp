@@ -2,24 +2,12 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/mesh/MeshQueries.h"
-#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
-#include "VexelCAD/library/volume/lids.h"
-#include "testing/phantom/head.h"
+#include "VexelCAD/library/volume/tests/arch.h"
 
 namespace {
-
-xPolyDataPtr MakeArch(const phantom::ScanOptions& options) {
-    static const phantom::Head head;
-    const phantom::Mesh scan = head.Scan(options);
-    std::vector<vec3f> points;
-    std::vector<ml::triangle_ids> triangles;
-    for (const auto& p : scan.points) points.emplace_back(p[0], p[1], p[2]);
-    for (const auto& t : scan.triangles) triangles.push_back({t[0], t[1], t[2]});
-    return MakeMesh(points, triangles);
-}
 
 /// The largest error of the surface's distance to the mesh.
 float Error(xPolyData* surface, xPolyData* mesh, float distance) {

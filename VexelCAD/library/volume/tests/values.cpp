@@ -4,6 +4,10 @@
 #include "VexelCAD/library/volume/AllocateVolume.h"
 #include "VexelCAD/library/volume/ArrayKernels.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
+#include "VexelCAD/library/volume/TSeed.h"
+#include "VexelCAD/library/volume/VolumeContour.h"
+#include "VexelCAD/library/volume/VolumeGeometry.h"
+#include "VexelCAD/library/volume/VolumeValues.h"
 #include "VexelCAD/library/volume/xUtil.h"
 
 using testing::ElementsAre;
@@ -95,6 +99,102 @@ TEST(VolumeLayout, SurroundsWhatItIsGiven) {
     const auto cube = MakeCube();
     EXPECT_EQ(xVolumeLibrary::EstimateVolumeSamples(cube.get(), 2.0 / 7), 4);
     EXPECT_EQ(xVolumeLibrary::EstimateVolumeSamples(cube.get(), 1e-4), 500);
+}
+
+TEST(VolumeLayout, FindsTheNearestVoxel) {
+    vtkNew<vtkImageData> volume;
+    volume->SetDimensions(10, 10, 10);
+    for (const auto& [x, index, inside] : {std::tuple{9.4, 9, true},
+                                           {9.5, 9, false},
+                                           {-0.49, 0, true},
+                                           {-0.5, 0, false},
+                                           {2.5, 3, true},
+                                           {std::nan(""), 0, false}}) {
+        const double point[3]{x, 1, 1};
+        int found[3];
+        EXPECT_EQ(xVolumeLibrary::Point2Index(volume, point, found), inside) << x;
+        EXPECT_THAT(found, ElementsAre(index, 1, 1));
+    }
+    const long long steps[3]{1, 100, 10000};
+    TSeedIdx place;
+    place.offset = 50403;
+    const TSeed seed(place, steps);
+    EXPECT_THAT(seed.index, ElementsAre(3, 4, 5));
+    EXPECT_EQ(TSeedIdx(seed, steps).offset, 50403);
+}
+
+TEST(VolumeValues, UndercutCastsShadows) {
+    using Line = std::vector<double>;
+    for (const auto& [line, tolerance, backwards, expected] :
+         {std::tuple{Line{5, 3, 4, 1, 2}, 0., false, Line{5, 3, 3, 1, 1}},
+          {Line{5, 3, 4, 1, 2}, 0., true, Line{1, 1, 1, 1, 2}},
+          {Line{5, 3, 4, 1, 3}, 1., false, Line{5, 3, 4, 1, 2}},
+          {Line{5, 3, 4, 1, 2}, -0.5, false, Line{5, 3, 4, 1, 2}},
+          {Line{1, 250, 255}, 300., false, Line{1, 250, 255}}}) {
+        const auto volume = MakeVolume(VTK_UNSIGNED_CHAR, line);
+        xVolumeLibrary::Undercut(volume, tolerance, backwards);
+        EXPECT_EQ(Values(volume), expected);
+    }
+}
+
+TEST(VolumeValues, ShiftAndClampKeepToTheType) {
+    const auto bytes = MakeVolume(VTK_UNSIGNED_CHAR, {3, 250, 100});
+    xVolumeLibrary::Shift(bytes, 10.7);
+    EXPECT_THAT(Values(bytes), ElementsAre(13, 255, 110));
+    xVolumeLibrary::Shift(bytes, -20);
+    EXPECT_THAT(Values(bytes), ElementsAre(0, 235, 90));
+
+    vtkNew<vtkImageData> volume;
+    volume->SetDimensions(3, 4, 5);
+    volume->AllocateScalars(VTK_SHORT, 1);
+    const int index[3]{1, 2, 3};
+    const double range[2]{-0.5, 2.7};
+    for (const auto& [mode, voxels] : {std::pair{TViewMode::Sagittal, 20},
+                                       {TViewMode::Coronal, 15},
+                                       {TViewMode::Axial, 12},
+                                       {TViewMode::WholeVolume, 60},
+                                       {TViewMode::View3D, 0}}) {
+        xVolumeLibrary::MemSetImageData(volume, 9);
+        xVolumeLibrary::ClampValuesToMaxSpacing(volume, index, mode, range);
+        const std::vector<double> values = Values(volume);
+        EXPECT_EQ(std::count(values.begin(), values.end(), 2), voxels);
+        EXPECT_EQ(volume->GetScalarComponentAsDouble(1, 2, 3, 0), voxels > 0 ? 2 : 9);
+    }
+}
+
+TEST(VolumeValues, TheBandFollowsTheFacesBetweenInsideAndOutside) {
+    vtkNew<vtkImageData> grid, band;
+    grid->SetDimensions(5, 5, 5);
+    std::vector<unsigned char> table(125, 0);
+    table[62] = 1;
+    xVolumeLibrary::DilateErodeLUT(grid, band, table.data());
+    const std::vector<double> one = Values(band);
+    EXPECT_EQ(std::count(one.begin(), one.end(), 255), 7);
+    std::fill(table.begin(), table.end(), 1);  // the volume's border is no boundary
+    xVolumeLibrary::DilateErodeLUT(grid, band, table.data());
+    EXPECT_THAT(Values(band), testing::Each(0));
+}
+
+TEST(VolumeContour, CutsABallInEachDirection) {
+    vtkNew<vtkImageData> volume;
+    volume->SetDimensions(21, 21, 21);
+    volume->SetOrigin(-10, -9, -8);
+    volume->AllocateScalars(VTK_FLOAT, 1);
+    for (int i = 0; i < 9261; ++i) {
+        const double* p = volume->GetPoint(i);
+        static_cast<float*>(volume->GetScalarPointer())[i] = static_cast<float>(std::hypot(p[0], p[1], p[2]) - 5);
+    }
+    const int index[3]{13, 12, 11};
+    for (int axis = 0; axis < 3; ++axis) {
+        const xPolyDataPtr curve = MakeCube();
+        xVolumeLibrary::VolumeContour(volume, curve.get(), index, static_cast<TViewMode>(axis + 1));
+        EXPECT_FALSE(curve->HasPolys());
+        EXPECT_EQ(curve->GetNumberOfLines(), 1);
+        for (const vec3f& p : curve->Points()) {
+            EXPECT_FLOAT_EQ(p[axis], 3);
+            EXPECT_NEAR(length(p), 5, 0.05);
+        }
+    }
 }
 
 }  // namespace
