@@ -19,6 +19,7 @@
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/TProgressSplash.h"
 #include "foundation/widgets/xError.h"
@@ -30,10 +31,6 @@ static QString ReadableDate(const QString& text) {
         if (date.isValid()) return date.toString(ImplantReportDialog::tr("dd/MM/yyyy"));
     }
     return text.trimmed();
-}
-
-static QString ReadableName(QString name) {
-    return name.replace('^', ' ').simplified();
 }
 
 ImplantReportDialog::ImplantReportDialog(TMainForm& form) : QDialog(&form), m_form(form) {
