@@ -260,7 +260,7 @@ std::optional<TImplantReportAdvanced> ImplantReportDialog::MakeReport() {
     });
     progress.setValue(100);
     if (!plan) return {};
-    return TImplantReportAdvanced(std::move(*plan), Answers());
+    return std::optional<TImplantReportAdvanced>(std::in_place, std::move(*plan), Answers());
 }
 
 void ImplantReportDialog::SaveReport() {

@@ -25,6 +25,7 @@ class TImplantReportAdvanced {
 
 public:
     TImplantReportAdvanced(ReportPlan plan, ReportAnswers answers);
+    TImplantReportAdvanced(const TImplantReportAdvanced&) = delete;  // its pages point to it
 
     int PageCount() const { return int(m_pages.size()); }
     /// Onto a device of A4 size, from 0.

@@ -165,8 +165,9 @@ bool TMainForm::IsModified() const {
 
 void TMainForm::closeEvent(QCloseEvent* event) {
     if (Project && Project->ShouldProjectBeSaved()) {
-        const int answer = xError::AskQuestion(tr("Do you want to save the changes into Project file?"),
-                                               tr("Save Project"), {{tr("Yes"), {}}, {tr("No"), {}}, {tr("Cancel"), "TB_04_a"}}, this);
+        const int answer = xError::AskQuestion(
+            tr("Do you want to save the changes into Project file?"), tr("Save Project"),
+            QList<xError::QuestionOption>{{tr("Yes"), {}}, {tr("No"), {}}, {tr("Cancel"), "TB_04_a"}}, this);
         // A plan that couldn't be saved stays open.
         if ((answer != 0 && answer != 1) || (answer == 0 && !SaveProjectFile())) {
             event->ignore();
