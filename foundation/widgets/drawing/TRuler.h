@@ -50,6 +50,8 @@ public:
 
 private:
     double PixelsPerMM(bool horizontal) const;
+    /// A line through the middle of its pixels, which keeps it sharp.
+    static void DrawTick(TBitmap& bitmap, double x1, double y1, double x2, double y2, QColor color);
     void DrawBar(int left, double length, int textHeight);
 
     TBitmap* pageBitmap = nullptr;

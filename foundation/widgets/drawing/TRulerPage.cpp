@@ -63,7 +63,7 @@ void TRuler::drawRuler(QColor barColor, double zoomPercent) {
 void TRuler::drawCPRRuler(double spacing, QRectF rect, QRect clip) {
     if (!pageBitmap || !(spacing > 0)) return;
     const auto line = [this](double x1, double y1, double x2, double y2) {
-        for (const QColor color : {Qt::black, Qt::white}) pageBitmap->LineAS(x1, y1, x2, y2, color);
+        for (const QColor color : {Qt::black, Qt::white}) DrawTick(*pageBitmap, x1, y1, x2, y2, color);
     };
     const int textHeight = pageBitmap->GetTextHeight();
     const double bottom = rect.bottom() - 10;

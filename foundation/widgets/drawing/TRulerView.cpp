@@ -68,27 +68,32 @@ void TRuler::Draw(double pixelsPerMM, bool fullWidth, int dpi) {
     if (lineThickness == 0) DrawBar(area.left(), length, textHeight);
 }
 
+void TRuler::DrawTick(TBitmap& bitmap, double x1, double y1, double x2, double y2, QColor color) {
+    const auto middle = [](double at) { return std::floor(at) + 0.5; };
+    bitmap.LineAS(middle(x1), middle(y1), middle(x2), middle(y2), color);
+}
+
 void TRuler::DrawBar(int left, double length, int textHeight) {
     const int y = viewBitmap->DrawingSize().height() - 10;
     const int right = left + static_cast<int>(length);
     const double middle = left + length / 2;
     const int high = textHeight / 2;
     const int low = textHeight / 4;
-    viewBitmap->LineAS(left, y + 1, right, y + 1, Qt::black);
-    viewBitmap->LineAS(left + 1, y, left + 1, y - high - 1, Qt::black);
-    viewBitmap->LineAS(right + 1, y + 1, right + 1, y - high, Qt::black);
-    viewBitmap->LineAS(middle + 1, y + 1, middle + 1, y - low, Qt::black);
-    viewBitmap->LineAS(left, y, right, y, viewColor);
-    viewBitmap->LineAS(left, y, left, y - high, viewColor);
-    viewBitmap->LineAS(middle, y, middle, y - low, viewColor);
-    viewBitmap->LineAS(right, y, right, y - high, viewColor);
+    DrawTick(*viewBitmap, left, y + 1, right, y + 1, Qt::black);
+    DrawTick(*viewBitmap, left + 1, y, left + 1, y - high - 1, Qt::black);
+    DrawTick(*viewBitmap, right + 1, y + 1, right + 1, y - high, Qt::black);
+    DrawTick(*viewBitmap, middle + 1, y + 1, middle + 1, y - low, Qt::black);
+    DrawTick(*viewBitmap, left, y, right, y, viewColor);
+    DrawTick(*viewBitmap, left, y, left, y - high, viewColor);
+    DrawTick(*viewBitmap, middle, y, middle, y - low, viewColor);
+    DrawTick(*viewBitmap, right, y, right, y - high, viewColor);
 }
 
 void TRuler::Draw(double spacing, bool, QRect rect) {
     if (!viewBitmap) return;
     const auto line = [this](int x1, int y1, int x2, int y2) {
-        viewBitmap->LineAS(x1, y1, x2, y2, Qt::black);
-        viewBitmap->LineAS(x1, y1, x2, y2, viewColor);
+        DrawTick(*viewBitmap, x1, y1, x2, y2, Qt::black);
+        DrawTick(*viewBitmap, x1, y1, x2, y2, viewColor);
     };
     const double step = std::floor(spacing * 20) / 20;
     const int bottom = rect.bottom();
