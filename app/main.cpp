@@ -5,6 +5,7 @@
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/Background.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/window/PlannerTable.h"
@@ -117,6 +118,7 @@ int main(int argc, char** argv) {
     commandLine.StoreSettings();
 
     RegisterProject();
+    RegisterPages();
     RegisterImplantReport();
     VexelOpen browser(database, GetPlannerEntry());
     const FirstInstance first(home, [&] { browser.showToUser(); });

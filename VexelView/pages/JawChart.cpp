@@ -1,0 +1,159 @@
+#include "VexelView/pages/JawChart.h"
+
+#include <QGraphicsSceneMouseEvent>
+#include <QGraphicsTextItem>
+#include <QKeyEvent>
+#include <QTextBlockFormat>
+#include <QTextCursor>
+
+#include "foundation/widgets/ScreenScale.h"
+
+QGraphicsTextItem* JawChart::AddLabel(const QString& text, QPointF at) {
+    QGraphicsTextItem* const label = addText(text);
+    QFont font("Roboto");
+    font.setPixelSize(adjustHeight(12));
+    font.setBold(true);
+    label->setFont(font);
+    label->setPos(at);
+    return label;
+}
+
+void JawChart::setJawboneType(JawboneType jaw) {
+    m_jaw = jaw;
+    m_places.clear();
+    m_pointed = -1;
+    m_add = nullptr;
+    clear();
+    if (jaw != JawboneType::NoCurve) m_places = Build(jaw);
+    setSceneRect(adjustWidth(-26), 0, adjustWidth(300), adjustHeight(218));
+    // The message lies within the arch, where there is room.
+    m_message = AddLabel({}, adjustQPointF({50, jaw == JawboneType::Maxilla    ? 130.
+                                                : jaw == JawboneType::Mandible ? 15.
+                                                                               : 80.}));
+    m_message->setTextWidth(adjustWidth(150));
+    m_message->setDefaultTextColor({255, 110, 100});
+    m_message->hide();
+    if (jaw != JawboneType::NoCurve) {
+        const double side = adjustWidth(18);
+        m_add = addEllipse(0, 0, side, side, Qt::NoPen, QColor(41, 110, 179));
+        auto* const plus = new QGraphicsPathItem(m_add);
+        QPainterPath cross;
+        cross.moveTo(side / 2, side / 4), cross.lineTo(side / 2, side * 3 / 4);
+        cross.moveTo(side / 4, side / 2), cross.lineTo(side * 3 / 4, side / 2);
+        plus->setPath(cross);
+        plus->setPen(QPen(Qt::white, 2));
+        m_add->hide();
+    }
+    reset();
+    updateItems();
+}
+
+void JawChart::reset() {
+    for (Place& place : m_places) place.Status = ItemStatus::Free, place.Object = nullptr;
+    if (m_jaw == JawboneType::NoCurve)
+        setCollisionString(tr("No panoramic curve found, please draw one in the Pano tab."));
+    setCollisionStringVisible(m_jaw == JawboneType::NoCurve);
+}
+
+void JawChart::setObjectInfo(const QString& name, ItemStatus status, TObject3D* object) {
+    for (Place& place : m_places) {
+        if (place.Name == name) place.Status = status, place.Object = object;
+    }
+}
+
+ItemStatus JawChart::getObjectStatus(const QString& name) const {
+    for (const Place& place : m_places) {
+        if (place.Name == name) return place.Status;
+    }
+    return ItemStatus::Free;
+}
+
+void JawChart::updateItems() {
+    for (const Place& place : m_places) Paint(place, place.Status);
+}
+
+void JawChart::setCollisionString(const QString& text) {
+    if (!m_message) return;
+    m_message->setPlainText(text);
+    QTextCursor all(m_message->document());
+    all.select(QTextCursor::Document);
+    QTextBlockFormat centred;
+    centred.setAlignment(Qt::AlignHCenter);
+    all.mergeBlockFormat(centred);
+}
+void JawChart::setCollisionStringVisible(bool visible) {
+    if (m_message) m_message->setVisible(visible);
+}
+
+QPointF JawChart::Centre(const QString& name) const {
+    for (const Place& place : m_places) {
+        if (place.Name == name) return place.Body->sceneBoundingRect().center();
+    }
+    return {};
+}
+
+// Choosing.
+
+int JawChart::PlaceAt(QPointF point) const {
+    for (std::size_t i = 0; i < m_places.size(); ++i) {
+        for (const QGraphicsItem* const item : {m_places[i].Body, static_cast<QGraphicsItem*>(m_places[i].Label)})
+            if (item->contains(item->mapFromScene(point))) return int(i);
+    }
+    return -1;
+}
+
+void JawChart::Choose(int index, Qt::MouseButton button) {
+    if (index < 0) return;
+    // The answer may draw the chart anew.
+    const Place place = m_places[std::size_t(index)];
+    if (place.Status != ItemStatus::Free && place.Status != ItemStatus::FreeMarked) {
+        if (button == Qt::LeftButton) emit objectLeftClick(place.Object);
+        if (button == Qt::RightButton) emit objectRightClick(place.Object);
+    } else if (button == Qt::LeftButton) {
+        if (m_add) m_add->hide();
+        emit addObject(place.Name);
+    }
+}
+
+void JawChart::PointAt(int index) {
+    if (index == m_pointed) return;
+    if (m_pointed >= 0) Paint(m_places[std::size_t(m_pointed)], m_places[std::size_t(m_pointed)].Status);
+    m_pointed = index;
+    if (m_add) m_add->hide();
+    if (index < 0) return;
+    const Place& place = m_places[std::size_t(index)];
+    if (place.Status == ItemStatus::Free || place.Status == ItemStatus::FreeMarked) {
+        m_add->setPos(place.Body->sceneBoundingRect().center() - m_add->boundingRect().center());
+        m_add->show();
+    } else {
+        Paint(place, HoverLook(place.Status));
+    }
+}
+
+void JawChart::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+    Choose(PlaceAt(event->scenePos()), event->button());
+}
+void JawChart::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
+    PointAt(PlaceAt(event->scenePos()));
+}
+
+void JawChart::keyPressEvent(QKeyEvent* event) {
+    const int count = int(m_places.size());
+    if (count == 0) return event->ignore();
+    switch (event->key()) {
+        case Qt::Key_Right:
+            return PointAt((m_pointed + 1) % count);
+        case Qt::Key_Left:
+            return PointAt((std::max(m_pointed, 0) + count - 1) % count);
+        case Qt::Key_Space:
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            return Choose(m_pointed, Qt::LeftButton);
+        default:
+            event->ignore();
+    }
+}
+void JawChart::focusOutEvent(QFocusEvent* event) {
+    PointAt(-1);
+    QGraphicsScene::focusOutEvent(event);
+}

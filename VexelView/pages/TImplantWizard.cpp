@@ -1,0 +1,231 @@
+#include "VexelView/pages/TImplantWizard.h"
+
+#include <QBoxLayout>
+#include <QCursor>
+#include <QLabel>
+#include <QSlider>
+#include <QToolButton>
+
+#include "VexelView/items/ImplantAngleDialog.h"
+#include "VexelView/library/TSTLLibraryWizard.h"
+#include "VexelView/pages/ChartPage.h"
+#include "VexelView/pages/LibraryDialog.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/PartPanel.h"
+#include "VexelView/pages/TTeethView.h"
+#include "VexelView/pages/ToothNames.h"
+#include "VexelView/pages/ToothPlace.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/TSwitcher.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+struct Part {
+    TObjectType Type;
+    const char* Title;
+    bool Secondary;
+};
+const Part kParts[] = {
+    {_IMPLANT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Implant"), false},
+    {_ABUTMENT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Abutment"), false},
+    {_SLEEVE_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Sleeve"), false},
+    {_PRIMARY_SCAN_ABUTMENT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Scan abt."), true},
+    {_SECONDARY_ABUTMENT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Sec. abt."), true},
+    {_SECONDARY_SCAN_ABUTMENT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Sec. scan abt."), true},
+};
+
+QString Lines(std::initializer_list<std::string> lines) {
+    QStringList text;
+    for (const std::string& line : lines) text << QString::fromStdString(line);
+    text.removeAll(QString());
+    return text.join('\n');
+}
+
+using Shown = TImplantWizardBaseObjectWidget::Shown;
+
+/// Nothing when the implant has no such part.
+std::optional<Shown> Describe(const TImplant& implant, TObjectType type) {
+    Shown part;
+    part.Locked = !implant.IsEnabled();
+    part.Visible = implant.GetPartVisibility(type);
+    if (type == _IMPLANT_OBJECT) {
+        const TImplantInfo& info = implant.GetImplantInfo();
+        part.Text = Lines({info.manufacturerName, info.modelName, info.sellingCode});
+        part.Text += TImplantWizard::tr("\nDiameter %1 mm\nLength %2 mm").arg(info.diameter).arg(info.length);
+        part.Colour = info.color ? QColor(QRgb(info.color)) : QColor(190, 196, 204);
+        part.Mesh = info.mesh;
+        part.Visible = implant.IsVisible();
+    } else if (type == _SLEEVE_OBJECT) {
+        const TSleeveInfo& info = implant.SleeveInfo();
+        if (info.name.empty()) return {};
+        part.Text = Lines({info.manufacturer, info.model, info.sellingCode});
+        part.Colour = {150, 170, 190};
+        part.Mesh = info.mesh;
+    } else {
+        const TAbutmentInfo info = implant.GetPartInfo(type);
+        if (info.IsEmpty()) return {};
+        part.Text = Lines({info.manufacturerName, info.modelName, info.name, info.sellingCode});
+        if (type == _ABUTMENT_OBJECT) part.Text += TImplantWizard::tr("\nAngle %1°").arg(info.angle, 0, 'f', 0);
+        part.Colour = info.color ? QColor(QRgb(info.color)) : QColor(214, 178, 94);
+        part.Mesh = info.mesh;
+    }
+    return part;
+}
+
+}  // namespace
+
+TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
+    setObjectName("implantWizard");
+    QVBoxLayout* const column = page::Column(this, {});
+    page::Text(column, "label_17", tr("Click on a tooth to add an implant"))->setAlignment(Qt::AlignCenter);
+    teethView = new TTeethView(JawboneType::NoCurve);
+    page::Chart(column, "implantWizardTeethView", teethView);
+
+    for (const Part& part : kParts) {
+        auto* const panel = new TImplantWizardBaseObjectWidget(tr(part.Title), part.Type);
+        if (part.Type != _IMPLANT_OBJECT) panel->hideLockButton();
+        panel->setVisible(!part.Secondary);
+        m_panels[part.Type] = panel;
+        column->addWidget(panel);
+        connect(panel, &TImplantWizardBaseObjectWidget::changeClicked, this,
+                &TImplantWizard::changeSelectedObjectClicked);
+        connect(panel, &TImplantWizardBaseObjectWidget::deleteClicked, this, &TImplantWizard::deleteObjectClicked);
+        connect(panel, &TImplantWizardBaseObjectWidget::visibilityClicked, this,
+                &TImplantWizard::visibilityButtonPressed);
+        connect(panel, &TImplantWizardBaseObjectWidget::lockClicked, this, [this] { lockButtonPressed(); });
+        if (part.Type != _IMPLANT_OBJECT) continue;
+        btnSetAligningOptions = page::Button(column, "btnSetAligningOptions", tr("Implant Angles"));
+        auto* const row = new QHBoxLayout;
+        column->addLayout(row);
+        page::Text(row, "label_rotation", tr("Rotation"));
+        abutmentRotationSlider = Named(new QSlider(Qt::Horizontal), "abutmentRotationSlider");
+        abutmentRotationSlider->setRange(-180, 180);
+        abutmentRotationSlider->setPageStep(1);
+        row->addWidget(abutmentRotationSlider, 1);
+    }
+    auto* const bottom = new QHBoxLayout;
+    column->addLayout(bottom);
+    page::Text(bottom, "label_2", tr("Secondary Components"));
+    switcher = Named(new TSwitcher(TSwitcher::OnOffSwitch, this), "switcher");
+    bottom->addWidget(switcher);
+    column->addStretch();
+
+    connect(btnSetAligningOptions, &QToolButton::clicked, this, [this] {
+        if (TImplant* const implant = Selected()) ImplantAngleDialog(*implant, &m_form).exec();
+    });
+    connect(abutmentRotationSlider, &QSlider::sliderPressed, this, [this] {
+        if (TImplant* const implant = Selected()) m_turning = m_form.StartUndoOperation(implant, tr("Rotate Implant"));
+    });
+    connect(abutmentRotationSlider, &QSlider::valueChanged, this, &TImplantWizard::Rotate);
+    connect(abutmentRotationSlider, &QSlider::sliderReleased, this,
+            [this] { m_form.EndUndoOperation(std::exchange(m_turning, 0)); });
+    connect(switcher, &QCheckBox::toggled, this, [this](bool secondary) {
+        for (const Part& part : kParts) m_panels[part.Type]->setVisible(part.Secondary == secondary);
+    });
+    connect(teethView, &JawChart::addObject, this, &TImplantWizard::addObject);
+    connect(teethView, &JawChart::objectLeftClick, this, [this](TObject3D* item) { chartpage::Select(m_form, item); });
+    connect(teethView, &JawChart::objectRightClick, this, [this](TObject3D* item) {
+        if (item) m_form.ShowObjectPopup(item, QCursor::pos());
+    });
+}
+
+TItem3DCollection& TImplantWizard::Items() const {
+    return static_cast<TItem3DCollection&>(*m_form.Item3DCollection);
+}
+TImplant* TImplantWizard::Selected() const {
+    return qobject_cast<TImplant*>(Items().GetSelectedObject3D(_IMPLANT_OBJECT));
+}
+
+void TImplantWizard::onShow() {
+    onUpdate();
+}
+
+void TImplantWizard::onUpdate() {
+    chartpage::FollowCurve(*teethView, m_form);
+    chartpage::ShowItems(*teethView, m_form, _IMPLANT_OBJECT);
+    ShowParts(Selected());
+}
+
+void TImplantWizard::ShowParts(const TImplant* implant) {
+    for (const auto& [type, panel] : m_panels) {
+        const auto part = implant ? Describe(*implant, type) : std::nullopt;
+        part ? panel->update(*part) : panel->clear(implant && implant->IsEnabled());
+    }
+    btnSetAligningOptions->setEnabled(implant && implant->IsEnabled());
+    abutmentRotationSlider->setEnabled(implant && implant->IsEnabled());
+    const QSignalBlocker silent(abutmentRotationSlider);
+    if (!abutmentRotationSlider->isSliderDown())
+        abutmentRotationSlider->setValue(implant ? qRound(std::remainder(implant->GetRotation(), 360)) : 0);
+}
+
+// Commands.
+
+void TImplantWizard::addObject(const QString& tooth) {
+    const TCPRCurve* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
+    const auto place = curve ? ProposeToothPlace(*m_form.Volume(), *curve, TTeethUtil::ToFdi(tooth)) : std::nullopt;
+    if (!place) {
+        xError::ShowError(tr("There is no bone for an implant at tooth %1 along the panoramic curve.").arg(tooth), {},
+                          false, &m_form);
+        return;
+    }
+    m_form.Item3DCollection->DeSelectAll(true);
+    if (!m_library) m_library = new LibraryDialog(Items(), &m_form);
+    TImplant* const implant = m_library->Library().addNewImplant(tooth, place->Platform, place->Axis);
+    if (!implant) return;
+    chartpage::Select(m_form, implant);
+    m_library->OpenBelowViews();
+}
+
+void TImplantWizard::changeSelectedObjectClicked() {
+    TImplant* const implant = Selected();
+    if (!implant) return;
+    if (!m_library) m_library = new LibraryDialog(Items(), &m_form);
+    m_library->Library().showSelectionForExistingImplant(implant);
+    m_library->OpenBelowViews();
+}
+
+void TImplantWizard::deleteObjectClicked(TObjectType type) {
+    TImplant* const implant = Selected();
+    if (!implant) return;
+    if (type == _IMPLANT_OBJECT) return chartpage::DeleteAfterAsking(m_form, *implant);
+    const QString question = tr("Do you want to delete this %1?")
+                                 .arg(type == _SLEEVE_OBJECT     ? tr("sleeve")
+                                      : type == _ABUTMENT_OBJECT ? tr("abutment")
+                                                                 : tr("component"));
+    if (xError::ShowError(question, tr("Delete"), true, &m_form, true) != 0) return;
+    const int step = m_form.StartUndoOperation(implant, tr("Delete Object"));
+    type == _SLEEVE_OBJECT ? implant->SetSleeveParameters({}) : implant->SetPartInfo(type, {});
+    m_form.EndUndoOperation(step);
+    m_form.Draw();
+    onUpdate();
+}
+
+void TImplantWizard::visibilityButtonPressed(TObjectType type, bool visible) {
+    TImplant* const implant = Selected();
+    if (!implant) return;
+    type == _IMPLANT_OBJECT ? m_form.SetItemVisibility(implant, visible) : implant->SetPartVisibility(visible, type);
+    m_form.SetIsSceneChanged();
+    m_form.OnItemSelect(nullptr, true);
+    m_form.Draw();
+}
+
+void TImplantWizard::lockButtonPressed() {
+    TImplant* const implant = Selected();
+    if (!implant) return;
+    implant->SetEnabled(!implant->IsEnabled());
+    m_form.OnItemSelect(nullptr, true);
+    m_form.Draw();
+}
+
+void TImplantWizard::Rotate(int degrees) {
+    TImplant* const implant = Selected();
+    if (!implant) return;
+    // Keys turn it in steps of their own.
+    const int step = m_turning ? 0 : m_form.StartUndoOperation(implant, tr("Rotate Implant"));
+    implant->SetRotation(degrees);
+    if (step) m_form.EndUndoOperation(step);
+    m_form.Draw();
+}

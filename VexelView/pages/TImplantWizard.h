@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QPointer>
+#include <map>
+
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+
+class LibraryDialog;
+class QSlider;
+class QToolButton;
+class TImplantWizardBaseObjectWidget;
+class TMainForm;
+class TSwitcher;
+class TTeethView;
+
+/// Places implants by a click on a tooth, and looks after the parts of the selected one.
+class TImplantWizard : public TBaseWizard {
+    Q_OBJECT
+
+public:
+    explicit TImplantWizard(TMainForm& form, QWidget* parent = nullptr);
+
+    void onShow() override;
+    void onUpdate() override;
+
+    TTeethView& Teeth() const { return *teethView; }
+
+private:
+    TItem3DCollection& Items() const;
+    TImplant* Selected() const;
+    void addObject(const QString& tooth);
+    void changeSelectedObjectClicked();
+    void deleteObjectClicked(TObjectType type);
+    void visibilityButtonPressed(TObjectType type, bool visible);
+    void lockButtonPressed();
+    void ShowParts(const TImplant* implant);
+    void Rotate(int degrees);
+
+    TMainForm& m_form;
+    TTeethView* teethView;
+    TSwitcher* switcher;
+    std::map<TObjectType, TImplantWizardBaseObjectWidget*> m_panels;
+    QToolButton* btnSetAligningOptions;
+    QSlider* abutmentRotationSlider;
+    QPointer<LibraryDialog> m_library;
+    int m_turning = 0;  // the undo step of a drag of the slider
+};

@@ -1,0 +1,207 @@
+#include "VexelView/pages/TNerveWizard.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QToolButton>
+
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TDoubleSpinboxSlider.h"
+
+static QIcon Swatch(const QColor& colour) {
+    QPixmap patch(adjustSz({16, 16}));
+    patch.fill(colour);
+    return patch;
+}
+
+TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
+    setObjectName("NerveWizard");
+    QVBoxLayout* const column = page::Column(this, tr("Nerve Wizard"));
+    page::Text(column, "label_5", tr("Choose a side, then click along the canal in the panorama or the slices."));
+    btnAddRightNerve = page::Button(column, "btnAddRightNerve", tr("Add Right Nerve"), true);
+    btnAddLeftNerve = page::Button(column, "btnAddLeftNerve", tr("Add Left Nerve"), true);
+    btnAddCustomObject = page::Button(column, "btnAddCustomObject", tr("Add custom object"), true);
+
+    page::Section(column, "label_7", tr("Objects (click to edit)"));
+    listWidgetNerve = Named(new QListWidget, "listWidgetNerve");
+    listWidgetNerve->setFixedHeight(adjustHeight(110));
+    column->addWidget(listWidgetNerve);
+
+    nervePropertiesFrm = Named(new QWidget, "nervePropertiesFrm");
+    column->addWidget(nervePropertiesFrm);
+    auto* const rows = new QVBoxLayout(nervePropertiesFrm);
+    rows->setContentsMargins(0, 4, 0, 0);
+    const auto row = [&](const char* name, const QString& text, QWidget* value) {
+        auto* const line = new QHBoxLayout;
+        rows->addLayout(line);
+        page::Text(line, name, text)->setFixedWidth(adjustWidth(66));
+        line->addWidget(value, 1);
+    };
+    row("label_2", tr("Name"), lineedit_nerve_name = Named(new QLineEdit, "lineedit_nerve_name"));
+    row("label_4", tr("Length"), labelNerveLenght = Named(new QLabel, "labelNerveLenght"));
+    row("label_6", tr("Diameter"), spinBoxDiameter = Named(new TDoubleSpinboxSlider, "spinBoxDiameter"));
+    spinBoxDiameter->hideLabel();
+    spinBoxDiameter->setRange(0.1, 10);
+    spinBoxDiameter->setSingleStep(0.1);
+    spinBoxDiameter->setDecimals(1);
+    spinBoxDiameter->setUnit(tr("mm"));
+    spinBoxDiameter->setValue(2.5);
+    row("label_8", tr("Color"), widgetColor = Named(new QToolButton, "widgetColor"));
+    widgetColor->setAccessibleName(tr("Color"));
+    btnDeletePoint = page::Button(rows, "btnDeletePoint", tr("Delete Last Point"));
+    btnFinishDrawing = page::Button(rows, "btnFinishDrawing", tr("Finish drawing"));
+    btnNerveDelete = page::Button(rows, "btnNerveDelete", tr("Delete object"));
+    column->addStretch();
+
+    connect(btnAddRightNerve, &QToolButton::clicked, this, [this] { Draw(_RIGHT_NERVE_OBJECT); });
+    connect(btnAddLeftNerve, &QToolButton::clicked, this, [this] { Draw(_LEFT_NERVE_OBJECT); });
+    connect(btnAddCustomObject, &QToolButton::clicked, this, [this] { Draw(_BASE_OBJECT); });
+    connect(btnDeletePoint, &QToolButton::clicked, this, &TNerveWizard::DeleteLastPoint);
+    connect(btnFinishDrawing, &QToolButton::clicked, this, &TNerveWizard::FinishDrawing);
+    connect(btnNerveDelete, &QToolButton::clicked, this, &TNerveWizard::ResetNerve);
+    connect(widgetColor, &QToolButton::clicked, this, &TNerveWizard::SetColour);
+    connect(spinBoxDiameter, &TDoubleSpinboxSlider::valueChanged, this, &TNerveWizard::SetDiameter);
+    connect(lineedit_nerve_name, &QLineEdit::textEdited, this, [this](const QString& name) {
+        if (TNerve* const nerve = Selected()) nerve->SetName(name);
+        if (QListWidgetItem* const entry = listWidgetNerve->currentItem()) entry->setText(name);
+    });
+    const auto edit = [this](QListWidgetItem* entry) {
+        const QString name = entry->data(Qt::UserRole).toString();
+        auto* const nerve = qobject_cast<TNerve*>(Items().FindItem(name, _NERVE_OBJECT));
+        if (nerve && nerve != Selected()) Draw(nerve->GetSubType(), nerve);
+    };
+    connect(listWidgetNerve, &QListWidget::itemClicked, this, edit);
+    connect(listWidgetNerve, &QListWidget::itemActivated, this, edit);
+}
+
+TItem3DCollection& TNerveWizard::Items() const {
+    return static_cast<TItem3DCollection&>(*m_form.Item3DCollection);
+}
+TNerve* TNerveWizard::Selected() const {
+    return qobject_cast<TNerve*>(Items().GetSelectedObject3D(_NERVE_OBJECT));
+}
+TNerve* TNerveWizard::Nerve(TObjectType side) const {
+    return qobject_cast<TNerve*>(Items().GetObject3DSubtype(_NERVE_OBJECT, side));
+}
+
+void TNerveWizard::Draw(TObjectType side, TNerve* known) {
+    Items().ClearMode();
+    const TDesktopView view = side == _BASE_OBJECT ? _MPR_3D_VIEW : _DRAW_NERVE_VIEW;
+    if (m_form.GetDesktopView() != view) m_form.LayoutManager->SetDesktopView(view, false);
+    TNerve* nerve = known ? known : side != _BASE_OBJECT ? Nerve(side) : nullptr;
+    if (!nerve) {
+        nerve = Items().AddNerve();
+        nerve->SetSubType(side);
+        nerve->SetName(side == _LEFT_NERVE_OBJECT    ? tr("Left Nerve")
+                       : side == _RIGHT_NERVE_OBJECT ? tr("Right Nerve")
+                                                     : tr("Custom"));
+        nerve->SetDiameter(spinBoxDiameter->getValue());
+    }
+    nerve->SetVisible(true);
+    // The cross-section goes to the side of the nerve, where its canal leaves the jaw.
+    const auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
+    auto* const dental =
+        qobject_cast<TDentalCoordinate*>(m_form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
+    if (side != _BASE_OBJECT && nerve->GetPointCount() == 0 && curve && dental && curve->GetSplinePointCount() > 1)
+        dental->SetCPRCenter(curve->GetSplinePointCount() * (side == _RIGHT_NERVE_OBJECT ? 1 : 4) / 5);
+    Items().SelectItem(nerve);
+    Items().SetMode(TItem3DCollection::DrawNerve);
+    UpdateNerveList();
+    m_form.Draw();
+}
+
+void TNerveWizard::FinishDrawing() {
+    m_form.Tools.SetTool(TActiveTool::None);
+    if (TNerve* const nerve = Selected()) nerve->EndDraw();
+    Items().ClearMode();
+    TItem3DCollection::CheckPlan(m_form);
+    UpdateNerveList();
+    m_form.Draw();
+}
+
+void TNerveWizard::ResetNerve() {
+    TNerve* const nerve = Selected();
+    if (!nerve) return;
+    m_form.Tools.SetTool(TActiveTool::None);
+    nerve->EndDraw();
+    Items().DeleteItem(nerve);
+    UpdateNerveList();
+    m_form.Draw();
+}
+
+void TNerveWizard::DeleteLastPoint() {
+    TNerve* const nerve = Selected();
+    if (!nerve || nerve->GetPointCount() == 0) return;
+    const int step = m_form.StartUndoOperation(nerve, tr("Delete Point"));
+    nerve->DeleteLastPoint();
+    m_form.EndUndoOperation(step);
+    UpdateNerveList();
+    m_form.Draw();
+}
+
+void TNerveWizard::SetDiameter(double mm) {
+    TNerve* const nerve = m_filling ? nullptr : Selected();
+    if (!nerve) return;
+    nerve->SetDiameter(mm);
+    m_form.Draw();
+}
+
+void TNerveWizard::SetColour() {
+    TNerve* const nerve = Selected();
+    if (!nerve) return;
+    const auto show = [&](const QColor& colour) {
+        nerve->SetColor(colour);
+        m_form.Draw();
+    };
+    const QColor before = nerve->GetColor();
+    const auto chosen = m_form.ChooseColor(before, show);
+    show(chosen.value_or(before));
+    if (!chosen) return;
+    nerve->SetOriginalColor(*chosen);
+    WriteColorSetting("Implant", "Nerve_Color", *chosen);
+    UpdateNerveList();
+}
+
+void TNerveWizard::ShowNerve(const TNerve* nerve) {
+    m_filling = true;
+    nervePropertiesFrm->setVisible(nerve);
+    if (nerve) {
+        if (lineedit_nerve_name->text() != nerve->GetName()) lineedit_nerve_name->setText(nerve->GetName());
+        labelNerveLenght->setText(tr("%1 mm").arg(nerve->GetLength().mm, 0, 'f', 1));
+        spinBoxDiameter->setValue(nerve->GetDiameter());
+        widgetColor->setIcon(Swatch(nerve->GetOriginalColor()));
+        btnDeletePoint->setEnabled(nerve->GetPointCount() > 0);
+    }
+    m_filling = false;
+}
+
+void TNerveWizard::UpdateNerveList() {
+    const TNerve* const selected = Selected();
+    ShowNerve(selected);
+    listWidgetNerve->clear();
+    for (const TObject3D* const object : Items().AllItems()) {
+        const auto* const nerve = qobject_cast<const TNerve*>(object);
+        if (!nerve || nerve->IsDeleted()) continue;
+        auto* const entry = new QListWidgetItem(
+            Swatch(nerve->GetOriginalColor()),
+            tr("%1   %2 mm").arg(nerve->GetName()).arg(nerve->GetLength().mm, 0, 'f', 1), listWidgetNerve);
+        entry->setData(Qt::UserRole, nerve->GetName());
+        if (nerve == selected) listWidgetNerve->setCurrentItem(entry);
+    }
+    const auto side = [&](QToolButton* button, TObjectType type) {
+        const TNerve* const nerve = Nerve(type);
+        button->setEnabled(!nerve || nerve->GetPointCount() == 0);
+        button->setChecked(selected && selected == nerve);
+    };
+    side(btnAddRightNerve, _RIGHT_NERVE_OBJECT);
+    side(btnAddLeftNerve, _LEFT_NERVE_OBJECT);
+    btnAddCustomObject->setChecked(selected && selected->GetSubType() == _BASE_OBJECT);
+}

@@ -1,0 +1,216 @@
+#include "VexelView/pages/TPinWizard.h"
+
+#include <QBoxLayout>
+#include <QCursor>
+#include <QLabel>
+#include <QListWidget>
+#include <QToolButton>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/library/PlanRecords.h"
+#include "VexelView/pages/ChartPage.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/TPinView.h"
+#include "VexelView/pages/ToothPlace.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TSwitcher.h"
+#include "foundation/widgets/xError.h"
+#include "stllib/collection/STLLibraryCollection.h"
+#include "stllib/manager/STLLibraryManager.h"
+
+static QListWidget* List(QBoxLayout* column, const char* name, int height) {
+    auto* const list = Named(new QListWidget, name);
+    list->setFixedHeight(adjustHeight(height));
+    column->addWidget(list);
+    return list;
+}
+
+TPinWizard::TPinWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
+    setObjectName("pinWizard");
+    QVBoxLayout* const column = page::Column(this, {});
+    page::Text(column, "label_7", tr("Click on a pin marker to add a pin"))->setAlignment(Qt::AlignCenter);
+    pinView = new TPinView(JawboneType::NoCurve);
+    page::Chart(column, "pinWizardTeehView", pinView);
+
+    auto* const title = new QHBoxLayout;
+    title->setSpacing(2);
+    column->addLayout(title);
+    page::Section(title, "label_10", tr("Pin type"));
+    title->setStretch(0, 1);
+    pinDeleteBtn = page::IconButton(title, "pinDeleteBtn", "TB_19", tr("Delete pin"), false);
+    pinVisibilityBtn = page::IconButton(title, "pinVisibilityBtn", "eye", tr("Show pin"), true);
+    lockBtn = page::IconButton(title, "lockBtn", "IK_RV_Locked", tr("Lock pin"), true);
+    pinTypeSelector = List(column, "pinTypeSelector", 120);
+
+    auto* const sleeves = new QHBoxLayout;
+    column->addLayout(sleeves);
+    page::Section(sleeves, "label_sleeve", tr("Sleeve"));
+    sleeves->setStretch(0, 1);
+    sleeveShowAll = Named(new TSwitcher(TSwitcher::TextSwitch, this), "sleeveShowAll");
+    sleeveShowAll->setText(tr("Show all"));
+    sleeves->addWidget(sleeveShowAll);
+    sleeveSelector = List(column, "sleeveSelector", 90);
+    column->addStretch();
+
+    connect(pinView, &JawChart::addObject, this, &TPinWizard::addNewPin);
+    connect(pinView, &JawChart::objectLeftClick, this, [this](TObject3D* item) { chartpage::Select(m_form, item); });
+    connect(pinView, &JawChart::objectRightClick, this, [this](TObject3D* item) {
+        if (item) m_form.ShowObjectPopup(item, QCursor::pos());
+    });
+    connect(pinDeleteBtn, &QToolButton::clicked, this, [this] {
+        if (TPin* const pin = Selected()) chartpage::DeleteAfterAsking(m_form, *pin);
+    });
+    connect(pinVisibilityBtn, &QToolButton::clicked, this, [this](bool on) {
+        if (TPin* const pin = Selected()) m_form.SetItemVisibility(pin, on);
+        m_form.OnItemSelect(nullptr, true);
+        m_form.Draw();
+    });
+    connect(lockBtn, &QToolButton::clicked, this, [this] {
+        if (TPin* const pin = Selected()) pin->SetEnabled(!pin->IsEnabled());
+        m_form.OnItemSelect(nullptr, true);
+        m_form.Draw();
+    });
+    connect(pinTypeSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseType);
+    connect(sleeveSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseSleeve);
+    connect(sleeveShowAll, &QCheckBox::toggled, this, [this] { FillSleeves(Selected()); });
+}
+
+TItem3DCollection& TPinWizard::Items() const {
+    return static_cast<TItem3DCollection&>(*m_form.Item3DCollection);
+}
+TPin* TPinWizard::Selected() const {
+    return qobject_cast<TPin*>(Items().GetSelectedObject3D(_PIN_OBJECT));
+}
+
+void TPinWizard::onUpdate() {
+    chartpage::FollowCurve(*pinView, m_form);
+    chartpage::ShowItems(*pinView, m_form, _PIN_OBJECT);
+    const TPin* const pin = Selected();
+    for (QWidget* const widget : std::initializer_list<QWidget*>{pinDeleteBtn, pinVisibilityBtn, lockBtn,
+                                                                 pinTypeSelector, sleeveSelector, sleeveShowAll})
+        widget->setEnabled(pin);
+    pinVisibilityBtn->setChecked(pin && pin->IsVisible());
+    lockBtn->setChecked(pin && !pin->IsEnabled());
+    if (m_types.empty() && isVisible()) FillTypes();
+    const QSignalBlocker silent(pinTypeSelector);
+    const QString guid = pin ? QString::fromStdString(pin->GetPinInfo().stlFile) : QString();
+    int row = -1;
+    for (std::size_t i = 0; i < m_types.size() && pin; ++i)
+        if (m_types[i].uuid.toString(QUuid::WithoutBraces) == guid) row = int(i);
+    pinTypeSelector->setCurrentRow(row);
+    FillSleeves(pin);
+}
+
+void TPinWizard::FillTypes() {
+    const auto library = assetLibrary().getCachedCollection();
+    const QSignalBlocker silent(pinTypeSelector);
+    for (const auto& model : library->getPinModelsSorted()) {
+        for (stllib::STLPin pin : library->getPinsForModel(model.id)) {
+            library->fillPinReferences(pin);
+            pinTypeSelector->addItem(model.name + " / " + pin.name);
+            m_types.push_back(std::move(pin));
+        }
+    }
+}
+
+void TPinWizard::FillSleeves(const TPin* pin) {
+    const QSignalBlocker silent(sleeveSelector);
+    sleeveSelector->clear();
+    m_sleeves.clear();
+    if (!pin) return;
+    const int type = pinTypeSelector->currentRow();
+    if (sleeveShowAll->isChecked()) {
+        const auto library = assetLibrary().getCachedCollection();
+        for (const auto& model : library->getPinSleevesModelsSorted())
+            for (const auto& sleeve : library->getSleevesForModel(model.id)) m_sleeves.push_back(sleeve);
+    } else if (type >= 0) {
+        m_sleeves = m_types[std::size_t(type)].resolvedSleeves;
+    }
+    int row = -1;
+    for (const stllib::STLSleeve& sleeve : m_sleeves) {
+        sleeveSelector->addItem(sleeve.manufacturerName + " / " + sleeve.name);
+        if (IsEqualSleeve(library::sleeveInfo(assetLibrary(), sleeve), pin->SleeveInfo()))
+            row = sleeveSelector->count() - 1;
+    }
+    sleeveSelector->setCurrentRow(row);
+}
+
+/// Slots lie around the arch, A in front, B, D, F and H to the patient's left.
+static double AwayFromMiddle(const QString& position) {
+    const int letter = position.back().toLatin1() - 'A';
+    constexpr double apart = 13;  // mm
+    return (letter + 1) / 2 * (letter % 2 ? apart : -apart);
+}
+
+void TPinWizard::addNewPin(const QString& position) {
+    if (m_types.empty()) FillTypes();
+    const auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
+    const auto place = curve ? ProposePinPlace(*m_form.Volume(), *curve, AwayFromMiddle(position)) : std::nullopt;
+    if (m_types.empty() || !place) {
+        xError::ShowError(m_types.empty() ? tr("Cannot add a new pin. The asset library has no pins.")
+                                          : tr("There is no bone for %1 along the panoramic curve.").arg(position),
+                          {}, false, &m_form);
+        return;
+    }
+    // The type chosen last serves for the next one too.
+    const QString last = ReadStringSetting("PinLibraryLastSelected", "PinSize", "");
+    const auto known = std::find_if(m_types.begin(), m_types.end(), [&](const auto& pin) { return pin.name == last; });
+    const stllib::STLPin& type = known == m_types.end() ? m_types.front() : *known;
+    auto info = library::pinInfo(assetLibrary(), type);
+    if (!info) {
+        xError::ShowError(QString::fromStdString(info.error().text), {}, false, &m_form);
+        return;
+    }
+    info->name = position.toStdString();
+    Items().DeSelectAll(true);
+    TPin* const pin = Items().AddPin(*info);
+    // Its head stays outside the bone.
+    const double half = m_form.Volume()->ConvertScalar_mm_3D({info->length / 2 - 3}).units;
+    pin->InitVtkHandle(place->Platform - place->Axis * half, place->Axis, {{0, 0, 1}});
+    if (!type.resolvedSleeves.empty()) {
+        pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
+        pin->SetSleeveVisibility(true);
+    }
+    pin->EndDraw();
+    constexpr int creation = 1;  // undo takes the pin away again
+    m_form.EndUndoOperation(m_form.StartUndoOperation(pin, tr("Add Pin"), creation));
+    chartpage::Select(m_form, pin);
+    Items().CheckForImplantCollisions(pin);
+}
+
+void TPinWizard::ChooseType(int row) {
+    TPin* const pin = Selected();
+    if (!pin || row < 0) return;
+    const stllib::STLPin& type = m_types[std::size_t(row)];
+    auto info = library::pinInfo(assetLibrary(), type);
+    if (!info) {
+        xError::ShowError(QString::fromStdString(info.error().text), {}, false, &m_form);
+        return;
+    }
+    info->name = pin->GetName().toStdString();
+    WriteStringSetting("PinLibraryLastSelected", "PinSize", type.name);
+    const int step = m_form.StartUndoOperation(pin, tr("Change Pin"));
+    const VolumePoint top = pin->GetTopOfImplantPoint();
+    pin->SetPinInfo(*info);
+    pin->SetTopOfImplant(top);
+    if (!type.resolvedSleeves.empty())
+        pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
+    m_form.EndUndoOperation(step);
+    Items().CheckForImplantCollisions(pin);
+    FillSleeves(pin);
+    m_form.Draw();
+}
+
+void TPinWizard::ChooseSleeve(int row) {
+    TPin* const pin = Selected();
+    if (!pin || row < 0) return;
+    const int step = m_form.StartUndoOperation(pin, tr("Change Sleeve"));
+    pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), m_sleeves[std::size_t(row)]));
+    pin->SetSleeveVisibility(true);
+    m_form.EndUndoOperation(step);
+    m_form.Draw();
+}

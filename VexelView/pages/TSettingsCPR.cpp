@@ -1,0 +1,120 @@
+#include "VexelView/pages/TSettingsCPR.h"
+
+#include <QBoxLayout>
+#include <QButtonGroup>
+#include <QToolButton>
+
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/xError.h"
+
+TSettingsCPR::TSettingsCPR(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
+    setObjectName("SettingsCPR");
+    QVBoxLayout* const column = page::Column(this, tr("CPR Settings"));
+    page::Text(column, "label_2", tr("Curve type"));
+    auto* const jaws = new QHBoxLayout;
+    column->addLayout(jaws);
+    btnMaxilla = page::Button(jaws, "btnMaxilla", tr("Maxilla"), true);
+    btnMandible = page::Button(jaws, "btnMandible", tr("Mandible"), true);
+    auto* const group = new QButtonGroup(this);
+    group->addButton(btnMaxilla);
+    group->addButton(btnMandible);
+    page::Text(column, "label_3", tr("CPR Drawing: click along the dental arch in the axial view."));
+    btnByPoints = page::Button(column, "btnByPoints", tr("By Points"), true);
+    page::Text(column, "label_4", tr("CPR Options"));
+    btnDeleteLastPoint = page::Button(column, "btnDeleteLastPoint", tr("Delete Last Point"));
+    btnReset = page::Button(column, "btnReset", tr("Reset"));
+    btnIncrease = page::Button(column, "btnIncrease", tr("Increase Panoramic Region"));
+    btnDecrease = page::Button(column, "btnDecrease", tr("Decrease Panoramic Region"));
+    column->addStretch();
+
+    connect(btnMaxilla, &QToolButton::clicked, this, [this] { MaxillaMandiblaClick(true); });
+    connect(btnMandible, &QToolButton::clicked, this, [this] { MaxillaMandiblaClick(false); });
+    connect(btnByPoints, &QToolButton::clicked, this, &TSettingsCPR::ByPointsClick);
+    connect(btnReset, &QToolButton::clicked, this, &TSettingsCPR::ResetCPR);
+    connect(btnDeleteLastPoint, &QToolButton::clicked, this, &TSettingsCPR::DeleteLastPoint);
+    connect(btnIncrease, &QToolButton::clicked, this, [this] { ChangeCPRHeight(5); });
+    connect(btnDecrease, &QToolButton::clicked, this, [this] { ChangeCPRHeight(-5); });
+}
+
+TCPRCurve* TSettingsCPR::Curve() const {
+    return qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
+}
+
+bool TSettingsCPR::IsByPointsToolActive() const {
+    return m_form.Tools.GetTool() == TActiveTool::Curve;
+}
+
+void TSettingsCPR::onShow() {
+    m_form.Control3DCollection->EnableCursorCross();
+    TObject3D* const dental = m_form.Item3DCollection->GetObject3DSubtype(_CPR_CURVE_OBJECT, _CPR_DENTAL_OBJECT);
+    if (auto* const curve = qobject_cast<TCPRCurve*>(dental)) {
+        SelectCPR(m_form, curve);
+        btnMaxilla->setChecked(curve->GetMaxilla_0_Mandibla() == 1);
+        btnMandible->setChecked(curve->GetMaxilla_0_Mandibla() == -1);
+    } else {
+        // The layout is still being switched.
+        dispatch([this] {
+            if (isVisible() && !Curve()) AskForJaw();
+        });
+    }
+    onUpdate();
+}
+
+void TSettingsCPR::onUpdate() {
+    const TCPRCurve* const curve = Curve();
+    for (QToolButton* const button : {btnDeleteLastPoint, btnReset, btnIncrease, btnDecrease})
+        button->setEnabled(curve && curve->GetPointCount() > 0);
+    btnByPoints->setEnabled(curve);
+    btnByPoints->setChecked(IsByPointsToolActive());
+}
+
+void TSettingsCPR::AskForJaw() {
+    const int chosen = xError::AskQuestion(tr("Please select the PANO region"), tr("Panoramic curve"),
+                                           {tr("Maxilla"), tr("Mandible")}, &m_form);
+    (chosen == 1 ? btnMandible : btnMaxilla)->setChecked(true);
+    ResetCPR();
+}
+
+void TSettingsCPR::MaxillaMandiblaClick(bool maxilla) {
+    TCPRCurve* const curve = Curve();
+    if (!curve) return ResetCPR();
+    curve->SetMaxilla_0_Mandibla(maxilla ? 1 : -1);
+    curve->SetName(maxilla ? "Maxilla_CPR" : "Mandible_CPR");
+    m_form.OnItemChange(curve, true);
+}
+
+void TSettingsCPR::ByPointsClick(bool on) {
+    m_form.Item3DCollection->SetMode(on ? TItem3DCollection::DrawCPR : TItem3DCollection::NoMode);
+    btnByPoints->setChecked(IsByPointsToolActive());
+    m_form.Draw();
+}
+
+void TSettingsCPR::ResetCPR() {
+    m_form.Tools.SetTool(TActiveTool::None);
+    if (TCPRCurve* const curve = Curve()) m_form.Item3DCollection->DeleteItem(curve, true);
+    m_form.Control3DCollection->EnableCursorCross();
+    AddCprCurve(m_form, btnMandible->isChecked() ? "Mandible_CPR" : "Maxilla_CPR");
+    // The next click belongs to the new curve.
+    StartCPRDrawing(m_form);
+    m_form.MainTabWidget->updateButtonsForLayoutType(m_form.GetLayoutType());
+    onUpdate();
+}
+
+void TSettingsCPR::DeleteLastPoint() {
+    if (TCPRCurve* const curve = Curve()) curve->DeleteLastPoint();
+    m_form.Draw();
+    onUpdate();
+}
+
+void TSettingsCPR::ChangeCPRHeight(double mm) {
+    TCPRCurve* const curve = Curve();
+    if (!curve) return;
+    curve->SetCPRHeight(curve->GetCPRHeight() + mm);
+    curve->CalculateCPR(false);
+    m_form.Draw();
+}

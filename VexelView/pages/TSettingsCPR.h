@@ -1,0 +1,32 @@
+#pragma once
+
+#include "VexelView/window/pagehost/TBaseWizard.h"
+
+class QToolButton;
+class TCPRCurve;
+class TMainForm;
+
+/// Draws the dental panoramic curve on the axial view, for one jaw.
+class TSettingsCPR : public TBaseWizard {
+    Q_OBJECT
+
+public:
+    explicit TSettingsCPR(TMainForm& form, QWidget* parent = nullptr);
+
+    void onShow() override;
+    void onUpdate() override;
+
+private:
+    TCPRCurve* Curve() const;
+    bool IsByPointsToolActive() const;
+    void MaxillaMandiblaClick(bool maxilla);
+    void ByPointsClick(bool on);
+    void ResetCPR();
+    void DeleteLastPoint();
+    void ChangeCPRHeight(double mm);
+    void AskForJaw();
+
+    TMainForm& m_form;
+    QToolButton *btnMaxilla, *btnMandible, *btnByPoints;
+    QToolButton *btnDeleteLastPoint, *btnReset, *btnIncrease, *btnDecrease;
+};

@@ -1,0 +1,164 @@
+#include "VexelView/pages/ToothPlace.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/views/ViewPlane.h"
+
+using namespace views;
+
+namespace {
+
+// Millimetres, from the midline back.
+constexpr double kUpperWidths[] = {8.6, 6.6, 7.6, 7.1, 6.6, 10.4, 9.8, 8.6};
+constexpr double kLowerWidths[] = {5.4, 5.9, 6.9, 7.0, 7.1, 11.4, 10.8, 10.0};
+
+constexpr int kBone = 220;     // what is denser isn't soft tissue
+constexpr double kStep = 0.4;  // mm between samples
+
+/// The jaw around a panoramic curve, in millimetres along it, across it and up out of the bone.
+class Ridge {
+public:
+    Ridge(const TRawData& volume, const TCPRCurve& curve, bool upper)
+        : m_volume(volume), m_points(curve.GetSpline()->Points()), m_up{{0, 0, upper ? -1. : 1.}} {
+        m_along.push_back(0);
+        for (std::size_t i = 1; i < m_points.size(); ++i)
+            m_along.push_back(m_along.back() + Length(m_points[i] - m_points[i - 1]) * volume.GetDataSpacing());
+    }
+
+    double Length_mm() const { return m_along.back(); }
+
+    /// Halfway between the places on both sides that lie a little behind the front of the arch.
+    double Midline() const {
+        const auto front = std::min_element(m_points.begin(), m_points.end(),
+                                            [](const auto& a, const auto& b) { return a.v[1] < b.v[1]; });
+        const double behind = front->v[1] + 12 / m_volume.GetDataSpacing();
+        std::size_t first = front - m_points.begin(), last = first;
+        while (first > 0 && m_points[first].v[1] < behind) --first;
+        while (last + 1 < m_points.size() && m_points[last].v[1] < behind) ++last;
+        return (m_along[first] + m_along[last]) / 2;
+    }
+
+    /// `across` grows towards the cheek.
+    VolumePoint At(double along, double across, double up) const {
+        const std::size_t i = Index(along);
+        const VolumeVector tangent = m_points[std::min(i + 3, m_points.size() - 1)] - m_points[i > 3 ? i - 3 : 0];
+        const double unit = 1 / m_volume.GetDataSpacing();
+        return m_points[i] + Unit(Cross(tangent, {{0, 0, 1}})) * (across * unit) + m_up * (up * unit);
+    }
+    bool IsBone(double along, double across, double up) const {
+        return m_volume.GetRawIntensityValue(At(along, across, up)).value_or(-1000) > kBone;
+    }
+
+    /// Height at which the bone ends towards the mouth, from the curve's own height on.
+    std::optional<double> Top(double along, double across) const {
+        constexpr double reach = 25, clear = 2;
+        double up = 0;
+        while (up > -reach && !IsBone(along, across, up)) up -= kStep;
+        if (up <= -reach) return {};
+        double top = up;
+        for (; up < reach && up < top + clear; up += kStep)
+            if (IsBone(along, across, up)) top = up;
+        return top;
+    }
+
+    /// Middle and height of the ridge: where it is at most 1.5 mm lower than at its highest.
+    std::optional<std::pair<double, double>> Crest(double along) const {
+        std::vector<std::pair<double, double>> tops;
+        double highest = -1000;
+        for (double across = -6; across <= 6; across += kStep) {
+            if (const auto top = Top(along, across)) {
+                tops.emplace_back(across, *top);
+                highest = std::max(highest, *top);
+            }
+        }
+        std::erase_if(tops, [&](const auto& top) { return top.second < highest - 1.5; });
+        if (tops.empty()) return {};
+        return std::pair((tops.front().first + tops.back().first) / 2, highest);
+    }
+
+    /// The bone's sides towards tongue and cheek at a height, near `across`.
+    std::array<double, 2> Sides(double along, double across, double up) const {
+        std::array<double, 2> ends{across, across};
+        for (const int side : {0, 1}) {
+            const double step = side ? kStep : -kStep;
+            for (double at = across; std::abs(at - across) < 9; at += step)
+                if (IsBone(along, at, up)) ends[side] = at;
+        }
+        return ends;
+    }
+
+    /// The middle of the gap between the neighbours' crowns, or `along` when that isn't one tooth's.
+    double GapMiddle(double along, double width) const {
+        const auto crest = Crest(along);
+        if (!crest) return along;
+        const auto taken = [&](double at) {
+            for (double across = -2; across <= 2; across += kStep * 2)
+                if (IsBone(at, crest->first + across, crest->second + 3.5)) return true;
+            return false;
+        };
+        double start = along;
+        for (double off = 0; off < width / 2 && taken(start); off += kStep)
+            start = !taken(along + off) ? along + off : along - off;
+        if (taken(start)) return along;
+        double from = start, to = start;
+        while (start - from < 2 * width && !taken(from)) from -= kStep;
+        while (to - start < 2 * width && !taken(to)) to += kStep;
+        return to - from < 1.6 * width ? (from + to) / 2 : along;
+    }
+
+private:
+    std::size_t Index(double along) const {
+        const auto found = std::lower_bound(m_along.begin(), m_along.end(), along);
+        return std::min<std::size_t>(found - m_along.begin(), m_along.size() - 1);
+    }
+
+    const TRawData& m_volume;
+    const std::vector<VolumePoint>& m_points;
+    VolumeVector m_up;
+    std::vector<double> m_along;
+};
+
+}  // namespace
+
+std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCurve& curve, int fdi) {
+    const int quadrant = fdi / 10, position = fdi % 10;
+    if (quadrant < 1 || quadrant > 4 || position < 1 || position > 8) return {};
+    if (!curve.GetSpline() || curve.GetSpline()->Count() < 8) return {};
+    const bool upper = quadrant < 3;
+    const double* const widths = upper ? kUpperWidths : kLowerWidths;
+    double away = widths[position - 1] / 2;
+    for (int i = 0; i + 1 < position; ++i) away += widths[i];
+
+    const Ridge ridge(volume, curve, upper);
+    // The curve runs from the patient's right to the left.
+    double along = ridge.Midline() + (quadrant == 1 || quadrant == 4 ? -away : away);
+    if (along < 0 || along > ridge.Length_mm()) return {};
+    along = ridge.GapMiddle(along, widths[position - 1]);
+    const auto crest = ridge.Crest(along);
+    if (!crest) return {};
+    constexpr double depth = 8;
+    const auto [across, height] = *crest;
+    const auto [inner, outer] = ridge.Sides(along, across, height - depth);
+    // An implant that leans more than this would cut the bone's side on its way.
+    const double lean = std::clamp((inner + outer) / 2 - across, -depth * 0.4, depth * 0.4);
+    const VolumePoint platform = ridge.At(along, across, height);
+    return ToothPlace{platform, Unit(platform - ridge.At(along, across + lean, height - depth))};
+}
+
+std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurve& curve, double away) {
+    if (!curve.GetSpline() || curve.GetSpline()->Count() < 8) return {};
+    const Ridge ridge(volume, curve, curve.GetMaxilla_0_Mandibla() == 1);
+    const double along = ridge.Midline() + away;
+    if (along < 0 || along > ridge.Length_mm()) return {};
+    const auto crest = ridge.Crest(along);
+    if (!crest) return {};
+    constexpr double depth = 12;
+    const double height = crest->second - depth;
+    const double outer = ridge.Sides(along, crest->first, height)[1];
+    const VolumePoint surface = ridge.At(along, outer, height);
+    return ToothPlace{surface, Unit(surface - ridge.At(along, outer - 5, height))};
+}

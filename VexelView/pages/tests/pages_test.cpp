@@ -1,0 +1,159 @@
+#include <QGraphicsView>
+#include <QTimer>
+#include <QToolButton>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/library/TSTLLibraryWizard.h"
+#include "VexelView/pages/LibraryDialog.h"
+#include "VexelView/pages/Pages.h"
+#include "VexelView/pages/TImplantPlanningWizard.h"
+#include "VexelView/pages/TImplantWizard.h"
+#include "VexelView/pages/TPinView.h"
+#include "VexelView/pages/TPinWizard.h"
+#include "VexelView/pages/TTeethView.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "VexelView/window/tests/openwindow.h"
+#include "foundation/widgets/TPButton.h"
+#include "stllib/chooser/LibraryForm.h"
+
+namespace {
+
+const phantom::Truth& Truth() {
+    static const phantom::Head head;
+    static const phantom::Truth truth = head.Truth();
+    return truth;
+}
+
+class PlanningPages : public testing::Test {
+protected:
+    PlanningPages() {
+        // The asset library keeps to the home folder that it was first opened in.
+        static const Program program;
+        RegisterPages();
+        window.emplace(QSize(1366, 768), std::array{300, 300, 240}, 0.4);
+    }
+    TMainForm& Form() { return **window; }
+    TItem3DCollection& Items() { return static_cast<TItem3DCollection&>(*Form().Item3DCollection); }
+
+    VolumePoint At(const phantom::Point& p) { return Form().Volume()->Convertmm_3D(MmPoint::From(p.data())); }
+    void DrawCurve() {
+        TCPRCurve* const curve = AddCprCurve(Form(), "Mandible_CPR");
+        const phantom::Line& arch = Truth().lowerArch;
+        for (std::size_t i = 0; i < 11; ++i) curve->AppendPoint(At(arch[i * (arch.size() - 1) / 10]));
+        curve->EndDraw();
+    }
+    void ClickTab(TabWidgetTab tab) {
+        Form().MainTabWidget->getTabButton(tab)->click();
+        kit::Settle();
+    }
+    void ClickPlace(const char* view, const JawChart& chart, const QString& name) {
+        auto* const shown = Form().findChild<QGraphicsView*>(view);
+        kit::Click(*shown->viewport(), shown->mapFromScene(chart.Centre(name)));
+        kit::Settle();
+    }
+    /// Clicks where a view shows points of a line.
+    void ClickAlong(const phantom::Line& line, std::size_t points, TImageType type) {
+        auto* const view = dynamic_cast<xViewWidgetBase*>(Form().FindPresenterWindow(type, false)->GetMainWidgetVTK());
+        ASSERT_TRUE(view);
+        for (std::size_t i = 0; i < points; ++i) {
+            const DisplayPoint at = view->SceneToDisplay(At(line[i * (line.size() - 1) / (points - 1)]));
+            kit::Click(*view, {int(at.v[0]), view->height() - 1 - int(at.v[1])});
+            kit::Settle(500);
+        }
+    }
+    template <class T>
+    T& Widget(const char* name) {
+        return *Form().findChild<T*>(name);
+    }
+    void Save(const char* name) {
+        kit::Settle(4000);
+        kit::Save(Form(), QString("pages-") + name);
+    }
+
+    std::optional<OpenWindow> window;
+};
+
+double Millimetres(const TRawData& volume, const VolumeVector& d) {
+    return std::hypot(d.v[0], d.v[1], d.v[2]) * volume.GetDataSpacing();
+}
+
+}  // namespace
+
+TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
+    // The first visit asks for the jaw.
+    QTimer::singleShot(1500, [] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog);
+        for (QAbstractButton* const button : dialog->findChildren<QAbstractButton*>())
+            if (button->text() == "Mandible") return button->click();
+    });
+    ClickTab(TabWidgetTab::PanoramicCurve);
+    kit::Settle(4000);
+    ClickAlong(Truth().lowerArch, 9, TImageType::Axial);
+    const auto* const curve = qobject_cast<TCPRCurve*>(Form().GetCurrentCPR());
+    ASSERT_TRUE(curve);
+    EXPECT_EQ(curve->GetPointCount(), 9);
+    EXPECT_EQ(curve->GetMaxilla_0_Mandibla(), -1);
+    Save("pano");
+
+    ClickTab(TabWidgetTab::Nerve);
+    Widget<QToolButton>("btnAddRightNerve").click();
+    kit::Settle();
+    ClickAlong(Truth().rightCanal.centre, 7, TImageType::CPR);
+    const auto* const nerve = qobject_cast<TNerve*>(Items().GetObject3DSubtype(_NERVE_OBJECT, _RIGHT_NERVE_OBJECT));
+    ASSERT_TRUE(nerve);
+    EXPECT_EQ(nerve->GetPointCount(), 7);
+    Save("nerve");
+    Widget<QToolButton>("btnFinishDrawing").click();
+    EXPECT_FALSE(nerve->IsDrawing());
+
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    Widget<QToolButton>("btnPinPlanning").click();
+    kit::Settle();
+    ClickPlace("pinWizardTeehView", Widget<TPinWizard>("pinWizard").Slots(), "Pin C");
+    const auto* const pin = Items().FindItem("Pin C", _PIN_OBJECT);
+    ASSERT_TRUE(pin);
+    Save("pins");
+    Form().Undo();
+    EXPECT_TRUE(pin->IsDeleted());
+    Form().Redo();
+    EXPECT_FALSE(pin->IsDeleted());
+}
+
+TEST_F(PlanningPages, StandImplantsInTheGapsThatAreClicked) {
+    DrawCurve();
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    Save("implants-empty");
+    auto& page = Widget<TImplantWizard>("implantWizard");
+    int placed = 0;
+    for (const phantom::GapTruth& gap : Truth().gaps) {
+        if (gap.fdi < 30) continue;
+        const QString tooth = QString::number(gap.fdi);
+        ClickPlace("implantWizardTeethView", page.Teeth(), tooth);
+        auto* const library = Form().findChild<LibraryDialog*>();
+        ASSERT_TRUE(library && library->isVisible()) << gap.fdi;
+        stllib::ChoiceNames names;
+        names.manufacturer = names.abutmentManufacturer = "Generic [Imported]";
+        names.model = "Conical Tapered", names.size = "4.0x10";
+        names.abutmentModel = "Conical Straight", names.abutmentSize = "4.8x2";
+        ASSERT_TRUE(library->Library().select(names));
+        if (placed++ == 0) Save("implants-choosing");
+        library->Library().ui().btnApply->click();
+        kit::Settle();
+        const auto* const implant = qobject_cast<TImplant*>(Items().FindItem(tooth, _IMPLANT_OBJECT));
+        ASSERT_TRUE(implant);
+        EXPECT_EQ(implant->GetImplantInfo().entryName, "4.0x10");
+        const VolumeVector off = implant->GetTopOfImplantPoint() - At(gap.crest);
+        EXPECT_LT(Millimetres(*Form().Volume(), off), 2.5) << gap.fdi;
+        const VolumeVector axis = implant->Pose().Axis;
+        EXPECT_GT(axis.v[0] * gap.axis[0] + axis.v[1] * gap.axis[1] + axis.v[2] * gap.axis[2], 0.94) << gap.fdi;
+        EXPECT_NE(page.Teeth().getObjectStatus(tooth), ItemStatus::Free);
+    }
+    EXPECT_GT(placed, 0);
+    Save("implants");
+}
