@@ -6,9 +6,11 @@
 #include <QListWidget>
 #include <QToolButton>
 
+#include "VexelView/core/TRawData.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
+#include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/settings/xIni.h"
@@ -56,6 +58,7 @@ TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     spinBoxDiameter->setValue(2.5);
     row("label_8", tr("Color"), widgetColor = Named(new QToolButton, "widgetColor"));
     widgetColor->setAccessibleName(tr("Color"));
+    widgetColor->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     btnDeletePoint = page::Button(rows, "btnDeletePoint", tr("Delete Last Point"));
     btnFinishDrawing = page::Button(rows, "btnFinishDrawing", tr("Finish drawing"));
     btnNerveDelete = page::Button(rows, "btnNerveDelete", tr("Delete object"));
@@ -106,16 +109,28 @@ void TNerveWizard::Draw(TObjectType side, TNerve* known) {
         nerve->SetDiameter(spinBoxDiameter->getValue());
     }
     nerve->SetVisible(true);
-    // The cross-section goes to the side of the nerve, where its canal leaves the jaw.
-    const auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
-    auto* const dental =
-        qobject_cast<TDentalCoordinate*>(m_form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
-    if (side != _BASE_OBJECT && nerve->GetPointCount() == 0 && curve && dental && curve->GetSplinePointCount() > 1)
-        dental->SetCPRCenter(curve->GetSplinePointCount() * (side == _RIGHT_NERVE_OBJECT ? 1 : 4) / 5);
+    if (side != _BASE_OBJECT) ShowCanal(side);
     Items().SelectItem(nerve);
     Items().SetMode(TItem3DCollection::DrawNerve);
     UpdateNerveList();
     m_form.Draw();
+}
+
+/// The cross-section goes to that side, and the panorama down to where the canal runs.
+void TNerveWizard::ShowCanal(TObjectType side) {
+    const auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
+    auto* const dental =
+        qobject_cast<TDentalCoordinate*>(m_form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
+    if (!curve || !dental || curve->GetSplinePointCount() < 2) return;
+    const int index = curve->GetSplinePointCount() * (side == _RIGHT_NERVE_OBJECT ? 1 : 4) / 5;
+    dental->SetCPRCenter(index);
+    const IxPresenterWindow* const window = m_form.FindPresenterWindow(TImageType::CPR, false);
+    auto* const panorama = window ? dynamic_cast<xViewWidgetBase*>(window->GetMainWidgetVTK()) : nullptr;
+    if (!panorama) return;
+    const double below = m_form.Volume()->ConvertScalar_mm_3D({22}).units;
+    const VolumePoint middle = curve->GetSpline()->Points()[std::size_t(curve->GetSplinePointCount() / 2)];
+    const VolumePoint canal = middle + VolumeVector{{0, 0, -below}};
+    panorama->PanToPosition3D(&canal);
 }
 
 void TNerveWizard::FinishDrawing() {
@@ -198,8 +213,9 @@ void TNerveWizard::UpdateNerveList() {
     }
     const auto side = [&](QToolButton* button, TObjectType type) {
         const TNerve* const nerve = Nerve(type);
-        button->setEnabled(!nerve || nerve->GetPointCount() == 0);
-        button->setChecked(selected && selected == nerve);
+        const bool begun = nerve && nerve->GetPointCount() > 0;
+        button->setEnabled(!begun);
+        button->setChecked(nerve && nerve == selected && !begun);
     };
     side(btnAddRightNerve, _RIGHT_NERVE_OBJECT);
     side(btnAddLeftNerve, _LEFT_NERVE_OBJECT);

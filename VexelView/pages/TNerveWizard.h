@@ -28,6 +28,7 @@ private:
     TNerve* Nerve(TObjectType side) const;
     /// Draws the nerve of a side, or a further object; `known` goes on with that one.
     void Draw(TObjectType side, TNerve* known = nullptr);
+    void ShowCanal(TObjectType side);
     void ResetNerve();
     void DeleteLastPoint();
     void SetDiameter(double mm);

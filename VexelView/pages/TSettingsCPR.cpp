@@ -69,6 +69,7 @@ void TSettingsCPR::onUpdate() {
     const TCPRCurve* const curve = Curve();
     for (QToolButton* const button : {btnDeleteLastPoint, btnReset, btnIncrease, btnDecrease})
         button->setEnabled(curve && curve->GetPointCount() > 0);
+    m_form.MainTabWidget->setEnabledForNextButton(curve && curve->GetPointCount() > 1);
     btnByPoints->setEnabled(curve);
     btnByPoints->setChecked(IsByPointsToolActive());
 }

@@ -156,8 +156,11 @@ std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurv
     if (along < 0 || along > ridge.Length_mm()) return {};
     const auto crest = ridge.Crest(along);
     if (!crest) return {};
-    constexpr double depth = 12;
-    const double height = crest->second - depth;
+    // Where a tooth stands, the pin passes below its root.
+    constexpr int enamel = 1700;
+    const VolumePoint top = ridge.At(along, crest->first, crest->second - 1);
+    const bool tooth = volume.GetRawIntensityValue(top).value_or(0) > enamel;
+    const double height = crest->second - (tooth ? 24 : 12);
     const double outer = ridge.Sides(along, crest->first, height)[1];
     const VolumePoint surface = ridge.At(along, outer, height);
     return ToothPlace{surface, Unit(surface - ridge.At(along, outer - 5, height))};

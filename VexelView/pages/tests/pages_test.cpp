@@ -104,10 +104,12 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     ClickTab(TabWidgetTab::Nerve);
     Widget<QToolButton>("btnAddRightNerve").click();
     kit::Settle();
-    ClickAlong(Truth().rightCanal.centre, 7, TImageType::CPR);
+    // Its front half runs below the curve.
+    const phantom::Line& canal = Truth().rightCanal.centre;
+    ClickAlong({canal.begin() + canal.size() * 6 / 10, canal.end()}, 4, TImageType::CPR);
     const auto* const nerve = qobject_cast<TNerve*>(Items().GetObject3DSubtype(_NERVE_OBJECT, _RIGHT_NERVE_OBJECT));
     ASSERT_TRUE(nerve);
-    EXPECT_EQ(nerve->GetPointCount(), 7);
+    EXPECT_EQ(nerve->GetPointCount(), 4);
     Save("nerve");
     Widget<QToolButton>("btnFinishDrawing").click();
     EXPECT_FALSE(nerve->IsDrawing());
