@@ -6,11 +6,9 @@
 #include <QListWidget>
 #include <QToolButton>
 
-#include "VexelView/core/TRawData.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
-#include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/settings/xIni.h"
@@ -116,21 +114,18 @@ void TNerveWizard::Draw(TObjectType side, TNerve* known) {
     m_form.Draw();
 }
 
-/// The cross-section goes to that side, and the panorama down to where the canal runs.
+/// The cross-section goes to that side. The panorama reaches down to where the canal runs.
 void TNerveWizard::ShowCanal(TObjectType side) {
-    const auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
+    auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
     auto* const dental =
         qobject_cast<TDentalCoordinate*>(m_form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
     if (!curve || !dental || curve->GetSplinePointCount() < 2) return;
-    const int index = curve->GetSplinePointCount() * (side == _RIGHT_NERVE_OBJECT ? 1 : 4) / 5;
-    dental->SetCPRCenter(index);
-    const IxPresenterWindow* const window = m_form.FindPresenterWindow(TImageType::CPR, false);
-    auto* const panorama = window ? dynamic_cast<xViewWidgetBase*>(window->GetMainWidgetVTK()) : nullptr;
-    if (!panorama) return;
-    const double below = m_form.Volume()->ConvertScalar_mm_3D({22}).units;
-    const VolumePoint middle = curve->GetSpline()->Points()[std::size_t(curve->GetSplinePointCount() / 2)];
-    const VolumePoint canal = middle + VolumeVector{{0, 0, -below}};
-    panorama->PanToPosition3D(&canal);
+    constexpr double enough = 80;  // mm
+    if (curve->GetCPRHeight() < enough) {
+        curve->SetCPRHeight(enough);
+        curve->CalculateCPR(false);
+    }
+    dental->SetCPRCenter(curve->GetSplinePointCount() * (side == _RIGHT_NERVE_OBJECT ? 1 : 4) / 5);
 }
 
 void TNerveWizard::FinishDrawing() {

@@ -61,7 +61,7 @@ protected:
         auto* const view = dynamic_cast<xViewWidgetBase*>(Form().FindPresenterWindow(type, false)->GetMainWidgetVTK());
         ASSERT_TRUE(view);
         for (std::size_t i = 0; i < points; ++i) {
-            const DisplayPoint at = view->SceneToDisplay(At(line[i * (line.size() - 1) / (points - 1)]));
+            const DisplayPoint at = view->WorldToDisplay(At(line[i * (line.size() - 1) / (points - 1)]));
             kit::Click(*view, {int(at.v[0]), view->height() - 1 - int(at.v[1])});
             kit::Settle(500);
         }
@@ -109,8 +109,9 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     ClickAlong({canal.begin() + canal.size() * 6 / 10, canal.end()}, 4, TImageType::CPR);
     const auto* const nerve = qobject_cast<TNerve*>(Items().GetObject3DSubtype(_NERVE_OBJECT, _RIGHT_NERVE_OBJECT));
     ASSERT_TRUE(nerve);
-    EXPECT_EQ(nerve->GetPointCount(), 4);
     Save("nerve");
+    ASSERT_EQ(nerve->GetPointCount(), 4);
+    EXPECT_NEAR(nerve->GetPoint(3).v[2], At(canal.back()).v[2], 5);
     Widget<QToolButton>("btnFinishDrawing").click();
     EXPECT_FALSE(nerve->IsDrawing());
 
