@@ -72,12 +72,18 @@ TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     connect(spinBoxDiameter, &TDoubleSpinboxSlider::valueChanged, this, &TNerveWizard::SetDiameter);
     connect(lineedit_nerve_name, &QLineEdit::textEdited, this, [this](const QString& name) {
         if (TNerve* const nerve = Selected()) nerve->SetName(name);
-        if (QListWidgetItem* const entry = listWidgetNerve->currentItem()) entry->setText(name);
+        if (QListWidgetItem* const entry = listWidgetNerve->currentItem()) {
+            entry->setText(name);
+            entry->setData(Qt::UserRole, name);
+        }
     });
-    const auto edit = [this](QListWidgetItem* entry) {
-        const QString name = entry->data(Qt::UserRole).toString();
-        auto* const nerve = qobject_cast<TNerve*>(Items().FindItem(name, _NERVE_OBJECT));
-        if (nerve && nerve != Selected()) Draw(nerve->GetSubType(), nerve);
+    // The list is filled anew by the answer, so its own event must be over.
+    const auto edit = [this](const QListWidgetItem* entry) {
+        const QString name = entry ? entry->data(Qt::UserRole).toString() : QString();
+        dispatch([this, name] {
+            auto* const nerve = qobject_cast<TNerve*>(Items().FindItem(name, _NERVE_OBJECT));
+            if (nerve && nerve != Selected()) Draw(nerve->GetSubType(), nerve);
+        });
     };
     connect(listWidgetNerve, &QListWidget::itemClicked, this, edit);
     connect(listWidgetNerve, &QListWidget::itemActivated, this, edit);

@@ -131,9 +131,11 @@ void TPinWizard::FillSleeves(const TPin* pin) {
         m_sleeves = m_types[std::size_t(type)].resolvedSleeves;
     }
     int row = -1;
+    const QString name = pin->getSleeveName();
+    const QUuid chosen = QUuid::fromString(QString::fromStdString(pin->SleeveInfo().stlFileGuid));
     for (const stllib::STLSleeve& sleeve : m_sleeves) {
         sleeveSelector->addItem(sleeve.manufacturerName + " / " + sleeve.name);
-        if (IsEqualSleeve(library::sleeveInfo(assetLibrary(), sleeve), pin->SleeveInfo()))
+        if (sleeve.uuid == chosen && (sleeve.originalName.isEmpty() ? sleeve.name : sleeve.originalName) == name)
             row = sleeveSelector->count() - 1;
     }
     sleeveSelector->setCurrentRow(row);

@@ -1,5 +1,7 @@
 #include "VexelView/pages/TeethLook.h"
 
+#include <QPixmapCache>
+
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/ScreenScale.h"
 
@@ -50,7 +52,12 @@ ItemStatus HoverLook(ItemStatus status) {
 }
 
 QPixmap blendImageWithColor(const QString& picture, const QColor& colour, int alpha) {
-    const QPixmap white = IconPixmap(picture, adjustSz(IconSize(picture)));
+    // Charts are painted again with every step of a drag in the views.
+    const QSize size = adjustSz(IconSize(picture));
+    const QString key = QString("%1 %2 %3 %4").arg(picture, colour.name()).arg(alpha).arg(size.width());
+    QPixmap blended;
+    if (QPixmapCache::find(key, &blended)) return blended;
+    const QPixmap white = IconPixmap(picture, size);
     QImage image = white.toImage().convertToFormat(QImage::Format_RGBA8888);
     for (int y = 0; y < image.height(); ++y) {
         uchar* pixel = image.scanLine(y);
@@ -60,8 +67,9 @@ QPixmap blendImageWithColor(const QString& picture, const QColor& colour, int al
             pixel[3] = uchar(grey * pixel[3] / 255 * alpha / 255);
         }
     }
-    QPixmap blended = QPixmap::fromImage(image);
+    blended = QPixmap::fromImage(image);
     blended.setDevicePixelRatio(white.devicePixelRatio());
+    QPixmapCache::insert(key, blended);
     return blended;
 }
 

@@ -1,4 +1,5 @@
 #include <QGraphicsView>
+#include <QListWidget>
 #include <QTimer>
 #include <QToolButton>
 
@@ -114,6 +115,10 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     EXPECT_NEAR(nerve->GetPoint(3).v[2], At(canal.back()).v[2], 5);
     Widget<QToolButton>("btnFinishDrawing").click();
     EXPECT_FALSE(nerve->IsDrawing());
+    auto& list = Widget<QListWidget>("listWidgetNerve");
+    kit::Click(*list.viewport(), list.visualItemRect(list.item(0)).center());
+    kit::Settle();
+    EXPECT_TRUE(nerve->IsDrawing());
 
     ClickTab(TabWidgetTab::ImplantPlanning);
     Widget<QToolButton>("btnPinPlanning").click();
