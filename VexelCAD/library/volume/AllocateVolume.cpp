@@ -2,13 +2,34 @@
 
 #include <cmath>
 
+#include "VexelCAD/library/ml/buffer.h"
+
 namespace xVolumeLibrary {
+namespace {
+
+/// As vtkImageData::AllocateScalars. Large volumes get memory whose first use is many times faster.
+void AllocateVoxels(vtkImageData* volume, int scalarType, int components) {
+    constexpr long Large = 1 << 20;
+    const long count = volume->GetNumberOfPoints() * components;
+    const auto array = vtkSmartPointer<vtkDataArray>::Take(vtkDataArray::CreateDataArray(scalarType));
+    if (!array || scalarType == VTK_BIT || count < Large) {
+        volume->AllocateScalars(scalarType, components);
+        return;
+    }
+    array->SetNumberOfComponents(components);
+    array->SetVoidArray(ml::allocate_large(count * array->GetDataTypeSize()), count, 0,
+                        vtkAbstractArray::VTK_DATA_ARRAY_FREE);
+    array->SetName("ImageScalars");
+    volume->GetPointData()->SetScalars(array);
+}
+
+}  // namespace
 
 void AllocateImageData(vtkImageData* source, vtkImageData* destination, int scalarType, int components) {
     destination->SetDimensions(source->GetDimensions());
     destination->SetOrigin(source->GetOrigin());
     destination->SetSpacing(source->GetSpacing());
-    destination->AllocateScalars(scalarType, components);
+    AllocateVoxels(destination, scalarType, components);
 }
 void AllocateImageData(vtkImageData* source, vtkImageData* destination) {
     AllocateImageData(source, destination, source->GetScalarType(), source->GetNumberOfScalarComponents());
@@ -45,7 +66,7 @@ std::pair<double, double> AllocateMeshVolumeOffset(vtkPolyData* mesh, vtkImageDa
     volume->SetOrigin(origin);
     volume->SetSpacing(spacing, spacing, spacing);
     volume->SetDimensions(size);
-    volume->AllocateScalars(VTK_FLOAT, 1);
+    AllocateVoxels(volume, VTK_FLOAT, 1);
     return {spacing, longest + 5 * spacing};
 }
 

@@ -38,8 +38,8 @@ void MeshToDistanceFieldConversion(vtkImageData* volume, vtkImageData* signs, xP
             const ml::voxel::grid grid(volume);
             ml::alg::parallel_for(grid.count(), [&](long i) { set(i, 1); });
             ml::voxel::near_surface(
-                *tree, grid, band, [&](int x, int y, int z, float d, int) { set(grid.index(x, y, z), d); },
-                [](double) { return true; });
+                *tree, mesh->Points(), mesh->Triangles(), grid, band,
+                [&](int x, int y, int z, float d, int) { set(grid.index(x, y, z), d); }, [](double) { return true; });
         },
         volume);
 }

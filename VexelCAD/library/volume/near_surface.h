@@ -1,9 +1,8 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
 #include <atomic>
 #include <cmath>
+#include <span>
 
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -11,63 +10,77 @@
 
 namespace ml::voxel {
 
+/// Measures the distances of voxels to a surface. It asks for the middle of a block first and divides only the blocks
+/// that the surface comes near to. What is nearest to a block's middle is a good first guess for its parts.
+class near_blocks {
+public:
+    static constexpr int Side = 16;
+
+    near_blocks(const rtree::triangles& tree, std::span<const vec3f> points, std::span<const triangle_ids> triangles,
+                const grid& g, float reach)
+        : m_tree(tree), m_points(points), m_triangles(triangles), m_grid(g), m_reach(reach) {}
+
+    /// Calls found(x, y, z, distance, triangle) for each voxel of the block within reach.
+    template <class Found>
+    void visit(int x, int y, int z, int side, int guess, Found&& found) const {
+        const double half = (side - 1) / 2.0;
+        const vec3d &o = m_grid.origin, &s = m_grid.spacing;
+        const vec3f middle(vec3d(o.x + (x + half) * s.x, o.y + (y + half) * s.y, o.z + (z + half) * s.z));
+        const float reach = m_reach + static_cast<float>(half * length(s) * 1.00001);
+        const auto [triangle, distance2] = nearest(middle, reach * reach, guess);
+        if (triangle < 0) return;
+        if (side == 1) {
+            found(x, y, z, std::sqrt(distance2), triangle);
+            return;
+        }
+        const int part = side / 2;
+        for (int k = z; k < std::min(z + side, m_grid.size[2]); k += part)
+            for (int j = y; j < std::min(y + side, m_grid.size[1]); j += part)
+                for (int i = x; i < std::min(x + side, m_grid.size[0]); i += part)
+                    visit(i, j, k, part, triangle, found);
+    }
+
+private:
+    std::pair<int, float> nearest(const vec3f& p, float reach2, int guess) const {
+        float guessed2 = reach2;
+        if (guess >= 0) {
+            const auto& [a, b, c] = m_triangles[guess];
+            guessed2 =
+                ml::distance2(p, geom::closest_point_on_triangle(p, m_points[a], m_points[b], m_points[c]).point);
+        }
+        if (const auto better = m_tree.closest(p, std::min(guessed2, reach2))) return {better.id, better.distance2};
+        return {guessed2 < reach2 ? guess : -1, guessed2};
+    }
+
+    const rtree::triangles& m_tree;
+    std::span<const vec3f> m_points;
+    std::span<const triangle_ids> m_triangles;
+    grid m_grid;
+    float m_reach;
+};
+
 /// Calls found(x, y, z, distance, triangle) for every voxel nearer than `reach` to the surface, from several threads.
-/// The grid is walked in tiles; those that the surface doesn't reach cost one question each. go_on(fraction) hears of
-/// the progress and stops the walk with false; then this returns false.
+/// The tree is that of the triangles. go_on(fraction) hears of the progress and stops the work with false; then this
+/// returns false.
 template <class Found, class GoOn>
-bool near_surface(const rtree::triangles& tree, const grid& g, float reach, Found&& found, GoOn&& go_on) {
-    constexpr int Side = 8;
-    const auto tiles = [&](int axis) { return (g.size[axis] + Side - 1) / Side; };
-    const long nx = tiles(0), ny = tiles(1), count = nx * ny * tiles(2);
+bool near_surface(const rtree::triangles& tree, std::span<const vec3f> points, std::span<const triangle_ids> triangles,
+                  const grid& g, float reach, Found&& found, GoOn&& go_on) {
+    constexpr int Side = near_blocks::Side;
+    const auto blocks = [&](int axis) { return (g.size[axis] + Side - 1) / Side; };
+    const int nx = blocks(0), ny = blocks(1);
+    const long count = 1L * nx * ny * blocks(2);
+    const near_blocks measure(tree, points, triangles, g, reach);
     std::atomic<long> done{0};
     std::atomic<bool> stopped{false};
-
-    const auto walk = [&](long tile) {
-        const std::array<long, 3> place{tile % nx, tile / nx % ny, tile / nx / ny};
-        std::array<int, 3> low, high;
-        for (int k = 0; k < 3; ++k) {
-            low[k] = static_cast<int>(place[k]) * Side;
-            high[k] = std::min(low[k] + Side, g.size[k]) - 1;
-        }
-        const vec3f first = g.at(low[0], low[1], low[2]), last = g.at(high[0], high[1], high[2]);
-        const float far = (reach + distance(first, last) / 2) * 1.001f;
-        if (!tree.closest((first + last) * 0.5f, far * far)) return;
-
-        // Always on to a neighbour, there and back: its distance is at most one step more than the last one.
-        const float reach2 = reach * reach,
-                    step = static_cast<float>(std::max({g.spacing.x, g.spacing.y, g.spacing.z}));
-        float limit2 = reach2;
-        std::array<int, 3> at = low, way{1, 1, 1};
-        for (;;) {
-            const vec3f p = g.at(at[0], at[1], at[2]);
-            rtree::closest_point nearest = tree.closest(p, limit2);
-            if (!nearest && limit2 < reach2) nearest = tree.closest(p, reach2);
-            limit2 = reach2;
-            if (nearest) {
-                const float d = std::sqrt(nearest.distance2);
-                found(at[0], at[1], at[2], d, nearest.id);
-                limit2 = std::min(reach2, (d + 1.001f * step) * (d + 1.001f * step));
-            }
-            int axis = 0;
-            for (; axis < 3; ++axis) {
-                const int next = at[axis] + way[axis];
-                if (next >= low[axis] && next <= high[axis]) {
-                    at[axis] = next;
-                    break;
-                }
-                way[axis] = -way[axis];
-            }
-            if (axis == 3) return;
-        }
-    };
-    alg::parallel_blocks(count, 16, [&](long begin, long end) {
-        for (long tile = begin; tile < end && !stopped.load(std::memory_order_relaxed); ++tile) {
-            walk(tile);
-            if ((tile - begin) % 16 == 0 && !go_on(static_cast<double>(done.load(std::memory_order_relaxed)) / count))
-                stopped = true;
-            done.fetch_add(1, std::memory_order_relaxed);
-        }
-    });
+    alg::parallel_for(
+        count,
+        [&](long i) {
+            if (stopped.load(std::memory_order_relaxed)) return;
+            measure.visit(static_cast<int>(i % nx) * Side, static_cast<int>(i / nx % ny) * Side,
+                          static_cast<int>(i / nx / ny) * Side, Side, -1, found);
+            if (!go_on(static_cast<double>(++done) / static_cast<double>(count))) stopped = true;
+        },
+        2);
     return !stopped;
 }
 

@@ -128,6 +128,7 @@ bool xDistanceMap::Measure(xPolyData* mesh, vtkImageData* target, double reach, 
     std::vector<ml::triangle_ids> closed;
     if (enclosed) closed = ml::voxel::lids(mesh->Points(), mesh->Triangles());
     if (!closed.empty()) closed.insert(closed.begin(), mesh->Triangles().begin(), mesh->Triangles().end());
+    const std::span<const ml::triangle_ids> all = closed.empty() ? mesh->Triangles() : std::span(closed);
     if (!GoOn(0)) return false;
     const auto tree =
         closed.empty() ? mesh->polygon_tree() : std::make_shared<const ml::rtree::triangles>(mesh->Points(), closed);
@@ -138,7 +139,7 @@ bool xDistanceMap::Measure(xPolyData* mesh, vtkImageData* target, double reach, 
         [&]<class T>(T* voxels) {
             if (!voxels) return;
             finished = ml::voxel::near_surface(
-                *tree, grid, static_cast<float>(reach),
+                *tree, mesh->Points(), all, grid, static_cast<float>(reach),
                 [&](int x, int y, int z, float distance, int triangle) {
                     const long i = grid.index(x, y, z);
                     if (selected && !selected(mask, i)) return;
@@ -148,8 +149,7 @@ bool xDistanceMap::Measure(xPolyData* mesh, vtkImageData* target, double reach, 
                 },
                 [&](double fraction) { return GoOn(fraction); });
             if (!finished || !enclosed) return;
-            const ml::voxel::inside_rows inside(grid, mesh->Points(),
-                                                closed.empty() ? mesh->Triangles() : std::span(closed));
+            const ml::voxel::inside_rows inside(grid, mesh->Points(), all);
             ml::alg::parallel_for(
                 inside.size(),
                 [&](long row) {
