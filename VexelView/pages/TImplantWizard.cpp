@@ -163,6 +163,14 @@ void TImplantWizard::ShowParts(const TImplant* implant) {
 
 // Commands.
 
+LibraryDialog& TImplantWizard::Library() {
+    if (!m_library) {
+        m_library = new LibraryDialog(Items(), &m_form);
+        connect(m_library, &QDialog::finished, this, &TImplantWizard::onUpdate);
+    }
+    return *m_library;
+}
+
 void TImplantWizard::addObject(const QString& tooth) {
     const TCPRCurve* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
     const auto place = curve ? ProposeToothPlace(*m_form.Volume(), *curve, TTeethUtil::ToFdi(tooth)) : std::nullopt;
@@ -172,19 +180,19 @@ void TImplantWizard::addObject(const QString& tooth) {
         return;
     }
     m_form.Item3DCollection->DeSelectAll(true);
-    if (!m_library) m_library = new LibraryDialog(Items(), &m_form);
-    TImplant* const implant = m_library->Library().addNewImplant(tooth, place->Platform, place->Axis);
+    LibraryDialog& library = Library();
+    TImplant* const implant = library.Library().addNewImplant(tooth, place->Platform, place->Axis);
     if (!implant) return;
     chartpage::Select(m_form, implant);
-    m_library->OpenBelowViews();
+    library.OpenBelowViews();
 }
 
 void TImplantWizard::changeSelectedObjectClicked() {
     TImplant* const implant = Selected();
     if (!implant) return;
-    if (!m_library) m_library = new LibraryDialog(Items(), &m_form);
-    m_library->Library().showSelectionForExistingImplant(implant);
-    m_library->OpenBelowViews();
+    LibraryDialog& library = Library();
+    library.Library().showSelectionForExistingImplant(implant);
+    library.OpenBelowViews();
 }
 
 void TImplantWizard::deleteObjectClicked(TObjectType type) {

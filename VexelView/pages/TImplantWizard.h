@@ -29,6 +29,7 @@ public:
 private:
     TItem3DCollection& Items() const;
     TImplant* Selected() const;
+    LibraryDialog& Library();
     void addObject(const QString& tooth);
     void changeSelectedObjectClicked();
     void deleteObjectClicked(TObjectType type);

@@ -60,5 +60,7 @@ void TTeethView::Paint(const Place& place, ItemStatus look) {
     const ToothStyle style = getStyleForStatus(look);
     static_cast<QGraphicsPixmapItem*>(place.Body)
         ->setPixmap(blendImageWithColor(place.Picture, style.colour, style.alpha));
-    place.Label->setDefaultTextColor(look == ItemStatus::FreeMarked ? Qt::white : style.colour);
+    // Dark colours can't be read on the page.
+    const QColor text = style.colour.lightness() < 110 ? style.colour.lighter(170) : style.colour;
+    place.Label->setDefaultTextColor(look == ItemStatus::FreeMarked ? Qt::white : text);
 }

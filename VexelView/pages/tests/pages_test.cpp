@@ -164,4 +164,27 @@ TEST_F(PlanningPages, StandImplantsInTheGapsThatAreClicked) {
     }
     EXPECT_GT(placed, 0);
     Save("implants");
+
+    // A cancelled choice leaves the plan and the undo list as they were.
+    const int count = Items().GetItemCount();
+    ClickPlace("implantWizardTeethView", page.Teeth(), "45");
+    Form().findChild<LibraryDialog*>()->Library().ui().btnCancel->click();
+    kit::Settle();
+    EXPECT_EQ(Items().GetItemCount(), count);
+    EXPECT_EQ(page.Teeth().getObjectStatus("45"), ItemStatus::Free);
+
+    // Two implants in one place: the chart shows both in red.
+    auto* const first = static_cast<TImplant*>(Items().FindItem("36", _IMPLANT_OBJECT));
+    auto* const second = static_cast<TImplant*>(Items().FindItem("46", _IMPLANT_OBJECT));
+    const ItemPose pose = second->Pose();
+    const int step = Form().StartUndoOperation(second, "Move");
+    second->SetPose(first->Pose());
+    Form().EndUndoOperation(step);
+    Items().CheckForImplantCollisions(second);
+    page.onUpdate();
+    Save("collision");
+    EXPECT_EQ(page.Teeth().getObjectStatus("36"), ItemStatus::Collision);
+    EXPECT_EQ(page.Teeth().getObjectStatus("46"), ItemStatus::Collision);
+    Form().Undo();
+    EXPECT_EQ(second->Pose(), pose);
 }
