@@ -13,6 +13,7 @@
 #include "VexelView/pages/TPinView.h"
 #include "VexelView/pages/TPinWizard.h"
 #include "VexelView/pages/TTeethView.h"
+#include "VexelView/pages/ToothPlace.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/xViewWidgetBase.h"
@@ -42,9 +43,9 @@ protected:
     TItem3DCollection& Items() { return static_cast<TItem3DCollection&>(*Form().Item3DCollection); }
 
     VolumePoint At(const phantom::Point& p) { return Form().Volume()->Convertmm_3D(MmPoint::From(p.data())); }
-    void DrawCurve() {
-        TCPRCurve* const curve = AddCprCurve(Form(), "Mandible_CPR");
-        const phantom::Line& arch = Truth().lowerArch;
+    void DrawCurve(bool upper = false) {
+        TCPRCurve* const curve = AddCprCurve(Form(), upper ? "Maxilla_CPR" : "Mandible_CPR");
+        const phantom::Line& arch = upper ? Truth().upperArch : Truth().lowerArch;
         for (std::size_t i = 0; i < 11; ++i) curve->AppendPoint(At(arch[i * (arch.size() - 1) / 10]));
         curve->EndDraw();
     }
@@ -131,6 +132,18 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     EXPECT_TRUE(pin->IsDeleted());
     Form().Redo();
     EXPECT_FALSE(pin->IsDeleted());
+}
+
+TEST_F(PlanningPages, FindGapsOfTheUpperJaw) {
+    DrawCurve(true);
+    const auto* const curve = qobject_cast<TCPRCurve*>(Form().GetCurrentCPR());
+    for (const phantom::GapTruth& gap : Truth().gaps) {
+        if (gap.fdi > 30) continue;
+        const auto place = ProposeToothPlace(*Form().Volume(), *curve, gap.fdi);
+        ASSERT_TRUE(place) << gap.fdi;
+        EXPECT_LT(Millimetres(*Form().Volume(), place->Platform - At(gap.crest)), 2.5) << gap.fdi;
+        EXPECT_LT(place->Axis.v[2], -0.9) << gap.fdi;
+    }
 }
 
 TEST_F(PlanningPages, StandImplantsInTheGapsThatAreClicked) {
