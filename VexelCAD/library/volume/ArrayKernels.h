@@ -64,6 +64,13 @@ void MultiplyScalarArray(const From* source, To* destination, const From& scalar
         ParallelGrain);
 }
 
+/// data[i] + shift, within the limits of the type. The shift is of a wider type where it has to lower unsigned values.
+template <class T, class Step, class Index>
+void ShiftArray(T* data, const Step& shift, const Index& count) {
+    ml::alg::parallel_for(
+        count, [=, step = shift](long i) { data[i] = Saturate<T>(data[i] + step); }, ParallelGrain);
+}
+
 template <class T, class Index>
 void MemSetArray(T* data, const T& value, const Index& count) {
     ml::alg::parallel_blocks(count, ParallelGrain,

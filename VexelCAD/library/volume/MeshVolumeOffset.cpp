@@ -49,12 +49,13 @@ xPolyDataPtr Copy(xPolyData* mesh) {
 }
 
 /// Interpolation between voxels cuts off sharp edges. Moves each point to where its distance to the mesh is exact.
-void Refine(xPolyData* surface, xPolyData* mesh, float distance, float voxel) {
+void Refine(xPolyData* surface, xPolyData* mesh, float distance, float voxel, const Job& job) {
     const auto tree = mesh->polygon_tree();
     const auto points = surface->Points();
     ml::alg::parallel_for(
         static_cast<long>(points.size()),
         [&](long i) {
+            if (i % 256 == 0 && job.IsCancelled()) return;
             ml::vec3f p = points[i];
             for (int round = 0; round < 4; ++round) {
                 const auto nearest = tree->closest(p, 4 * (distance + voxel) * (distance + voxel));
@@ -156,9 +157,11 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
         const Status built =
             MeshVolumeReconstruct(surface.get(), volume, distance, decimate, nullptr, keepAll, Inside::Below);
         if (!built) return tl::unexpected(built.error());
+        if (running.IsCancelled()) return Cancelled();
         const bool bent = options.weight || source->GetPointData()->HasArray("Weights");
         // So near the surface its two sides can't be told apart.
-        if (!bent && std::abs(distance) > voxel / 4) Refine(surface.get(), source.get(), std::abs(distance), voxel);
+        if (!bent && std::abs(distance) > voxel / 4)
+            Refine(surface.get(), source.get(), std::abs(distance), voxel, running);
         if (running.IsCancelled()) return Cancelled();
         frame.leave(surface.get());
         mesh->DeepCopy(surface.get());

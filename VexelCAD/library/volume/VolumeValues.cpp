@@ -30,12 +30,11 @@ void Shift(vtkImageData* volume, double shift) {
     xUtil::ExecuteOnCastScalarPointer(
         [&]<class T>(T* voxels) {
             if (!voxels) return;
-            // A negative shift has to reach unsigned values too.
-            using Step = std::conditional_t<std::is_floating_point_v<T>, T, __int128>;
-            const Step step = std::is_floating_point_v<T> ? static_cast<Step>(shift)
-                                                          : static_cast<Step>(xArrayLibrary::Saturate<long>(shift));
-            ml::alg::parallel_for(volume->GetNumberOfPoints() * volume->GetNumberOfScalarComponents(),
-                                  [=](long i) { voxels[i] = xArrayLibrary::Saturate<T>(voxels[i] + step); });
+            const long count = volume->GetNumberOfPoints() * volume->GetNumberOfScalarComponents();
+            if constexpr (std::is_floating_point_v<T>)
+                xArrayLibrary::ShiftArray(voxels, static_cast<T>(shift), count);
+            else
+                xArrayLibrary::ShiftArray(voxels, static_cast<__int128>(xArrayLibrary::Saturate<long>(shift)), count);
         },
         volume);
 }

@@ -8,6 +8,8 @@
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/volume/ArrayKernels.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
+#include "VexelCAD/library/volume/VolumeSignLUT.h"
+#include "VexelCAD/library/volume/VolumeValues.h"
 #include "VexelCAD/library/volume/inside_rows.h"
 #include "VexelCAD/library/volume/lids.h"
 #include "VexelCAD/library/volume/near_surface.h"
@@ -17,6 +19,7 @@
 vtkStandardNewMacro(xDistanceMap);
 
 bool xDistanceMap::sSignedByEvaluatingNormals = false;
+bool xDistanceMap::sDilateErodeMask = false;
 
 namespace {
 
@@ -97,6 +100,13 @@ void xDistanceMap::Append(vtkDataSet* input) {
     if (!mesh || !mesh->HasPointsPolys() || target->GetNumberOfPoints() <= 0) return;
     if (!BoundsComputed) ComputeModelBounds(input);
 
+    vtkNew<vtkImageData> border;
+    if (sDilateErodeMask) {
+        std::vector<unsigned char> inside(target->GetNumberOfPoints());
+        xVolumeLibrary::VolumeSignLUT(target, mesh, inside.data());
+        xVolumeLibrary::DilateErodeLUT(target, border, inside.data());
+        m_mask = border;
+    }
     // Only what looks at the surface again needs to know which triangle was nearest.
     const bool byNormals = m_useSignedDistance && sSignedByEvaluatingNormals;
     ml::buffer<int> closest;
@@ -104,9 +114,10 @@ void xDistanceMap::Append(vtkDataSet* input) {
         closest.resize(target->GetNumberOfPoints());
         ml::alg::parallel_fill(closest, -1);
     }
-    if (!Measure(mesh, target, m_allocatedMaximum.value_or(InternalMaxDistance),
-                 closest.empty() ? nullptr : closest.data()))
-        return;
+    const bool measured = Measure(mesh, target, m_allocatedMaximum.value_or(InternalMaxDistance),
+                                  closest.empty() ? nullptr : closest.data());
+    if (sDilateErodeMask) m_mask = nullptr;
+    if (!measured) return;
 
     const vtkIdType* steps = target->GetIncrements();
     const int increments[3]{static_cast<int>(steps[0]), static_cast<int>(steps[1]), static_cast<int>(steps[2])};

@@ -40,6 +40,8 @@ public:
 
     /// Tells inside from outside by the mesh's normals, not by what the mesh encloses.
     static bool sSignedByEvaluatingNormals;
+    /// Measures only the voxels on both sides of the border of what the mesh encloses, in place of the mask image.
+    static bool sDilateErodeMask;
 
     /// Makes the voxels behind the mesh's normals negative and all others positive. `closest` names the triangle
     /// nearest to each voxel, or -1; `increments` are the steps of that table along the axes.

@@ -45,6 +45,20 @@ TEST(DistanceMap, MeasuresWithinItsReach) {
     EXPECT_FLOAT_EQ(cube.At(2, 2, 5), std::sqrt(2.f));
 }
 
+TEST(DistanceMap, CanKeepToTheBorder) {
+    Cube cube(VTK_FLOAT);
+    cube.volume->SetOrigin(0.25, 0, 0);
+    vtkNew<xDistanceMap> map;
+    map->SetInputData(cube.mesh.get());
+    map->SetAllocatedOutput(cube.volume, 20);
+    map->SetUseSignedDistance(1);
+    map->SetCapValue(7);
+    xDistanceMap::sDilateErodeMask = true;
+    map->Update();
+    xDistanceMap::sDilateErodeMask = false;
+    EXPECT_THAT((std::array{cube.At(1), cube.At(2), cube.At(3), cube.At(4)}), testing::ElementsAre(7, 0.75, -0.25, -7));
+}
+
 TEST(DistanceMap, ScalesIntegersToTheCap) {
     Cube cube(VTK_UNSIGNED_CHAR);
     for (const auto& [scale, reach, expected] : {std::tuple{1, 2., 127}, {0, 2., 1}}) {

@@ -121,7 +121,9 @@ TEST(MeshVolumeOffset, FillsPlacedVolumes) {
     EXPECT_EQ(volume->GetScalarComponentAsDouble(40, 20, 20, 0), 10);
 
     vtkNew<vtkTransform> box;
-    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(ball.get(), volume, 1, true, 0.f, 60, {}, Job::Silent(), box));
+    xVolumeLibrary::OffsetOptions shown;
+    shown.title = "Offset";
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(ball.get(), volume, 1, true, 0.f, 60, shown, Job::Silent(), box));
     xPolyDataPtr surface = MakePolyData();
     xVolumeLibrary::MeshReconstruct(volume, 1, surface.get());
     surface->TransformPoints(box, false);
