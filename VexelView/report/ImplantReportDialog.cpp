@@ -1,5 +1,6 @@
 #include "VexelView/report/ImplantReportDialog.h"
 
+#include <QApplication>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QDate>
@@ -8,6 +9,7 @@
 #include <QImageReader>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPlainTextEdit>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -40,6 +42,7 @@ ImplantReportDialog::ImplantReportDialog(TMainForm& form) : QDialog(&form), m_fo
     auto* const tabs = Named(new QTabWidget, "tabWidget");
     tabs->addTab(GeneralTab(), tr("General"));
     tabs->addTab(PlanningTab(), tr("Planning"));
+    if (!ImplantsOf(form).empty()) tabs->addTab(DetailsTab(), tr("Implant Details"));
     column->addWidget(tabs);
 
     auto* const buttons = new QHBoxLayout;
@@ -193,6 +196,32 @@ QWidget* ImplantReportDialog::PlanningTab() {
     return tab;
 }
 
+QWidget* ImplantReportDialog::DetailsTab() {
+    auto* const tab = Named(new QWidget, "detailsTab");
+    auto* const grid = new QGridLayout(tab);
+    grid->setHorizontalSpacing(16);
+    auto* const list = Named(new QListWidget, "implantList");
+    auto* const note = Named(new QPlainTextEdit, "implantDetailsText");
+    const std::vector<TImplant*> implants = ImplantsOf(m_form);
+    for (const TImplant* const implant : implants) list->addItem(PositionOf(*implant));
+    list->setFixedWidth(120);
+    note->setTabChangesFocus(true);
+    grid->addWidget(new QLabel(tr("Select the implant and write the correspondent note.")), 0, 0, 1, 2);
+    grid->addWidget(list, 1, 0);
+    grid->addWidget(note, 1, 1);
+    connect(list, &QListWidget::currentRowChanged, note, [=](int row) {
+        const QSignalBlocker blocker(note);
+        note->setPlainText(implants[std::size_t(row)]->GetNote());
+    });
+    connect(note, &QPlainTextEdit::textChanged, list, [=] {
+        TImplant& implant = *implants[std::size_t(list->currentRow())];
+        implant.SetNote(note->toPlainText());
+        implant.SetModified(true);
+    });
+    list->setCurrentRow(0);
+    return tab;
+}
+
 void ImplantReportDialog::SaveDefaults() {
     for (const auto& [key, group] : m_defaults) WriteIntegerSetting("ImplantReport", key, group->checkedId());
 }
@@ -256,6 +285,7 @@ std::optional<TImplantReportAdvanced> ImplantReportDialog::MakeReport() {
     progress.SetCancelEnabled(true);
     std::optional<ReportPlan> plan = ReadPlan(m_form, [&](int percent) {
         progress.setValue(percent);
+        QApplication::processEvents();  // the cancel button
         return !progress.IsCanceled();
     });
     progress.setValue(100);

@@ -23,6 +23,7 @@ public:
 private:
     QWidget* GeneralTab();
     QWidget* PlanningTab();
+    QWidget* DetailsTab();
     QLineEdit* Line(QGridLayout& grid, const char* name, const QString& label, const QString& text);
     /// One of several answers. With a key, the user's defaults choose it.
     QButtonGroup* Choice(QGridLayout& grid, const QString& label, const QString& key, int fallback,

@@ -2,6 +2,7 @@
 #include <vtkNew.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
@@ -41,6 +42,8 @@ PlanViews ViewsOfPlan(TMainForm& form, const std::vector<TImplant*>& implants, i
     camera->DeepCopy(view.GetCamera());
     const int scouts = view.GetScoutMode();
     view.ShowScoutPlanes(0);
+    TObject3D* const selected = form.Item3DCollection->CurrentItem();
+    form.Item3DCollection->DeSelectAll(true);  // handles
     view.SetBackgroundColor(Qt::white, Qt::white);
     const auto capture = [&] {
         view.ResetCamera(0.78);
@@ -63,15 +66,14 @@ PlanViews ViewsOfPlan(TMainForm& form, const std::vector<TImplant*>& implants, i
     const int side = jawSide == 0 ? -1 : jawSide;
     const auto extent = form.Volume()->Get3DDims();
     VolumePoint below, above{{extent[0], extent[1], extent[2]}};
-    if (!implants.empty()) {
-        double edge = implants.front()->GetTopOfImplantPoint().v[2];
-        for (const TImplant* const implant : implants) {
-            const double top = implant->GetTopOfImplantPoint().v[2];
-            edge = side < 0 ? std::max(edge, top) : std::min(edge, top);
-        }
-        const double crowns = form.Volume()->ConvertScalar_mm_3D({7}).units;
-        (side < 0 ? above : below).v[2] = side < 0 ? edge + crowns : edge - crowns;
+    const double crowns = form.Volume()->ConvertScalar_mm_3D({7}).units;
+    std::optional<double> edge;
+    for (const TImplant* const implant : implants) {
+        if ((implant->Pose().Axis.v[2] > 0) != (side < 0)) continue;  // the other jaw
+        const double top = implant->GetTopOfImplantPoint().v[2] - side * crowns;
+        edge = side < 0 ? std::max(edge.value_or(top), top) : std::min(edge.value_or(top), top);
     }
+    if (edge) (side < 0 ? above : below).v[2] = *edge;
     look->SetClippingPlanes(true, &below, &above);
     view.SetAxialView(side);
     const QImage occlusal = capture();
@@ -89,6 +91,7 @@ PlanViews ViewsOfPlan(TMainForm& form, const std::vector<TImplant*>& implants, i
 
     view.ResetBackgroundColor();
     view.ShowScoutPlanes(scouts);
+    if (selected) form.Item3DCollection->SelectItem(selected);
     view.GetCamera()->DeepCopy(camera);
     if (before != _3D_FULLSCREEN_VIEW) layout.SetDesktopView(before, true);
     view.Render(1);

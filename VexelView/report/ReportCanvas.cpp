@@ -93,7 +93,7 @@ QRectF ReportCanvas::Picture(const QRectF& place, const ReportPicture& picture) 
     for (const ReportPicture::Line& line : picture.Lines)
         Path(QTransform(zoom, 0, 0, zoom, fitted.x(), fitted.y()).map(line.Path), line.Color, line.Width);
     for (const ReportPicture::Label& label : picture.Labels) {
-        QRectF box(0, 0, 11, 4.4);
+        QRectF box(0, 0, std::clamp(2. + 1.8 * label.Text.size(), 5., 16.), 4.4);
         box.moveCenter(at(label.At));
         Fill(box, QColor(0, 0, 0, 170));
         Text(box, label.Text, {8, true, Qt::white, Qt::AlignCenter});

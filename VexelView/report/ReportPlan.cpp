@@ -2,12 +2,11 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
-#include "VexelView/items/TNerve.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/measure/TDensitySectors.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/report/ImplantReport.h"
-#include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 
@@ -59,7 +58,7 @@ static TImplantReportImplantData Describe(const TMainForm& form, const TImplant&
         data.sleeveTopHeight = QObject::tr("%1 mm").arg(double(sleeve.distanceFromImplant + sleeve.lSleeve), 0, 'f', 2);
     data.note = implant.GetNote().trimmed();
     data.collisionStatus = implant.GetCollisionType();
-    constexpr double farthest = 30;
+    constexpr double farthest = 15;
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const nerve = dynamic_cast<const TNerve*>(item);
         if (!nerve || nerve->IsDeleted() || !nerve->GetPolyObject()) continue;
@@ -97,7 +96,9 @@ static TImplantReportPinData Describe(const TMainForm& form, const TPin& pin) {
     data.number = pin.GetName();
     data.manufacturer = Text(info.manufacturer);
     data.model = Text(info.model);
-    if (info.diameter > 0 && info.length > 0) data.size = SizeText(info.diameter, info.length);
+    double diameter = info.diameter, length = info.length;
+    if (diameter <= 0 || length <= 0) getDiameterAndLength(info.name, diameter, length);
+    if (diameter > 0 && length > 0) data.size = SizeText(diameter, length);
     data.sleeve = pin.getSleeveName();
     const VolumeVector axis = pin.Pose().Axis;
     const VolumeVector side = views::Unit(views::Cross({{0, 0, 1}}, axis));
@@ -111,6 +112,8 @@ static TImplantReportPinData Describe(const TMainForm& form, const TPin& pin) {
 
 std::optional<ReportPlan> ReadPlan(TMainForm& form, const ReportProgress& progress) {
     const TCPRCurve& curve = *FindCurrentCPR(*form.Item3DCollection);
+    if (auto* const items = dynamic_cast<TItem3DCollection*>(form.Item3DCollection.get()))
+        items->CheckForImplantCollisions(nullptr, false, TItem3DCollection::Check::Silent);
     const std::vector<TImplant*> implants = ImplantsOf(form);
     const std::vector<TPin*> pins = PinsOf(form);
     ReportPlan plan;

@@ -13,7 +13,7 @@ struct TImplantReportImplantData {
     QString sleeve, sleeveTopHeight;
     QString note;
     int collisionStatus = 0;
-    std::optional<double> nerveDistance;  ///< mm, to the nearest canal within 30 mm
+    std::optional<double> nerveDistance;  ///< mm, to the nearest canal within 15 mm
 
     struct Density {
         std::vector<double> Profile;  ///< from the platform to the apex

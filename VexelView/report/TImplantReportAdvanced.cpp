@@ -16,9 +16,16 @@ TImplantReportAdvanced::TImplantReportAdvanced(ReportPlan plan, ReportAnswers an
 }
 
 void TImplantReportAdvanced::PaintPage(int page, QPainter& painter) const {
+    painter.save();
+    // Other paper gets the whole page, a little smaller.
+    const QPaintDevice& device = *painter.device();
+    const double fit = std::min(device.width() * 25.4 / device.logicalDpiX() / 297,
+                                device.height() * 25.4 / device.logicalDpiY() / 210);
+    if (fit < 0.995) painter.scale(fit, fit);
     ReportCanvas canvas(painter);
     Frame(canvas, page);
     m_pages[std::size_t(page)](canvas);
+    painter.restore();
 }
 
 /// Head and foot, the same on each page.

@@ -1,3 +1,4 @@
+#include <QPlainTextEdit>
 #include <QTabWidget>
 #include <QTimer>
 
@@ -57,16 +58,26 @@ TEST(ImplantReport, TellsThePlan) {
     const phantom::Truth truth = phantom::Head().Truth();
     for (const auto* const canal : {&truth.leftCanal, &truth.rightCanal}) DrawCanal(*window, *canal);
     for (const phantom::GapTruth& gap : truth.gaps)
-        if (gap.fdi == 46 || gap.fdi == 36) PlaceImplant(*window, gap);
+        if (gap.fdi == 46 || gap.fdi == 36 || gap.fdi == 24) PlaceImplant(*window, gap);
+
+    TPinInfo pin;
+    pin.name = "Pin 1", pin.diameter = 1.5, pin.length = 14;
+    const phantom::Point chin = truth.lowerArch[truth.lowerArch.size() / 2];
+    Items(*window).AddPin(pin)->InitVtkHandle(
+        window->Volume()->Convertmm_3D({{chin[0] + 4, chin[1] - 4, chin[2] - 18}}), {{0, -1, 0}}, {});
+    Items(*window).CurrentItem()->EndDraw();
 
     EXPECT_FALSE(ReadPlan(*window, [](int percent) { return percent < 60; }));
     auto plan = ReadPlan(*window, [](int) { return true; });
     ASSERT_TRUE(plan);
-    ASSERT_EQ(plan->implants.size(), 2u);
-    EXPECT_EQ(plan->implants[0].number + plan->implants[0].otherNumber, "36US 19");
-    EXPECT_EQ(plan->implants[1].number + plan->implants[1].otherNumber, "46US 30");
-    EXPECT_LT(plan->views.Places[1].x(), plan->views.Places[0].x());  // the patient's right is on the left
+    ASSERT_EQ(plan->implants.size(), 3u);
+    EXPECT_EQ(plan->implants[0].number + plan->implants[0].otherNumber, "24US 12");
+    EXPECT_FALSE(plan->implants[0].nerveDistance);
+    EXPECT_EQ(plan->implants[1].number + plan->implants[1].otherNumber, "36US 19");
+    EXPECT_EQ(plan->implants[2].number + plan->implants[2].otherNumber, "46US 30");
+    EXPECT_LT(plan->views.Places[2].x(), plan->views.Places[1].x());  // the patient's right is on the left
     for (const TImplantReportImplantData& implant : plan->implants) {
+        if (implant.number == "24") continue;
         const auto gap = std::find_if(truth.gaps.begin(), truth.gaps.end(),
                                       [&](const auto& each) { return each.fdi == implant.number.toInt(); });
         const auto& canal = implant.number == "36" ? truth.leftCanal : truth.rightCanal;
@@ -76,20 +87,28 @@ TEST(ImplantReport, TellsThePlan) {
         EXPECT_NEAR(implant.outside.Profile[17], 450, 200);
     }
 
-    QTimer::singleShot(500, [&] {
+    QTimer opened;
+    QObject::connect(&opened, &QTimer::timeout, [&] {
         auto* const dialog = qobject_cast<ImplantReportDialog*>(QApplication::activeModalWidget());
-        ASSERT_TRUE(dialog);
+        if (!dialog) return;
+        opened.stop();
         kit::Save(*dialog, "report-general");
         dialog->findChild<QTabWidget*>()->setCurrentIndex(1);
         kit::Settle();
         kit::Save(*dialog, "report-planning");
+        dialog->findChild<QTabWidget*>()->setCurrentIndex(2);
+        dialog->findChild<QPlainTextEdit*>("implantDetailsText")->setPlainText("Two-stage healing");
+        EXPECT_EQ(ImplantsOf(*window)[0]->GetNote(), "Two-stage healing");
+        kit::Settle();
+        kit::Save(*dialog, "report-details");
         const TImplantReportAdvanced report(std::move(*plan), dialog->Answers());
-        EXPECT_EQ(report.PageCount(), 5);
+        EXPECT_EQ(report.PageCount(), 7);
         EXPECT_TRUE(report.SavePdf("screens/implant-report.pdf"));
         EXPECT_FALSE(report.SavePdf("/nowhere/implant-report.pdf"));
         dialog->reject();
     });
     kit::Save(*window, "report-window");
+    opened.start(200);
     kit::Click(*window->MainTabWidget->getTabButton(TabWidgetTab::Reports), {30, 20});
 }
 
