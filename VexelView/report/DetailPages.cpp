@@ -53,7 +53,7 @@ void TImplantReportAdvanced::DensityPart(ReportCanvas& canvas, const QRectF& pla
             canvas.Text({from - 8, graph.top() - 4, 16, 4}, QString::number(Classes[i].From),
                         {7, false, Quiet, Qt::AlignCenter});
     }
-    for (int mm = 0; mm <= int(implant.length); mm += 2) {
+    for (int mm = 0; mm <= int(implant.length + 0.1); mm += 2) {
         const double y = graph.top() + mm / implant.length * graph.height();
         canvas.Line({graph.left(), y}, {graph.right(), y}, QColor(0, 0, 0, 25), 0.1);
         canvas.Text({place.x(), y - 2, 8, 4}, QString::number(mm),

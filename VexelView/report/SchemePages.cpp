@@ -18,8 +18,10 @@ void TImplantReportAdvanced::createPlanningSchemePages() {
             std::vector<std::size_t> order;
             for (std::size_t i = first; i < last; ++i) order.push_back(i);
             std::sort(order.begin(), order.end(), [&](auto a, auto b) { return places[a].x() < places[b].x(); });
-            for (std::size_t i = 0; i < order.size(); ++i)
-                sides[i < (order.size() + 1) / 2 ? 0 : 1].push_back(order[i]);
+            const int count = int(order.size());
+            const auto onLeft = std::count_if(order.begin(), order.end(), [&](auto i) { return places[i].x() < 0.5; });
+            const int split = std::clamp(int(onLeft), std::max(0, count - 2), std::min(count, 2));
+            for (int i = 0; i < count; ++i) sides[i < split ? 0 : 1].push_back(order[std::size_t(i)]);
             for (int side = 0; side < 2; ++side) {
                 std::sort(sides[side].begin(), sides[side].end(),
                           [&](auto a, auto b) { return places[a].y() < places[b].y(); });
