@@ -32,8 +32,11 @@ QString TextOf(const QWidget* widget) {
 QStringList ItemsOf(const QWidget* widget) {
     QStringList items;
     if (const auto* const menu = qobject_cast<const QMenu*>(widget))
-        for (const QAction* const action : menu->actions())
-            if (action->isVisible() && !action->isSeparator()) items << ActionText(action);
+        for (const QAction* const action : menu->actions()) {
+            if (!action->isVisible() || action->isSeparator()) continue;
+            items << ActionText(action);
+            if (action->menu()) items << ItemsOf(action->menu());
+        }
     const auto* const view = qobject_cast<const QAbstractItemView*>(widget);
     if (view && view->model())
         for (int row = 0; row < qMin(view->model()->rowCount(view->rootIndex()), kMostItems); ++row)
