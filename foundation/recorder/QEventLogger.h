@@ -131,6 +131,7 @@ private:
     // A handler that opens a dialog returns only when that is closed; the replay goes on meanwhile.
     QTimer m_nestedLoopTimer;
     int m_step = 0;
+    int m_loopLevel = 0;
     bool m_delivered = false;
     QPointer<QWidget> m_modalBefore, m_popupBefore;
 

@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QCursor>
+#include <QThread>
 
 #include "foundation/recorder/QEventLogger.h"
 #include "foundation/recorder/QEventLoggerFileDialog.h"
@@ -35,6 +36,7 @@ void QEventLogger::consumeEvent() {
 
     const int step = ++m_step;
     m_delivered = false;
+    m_loopLevel = QThread::currentThread()->loopLevel();
     m_modalBefore = QApplication::activeModalWidget();
     m_popupBefore = QApplication::activePopupWidget();
     m_nestedLoopTimer.start();
@@ -72,7 +74,9 @@ void QEventLogger::Advance() {
 void QEventLogger::LeaveNestedLoop() {
     const bool opened = (QApplication::activeModalWidget() && QApplication::activeModalWidget() != m_modalBefore) ||
                         (QApplication::activePopupWidget() && QApplication::activePopupWidget() != m_popupBefore);
-    if (!opened || m_runningJobs > 0) return;
+    // The browser's call that opens a planning window returns only when that closes.
+    const bool nested = m_delivered && QThread::currentThread()->loopLevel() > m_loopLevel;
+    if ((!opened && !nested) || m_runningJobs > 0) return;
     ++m_step;
     m_nestedLoopTimer.stop();
     if (m_delivered)
