@@ -53,14 +53,35 @@ public:
         return m_volume.GetRawIntensityValue(At(along, across, up)).value_or(-1000) > kBone;
     }
 
-    /// Height at which the bone ends towards the mouth, from the curve's own height on.
+    /// A curve drawn through the teeth of the other jaw would lead into that one. Then free space follows towards this
+    /// jaw, and thick bone behind it: the search starts in that space and stays on this side of it.
+    void StartInMouth(double along) {
+        constexpr double reach = 35, step = 2 * kStep, thick = 8;
+        std::vector<int> dense;
+        for (double up = 0; up > -reach; up -= step) {
+            dense.push_back(0);
+            for (double off = -4; off <= 4; off += 2)
+                for (double across = -3; across <= 3; ++across) dense.back() += IsBone(along + off, across, up);
+        }
+        const int most = *std::max_element(dense.begin(), dense.end());
+        const auto isFree = [&](int count) { return count <= most / 3; };
+        const auto isJaw = [&](int count) { return count > most / 2; };
+        const auto free = std::find_if(dense.begin(), dense.end(), isFree);
+        const auto jaw = std::find_if(free, dense.end(), isJaw);
+        const auto end = std::find_if(jaw, dense.end(), isFree);
+        if ((end - jaw) * step < thick) return;
+        m_start = -step * ((free - dense.begin()) + (jaw - dense.begin())) / 2;
+        m_limit = m_start;
+    }
+
+    /// Height at which the bone ends towards the mouth.
     std::optional<double> Top(double along, double across) const {
         constexpr double reach = 25, clear = 2;
-        double up = 0;
-        while (up > -reach && !IsBone(along, across, up)) up -= kStep;
-        if (up <= -reach) return {};
+        double up = m_start;
+        while (up > m_start - reach && !IsBone(along, across, up)) up -= kStep;
+        if (up <= m_start - reach) return {};
         double top = up;
-        for (; up < reach && up < top + clear; up += kStep)
+        for (; up < m_limit && up < top + clear; up += kStep)
             if (IsBone(along, across, up)) top = up;
         return top;
     }
@@ -120,6 +141,7 @@ private:
     const std::vector<VolumePoint>& m_points;
     VolumeVector m_up;
     std::vector<double> m_along;
+    double m_start = 0, m_limit = 25;  ///< mm from the curve's height
 };
 
 }  // namespace
@@ -133,10 +155,11 @@ std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCu
     double away = widths[position - 1] / 2;
     for (int i = 0; i + 1 < position; ++i) away += widths[i];
 
-    const Ridge ridge(volume, curve, upper);
+    Ridge ridge(volume, curve, upper);
     // The curve runs from the patient's right to the left.
     double along = ridge.Midline() + (quadrant == 1 || quadrant == 4 ? -away : away);
     if (along < 0 || along > ridge.Length_mm()) return {};
+    ridge.StartInMouth(along);
     along = ridge.GapMiddle(along, widths[position - 1]);
     const auto crest = ridge.Crest(along);
     if (!crest) return {};
@@ -151,9 +174,10 @@ std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCu
 
 std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurve& curve, double away) {
     if (!curve.GetSpline() || curve.GetSpline()->Count() < 8) return {};
-    const Ridge ridge(volume, curve, curve.GetMaxilla_0_Mandibla() == 1);
+    Ridge ridge(volume, curve, curve.GetMaxilla_0_Mandibla() == 1);
     const double along = ridge.Midline() + away;
     if (along < 0 || along > ridge.Length_mm()) return {};
+    ridge.StartInMouth(along);
     const auto crest = ridge.Crest(along);
     if (!crest) return {};
     // Where a tooth stands, the pin passes below its root.

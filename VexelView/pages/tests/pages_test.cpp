@@ -43,10 +43,14 @@ protected:
     TItem3DCollection& Items() { return static_cast<TItem3DCollection&>(*Form().Item3DCollection); }
 
     VolumePoint At(const phantom::Point& p) { return Form().Volume()->Convertmm_3D(MmPoint::From(p.data())); }
-    void DrawCurve(bool upper = false) {
+    void DrawCurve(bool upper = false, double raised = 0) {
         TCPRCurve* const curve = AddCprCurve(Form(), upper ? "Maxilla_CPR" : "Mandible_CPR");
         const phantom::Line& arch = upper ? Truth().upperArch : Truth().lowerArch;
-        for (std::size_t i = 0; i < 11; ++i) curve->AppendPoint(At(arch[i * (arch.size() - 1) / 10]));
+        for (std::size_t i = 0; i < 11; ++i) {
+            phantom::Point p = arch[i * (arch.size() - 1) / 10];
+            p[2] += raised;
+            curve->AppendPoint(At(p));
+        }
         curve->EndDraw();
     }
     void ClickTab(TabWidgetTab tab) {
@@ -134,15 +138,24 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     EXPECT_FALSE(pin->IsDeleted());
 }
 
-TEST_F(PlanningPages, FindGapsOfTheUpperJaw) {
-    DrawCurve(true);
-    const auto* const curve = qobject_cast<TCPRCurve*>(Form().GetCurrentCPR());
-    for (const phantom::GapTruth& gap : Truth().gaps) {
-        if (gap.fdi > 30) continue;
-        const auto place = ProposeToothPlace(*Form().Volume(), *curve, gap.fdi);
-        ASSERT_TRUE(place) << gap.fdi;
-        EXPECT_LT(Millimetres(*Form().Volume(), place->Platform - At(gap.crest)), 2.5) << gap.fdi;
-        EXPECT_LT(place->Axis.v[2], -0.9) << gap.fdi;
+TEST_F(PlanningPages, FindGapsAtWhateverHeightTheCurveWasDrawn) {
+    // From the roots of one jaw to those of the other.
+    for (const double raised : {-8., -4., 0., 4., 8., 12.}) {
+        for (const bool upper : {false, true}) {
+            DrawCurve(upper, upper ? -raised : raised);
+            const auto* const curve = qobject_cast<TCPRCurve*>(Form().GetCurrentCPR());
+            for (const phantom::GapTruth& gap : Truth().gaps) {
+                if ((gap.fdi < 30) != upper) continue;
+                SCOPED_TRACE(testing::Message() << gap.fdi << ", curve raised by " << raised);
+                const auto place = ProposeToothPlace(*Form().Volume(), *curve, gap.fdi);
+                if (!place) {
+                    ADD_FAILURE();
+                    continue;
+                }
+                EXPECT_LT(Millimetres(*Form().Volume(), place->Platform - At(gap.crest)), 2.5);
+                EXPECT_GT(place->Axis.v[2] * (upper ? -1 : 1), 0.9);
+            }
+        }
     }
 }
 
