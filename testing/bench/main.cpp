@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <string>
 #include <vector>
@@ -8,7 +9,8 @@
 namespace {
 
 /// Benchmarks are named "case/who": `ours` and its yardsticks. The table at the end gives, for
-/// each yardstick, its time over ours, so that more than 1 means that we are faster.
+/// each yardstick, its time over ours, so that more than 1 means that we are faster. Its rows go to
+/// the file QUVERO_RATIOS where that is set: one table for several programs.
 class RatioReporter : public benchmark::ConsoleReporter {
 public:
     RatioReporter() : ConsoleReporter(OO_Tabular) {}
@@ -28,15 +30,18 @@ public:
 
     void Finalize() override {
         ConsoleReporter::Finalize();
-        std::printf("\n%-44s %12s  %-28s %12s %8s\n", "case", "ours, ms", "yardstick", "its ms", "ratio");
+        const char* const path = std::getenv("QUVERO_RATIOS");
+        std::FILE* const table = path ? std::fopen(path, "a") : stdout;
+        if (!table) return;
         for (const auto& [name, who] : m_cases) {
             const auto ours = who.find("ours");
             for (const auto& [other, ms] : who) {
                 if (other == "ours" || ours == who.end()) continue;
-                std::printf("%-44s %12.3f  %-28s %12.3f %8.2f\n", name.c_str(), ours->second, other.c_str(), ms,
-                            ms / ours->second);
+                std::fprintf(table, "%-48s %12.3f  %-32s %12.3f %8.2f\n", name.c_str(), ours->second, other.c_str(), ms,
+                             ms / ours->second);
             }
         }
+        if (path) std::fclose(table);
     }
 
 private:
