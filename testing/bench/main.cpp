@@ -23,8 +23,10 @@ public:
             const std::size_t slash = name.find('/');
             if (slash == std::string::npos) continue;
             const double ms = run.real_accumulated_time / static_cast<double>(run.iterations) * 1e3;
-            m_cases[name.substr(0, slash) + (run.run_name.args.empty() ? "" : " " + run.run_name.args)]
-                   [name.substr(slash + 1)] = ms;
+            std::string row = name.substr(0, slash);
+            for (const std::string& detail : {run.run_name.args, run.run_name.threads})
+                if (!detail.empty()) row += " " + detail;
+            m_cases[row][name.substr(slash + 1)] = ms;
         }
     }
 
