@@ -53,7 +53,10 @@ void Save(benchmark::State& state, bool again) {
     if (again) (void)WritePlan(folder.path(), "plan", Record(), known);
     for (auto _ : state) {
         if (!again) known = {};
-        if (!WritePlan(folder.path(), "plan", Record(), known)) state.SkipWithError("not saved");
+        state.PauseTiming();
+        PlanRecord record = Record();
+        state.ResumeTiming();
+        if (!WritePlan(folder.path(), "plan", std::move(record), known)) state.SkipWithError("not saved");
     }
 }
 
