@@ -75,8 +75,9 @@ void TSettingsCPR::onUpdate() {
 }
 
 void TSettingsCPR::AskForJaw() {
-    const int chosen = xError::AskQuestion(tr("Please select the PANO region"), tr("Panoramic curve"),
-                                           {tr("Maxilla"), tr("Mandible")}, &m_form);
+    const QList<xError::QuestionOption> jaws{{tr("Maxilla"), "jaw_upper"}, {tr("Mandible"), "jaw_lower"}};
+    const int chosen = xError::AskQuestion(tr("Please select the PANO region"), tr("Panoramic curve"), jaws, &m_form);
+    if (chosen < 0) return;  // the page's own buttons offer both
     (chosen == 1 ? btnMandible : btnMaxilla)->setChecked(true);
     ResetCPR();
 }
