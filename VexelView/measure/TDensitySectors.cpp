@@ -134,7 +134,8 @@ Status TDensitySectors::ExportBoneDensity(const QString& path) {
         }
     }
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Text) || file.write(table) != table.size() || !file.commit())
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Text) || file.write(table) != table.size() || !file.flush() ||
+        !file.commit())
         return Fail(Failure::Kind::Io, "Cannot open export file");
     return {};
 }

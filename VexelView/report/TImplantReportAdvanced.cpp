@@ -77,7 +77,7 @@ Status TImplantReportAdvanced::SavePdf(const QString& path) const {
         writer.setPageLayout({QPageSize(QPageSize::A4), QPageLayout::Landscape, {}});
         if (const Status printed = Print(writer); !printed) return printed;
     }
-    if (!file.commit())
+    if (!file.flush() || !file.commit())
         return Fail(Failure::Kind::Io, (tr("The report can't be written: ") + file.errorString()).toStdString());
     return {};
 }

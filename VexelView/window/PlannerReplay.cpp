@@ -31,7 +31,7 @@ QByteArray ToStl(const TPolyObjectVTK& body) {
 
 bool Write(const QString& path, const QByteArray& bytes) {
     QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit();
 }
 
 }  // namespace

@@ -51,7 +51,7 @@ bool TTreeWidget::saveToFile(QString fileName) const {
             texts << topLevelItem(row)->text(column).replace('\n', ' ');
         file.write(texts.join(separator).toUtf8() + '\n');
     }
-    return file.commit();
+    return file.flush() && file.commit();
 }
 
 bool TTreeWidget::loadFromFile(QString fileName) {

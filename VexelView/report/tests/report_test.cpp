@@ -1,6 +1,10 @@
+#include <sys/resource.h>
+
+#include <QFileInfo>
 #include <QPlainTextEdit>
 #include <QTabWidget>
 #include <QTimer>
+#include <csignal>
 
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/report/ImplantReport.h"
@@ -131,5 +135,19 @@ TEST(ImplantReport, KeepsItsLayout) {
     answers.notes = QString(longText + "\n").repeated(20);
     const TImplantReportAdvanced report(std::move(plan), std::move(answers));
     EXPECT_EQ(report.PageCount(), 1 + 3 + 30);
-    EXPECT_TRUE(report.SavePdf("screens/implant-report-long.pdf"));
+    const QString path = "screens/implant-report-long.pdf";
+    ASSERT_TRUE(report.SavePdf(path));
+
+    // A disk that fills up with the very last bytes must not pass for a report.
+    const qint64 size = QFileInfo(path).size();
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{rlim_t(size - 200), old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const Status saved = report.SavePdf(path);
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_FALSE(saved);
+    EXPECT_EQ(QFileInfo(path).size(), size);
 }
