@@ -1,6 +1,5 @@
 #include <QApplication>
 #include <QMessageBox>
-#include <QSurfaceFormat>
 
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/Background.h"
@@ -30,22 +29,9 @@
 #include "platform/SingleInstance.h"
 #include "platform/deepLinks.h"
 #include "platform/folders.h"
+#include "platform/graphics.h"
 
 namespace {
-
-/// Qt's windows and VTK's views share one kind of OpenGL context, which must be known before the first.
-void PrepareGraphics() {
-    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
-    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
-    QSurfaceFormat format;
-    format.setRenderableType(QSurfaceFormat::OpenGL);
-    format.setVersion(3, 2);
-    format.setProfile(QSurfaceFormat::CoreProfile);
-    format.setDepthBufferSize(24);
-    format.setStencilBufferSize(8);
-    format.setAlphaBufferSize(8);
-    QSurfaceFormat::setDefaultFormat(format);
-}
 
 /// Crashes are kept on this computer; a report leaves it only when the user agrees to that one.
 auto HandleCrashes(const QString& home) {
@@ -86,7 +72,8 @@ void ShowFailure(const Status& status, QWidget* parent) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    PrepareGraphics();
+    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    platform::PrepareGraphics();
     QApplication application(argc, argv);
     application.setQuitOnLastWindowClosed(false);
 

@@ -4,11 +4,11 @@
 #include <fcl/narrowphase/distance.h>
 
 #include <QApplication>
-#include <QSurfaceFormat>
 #include <random>
 
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
+#include "platform/graphics.h"
 #include "testing/kit/screen.h"
 
 namespace {
@@ -18,12 +18,7 @@ void Application() {
     static char name[] = "bench";
     static char* names[] = {name, nullptr};
     static const QApplication* const application = [] {
-        QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
-        QSurfaceFormat format;
-        format.setVersion(3, 2);
-        format.setProfile(QSurfaceFormat::CoreProfile);
-        format.setAlphaBufferSize(8);
-        QSurfaceFormat::setDefaultFormat(format);
+        platform::PrepareGraphics();
         return new QApplication(count, names);
     }();
     (void)application;

@@ -5,11 +5,11 @@
 #include <sys/resource.h>
 
 #include <QApplication>
-#include <QSurfaceFormat>
 #include <QWheelEvent>
 #include <fstream>
 
 #include "VexelView/views/tests/fourviews.h"
+#include "platform/graphics.h"
 #include "testing/kit/screen.h"
 #include "testing/phantom/head.h"
 
@@ -20,12 +20,7 @@ QApplication& Application() {
     static char name[] = "bench";
     static char* names[] = {name, nullptr};
     static const bool prepared = [] {
-        QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
-        QSurfaceFormat format;
-        format.setVersion(3, 2);
-        format.setProfile(QSurfaceFormat::CoreProfile);
-        format.setAlphaBufferSize(8);
-        QSurfaceFormat::setDefaultFormat(format);
+        platform::PrepareGraphics();
         return true;
     }();
     (void)prepared;

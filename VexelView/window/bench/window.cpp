@@ -2,7 +2,6 @@
 #include <vtkObject.h>
 
 #include <QApplication>
-#include <QSurfaceFormat>
 #include <QWheelEvent>
 #include <fstream>
 
@@ -10,6 +9,7 @@
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/tests/openwindow.h"
+#include "platform/graphics.h"
 
 namespace {
 
@@ -18,12 +18,7 @@ QApplication& Application() {
     static char name[] = "bench";
     static char* names[] = {name, nullptr};
     static const bool prepared = [] {
-        QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
-        QSurfaceFormat format;
-        format.setVersion(3, 2);
-        format.setProfile(QSurfaceFormat::CoreProfile);
-        format.setAlphaBufferSize(8);
-        QSurfaceFormat::setDefaultFormat(format);
+        platform::PrepareGraphics();
         return true;
     }();
     (void)prepared;
