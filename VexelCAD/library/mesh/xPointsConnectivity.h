@@ -16,6 +16,7 @@ public:
     /// Both in one.
     void BuildLinks(xPolyData* mesh, unsigned depth);
     const std::vector<long long>& GetNeighbors(long long id) const { return m_neighbours[id]; }
+    long long Size() const { return static_cast<long long>(m_neighbours.size()); }
 
 private:
     std::vector<std::vector<long long>> m_neighbours;
@@ -28,6 +29,7 @@ public:
     void BuildConnectivity(xPolyData* mesh, const ml::topology::point_poly_connectivity& around, unsigned depth);
     void BuildLinks(xPolyData* mesh, unsigned depth);
     const std::vector<long long>& GetNeighbors(long long id) const { return m_neighbours[id]; }
+    long long Size() const { return static_cast<long long>(m_neighbours.size()); }
 
 private:
     std::vector<std::vector<long long>> m_neighbours;

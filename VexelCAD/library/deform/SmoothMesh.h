@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vector>
+
+#include "VexelCAD/library/ml/topology.h"
+
+class xMeshConnectivities;
+class xPolyData;
+
+/// Smoothing of meshes, in place. A mesh without triangles stays as it is. A mask has one byte a point, and points with
+/// another value than 0 are held; with any other length it holds nothing.
+namespace xMeshLibrary {
+
+/// Smooths the positions, the point normals and the triangle normals, in this order and each `iterations` times, over
+/// the neighbours up to `depth` edges away. Missing normals are computed first; existing ones don't follow the points.
+void SmoothMesh(xPolyData* mesh, bool positions, bool pointNormals, bool polyNormals, unsigned iterations,
+                unsigned depth, const std::vector<unsigned char>& mask = {});
+/// The same with tables that the caller keeps for many calls. A pass whose table is missing is left out.
+void SmoothMesh(xPolyData* mesh, const xMeshConnectivities& tables, bool positions, bool pointNormals, bool polyNormals,
+                unsigned iterations, const std::vector<unsigned char>& mask = {});
+
+/// Smooths the positions. Each point has a weight: 0 lets it move freely, 1 holds it.
+void SmoothMeshPoints(xPolyData* mesh, const float* weights, unsigned iterations, unsigned depth);
+
+/// Smooths only where the surface is sharply bent: where the triangles around a point leave out more than `threshold`
+/// of a full turn, and `rings` (1 or 2) around there.
+void SmoothHighCurvaturePoints(xPolyData* mesh, int iterations, float threshold, int rings);
+
+/// Computes all normals afresh and smooths those of the points, weighted by the angles between the edges.
+void SmoothWeightedNormals(xPolyData* mesh, int iterations);
+void SmoothWeightedNormals(xPolyData* mesh, const ml::topology::point_poly_connectivity& around, int iterations);
+
+}  // namespace xMeshLibrary
