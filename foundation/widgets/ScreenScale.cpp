@@ -16,8 +16,9 @@ QSize Screen() {
 }
 
 int Scaled(int pixels, const QString& property) {
-    static const QStringList along = {"width", "max-width", "min-width", "margin-right", "margin-bottom"};
-    static const QStringList up = {"height", "max-height", "min-height", "font-size"};
+    static const QStringList along = {"width",        "max-width",     "min-width",
+                                      "margin-right", "margin-bottom", "margin-left"};
+    static const QStringList up = {"height", "max-height", "min-height", "font-size", "margin-top", "border-radius"};
     if (along.contains(property)) return adjustWidth(pixels);
     if (up.contains(property)) return adjustHeight(pixels);
     return pixels;

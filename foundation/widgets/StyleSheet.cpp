@@ -28,8 +28,9 @@ QString ChosenFile(const QString& fileName) {
 void ScaleSizes(QString& text) {
     for (const char* property : {"max-width", "max-height", "min-width", "min-height"})
         replacement(text, QString(property).insert(4, "adj-") + ": ([0-9]+)px", property);
-    for (const char* property : {"font-size", "width", "height", "margin-right", "margin-bottom"})
-        replacement(text, QString("adj-%1: ([0-9]+)px").arg(property), property);
+    for (const char* property : {"font-size", "width", "height", "margin-right", "margin-bottom", "margin-left",
+                                 "margin-top", "border-radius"})
+        replacement(text, QString("adj-%1: (-?[0-9]+)px").arg(property), property);
 }
 
 /// Longer names first: some contain a shorter one.
