@@ -8,7 +8,7 @@
 #include "VexelCAD/library/volume/ArrayKernels.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/affine.h"
-#include "VexelCAD/library/volume/grid.h"
+#include "VexelCAD/library/volume/interpolate.h"
 #include "VexelCAD/library/volume/xUtil.h"
 
 namespace xVolumeLibrary {
@@ -54,34 +54,6 @@ std::array<std::array<int, 3>, 2> Padding(const ml::voxel::grid& grid, const std
     return padding;
 }
 
-/// The value between eight voxels; those outside hold `background`.
-template <class T>
-double Interpolate(const ml::voxel::grid& grid, const T* voxels, const vec3d& point, double background) {
-    int index[3];
-    double part[3];
-    for (int k = 0; k < 3; ++k) {
-        const double place = (point[k] - grid.origin[k]) / grid.spacing[k];
-        if (!(place > -1 && place < grid.size[k])) return background;
-        index[k] = static_cast<int>(std::floor(place));
-        part[k] = place - index[k];
-    }
-    double sum = 0;
-    for (int corner = 0; corner < 8; ++corner) {
-        int at[3];
-        double weight = 1;
-        bool inside = true;
-        for (int k = 0; k < 3; ++k) {
-            const int next = corner >> k & 1;
-            at[k] = index[k] + next;
-            weight *= next ? part[k] : 1 - part[k];
-            inside = inside && at[k] >= 0 && at[k] < grid.size[k];
-        }
-        if (weight > 0)
-            sum += weight * (inside ? static_cast<double>(voxels[grid.index(at[0], at[1], at[2])]) : background);
-    }
-    return sum;
-}
-
 }  // namespace
 
 Status SweptVolume(vtkImageData* volume,
@@ -123,8 +95,8 @@ Status SweptVolume(vtkImageData* volume,
                                       to.origin.z + static_cast<double>(row / to.size[1]) * to.spacing.z);
                         double least = background;
                         for (const matrix& m : samples)
-                            least =
-                                std::min(least, Interpolate(from, voxels, ml::voxel::moved(m.data(), p), background));
+                            least = std::min(
+                                least, ml::voxel::interpolate(from, voxels, ml::voxel::moved(m.data(), p), background));
                         out[i] = xArrayLibrary::Saturate<T>(least);
                     }
                     job.Report(static_cast<double>(++rows) / static_cast<double>(count));

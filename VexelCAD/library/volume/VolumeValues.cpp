@@ -39,6 +39,15 @@ void Shift(vtkImageData* volume, double shift) {
         volume);
 }
 
+void FlipIntensities(vtkImageData* volume) {
+    xUtil::ExecuteOnCastScalarPointer(
+        [&]<class T>(T* voxels) {
+            const long count = volume->GetNumberOfPoints() * volume->GetNumberOfScalarComponents();
+            if (voxels) xArrayLibrary::MultiplyScalarArray(voxels, voxels, static_cast<T>(-1), count);
+        },
+        volume);
+}
+
 void Undercut(vtkImageData* volume, double tolerance, bool backwards) {
     if (!(tolerance >= 0)) return;
     xUtil::ExecuteOnCastScalarPointer(

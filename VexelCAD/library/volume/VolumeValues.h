@@ -14,6 +14,12 @@ void ClampValuesToMaxSpacing(vtkImageData* volume, const int* index, TViewMode m
 /// Adds to every value. Integers drop the fraction of the shift and stay within their type's limits.
 void Shift(vtkImageData* volume, double shift);
 
+/// Negates every value, which exchanges inside and outside. Unsigned values count as in arithmetic modulo their range.
+void FlipIntensities(vtkImageData* volume);
+inline void Invert(vtkImageData* volume) {
+    FlipIntensities(volume);
+}
+
 /// Lets low values, which mean material, cast a shadow along x, from the first voxel to the last or `backwards`: what
 /// lies behind is lowered to the lowest value before it plus the tolerance. A negative tolerance changes nothing.
 void Undercut(vtkImageData* volume, double tolerance, bool backwards);

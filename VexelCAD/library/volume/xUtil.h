@@ -54,6 +54,12 @@ void Dispatch(TypeList<Types...>, vtkImageData* image, F&& f) {
 
 }  // namespace detail
 
+/// The first value; null where there is none. The caller answers for the type.
+template <class T>
+T* CastScalarPointer(vtkImageData* image) {
+    return image && image->GetNumberOfPoints() > 0 ? static_cast<T*>(detail::Scalars(image)) : nullptr;
+}
+
 /// f(voxels, arguments...), for all eleven number types.
 template <class F, class... Args>
 void ExecuteOnCastScalarPointer(const F& f, vtkImageData* image, Args&&... args) {
