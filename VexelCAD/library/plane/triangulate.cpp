@@ -1,16 +1,16 @@
 #include "VexelCAD/library/plane/triangulate.h"
 
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <limits>
 
 #include "VexelCAD/library/exact/predicates.h"
+#include "VexelCAD/library/plane/in_circle.h"
 #include "VexelCAD/library/plane/triangulator.h"
 
 namespace ml::plane {
 namespace {
-
-constexpr double Half = std::numeric_limits<double>::epsilon() / 2;
 
 /// Ordinary points. The quick answers are worked out in place; only doubtful ones need a call.
 struct plain_points {
@@ -36,7 +36,7 @@ struct plain_points {
                                         cl * (std::abs(ab1) + std::abs(ab2)));
         if (det > doubt) return 1;
         if (det < -doubt) return -1;
-        return exact::InCircle(a, b, c, d);
+        return careful_in_circle(a, b, c, d);
     }
     int compare(int i, int j) const {
         const point &a = points[i], &b = points[j];
@@ -54,19 +54,34 @@ struct plain_points {
     void drop() { points.pop_back(); }
 };
 
-/// The place along a curve that fills the square, 16 bits a coordinate.
-std::uint32_t hilbert(std::uint32_t x, std::uint32_t y) {
-    std::uint32_t code = 0;
-    for (std::uint32_t s = 1u << 15; s > 0; s >>= 1) {
-        const std::uint32_t right = (x & s) != 0, up = (y & s) != 0;
-        code = code << 2 | ((3 * right) ^ up);
-        if (!up) {
-            if (right) {
-                x = ~x;
-                y = ~y;
+/// For a curve that fills the square: what four bits of x and y add to the place along it, and how the square below
+/// lies. Entries are place << 2 | next state; a state tells whether the axes are inverted (2) and swapped (1).
+constexpr auto CurveSteps = [] {
+    std::array<std::array<std::uint16_t, 256>, 4> steps{};
+    for (unsigned state = 0; state < 4; ++state)
+        for (unsigned xy = 0; xy < 256; ++xy) {
+            unsigned inverted = state >> 1, swapped = state & 1, code = 0;
+            for (int bit = 3; bit >= 0; --bit) {
+                unsigned x = (xy >> (bit + 4) & 1) ^ inverted, y = (xy >> bit & 1) ^ inverted;
+                if (swapped) std::swap(x, y);
+                code = code << 2 | ((3 * x) ^ y);
+                if (y == 0) {
+                    inverted ^= x;
+                    swapped ^= 1;
+                }
             }
-            std::swap(x, y);
+            steps[state][xy] = static_cast<std::uint16_t>(code << 2 | inverted << 1 | swapped);
         }
+    return steps;
+}();
+
+/// The place along that curve, 16 bits a coordinate.
+std::uint32_t place_on_curve(std::uint32_t x, std::uint32_t y) {
+    std::uint32_t code = 0, state = 0;
+    for (int shift = 12; shift >= 0; shift -= 4) {
+        const std::uint32_t step = CurveSteps[state][(x >> shift & 15) << 4 | (y >> shift & 15)];
+        code = code << 8 | step >> 2;
+        state = step & 3;
     }
     return code;
 }
@@ -113,14 +128,16 @@ void triangulation::engine::sort(std::span<const point> points) {
             low[i] = std::min(low[i], p[i]);
             high[i] = std::max(high[i], p[i]);
         }
-    const double size = std::max({high[0] - low[0], high[1] - low[1], std::numeric_limits<double>::min()});
+    const double scale = 65535 / std::max({high[0] - low[0], high[1] - low[1], std::numeric_limits<double>::min()});
     const int count = static_cast<int>(points.size());
     order.resize(count);
     for (int i = 0; i < count; ++i) {
-        const auto cell = [&](int axis) {
-            return static_cast<std::uint32_t>((points[i][axis] - low[axis]) / size * 65535.);
-        };
-        order[i] = static_cast<std::uint64_t>(hilbert(cell(0), cell(1))) << 32 | static_cast<std::uint32_t>(i);
+        const auto cell = [&](int axis) { return static_cast<std::uint32_t>((points[i][axis] - low[axis]) * scale); };
+        // In rounds, each with eight times as many points: the first ones, strewn, keep triangles from growing long.
+        const std::uint32_t dice = static_cast<std::uint32_t>(i) * 2654435769u | 0x7FF;
+        const std::uint32_t round = 7 - static_cast<std::uint32_t>(std::countl_zero(dice) / 3);
+        order[i] = static_cast<std::uint64_t>(round << 29 | place_on_curve(cell(0), cell(1)) >> 3) << 32 |
+                   static_cast<std::uint32_t>(i);
     }
     radix_sort(order, scratch);
     ids.resize(count);

@@ -67,9 +67,6 @@ private:
         int a, b;
         mark what;
     };
-    struct rim_side {
-        int outer, a, b;
-    };
     struct chain_side {
         int inner, outer, from, placed;
         mark what;
@@ -99,8 +96,11 @@ private:
     }
 
     int locate(int p, int& on);
+    template <bool Segments>
     bool conflict(int t, int p);
+    template <bool Segments>
     bool insert(int p);
+    template <bool Segments>
     void fill_rim(int p);
     void begin_segments();
     int advance(const piece& job, int at, int& blocked);
@@ -112,8 +112,7 @@ private:
 
     std::vector<cell> m_cells;
     std::vector<mark> m_marks;
-    std::vector<int> m_same, m_at, m_rounds, m_stack, m_free;
-    std::vector<rim_side> m_rim;
+    std::vector<int> m_same, m_at, m_rounds, m_stack, m_free, m_rim;
     std::vector<chain_side> m_chain, m_left;
     std::vector<range> m_ranges;
     std::vector<char> m_known;
@@ -146,7 +145,7 @@ bool triangulator<Geometry>::insert_points(int count) {
     m_cells.push_back({{a, c, -1, 0}, {2, 10, 5, 0}});
     m_last = 0;
     for (int p = second + 1; p < count; ++p)
-        if (p != third) insert(p);
+        if (p != third) insert<false>(p);
     return true;
 }
 
@@ -182,6 +181,7 @@ int triangulator<Geometry>::locate(int p, int& on) {
 
 /// Whether the triangle has to go when p comes.
 template <class Geometry>
+template <bool Segments>
 bool triangulator<Geometry>::conflict(int t, int p) {
     const cell& c = m_cells[t];
     if (c.v[2] < 0) {
@@ -189,12 +189,13 @@ bool triangulator<Geometry>::conflict(int t, int p) {
         return side > 0 || (side == 0 && between(c.v[0], p, c.v[1]));
     }
     // Between segments a triangle can be out of sight though p is in its circle: there sides are flipped afterwards.
-    if constexpr (Geometry::delaunay) return m_marks.empty() && geometry.in_circle(c.v[0], c.v[1], c.v[2], p) > 0;
+    if constexpr (Geometry::delaunay) return !Segments && geometry.in_circle(c.v[0], c.v[1], c.v[2], p) > 0;
     return false;
 }
 
 /// False when there is a point at this place already.
 template <class Geometry>
+template <bool Segments>
 bool triangulator<Geometry>::insert(int p) {
     int on = 0;
     const int t = locate(p, on);
@@ -203,68 +204,76 @@ bool triangulator<Geometry>::insert(int p) {
         m_last = t;
         return false;
     }
-    m_rim.clear();
-    m_free.assign(1, t);
-    m_stack.clear();
-    for (int i = 2; i >= 0; --i) m_stack.push_back(4 * t + i);
     const int forced = on ? 4 * t + (on >> 1) : -1;
-    if (forced >= 0 && marked(forced)) {
-        m_pieces.push_back({from(forced), p, m_marks[forced]});
-        m_pieces.push_back({p, to(forced), m_marks[forced]});
-        set_mark(forced, {});
-    }
-    while (!m_stack.empty()) {
-        const int e = m_stack.back(), outer = twin(e);
-        m_stack.pop_back();
-        if (e == forced || (!marked(e) && conflict(outer >> 2, p))) {
-            m_free.push_back(outer >> 2);
-            m_stack.push_back(before(outer));
-            m_stack.push_back(next(outer));
-        } else {
-            m_rim.push_back({outer, from(e), to(e)});
+    if constexpr (Segments) {
+        if (forced >= 0 && marked(forced)) {
+            m_pieces.push_back({from(forced), p, m_marks[forced]});
+            m_pieces.push_back({p, to(forced), m_marks[forced]});
+            set_mark(forced, {});
         }
     }
-    fill_rim(p);
+    m_rim.clear();
+    m_free.assign(1, t);
+    m_stack.assign({4 * t + 2, 4 * t + 1, 4 * t});
+    while (!m_stack.empty()) {
+        const int e = m_stack.back(), outer = twin(e);
+        if (e == forced || (!(Segments && marked(e)) && conflict<Segments>(outer >> 2, p))) {
+            m_free.push_back(outer >> 2);
+            m_stack.back() = before(outer);
+            m_stack.push_back(next(outer));
+        } else {
+            m_stack.pop_back();
+            m_rim.push_back(outer);
+        }
+    }
+    fill_rim<Segments>(p);
     return true;
 }
 
 /// Joins p to all sides around the room that was made for it.
 template <class Geometry>
+template <bool Segments>
 void triangulator<Geometry>::fill_rim(int p) {
-    const int count = static_cast<int>(m_rim.size());
-    while (static_cast<int>(m_free.size()) < count) {
-        m_free.push_back(static_cast<int>(m_cells.size()));
-        m_cells.emplace_back();
-        if (!m_marks.empty()) m_marks.resize(4 * m_cells.size());
-    }
+    const int count = static_cast<int>(m_rim.size()), old = cell_count();
+    m_cells.resize(old + 2);
+    m_free.push_back(old);
+    m_free.push_back(old + 1);
+    if constexpr (Segments) m_marks.resize(4 * m_cells.size());
+    cell* const cells = m_cells.data();
+    const auto join = [cells](int e, int f) {
+        cells[e >> 2].twin[e & 3] = f;
+        cells[f >> 2].twin[f & 3] = e;
+    };
     int first = -1, previous = -1;
     for (int i = 0; i < count; ++i) {
-        const auto [outer, a, b] = m_rim[i];
-        const int t = m_free[i];
-        cell& c = m_cells[t];
+        const int outer = m_rim[i], t = m_free[i];
+        const int a = to(outer), b = from(outer);
+        cell& c = cells[t];
         int e = 4 * t;
-        if (a < 0) {
-            c.v[0] = b, c.v[1] = p, c.v[2] = -1;
-            e += 2;
-        } else if (b < 0) {
-            c.v[0] = p, c.v[1] = a, c.v[2] = -1;
-            e += 1;
-        } else {
+        if ((a | b) >= 0) {
             c.v[0] = a, c.v[1] = b, c.v[2] = p;
             m_last = t;
+        } else if (a < 0) {
+            c.v[0] = b, c.v[1] = p, c.v[2] = -1;
+            e += 2;
+        } else {
+            c.v[0] = p, c.v[1] = a, c.v[2] = -1;
+            e += 1;
         }
-        link(e, outer);
-        if (previous >= 0) link(next(previous), before(e));
-        if (first < 0) first = e;
-        previous = e;
-        if (!m_marks.empty()) {
+        join(e, outer);
+        if (previous >= 0)
+            join(previous, before(e));
+        else
+            first = before(e);
+        previous = next(e);
+        if constexpr (Segments) {
             for (int k = 0; k < 3; ++k) m_marks[4 * t + k] = {};
             m_marks[e] = {m_marks[outer].segment, -m_marks[outer].rounds};
             for (int k = 0; k < 3; ++k)
                 if (c.v[k] >= 0) m_at[c.v[k]] = 4 * t + k;
         }
     }
-    link(next(previous), before(first));
+    join(previous, first);
 }
 
 template <class Geometry>
@@ -413,10 +422,10 @@ void triangulator<Geometry>::meet(const piece& job, int a, int blocked) {
     set_mark(blocked, {});
     m_stack.assign(1, blocked);
     legalize();
-    if (insert(p)) {
+    if (insert<true>(p)) {
         m_addedBy.push_back({other.segment, job.what.segment});
-        for (const rim_side& s : m_rim)
-            for (const int e : {twin(s.outer), next(twin(s.outer))}) m_stack.push_back(e);
+        for (const int outer : m_rim)
+            for (const int e : {twin(outer), next(twin(outer))}) m_stack.push_back(e);
         legalize();
     } else {
         p = m_same[p];
