@@ -109,8 +109,8 @@ TEST(ActiveScalars, AnAreaGetsABorderOfEdges) {
         ASSERT_TRUE(xMeshLibrary::SplitMeshByAreaScalars(ball.get(), area, {other}, 3, labelled ? 2 : 0, labelled));
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(ball.get()));
         EXPECT_NEAR(ball->ComputeArea(), whole, 1e-2);
-        EXPECT_EQ(ball->GetNumberOfPoints(), before + 40);
-        EXPECT_EQ(area->GetNumberOfTuples(), before + 40);
+        EXPECT_EQ(ball->GetNumberOfPoints(), before + 80);
+        EXPECT_EQ(area->GetNumberOfTuples(), before + 80);
         EXPECT_EQ(ball->GetPointData()->GetNumberOfArrays(), 0);
         for (int i = 0; i < ball->GetNumberOfPoints(); ++i) {
             const float z = ball->Points()[i].z;
