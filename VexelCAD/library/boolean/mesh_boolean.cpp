@@ -1,0 +1,217 @@
+#include "VexelCAD/library/boolean/mesh_boolean.h"
+
+#include <vtkPoints.h>
+
+#include "VexelCAD/library/boolean/assemble.h"
+#include "VexelCAD/library/mesh/polydata.h"
+#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+namespace ml::vtk {
+namespace {
+
+using codes = std::vector<std::uint16_t>;
+
+csg::surface View(vtkPolyData* mesh) {
+    csg::surface view;
+    if (!mesh || !mesh->GetPoints() || mesh->GetNumberOfPoints() == 0) return view;
+    if (mesh->GetPoints()->GetDataType() == VTK_DOUBLE)
+        view.points.twice = {static_cast<const vec3d*>(mesh->GetPoints()->GetVoidPointer(0)),
+                             static_cast<std::size_t>(mesh->GetNumberOfPoints())};
+    else
+        view.points.single = range::points(mesh);
+    if (view.points.size() > 0 && mesh->GetNumberOfPolys() > 0) view.triangles = range::triangles(mesh);
+    return view;
+}
+
+/// Both meshes divided and every part placed, from which any number of results can be taken.
+struct solved {
+    csg::space in;
+    csg::arrangement divided;
+    csg::patches parts;
+    bool closed;
+
+    solved(vtkPolyData* first, const csg::mesh_data& firstData, vtkPolyData* second, const csg::mesh_data& secondData)
+        : in(View(first), View(second)),
+          divided(in),
+          parts(divided, firstData, secondData),
+          closed(firstData.closed && secondData.closed) {}
+
+    Status run(const csg::mesh_data& firstData, const csg::mesh_data& secondData, bool outlines, Job& job) {
+        if (auto done = divided.build(*firstData.tree, *secondData.tree, job); !done) return done;
+        return parts.classify(outlines, job);
+    }
+};
+
+topology::id_lists Chains(const std::vector<graph::edge>& edges, vtkPolyData* mesh) {
+    if (edges.empty()) return {};
+    const graph::vertex_edge_connectivity from(static_cast<int>(mesh->GetNumberOfPoints()), edges);
+    return graph::connect_contiguous_simple_paths(edges, from);
+}
+
+boolean_result_with_graph Take(csg::assembly&& made) {
+    boolean_result_with_graph result;
+    result.mesh = std::move(made.mesh);
+    result.polygon_offsets = made.layout.polygon_offsets;
+    result.point_offsets = made.layout.point_offsets;
+    result.graph = Chains(made.curve, result.mesh);
+    return result;
+}
+
+}  // namespace
+
+struct boolean_data_handle::content {
+    csg::mesh_data data;
+};
+
+boolean_data_handle::boolean_data_handle() = default;
+boolean_data_handle::~boolean_data_handle() = default;
+boolean_data_handle::boolean_data_handle(boolean_data_handle&&) noexcept = default;
+boolean_data_handle& boolean_data_handle::operator=(boolean_data_handle&&) noexcept = default;
+
+Status boolean_data_handle::build(vtkPolyData* mesh) {
+    const csg::surface view = View(mesh);
+    if (mesh && mesh->GetNumberOfPolys() > 0 && view.triangles.empty())
+        return Fail(Failure::Kind::BadInput, "A mesh has other polygons than triangles, or points of another type.");
+    auto* const cached = view.points.twice.empty() ? dynamic_cast<polydata*>(mesh) : nullptr;
+    auto data = csg::prepare(view, cached ? cached->polygon_tree() : nullptr);
+    if (!data) return tl::unexpected(data.error());
+    m_content = std::make_unique<content>(content{std::move(*data)});
+    return {};
+}
+
+namespace {
+
+constexpr std::uint16_t SideBits = 0x60, FilterBits = 0x180;
+
+/// Takes one result for each list of codes.
+Result<std::vector<boolean_result_with_graph>> Solve(const csg::mesh_data& firstData, vtkPolyData* first,
+                                                     const csg::mesh_data& secondData, vtkPolyData* second,
+                                                     const std::vector<codes>& wanted, bool curves, Job& job) {
+    const auto has = [&](std::uint16_t bits) { return (wanted[0][0] & bits) != 0; };
+    solved all(first, firstData, second, secondData);
+    if (auto done = all.run(firstData, secondData, has(FilterBits), job); !done) return tl::unexpected(done.error());
+    std::vector<boolean_result_with_graph> results;
+    for (const codes& code : wanted) {
+        // The first mesh's pieces give the curve, unless the result has none of them.
+        const bool second_only = (code[0] & SideBits) == 0x40 || (code[0] & 0x80);
+        csg::assembly made = csg::assemble(all.divided, all.parts, code, curves ? second_only : -1);
+        const bool whole = (code[0] & (SideBits | FilterBits | csg::op::split)) == 0;
+        if (all.closed && whole && !made.closed)
+            return Fail(Failure::Kind::NoResult, "The meshes can't be combined: they intersect themselves.");
+        results.push_back(Take(std::move(made)));
+    }
+    return results;
+}
+
+codes Adjusted(csg::boolean_operation_type code) {
+    const auto bits = static_cast<std::uint16_t>(code);
+    return {static_cast<std::uint16_t>((bits & 0x70) == csg::op::split ? bits | 0x20 : bits)};
+}
+
+/// A slice is one result for each mesh. Both side bits together mean that both keep their parts.
+std::vector<codes> Sides(csg::slice_type code) {
+    const auto bits = static_cast<std::uint16_t>(code);
+    const auto only = [&](std::uint16_t side, std::uint16_t other) -> std::uint16_t {
+        return (bits & SideBits) == other ? 0 : (bits & ~SideBits) | side;
+    };
+    return {{only(0x20, 0x40)}, {only(0x40, 0x20)}};
+}
+
+}  // namespace
+
+Result<boolean_result_with_graph> boolean_compute_handle::compute_with_intersection_graph(
+    const boolean_data_handle& firstData, vtkPolyData* first, const boolean_data_handle& secondData,
+    vtkPolyData* second, csg::boolean_operation_type code, Job& job) {
+    auto results =
+        Solve(firstData.m_content->data, first, secondData.m_content->data, second, {Adjusted(code)}, true, job);
+    if (!results) return tl::unexpected(results.error());
+    return std::move(results->front());
+}
+
+Result<result_pair<boolean_result_with_graph>> boolean_compute_handle::compute_with_intersection_graph(
+    const boolean_data_handle& firstData, vtkPolyData* first, const boolean_data_handle& secondData,
+    vtkPolyData* second, csg::slice_type code, Job& job) {
+    auto results = Solve(firstData.m_content->data, first, secondData.m_content->data, second, Sides(code), true, job);
+    if (!results) return tl::unexpected(results.error());
+    return std::pair(std::move(results->front()), std::move(results->back()));
+}
+
+Result<boolean_result_with_graph> boolean_compute_handle::symmetric_difference(const boolean_data_handle& firstData,
+                                                                               vtkPolyData* first,
+                                                                               const boolean_data_handle& secondData,
+                                                                               vtkPolyData* second, Job& job) {
+    auto results = Solve(firstData.m_content->data, first, secondData.m_content->data, second,
+                         {{csg::op::left_difference, csg::op::right_difference}}, true, job);
+    if (!results) return tl::unexpected(results.error());
+    return std::move(results->front());
+}
+
+Result<boolean_result> boolean_compute_handle::compute(const boolean_data_handle& firstData, vtkPolyData* first,
+                                                       const boolean_data_handle& secondData, vtkPolyData* second,
+                                                       csg::boolean_operation_type code, Job& job) {
+    auto results =
+        Solve(firstData.m_content->data, first, secondData.m_content->data, second, {Adjusted(code)}, false, job);
+    if (!results) return tl::unexpected(results.error());
+    return boolean_result(std::move(results->front()));
+}
+
+Result<result_pair<boolean_result>> boolean_compute_handle::compute(const boolean_data_handle& firstData,
+                                                                    vtkPolyData* first,
+                                                                    const boolean_data_handle& secondData,
+                                                                    vtkPolyData* second, csg::slice_type code,
+                                                                    Job& job) {
+    auto results = Solve(firstData.m_content->data, first, secondData.m_content->data, second, Sides(code), false, job);
+    if (!results) return tl::unexpected(results.error());
+    return std::pair(boolean_result(std::move(results->front())), boolean_result(std::move(results->back())));
+}
+
+namespace {
+
+/// Prepares both meshes and calls run(handle, firstData, secondData).
+template <class Run>
+auto Prepared(vtkPolyData* first, vtkPolyData* second, Run&& run)
+    -> decltype(run(std::declval<boolean_compute_handle&>(), std::declval<boolean_data_handle&>(),
+                    std::declval<boolean_data_handle&>())) {
+    boolean_data_handle firstData, secondData;
+    Status firstDone, secondDone;
+    thread::invoke([&] { firstDone = firstData.build(first); }, [&] { secondDone = secondData.build(second); });
+    if (!firstDone) return tl::unexpected(firstDone.error());
+    if (!secondDone) return tl::unexpected(secondDone.error());
+    boolean_compute_handle handle;
+    return run(handle, firstData, secondData);
+}
+
+}  // namespace
+
+Result<boolean_result> boolean(vtkPolyData* first, vtkPolyData* second, csg::boolean_operation_type code, Job& job) {
+    return Prepared(first, second,
+                    [&](auto& handle, auto& a, auto& b) { return handle.compute(a, first, b, second, code, job); });
+}
+
+Result<result_pair<boolean_result>> boolean(vtkPolyData* first, vtkPolyData* second, csg::slice_type code, Job& job) {
+    return Prepared(first, second,
+                    [&](auto& handle, auto& a, auto& b) { return handle.compute(a, first, b, second, code, job); });
+}
+
+Result<boolean_result_with_graph> boolean_with_graph(vtkPolyData* first, vtkPolyData* second,
+                                                     csg::boolean_operation_type code, Job& job) {
+    return Prepared(first, second, [&](auto& handle, auto& a, auto& b) {
+        return handle.compute_with_intersection_graph(a, first, b, second, code, job);
+    });
+}
+
+Result<result_pair<boolean_result_with_graph>> boolean_with_graph(vtkPolyData* first, vtkPolyData* second,
+                                                                  csg::slice_type code, Job& job) {
+    return Prepared(first, second, [&](auto& handle, auto& a, auto& b) {
+        return handle.compute_with_intersection_graph(a, first, b, second, code, job);
+    });
+}
+
+Result<boolean_result_with_graph> symmetric_difference(vtkPolyData* first, vtkPolyData* second, Job& job) {
+    return Prepared(first, second, [&](auto& handle, auto& a, auto& b) {
+        return handle.symmetric_difference(a, first, b, second, job);
+    });
+}
+
+}  // namespace ml::vtk

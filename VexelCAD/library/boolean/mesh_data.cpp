@@ -1,0 +1,94 @@
+#include "VexelCAD/library/boolean/mesh_data.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/weld.h"
+
+namespace ml::csg {
+namespace {
+
+template <class Id>
+edge_balance Balance(std::span<const triangle_ids> triangles, Id&& id) {
+    return alg::parallel_reduce(
+        static_cast<long>(triangles.size()), edge_balance(),
+        [&](long begin, long end, edge_balance sum) {
+            for (long i = begin; i < end; ++i) sum.add(id(triangles[i][0]), id(triangles[i][1]), id(triangles[i][2]));
+            return sum;
+        },
+        [](edge_balance a, const edge_balance& b) {
+            a.add(b);
+            return a;
+        });
+}
+
+void FindParts(const surface& mesh, const buffer<int>& same, mesh_data& data) {
+    const long count = static_cast<long>(mesh.triangles.size());
+    graph::detail::disjoint_sets sets(mesh.points.size());
+    alg::parallel_for(count, [&](long i) {
+        const auto& [a, b, c] = mesh.triangles[i];
+        sets.unite(same[a], same[b]);
+        sets.unite(same[b], same[c]);
+    });
+    buffer<int> label(mesh.points.size());
+    const int parts = graph::detail::number_components(sets, label.data());
+    data.part.resize(count);
+    std::vector<edge_balance> balances(parts);
+    for (long i = 0; i < count; ++i) {
+        const auto& [a, b, c] = mesh.triangles[i];
+        data.part[i] = label[same[a]];
+        balances[data.part[i]].add(same[a], same[b], same[c]);
+    }
+    data.closed_parts.resize(parts);
+    for (int i = 0; i < parts; ++i) data.closed_parts[i] = balances[i].closed();
+}
+
+bool AllFinite(const coordinates& points) {
+    return alg::parallel_reduce(
+        points.size(), true,
+        [&](long begin, long end, bool fine) {
+            for (long i = begin; i < end; ++i) {
+                const vec3d p = points[i];
+                fine = fine && std::isfinite(p.x + p.y + p.z);
+            }
+            return fine;
+        },
+        [](bool a, bool b) { return a && b; });
+}
+
+std::shared_ptr<const rtree::triangles> MakeTree(const surface& mesh) {
+    if (mesh.points.twice.empty()) return std::make_shared<const rtree::triangles>(mesh.points.single, mesh.triangles);
+    buffer<vec3f> rounded(mesh.points.size());
+    alg::parallel_for(mesh.points.size(), [&](long i) { rounded[i] = vec3f(mesh.points[i]); });
+    return std::make_shared<const rtree::triangles>(rounded, mesh.triangles);
+}
+
+}  // namespace
+
+Result<mesh_data> prepare(const surface& mesh, std::shared_ptr<const rtree::triangles> tree) {
+    if (!AllFinite(mesh.points)) return Fail(Failure::Kind::BadInput, "A mesh has a point without a place.");
+    mesh_data data;
+    data.closed = Balance(mesh.triangles, [](long long id) { return id; }).closed();
+    if (!data.closed) {  // points may be there once for each triangle, or along seams
+        const buffer<int> same = mesh.points.twice.empty() ? equal_points(mesh.points.single) : buffer<int>();
+        const auto id = [&](long long i) { return same.empty() ? i : same[i]; };
+        const edge_balance welded = Balance(mesh.triangles, id);
+        data.closed = welded.closed();
+        if (!data.closed && welded.paired())
+            return Fail(Failure::Kind::BadInput, "The triangles of a closed mesh don't all face the same way.");
+        if (!data.closed) {
+            buffer<int> ids = same;
+            if (ids.empty()) {
+                ids.resize(mesh.points.size());
+                for (int i = 0; i < mesh.points.size(); ++i) ids[i] = i;
+            }
+            FindParts(mesh, ids, data);
+        }
+    }
+    data.tree = tree ? std::move(tree) : MakeTree(mesh);
+    return data;
+}
+
+}  // namespace ml::csg

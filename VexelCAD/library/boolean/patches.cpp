@@ -1,0 +1,175 @@
+#include "VexelCAD/library/boolean/patches.h"
+
+#include <algorithm>
+#include <array>
+
+#include "VexelCAD/library/boolean/inside_test.h"
+#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/sort.h"
+
+namespace ml::csg {
+namespace {
+
+template <class Group>
+void EachEdge(const buffer<arrangement::rim>& rims, Group&& group) {
+    for (std::size_t i = 0, end; i < rims.size(); i = end) {
+        const auto edge = edge_key(rims[i].from, rims[i].to);
+        for (end = i + 1; end < rims.size() && edge_key(rims[end].from, rims[end].to) == edge;) ++end;
+        group(std::span(rims).subspan(i, end - i));
+    }
+}
+
+}  // namespace
+
+patches::patches(const arrangement& divided, const mesh_data& first, const mesh_data& second)
+    : m_divided(divided), m_in(divided.in()), m_data{&first, &second}, m_rims(divided.rims()) {}
+
+void patches::connect() {
+    const int vertices = m_in.vertices();
+    graph::detail::disjoint_sets sets(vertices + m_divided.regions());
+    alg::parallel_for(m_in.triangles(), [&](long i) {
+        const int triangle = static_cast<int>(i);
+        if (m_divided.is_divided(triangle)) return;
+        const auto [a, b, c] = m_in.ids(triangle);
+        sets.unite(a, b);
+        sets.unite(b, c);
+    });
+    alg::parallel_for(static_cast<long>(m_divided.pieces().size()), [&](long i) {
+        const arrangement::piece& p = m_divided.pieces()[i];
+        for (const int vertex : m_in.ids(p.triangle)) {
+            const int id = m_divided.node_of(vertex);
+            if (!m_divided.is_shared(id) && std::find(p.nodes.begin(), p.nodes.end(), id) != p.nodes.end())
+                sets.unite(vertex, vertices + p.region);
+        }
+    });
+    alg::parallel_sort(m_rims.begin(), m_rims.end(), [](const arrangement::rim& a, const arrangement::rim& b) {
+        return std::pair(edge_key(a.from, a.to), a.region) < std::pair(edge_key(b.from, b.to), b.region);
+    });
+    EachEdge(m_rims, [&](std::span<const arrangement::rim> rims) {
+        if (m_divided.is_common(rims[0].from, rims[0].to)) return;
+        for (std::size_t i = 1; i < rims.size(); ++i)
+            if (m_in.mesh_of(rims[i].triangle) == m_in.mesh_of(rims[i - 1].triangle))
+                sets.unite(vertices + rims[i].region, vertices + rims[i - 1].region);
+    });
+    m_roots.resize(vertices);
+    alg::parallel_for(vertices, [&](long i) { m_roots[i] = sets.root(static_cast<int>(i)); });
+    m_regionRoots.resize(m_divided.regions());
+    alg::parallel_for(m_divided.regions(),
+                      [&](long i) { m_regionRoots[i] = sets.root(vertices + static_cast<int>(i)); });
+}
+
+void patches::number() {
+    m_number.resize(m_roots.size() + m_regionRoots.size());
+    alg::parallel_fill(m_number, -1);
+    const auto patch_at = [&](int root, int triangle) {
+        if (m_number[root] < 0) {
+            m_number[root] = static_cast<int>(m_patches.size());
+            m_patches.emplace_back().mesh = m_in.mesh_of(triangle);
+            m_samplePiece.push_back(-1);
+            m_sampleVertex.push_back(-1);
+        }
+        return m_number[root];
+    };
+    for (int i = 0; i < m_in.triangles(); ++i) {
+        if (m_divided.is_divided(i)) continue;
+        const int vertex = m_in.ids(i)[0];
+        m_sampleVertex[patch_at(m_roots[vertex], i)] = vertex;
+    }
+    std::vector<double> size(m_patches.size());
+    for (int i = 0; i < static_cast<int>(m_divided.pieces().size()); ++i) {
+        const arrangement::piece& p = m_divided.pieces()[i];
+        const int patch = patch_at(m_regionRoots[p.region], p.triangle);
+        size.resize(m_patches.size(), -1);
+        if (m_sampleVertex[patch] >= 0) continue;
+        const auto at = [&](int k) { return m_divided.nodes()[p.nodes[k]].at; };
+        const double area = length2(cross(at(1) - at(0), at(2) - at(0)));
+        if (area <= size[patch]) continue;
+        size[patch] = area;
+        m_samplePiece[patch] = i;
+    }
+    m_votes.resize(m_patches.size());
+}
+
+/// An open mesh has no inside. There the side counts on which a patch leaves the surface.
+void patches::vote() {
+    if (m_data[0]->closed && m_data[1]->closed) return;
+    EachEdge(m_rims, [&](std::span<const arrangement::rim> rims) {
+        if (!m_divided.is_common(rims[0].from, rims[0].to)) return;
+        for (const arrangement::rim& own : rims)
+            for (const arrangement::rim& other : rims) {
+                const int mesh = m_in.mesh_of(other.triangle);
+                if (m_in.mesh_of(own.triangle) == mesh) continue;
+                votes& v = m_votes[m_number[m_regionRoots[own.region]]];
+                if (m_data[mesh]->is_closed(other.triangle - m_in.triangle_start(mesh))) {
+                    v.closed = true;
+                    continue;
+                }
+                const int side = m_in.side(m_in.triangle(other.triangle), m_divided.nodes()[own.apex]);
+                v.outside += side > 0;
+                v.inside += side < 0;
+            }
+    });
+}
+
+void patches::find_open_outlines() {
+    struct end {
+        int patch, node, count;
+    };
+    std::vector<end> ends;
+    for (const arrangement::rim& r : m_rims) {
+        if (!m_divided.is_common(r.from, r.to)) continue;
+        const int patch = m_number[m_regionRoots[r.region]];
+        ends.push_back({patch, r.from, 1});
+        ends.push_back({patch, r.to, -1});
+    }
+    alg::parallel_sort(ends.begin(), ends.end(), [](const end& a, const end& b) {
+        return std::array{a.patch, a.node, a.count} < std::array{b.patch, b.node, b.count};
+    });
+    for (std::size_t i = 0, next; i < ends.size(); i = next) {
+        int balance = 0;
+        for (next = i; next < ends.size() && ends[next].patch == ends[i].patch && ends[next].node == ends[i].node;)
+            balance += ends[next++].count;
+        if (balance != 0) m_patches[ends[i].patch].runs_out = true;
+    }
+}
+
+void patches::settle(int id) {
+    patch& p = m_patches[id];
+    const int other = 1 - p.mesh;
+    const votes& v = m_votes[id];
+    if (!v.closed && v.inside + v.outside > 0) {
+        p.shrunk = p.grown = v.inside > v.outside;
+        return;
+    }
+    if (m_sampleVertex[id] >= 0) {
+        p.shrunk = p.grown =
+            find_winding(m_in, *m_data[other], other, m_in.exact(m_in.at_corner(m_sampleVertex[id])), 0).besides;
+        return;
+    }
+    const arrangement::piece& piece = m_divided.pieces()[m_samplePiece[id]];
+    const face_view face(m_in, piece.triangle);
+    const auto& nodes = m_divided.nodes();
+    const exact_point at = m_in.inside(nodes[piece.nodes[0]], nodes[piece.nodes[1]], nodes[piece.nodes[2]]);
+    const winding w = find_winding(m_in, *m_data[other], other, at, face.look.depth());
+    // Moving the first mesh moves its own patches, and the second one's to its other side.
+    p.shrunk = p.mesh == 0 ? w.moved(-face.look.facing()) : w.outside();
+    p.grown = p.mesh == 0 ? w.moved(face.look.facing()) : w.inside();
+}
+
+Status patches::classify(bool outlines, Job& job) {
+    connect();
+    if (job.IsCancelled()) return Cancelled();
+    number();
+    vote();
+    if (outlines) find_open_outlines();
+    alg::parallel_for(
+        static_cast<long>(m_patches.size()),
+        [&](long i) {
+            if (!job.IsCancelled()) settle(static_cast<int>(i));
+        },
+        1);
+    if (job.IsCancelled()) return Cancelled();
+    return {};
+}
+
+}  // namespace ml::csg

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VexelCAD/library/boolean/arrangement.h"
+#include "VexelCAD/library/boolean/mesh_data.h"
+
+namespace ml::csg {
+
+/// The parts into which the common lines cut both meshes, each with its place towards the other mesh.
+class patches {
+public:
+    struct patch {
+        int mesh = 0;
+        /// How often the other mesh goes round it. Where both surfaces coincide it is found twice: with the first
+        /// mesh shrunk by next to nothing, and with the first mesh grown.
+        int shrunk = 0, grown = 0;
+        /// Its outline on the other mesh isn't closed: the cut runs out over the mesh's own border.
+        bool runs_out = false;
+    };
+
+    patches(const arrangement& divided, const mesh_data& first, const mesh_data& second);
+    /// `outlines`: whether runs_out is wanted.
+    Status classify(bool outlines, Job& job);
+
+    const patch& of_region(int region) const { return m_patches[m_number[m_regionRoots[region]]]; }
+    /// Of a triangle that isn't divided.
+    const patch& of_triangle(int triangle) const { return m_patches[m_number[m_roots[m_in.ids(triangle)[0]]]]; }
+
+private:
+    struct sample {
+        exact_point at;
+        int axis;
+        int facing;
+    };
+    struct votes {
+        int inside = 0, outside = 0;
+        bool closed = false;  ///< a closed part of the other mesh is next to it
+    };
+    void connect();
+    void number();
+    void vote();
+    void find_open_outlines();
+    void settle(int id);
+
+    const arrangement& m_divided;
+    const space& m_in;
+    const mesh_data* m_data[2];
+    buffer<int> m_roots;              // by vertex
+    buffer<int> m_regionRoots;        // by region
+    buffer<int> m_number;             // the patch of each root
+    buffer<arrangement::rim> m_rims;  // by edge
+    std::vector<patch> m_patches;
+    std::vector<int> m_samplePiece, m_sampleVertex;
+    std::vector<votes> m_votes;
+};
+
+}  // namespace ml::csg
