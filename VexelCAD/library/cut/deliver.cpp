@@ -26,7 +26,7 @@ Status cut(xPolyData* mesh, std::span<const T> scalars, double level, csg::class
     vtk::poly::scalar_cutter cutter;
     if (Status built = cutter.build(mesh, scalars, level); !built) return built;
     const auto kept = cutter.take(side, withData);
-    vtk::poly::cut_result other;
+    csg::cut_result other;
     if (rest) other = cutter.take(csg::other(side), withData);
     deliver(kept.mesh, output, withData, tolerance);
     if (rest) deliver(other.mesh, rest, withData, tolerance);
