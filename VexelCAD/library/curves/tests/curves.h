@@ -6,6 +6,8 @@
 #include "VexelCAD/library/mesh/Points.h"
 #include "VexelCAD/library/tests/shapes.h"
 
+using ml::vec3d;
+
 inline vtkSmartPointer<vtkPoints> MakePoints(const std::vector<vec3f>& all) {
     const auto points = vtkSmartPointer<vtkPoints>::New();
     for (const vec3f& p : all) points->InsertNextPoint(p.x, p.y, p.z);

@@ -1,0 +1,5 @@
+#include "VexelCAD/library/curves/splines/xSCurveSpline.h"
+
+#include <vtkObjectFactory.h>
+
+vtkStandardNewMacro(xSCurveSpline);
