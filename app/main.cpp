@@ -2,7 +2,6 @@
 #include <QMessageBox>
 
 #include "VexelOpen/browser/window/VexelOpen.h"
-#include "VexelOpen/study/Background.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
@@ -120,7 +119,7 @@ int main(int argc, char** argv) {
         &browser,
         [&] {
             ShowFailure(settings, &browser);
-            ShowFailure(lists ? InBackground([&] { return database.waitForImages(); }) : lists, &browser);
+            ShowFailure(lists, &browser);
             if (!CrashHandler::serverAddress().isEmpty()) OfferCrashReport(&browser);
             browser.checkProjectAutoSave();
             if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);

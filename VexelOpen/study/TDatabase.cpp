@@ -2,31 +2,29 @@
 
 #include <QDir>
 #include <QLockFile>
-#include <QSet>
-#include <array>
-#include <filesystem>
-#include <future>
 #include <mutex>
+#include <set>
 #include <shared_mutex>
 
 #include "VexelOpen/study/TDoctorInfo.h"
 #include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/database/ChangeLog.h"
 #include "VexelOpen/study/database/DatabaseList.h"
+#include "VexelOpen/study/database/ImageLists.h"
 #include "VexelOpen/study/database/ListFile.h"
+#include "VexelOpen/study/database/copyListFile.h"
+#include "VexelOpen/study/import/StorageFiles.h"
 #include "foundation/study/TStudy.h"
 
 struct TDatabase::Data {
-    const DatabaseList& list(DatabaseListId id) const { return lists[static_cast<std::size_t>(id)]; }
-    DatabaseList& list(DatabaseListId id) { return lists[static_cast<std::size_t>(id)]; }
-    const DatabaseList& Images() const {
-        imagesRead.wait();
-        return list(DatabaseListId::Images);
+    DatabaseList& list(DatabaseListId id) {
+        return id == DatabaseListId::Studies ? studies : id == DatabaseListId::Series ? series : doctors;
     }
 
     Status Lock();
     Status Load();
-    void Apply(const DatabaseChange& change);
+    Status TakeOverImages();
+    void Apply(const DatabaseChange& change, const ImageLists::Lists& touched);
     Status WriteLists();
     void Close();
 
@@ -36,12 +34,9 @@ struct TDatabase::Data {
     bool writable = false;
     std::unique_ptr<QLockFile> lock;
     ChangeLog log;
-    std::array<DatabaseList, 4> lists = {DatabaseList(DatabaseListId::Studies), DatabaseList(DatabaseListId::Series),
-                                         DatabaseList(DatabaseListId::Images), DatabaseList(DatabaseListId::Doctors)};
-    std::array<bool, 4> changed{};
-    /// The list of images is longer than all others together, so it is read while the program starts. Until
-    /// then nobody else touches it.
-    std::shared_future<Status> imagesRead = std::async(std::launch::deferred, [] { return Status(); }).share();
+    DatabaseList studies{DatabaseListId::Studies}, series{DatabaseListId::Series}, doctors{DatabaseListId::Doctors};
+    std::set<DatabaseListId> changed;
+    ImageLists images;
 };
 
 namespace {
@@ -76,33 +71,52 @@ Status TDatabase::Data::Lock() {
 }
 
 Status TDatabase::Data::Load() {
-    const auto read = [this](DatabaseListId id) { return ListFile::Read(folder, id, list(id)); };
-    imagesRead = std::async(std::launch::async, read, DatabaseListId::Images).share();
+    images.Open(folder);
     Status result;
-    for (const DatabaseListId id : ListFile::all)
-        if (id != DatabaseListId::Images)
-            if (Status status = read(id); !status && result) result = status;
-    const Status replayed = ChangeLog::Replay(folder, [this](const DatabaseChange& change) { Apply(change); });
+    for (const DatabaseListId id : ListFile::shared)
+        if (Status read = ListFile::Read(folder, id, list(id)); !read && result) result = read;
+    if (Status taken = TakeOverImages(); !taken && result) result = taken;
+    const Status replayed = ChangeLog::Replay(folder, [&](const DatabaseChange& change) {
+        if (const auto touched = images.ListsFor(change))
+            Apply(change, *touched);
+        else if (result)
+            result = tl::unexpected(touched.error());
+    });
     return result ? replayed : result;
 }
 
-void TDatabase::Data::Apply(const DatabaseChange& change) {
+/// Older databases have one list for the images of all studies.
+Status TDatabase::Data::TakeOverImages() {
+    const QString old = folder + "/" + ListFile::Name(DatabaseListId::Images);
+    if (!QFile::exists(old)) return {};
+    DatabaseList whole(DatabaseListId::Images);
+    if (Status read = ListFile::Read(folder, DatabaseListId::Images, whole); !read) return read;
+    if (Status taken = images.TakeOver(whole); !taken || !lock) return taken;
+    if (Status written = images.Write(); !written) return written;
+    if (Status made = StorageFiles::MakeFolder(folder + "/backup"); !made) return made;
+    if (Status copied = copyListFile(old, folder + "/backup/" + QFileInfo(old).fileName() + ".bak"); !copied)
+        return copied;
+    QFile::remove(old);
+    return {};
+}
+
+void TDatabase::Data::Apply(const DatabaseChange& change, const ImageLists::Lists& touched) {
+    images.Apply(change, touched);
     for (const DatabaseChange::Edit& edit : change.edits()) {
-        if (edit.list == DatabaseListId::Images) imagesRead.wait();
+        if (edit.list == DatabaseListId::Images) continue;
         list(edit.list).Apply(edit);
-        changed[static_cast<std::size_t>(edit.list)] = true;
+        changed.insert(edit.list);
     }
 }
 
 Status TDatabase::Data::WriteLists() {
     if (!writable) return {};
-    for (const DatabaseListId id : ListFile::all) {
-        bool& isNew = changed[static_cast<std::size_t>(id)];
-        if (!isNew && QFile::exists(folder + "/" + ListFile::Name(id))) continue;
-        if (id == DatabaseListId::Images && !imagesRead.get()) return imagesRead.get();
+    for (const DatabaseListId id : ListFile::shared) {
+        if (!changed.count(id) && QFile::exists(folder + "/" + ListFile::Name(id))) continue;
         if (Status written = ListFile::Write(folder, id, list(id)); !written) return written;
-        isNew = false;
+        changed.erase(id);
     }
+    if (Status written = images.Write(); !written) return written;
     log.Clear();
     return {};
 }
@@ -110,7 +124,6 @@ Status TDatabase::Data::WriteLists() {
 void TDatabase::Data::Close() {
     // When this fails the log still holds every change.
     (void)WriteLists();
-    imagesRead.wait();
     writable = false;
     lock.reset();
 }
@@ -125,7 +138,7 @@ Status TDatabase::initDom(const QString& folder, Access access) {
     m->Close();
     m->folder = QDir::cleanPath(folder);
     m->access = access;
-    m->changed = {};
+    m->changed.clear();
     const Status locked = access == Access::ReadWrite ? m->Lock() : Status();
     if (Status loaded = m->Load(); !loaded) return loaded;
     if (!locked || access == Access::ReadOnly) return locked;
@@ -144,15 +157,11 @@ Status TDatabase::writeDom(const DatabaseChange& change) {
     const std::unique_lock guard(m->mutex);
     if (!m->writable) return tl::unexpected(IoFailure("The patient database can only be looked at."));
     if (clean.isEmpty()) return {};
-    if (!m->imagesRead.get()) return m->imagesRead.get();
+    const auto touched = m->images.ListsFor(clean);
+    if (!touched) return tl::unexpected(touched.error());
     if (Status written = m->log.Append(clean); !written) return written;
-    m->Apply(clean);
+    m->Apply(clean, *touched);
     return {};
-}
-
-Status TDatabase::waitForImages() const {
-    const std::shared_lock guard(m->mutex);
-    return m->imagesRead.get();
 }
 
 QString TDatabase::folder() const {
@@ -173,14 +182,14 @@ int TDatabase::modeWord() const {
 QList<TStudy> TDatabase::loadStudyData(const QString& study) const {
     const std::shared_lock guard(m->mutex);
     QList<TStudy> studies;
-    m->list(DatabaseListId::Studies).ForEach(study, [&](const DatabaseRow& row) { AddRecord(studies, row); });
+    m->studies.ForEach(study, [&](const DatabaseRow& row) { AddRecord(studies, row); });
     return studies;
 }
 
 QList<TSeries> TDatabase::loadSeriesData(const QString& study, const QString& series) const {
     const std::shared_lock guard(m->mutex);
     QList<TSeries> found;
-    m->list(DatabaseListId::Series).ForEach(study, [&](const DatabaseRow& row) {
+    m->series.ForEach(study, [&](const DatabaseRow& row) {
         if (IsSeries(row, series)) AddRecord(found, row);
     });
     return found;
@@ -189,7 +198,7 @@ QList<TSeries> TDatabase::loadSeriesData(const QString& study, const QString& se
 QList<TDoctorInfo> TDatabase::loadDoctorData() const {
     const std::shared_lock guard(m->mutex);
     QList<TDoctorInfo> doctors;
-    m->list(DatabaseListId::Doctors).ForEach("*", [&](const DatabaseRow& row) { AddRecord(doctors, row); });
+    m->doctors.ForEach("*", [&](const DatabaseRow& row) { AddRecord(doctors, row); });
     return doctors;
 }
 
@@ -197,15 +206,26 @@ QStringList TDatabase::loadImageData(const QString& study, const QString& series
     std::vector<std::pair<int, QString>> images;
     {
         const std::shared_lock guard(m->mutex);
-        m->Images().ForEach(study, [&](const DatabaseRow& row) {
-            if (IsSeries(row, series))
-                images.emplace_back(row.value("image_instance_number").toInt(), prefix + row.value("image_filename"));
-        });
+        for (const QString& id : study == "*" ? m->images.Studies() : QStringList(study)) {
+            const auto list = m->images.Of(id);
+            if (!list) continue;
+            (*list)->ForEach("*", [&](const DatabaseRow& row) {
+                if (IsSeries(row, series))
+                    images.emplace_back(row.value("image_instance_number").toInt(),
+                                        prefix + row.value("image_filename"));
+            });
+        }
     }
     std::sort(images.begin(), images.end());
     QStringList files;
     for (const auto& [number, file] : images) files.append(file);
     return files;
+}
+
+Status TDatabase::checkImages(const QString& study) const {
+    const std::shared_lock guard(m->mutex);
+    const auto list = m->images.Of(study);
+    return list ? Status() : Status(tl::unexpected(list.error()));
 }
 
 bool TDatabase::loadStudiesDom(const QString& study) const {
@@ -218,18 +238,19 @@ bool TDatabase::loadSeriesDom(const QString& study, const QString& series) const
 
 bool TDatabase::loadDataDom(const QString& study, const QString& series, const QString& fileName) const {
     const std::shared_lock guard(m->mutex);
-    return m->Images().Find({study, series, fileName}) != nullptr;
+    const auto list = m->images.Of(study);
+    return list && (*list)->Find({study, series, fileName});
 }
 
 DatabaseRow TDatabase::returnStudyDom(const QString& study) const {
     const std::shared_lock guard(m->mutex);
-    const DatabaseRow* row = m->list(DatabaseListId::Studies).Find({study});
+    const DatabaseRow* row = m->studies.Find({study});
     return row ? *row : DatabaseRow();
 }
 
 DatabaseRow TDatabase::returnSeriesDom(const QString& study, const QString& series) const {
     const std::shared_lock guard(m->mutex);
-    const DatabaseRow* row = m->list(DatabaseListId::Series).Find({study, series});
+    const DatabaseRow* row = m->series.Find({study, series});
     return row ? *row : DatabaseRow();
 }
 
@@ -237,29 +258,20 @@ Status TDatabase::backupDBFiles(TBackupPoint point) {
     const std::unique_lock guard(m->mutex);
     if (!m->writable) return tl::unexpected(IoFailure("The patient database can only be looked at."));
     if (Status written = m->WriteLists(); !written) return written;
-    const QString backup = m->folder + "/backup";
-    QDir().mkpath(backup);
-    for (const DatabaseListId id : ListFile::all) {
+    const QString backup = m->folder + "/backup/";
+    if (Status made = StorageFiles::MakeFolder(backup); !made) return made;
+    const QString suffix = point == BackupPreImport ? ".preimport" : ".bak";
+    for (const DatabaseListId id : ListFile::shared) {
         const QString name = ListFile::Name(id);
-        const QString copy = backup + "/" + name + (point == BackupPreImport ? ".preimport" : ".bak");
-        const std::filesystem::path from = (m->folder + "/" + name).toStdString(), to = copy.toStdString();
-        const std::filesystem::path temporary = to.string() + ".new";
-        // Lists are replaced, never changed in place, so another name for the file keeps its content.
-        std::error_code error;
-        std::filesystem::remove(temporary, error);
-        std::filesystem::create_hard_link(from, temporary, error);
-        if (error) std::filesystem::copy_file(from, temporary, error);
-        if (!error) std::filesystem::rename(temporary, to, error);
-        if (error) return tl::unexpected(IoFailure("The backup " + copy + " can't be written."));
+        if (Status copied = copyListFile(m->folder + "/" + name, backup + name + suffix); !copied) return copied;
     }
-    return {};
+    return point == BackupPreImport ? m->images.BeginCopies() : Status();
 }
 
 Status TDatabase::restoreDBFiles(const QString& path) {
     const QString folder = QDir::cleanPath(path);
     {
         const std::unique_lock guard(m->mutex);
-        m->imagesRead.wait();
         if (m->folder != folder) m->Close();
         m->folder = folder;
         m->writable = false;
@@ -272,13 +284,13 @@ Status TDatabase::restoreDBFiles(const QString& path) {
         return !QFile::exists(path) || QFile::rename(path, path + ".replaced");
     };
     bool ok = true, restored = false;
-    for (const DatabaseListId id : ListFile::all) {
+    for (const DatabaseListId id : ListFile::shared) {
         const QString copy = folder + "/backup/" + ListFile::Name(id) + ".preimport";
         if (QFileInfo(copy).size() == 0) continue;
         ok = ok && setAside(ListFile::Name(id)) && QFile::copy(copy, folder + "/" + ListFile::Name(id));
         restored = true;
     }
-    if (restored) ok = ok && setAside(ChangeLog::Name());
+    if (restored) ok = ok && setAside(ChangeLog::Name()) && m->images.Restore(".replaced");
     const Status opened = initDom(folder);
     if (!ok) return tl::unexpected(IoFailure("The backup of the patient lists can't be restored."));
     return opened;

@@ -29,10 +29,7 @@ public:
     enum class Access { ReadWrite, ReadOnly };
     /// Opens the lists of the folder; missing ones begin empty. On a failure the lists that could be read
     /// are there to be looked at, but `writeDom` refuses. A second program can open a folder only to read.
-    /// The list of images is still being read then; what needs it waits.
     Status initDom(const QString& folder, Access access = Access::ReadWrite);
-    /// Fails when the list of images is damaged.
-    Status waitForImages() const;
     /// Applies the whole change, or nothing of it.
     Status writeDom(const DatabaseChange& change);
 
@@ -47,6 +44,8 @@ public:
     QList<TDoctorInfo> loadDoctorData() const;
     /// Names of the image files, each behind `prefix`, ordered by image number, then name.
     QStringList loadImageData(const QString& study, const QString& series, const QString& prefix = {}) const;
+    /// Fails when the study's list of images is damaged; until it is restored the study shows none.
+    Status checkImages(const QString& study) const;
 
     bool loadStudiesDom(const QString& study) const;
     bool loadSeriesDom(const QString& study, const QString& series) const;

@@ -5,6 +5,7 @@
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/import/ImageImport.h"
+#include "VexelOpen/study/import/ModificationFiles.h"
 #include "VexelOpen/study/import/ProjectImport.h"
 #include "VexelOpen/study/import/SourceFiles.h"
 #include "VexelOpen/study/import/StorageFiles.h"
@@ -43,6 +44,11 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
         if (!report.studies.contains(study)) report.studies << study;
         if (Status taken = projects.Take(file, storage + study); !taken) return tl::unexpected(taken.error());
     }
+
+    if (report.images > 0)
+        ModificationFiles::Apply(storage + report.studyId, report.studyId, report.seriesId, change);
+    else if (!projects.last().isEmpty() && !request.targetStudy.isEmpty())
+        ModificationFiles::NameAfterProject(database, projects.last(), request.targetStudy, change);
 
     if (Status written = database.writeDom(change); !written) return tl::unexpected(written.error());
     files.Keep();

@@ -16,6 +16,8 @@ struct ImportRequest {
     QString targetStudy;
     /// Images of another patient may enter `targetStudy`. Otherwise they are refused and `otherPatients` names them.
     bool acceptOtherPatient = false;
+    /// Of the images take only those that lie across the patient's axis.
+    bool onlyAxial = false;
     QString scanType;  ///< of a double scan: "Upper jaw", "Lower jaw" or "Anatomy DICOM"
 
     enum class Clash { Overwrite, Rename, Skip };

@@ -26,3 +26,7 @@ QString chopName(QString name) {
     name = name.remove(' ').replace('.', '_').left(32);
     return name.isEmpty() ? "Unknown" : name;
 }
+
+bool isFolderName(const QString& id) {
+    return !id.isEmpty() && id != "." && id != ".." && !id.contains('/') && !id.contains('\\');
+}

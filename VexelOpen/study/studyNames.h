@@ -13,3 +13,5 @@ QString setupSeriesId(const QString& modality, const QString& description, const
 QString chopFileName(QString name);
 /// At most 32 characters and never empty.
 QString chopName(QString name);
+/// Whether an id from the lists names one folder; anything else could lead to the files of other patients.
+bool isFolderName(const QString& id);

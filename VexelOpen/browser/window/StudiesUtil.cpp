@@ -4,14 +4,10 @@
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/studyFolders.h"
+#include "VexelOpen/study/studyNames.h"
 #include "foundation/projects/ProjectFileSuffixes.h"
 
 namespace {
-
-/// An id from the lists names one folder; anything else could lead to the files of other patients.
-bool IsFolderName(const QString& id) {
-    return !id.isEmpty() && id != "." && id != ".." && !id.contains('/') && !id.contains('\\');
-}
 
 /// Moves the folder out of the way, changes the lists, then deletes it: the lists never name what is half gone.
 Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& change) {
@@ -35,7 +31,7 @@ Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& 
 }  // namespace
 
 Status StudiesUtil::deleteStudy(TDatabase& database, const QString& studyId) {
-    if (!IsFolderName(studyId)) return Fail(Failure::Kind::BadInput, "Select study to delete first!");
+    if (!isFolderName(studyId)) return Fail(Failure::Kind::BadInput, "Select study to delete first!");
     DatabaseChange change;
     change.removeImagesDom(studyId, "*");
     change.removeSeriesDom(studyId, "*");
@@ -44,7 +40,7 @@ Status StudiesUtil::deleteStudy(TDatabase& database, const QString& studyId) {
 }
 
 Status StudiesUtil::deleteSeries(TDatabase& database, const QString& studyId, const QString& seriesId) {
-    if (!IsFolderName(studyId) || !IsFolderName(seriesId))
+    if (!isFolderName(studyId) || !isFolderName(seriesId))
         return Fail(Failure::Kind::BadInput, "Select series to delete first!");
     DatabaseChange change;
     change.removeImagesDom(studyId, seriesId);
@@ -53,7 +49,7 @@ Status StudiesUtil::deleteSeries(TDatabase& database, const QString& studyId, co
 }
 
 Status StudiesUtil::deleteProject(const QString& projectDir, const QString& name) {
-    if (!IsFolderName(name)) return Fail(Failure::Kind::BadInput, "Select project to delete first!");
+    if (!isFolderName(name)) return Fail(Failure::Kind::BadInput, "Select project to delete first!");
     QStringList left;
     for (const QString& suffix : ProjectFileSuffixes::GetAllProjectSaveFileSuffixes()) {
         const QFileInfo file(projectDir + '/' + name + '.' + suffix);

@@ -146,6 +146,10 @@ void VexelOpen::openStudy(const QString& studyId) {
 }
 
 void VexelOpen::openSeries(const QString& studyId, const QString& seriesId) {
+    if (const Status images = m_database.checkImages(studyId); !images) {
+        xError::ShowError(QString::fromStdString(images.error().text), tr("Opening study"), false, this);
+        return;
+    }
     const QString folder = m_list->database().studyFolder(studyId) + '/';
     LoadRequest request;
     request.studyId = studyId;

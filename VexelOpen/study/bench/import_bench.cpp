@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 
 #include <QTemporaryDir>
-#include <thread>
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/importDir.h"
+#include "VexelOpen/study/studyFolders.h"
 #include "testing/phantom/dicom.h"
 
 namespace {
@@ -36,22 +36,30 @@ bool Fill(TDatabase& database, int images) {
     return images == 0 || (database.writeDom(change) && database.backupDBFiles(BackupRegular));
 }
 
+/// Each import finds the database as the program does when it starts.
 void Import(benchmark::State& state, int listed) {
+    const QTemporaryDir home;
+    {
+        TDatabase database;
+        if (!database.initDom(home.path()) || !Fill(database, listed)) state.SkipWithError("no lists");
+    }
     ImportRequest request;
     request.sources << Source();
     for (auto _ : state) {
         state.PauseTiming();
-        const QTemporaryDir home;
-        {
-            TDatabase database;
-            if (!database.initDom(home.path()) || !Fill(database, listed)) state.SkipWithError("no lists");
-            // Making the lists keeps one core busy for a while; both cases begin from rest.
-            std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            state.ResumeTiming();
-            const auto report = importDir(database, request);
-            state.PauseTiming();
-            if (!report || report->images != 500) state.SkipWithError("not imported");
-        }
+        auto database = std::make_unique<TDatabase>();
+        if (!database->initDom(home.path())) state.SkipWithError("no lists");
+        state.ResumeTiming();
+        const auto report = importDir(*database, request);
+        state.PauseTiming();
+        if (!report || report->images != 500) return state.SkipWithError("not imported");
+        DatabaseChange change;
+        change.removeImagesDom(report->studyId, "*");
+        change.removeSeriesDom(report->studyId, "*");
+        change.removeStudyDom(report->studyId);
+        if (!rmDir(home.filePath("Storage/" + report->studyId)) || !database->writeDom(change))
+            state.SkipWithError("not removed");
+        database.reset();
         state.ResumeTiming();
     }
 }

@@ -14,6 +14,7 @@ public:
     static const std::vector<QString>& Ids(DatabaseListId list);
 
     void clear();
+    bool isEmpty() const { return m_groups.isEmpty(); }
     /// Also takes rows whose ids are there already; the first one is then the one that is found.
     void Append(DatabaseRow row);
     /// Applies an edit; the same edit twice gives the same list.

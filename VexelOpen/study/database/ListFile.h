@@ -11,8 +11,8 @@ class DatabaseList;
 /// The file of one patient list: fields that it declares, then one element a row.
 namespace ListFile {
 
-inline constexpr DatabaseListId all[] = {DatabaseListId::Images, DatabaseListId::Series, DatabaseListId::Studies,
-                                         DatabaseListId::Doctors};
+/// Lists that all studies share. Images are listed for each study apart.
+inline constexpr DatabaseListId shared[] = {DatabaseListId::Series, DatabaseListId::Studies, DatabaseListId::Doctors};
 
 QString Name(DatabaseListId list);
 

@@ -11,6 +11,7 @@
 #include "VexelOpen/study/dcmOpen.h"
 #include "VexelOpen/study/dicom/DicomFile.h"
 #include "VexelOpen/study/import/StorageFiles.h"
+#include "VexelOpen/study/series/SliceStack.h"
 #include "foundation/study/TStudy.h"
 
 namespace {
@@ -22,6 +23,11 @@ QString Plain(QString name) {
 
 bool Differ(const QString& a, const QString& b) {
     return !a.isEmpty() && !b.isEmpty() && a != b;
+}
+
+bool IsAxial(const ImageDicomData& header) {
+    const Vec normal = NormalOf(header);
+    return std::abs(normal[2]) > std::max(std::abs(normal[0]), std::abs(normal[1]));
 }
 
 /// A compressed image can only be trusted after a try.
@@ -63,6 +69,7 @@ Status ImageImport::Take(const QString& path, Image& image) {
         return {};
     }
     image.header = file->header();
+    if (m_request.onlyAxial && !IsAxial(image.header)) return {};
     if (IsOtherPatient(image.header)) {
         image.state = Image::State::OtherPatient;
         image.reason = "The image belongs to another patient: " + image.header.patientName;

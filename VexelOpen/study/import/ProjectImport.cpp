@@ -16,6 +16,8 @@ Status ProjectImport::Take(const SourceFile& file, const QString& folder) {
             return Copy(file.path, folder + "/SavedImages/" + name, false);
         case SourceFile::Kind::Document:
             return Copy(file.path, folder + "/Documents/" + name, false);
+        case SourceFile::Kind::Changes:
+            return Copy(file.path, folder + "/" + name, false);
         case SourceFile::Kind::Project:
         case SourceFile::Kind::DataFolder:
             return TakeProject(file, folder + "/Projects/");
@@ -65,7 +67,10 @@ Status ProjectImport::TakeProject(const SourceFile& file, const QString& folder)
         m_sideFiles.insert(side);
         if (Status copied = Copy(side, folder + QFileInfo(side).fileName(), overwrite); !copied) return copied;
     }
-    if (info.suffix() == "pr" || info.completeSuffix() == "pr.json") ++m_report.projects;
+    if (info.suffix() == "pr" || info.completeSuffix() == "pr.json") {
+        ++m_report.projects;
+        m_last = folder + name;
+    }
     return {};
 }
 

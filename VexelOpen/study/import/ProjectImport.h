@@ -17,6 +17,9 @@ public:
     /// `folder` is that of the receiving study. Fails only when the storage does.
     Status Take(const SourceFile& file, const QString& folder);
 
+    /// The planning project that was filed last; empty when there was none.
+    const QString& last() const { return m_last; }
+
 private:
     Status TakeProject(const SourceFile& file, const QString& folder);
     Status TakeFolder(const QString& from, const QString& to);
@@ -28,4 +31,5 @@ private:
     ImportReport& m_report;
     QHash<QString, ImportRequest::ClashAnswer> m_answers;
     QSet<QString> m_sideFiles;
+    QString m_last;
 };

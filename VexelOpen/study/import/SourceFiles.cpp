@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QSet>
 
+#include "VexelOpen/study/database/ListFile.h"
+#include "VexelOpen/study/import/ModificationFiles.h"
 #include "foundation/projects/ProjectFileSuffixes.h"
 
 namespace {
@@ -23,6 +25,9 @@ Kind KindOf(const QFileInfo& file) {
     const QString suffix = file.suffix().toLower();
     const QString folder = file.absolutePath().toLower();
     if (file.fileName().contains("dicomdir", Qt::CaseInsensitive)) return Kind::Ignored;
+    // It comes with the folder of an exported study.
+    if (file.fileName() == ListFile::Name(DatabaseListId::Images)) return Kind::Ignored;
+    if (ModificationFiles::isOne(file.fileName())) return Kind::Changes;
     const bool isPicture = suffix == "png" || suffix == "jpg" || suffix == "jpeg" || suffix == "bmp";
     if (isPicture && folder.contains("savedimages")) return Kind::Picture;
     if (suffix == "pdf" && folder.contains("documents")) return Kind::Document;

@@ -11,6 +11,7 @@ struct SourceFile {
         DataFolder,  ///< folder with the data of a project, taken as one
         Picture,     ///< saved from the planner
         Document,
+        Changes,  ///< corrections of the patient's data
         Ignored,
     };
     QString path;

@@ -131,20 +131,67 @@ TEST(Database, LeavesADamagedListAlone) {
     }
 }
 
-TEST(Database, TellsOfDamagedImagesWhenTheyAreRead) {
+TEST(Database, KeepsADamagedListOfImagesFromItsOwnStudyOnly) {
     const QTemporaryDir folder;
-    QFile file(folder.filePath("xmlImagesList.xml"));
+    const QString list = folder.filePath("Storage/1/xmlImagesList.xml");
+    {
+        TDatabase database;
+        ASSERT_TRUE(database.initDom(folder.path()));
+        ASSERT_TRUE(database.writeDom(Study("1", "First", 2)));
+    }
+    QFile file(list);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write("<ROW");
     file.close();
+    TDatabase database;
+    ASSERT_TRUE(database.initDom(folder.path()));
+    EXPECT_FALSE(database.checkImages("1"));
+    EXPECT_FALSE(database.writeDom(Study("1", "First", 3)));
+    EXPECT_TRUE(database.writeDom(Study("2", "Second", 3)));
+    EXPECT_EQ(database.loadImageData("*", "*").size(), 3);
+    EXPECT_EQ(Content(list), "<ROW");
+}
+
+TEST(Database, TakesOverTheOneListOfOlderDatabases) {
+    const QTemporaryDir folder;
+    const QString old = folder.filePath("xmlImagesList.xml");
+    const QByteArray head = "<DATAPACKET><ROWDATA>", end = "</ROWDATA></DATAPACKET>";
+    const QByteArray rows =
+        "<ROW study_instance_UID='1' series_instance_UID='s' image_filename='a.dcm' image_comment='x'/>"
+        "<ROW study_instance_UID='2' series_instance_UID='s' image_filename='b.dcm'/>";
+    for (const QByteArray& content : {head + rows, head + rows + end}) {
+        QFile file(old);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+        file.close();
+        const bool isWhole = content.endsWith(end);
+        for (int run = 0; run < 2; ++run) {
+            TDatabase database;
+            EXPECT_EQ(database.initDom(folder.path()).has_value(), isWhole);
+            EXPECT_EQ(database.loadImageData("*", "*").size(), isWhole ? 2 : 0);
+            EXPECT_EQ(QFile::exists(old), !isWhole);
+        }
+    }
+    EXPECT_EQ(Content(folder.filePath("backup/xmlImagesList.xml.bak")), head + rows + end);
+    EXPECT_TRUE(Content(folder.filePath("Storage/1/xmlImagesList.xml")).contains("image_comment=\"x\""));
+}
+
+TEST(Database, RestoresTheImagesOfBeforeAnImport) {
+    const QTemporaryDir folder;
     {
         TDatabase database;
-        EXPECT_TRUE(database.initDom(folder.path()));
-        EXPECT_FALSE(database.waitForImages());
-        EXPECT_FALSE(database.writeDom(Study("1", "First", 2)));
-        EXPECT_FALSE(database.loadDataDom("1", "s", "0"));
+        ASSERT_TRUE(database.initDom(folder.path()));
+        ASSERT_TRUE(database.writeDom(Study("1", "First", 2)));
+        ASSERT_TRUE(database.backupDBFiles(BackupPreImport));
+        ASSERT_TRUE(database.writeDom(Study("1", "First", 5)));
+        ASSERT_TRUE(database.writeDom(Study("2", "Second", 1)));
     }
-    EXPECT_EQ(Content(file.fileName()), "<ROW");
+    TDatabase database;
+    ASSERT_TRUE(database.initDom(folder.path()));
+    EXPECT_EQ(database.loadImageData("*", "*").size(), 6);
+    ASSERT_TRUE(database.restoreDBFiles(folder.path()));
+    EXPECT_EQ(database.loadImageData("*", "*").size(), 2);
+    EXPECT_EQ(Names(database), QStringList("First"));
 }
 
 TEST(Database, AnotherProgramCanOnlyLook) {

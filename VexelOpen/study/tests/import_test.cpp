@@ -164,6 +164,33 @@ TEST_F(Import, FilesProjectsBesideTheirImages) {
     EXPECT_TRUE(names().contains("plan2.pr") && names().contains("plan2.prinfo"));
 }
 
+TEST_F(Import, TakesOverCorrectionsThatTravelWithAStudy) {
+    fixture::Write(source.path(), fixture::RampVolume());
+    Put(source.filePath("changesStudy.ini"), "[General]\npatient_name=\"Ngaio, Ana\"\npatient_dob=19800102\n");
+    Put(source.filePath("changesSeries.ini"), "[General]\nseries_description=Lower jaw\n");
+    const QString study = Run(source.path()).studyId;
+    const TStudy listed = database.loadStudyData(study)[0];
+    EXPECT_EQ(listed.patient_name, "Ngaio, Ana");
+    EXPECT_EQ(listed.patient_dob, "19800102");
+    EXPECT_FALSE(listed.patient_id_num.isEmpty());  // the file doesn't name it
+    EXPECT_EQ(database.loadSeriesData(study, "*")[0].description, "Lower jaw");
+    EXPECT_TRUE(QFile::exists(home.filePath("Storage/" + study + "/changesStudy.ini")));
+}
+
+TEST_F(Import, LeavesOutWhatIsntAxialWhenAsked) {
+    fixture::Write(source.filePath("a"), fixture::RampVolume());
+    phantom::DicomOptions options;
+    options.series = 2;
+    fixture::Edit(fixture::Write(source.filePath("b"), fixture::RampVolume(), options), [](DcmDataset& image) {
+        image.putAndInsertString(DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1");
+    });
+    ImportRequest request = From(source.path());
+    request.onlyAxial = true;
+    const ImportReport report = Run(request);
+    EXPECT_EQ(report.images, 16);
+    EXPECT_TRUE(report.refused.empty());
+}
+
 /// Whatever a file holds, the import ends with an answer.
 TEST_F(Import, SurvivesDamagedFiles) {
     for (const auto syntax : {phantom::Syntax::Uncompressed, phantom::Syntax::JpegLossless, phantom::Syntax::Rle}) {

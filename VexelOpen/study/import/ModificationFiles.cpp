@@ -1,0 +1,62 @@
+#include "VexelOpen/study/import/ModificationFiles.h"
+
+#include <QDate>
+#include <QSettings>
+
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelView/core/xVarororAzerudiDocument.h"
+
+namespace {
+
+constexpr char studyFile[] = "changesStudy.ini", seriesFile[] = "changesSeries.ini";
+
+/// True when the file names any of the keys.
+template <class Keys>
+bool Read(const QString& path, const Keys& keys, DatabaseRow& row) {
+    const QSettings file(path, QSettings::IniFormat);
+    bool found = false;
+    for (const char* key : keys) {
+        if (!file.contains(key)) continue;
+        // A value with commas is read as a list.
+        row.setKeyValue(key, file.value(key).toStringList().join(", "));
+        found = true;
+    }
+    return found;
+}
+
+}  // namespace
+
+bool ModificationFiles::isOne(const QString& fileName) {
+    return fileName == studyFile || fileName == seriesFile;
+}
+
+void ModificationFiles::Apply(const QString& studyFolder, const QString& study, const QString& series,
+                              DatabaseChange& change) {
+    static constexpr const char* studyKeys[] = {"study_description",  "patient_name",     "patient_id_num",
+                                                "study_accession_no", "study_modalities", "doctor_uuid",
+                                                "study_ref_phy_name", "patient_dob"};
+    static constexpr const char* seriesKeys[] = {"series_description", "series_modality", "series_comment",
+                                                 "body_part_examined", "protocol_name"};
+    DatabaseRow row;
+    row.setKeyValue("study_instance_UID", study);
+    DatabaseRow seriesRow = row;
+    seriesRow.setKeyValue("series_instance_UID", series);
+    if (Read(studyFolder + '/' + studyFile, studyKeys, row)) change.addNodeToStdDom(row);
+    if (Read(studyFolder + '/' + seriesFile, seriesKeys, seriesRow)) change.addNodeToSerDom(seriesRow);
+}
+
+void ModificationFiles::NameAfterProject(const TDatabase& database, const QString& project, const QString& study,
+                                         DatabaseChange& change) {
+    const QString known = database.returnStudyDom(study).value("patient_name");
+    if (!known.trimmed().isEmpty() && !known.startsWith("Unknown-patient")) return;
+    const auto document = xVarororAzerudiDocument::LoadAuto(project);
+    QString patient;
+    if (document) document->GetData("PATIENT_DATA", patient);
+    const QString name = patient.section('\n', 0, 0).trimmed();
+    if (name.isEmpty()) return;
+    DatabaseRow row;
+    row.setKeyValue("study_instance_UID", study);
+    row.setKeyValue("patient_name", name);
+    row.setKeyValue("import_date", QDate::currentDate().toString("yyyyMMdd"));
+    change.addNodeToStdDom(row);
+}
