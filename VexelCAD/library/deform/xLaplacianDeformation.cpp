@@ -5,13 +5,16 @@
 #include "VexelCAD/library/deform/cholesky.h"
 #include "VexelCAD/library/deform/ring_system.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
-#include "foundation/log/xLogger.h"
+#include "foundation/log/xLog.h"
 
 using Eigen::Matrix3d;
 using Eigen::MatrixXd;
 using Eigen::Vector3d;
 
 namespace {
+
+/// Draws every point a little, so that a part with too few handles to fix its turn and size has a solution as well.
+constexpr double Slight = 1e-10;
 
 void Log(const QString& text) {
     logging::xGlobalLogger::GetLogger()->WriteString("LaplacianPerf " + text);
@@ -143,7 +146,7 @@ xLaplacianDeformation::~xLaplacianDeformation() = default;
 
 void xLaplacianDeformation::PrepareInputMesh() {
     const auto points = m_mesh->Points();
-    m_points.assign(points.begin(), points.end());
+    m_points = std::vector<ml::vec3d>(points.begin(), points.end());
 }
 
 bool xLaplacianDeformation::InitializeDeformation(std::span<const int> region, std::span<const double> handleWeights,
@@ -176,7 +179,7 @@ bool xLaplacianDeformation::InitializeDeformation(std::span<const int> region, s
 
     // What no handle holds is held where it is.
     const std::vector<bool> held = HeldParts(laplacian.rings, handleWeights);
-    next->holds.assign(count, 0);
+    next->holds.assign(count, Slight);
     for (long i = 0; i < count; ++i)
         if (!held[i])
             next->holds[i] = 1;
@@ -213,6 +216,11 @@ bool xLaplacianDeformation::ExecuteDeformation(std::span<const ml::vec3d> handle
     const system& s = *m_system;
     MatrixXd goals = s.rest;
     for (int h = 0; h < s.handles; ++h) goals.row(h) = ToVector(handleTargets[h]).transpose() - s.center;
+    if (s.handles > 0) {
+        const Eigen::RowVector3d shift = (goals - s.rest).topRows(s.handles).colwise().mean();
+        for (long i = s.handles; i < goals.rows(); ++i)
+            if (s.holds[i] == Slight) goals.row(i) += shift;
+    }
 
     MatrixXd details = s.details;
     if (s.invariant) {

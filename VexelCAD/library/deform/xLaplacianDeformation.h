@@ -9,16 +9,16 @@
 class vtkPoints;
 class xPolyData;
 
-/// Drags some points of a mesh, its handles, to new places; the free points around them follow and keep the shape of the
-/// surface. What is neither doesn't move. The costly part is done once and serves any number of drags.
-/// Handles end near their targets, not on them; the heavier the nearer. Free points that no handle holds stay.
+/// Drags some points of a mesh, its handles, to new places; the free points around them follow and keep the shape of
+/// the surface. What is neither doesn't move. The costly part is done once and serves any number of drags. Handles end
+/// near their targets, not on them; the heavier the nearer. Free points that no handle holds stay.
 class xLaplacianDeformation {
 public:
     explicit xLaplacianDeformation(xPolyData* mesh);
     ~xLaplacianDeformation();
 
     /// The region: the handles first, then the free points; all different. With `rotationScaleInvariant` details turn
-    /// and grow with the surface, else they keep their direction. False when the system can't be solved.
+    /// with the surface, else they keep their direction. False when the system can't be solved.
     bool InitializeDeformation(std::span<const int> region, std::span<const double> handleWeights,
                                bool rotationScaleInvariant = true);
     /// Moves the points of the region for one target a handle. False, and nothing moved, without a system.

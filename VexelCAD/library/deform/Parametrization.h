@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+class vtkPolyData;
+
+/// Flattens an open patch: the output has the same triangles, and its points lie in the plane z = 0. The output stays
+/// as it was, and false comes back, for a patch without a boundary.
+namespace xLibiglLibrary {
+
+/// The longest boundary becomes a circle of radius 5 about the origin, and the rest spreads evenly inside.
+bool HARMParametrization(vtkPolyData* patch, vtkPolyData* output);
+
+/// The points nearest to a grid with steps of `step`, laid over that disc; a point can be there more than once.
+std::vector<long long> MeshSamplingViaParametrization(vtkPolyData* patch, float step);
+
+}  // namespace xLibiglLibrary
