@@ -8,9 +8,8 @@ using namespace xMeshLibrary;
 TEST(MeshEdges, CountsSharedEdgesOnceOrTwice) {
     // Two triangles with sides 3, 4 and 5 that share the long one.
     const xPolyDataPtr mesh = MakeMesh({{0, 0, 0}, {3, 0, 0}, {0, 4, 0}, {3, 4, 0}}, {{0, 1, 2}, {3, 2, 1}});
-    EXPECT_THAT(MeshEdges(mesh.get()),
-                testing::ElementsAre(std::array{0, 1}, std::array{0, 2}, std::array{1, 2}, std::array{1, 3},
-                                     std::array{2, 3}));
+    EXPECT_THAT(MeshEdges(mesh.get()), testing::ElementsAre(std::array{0, 1}, std::array{0, 2}, std::array{1, 2},
+                                                            std::array{1, 3}, std::array{2, 3}));
     EXPECT_FLOAT_EQ(MaxMeshEdgeLength(mesh.get()), 5);
     EXPECT_FLOAT_EQ(MeanEdgeLength(mesh.get(), true), 19 / 5.f);
     EXPECT_FLOAT_EQ(MeanEdgeLength(mesh.get(), false), 4);

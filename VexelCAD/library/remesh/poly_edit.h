@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vtkSmartPointer.h>
+
+#include <vector>
+
+#include "VexelCAD/library/remesh/edit_mesh.h"
+
+class vtkDataArray;
+class vtkPointData;
+class vtkPolyData;
+
+namespace ml::csg {
+
+/// The point data of a mesh as floats that editing can carry along. Directions such as normals stay out: they are
+/// worth computing anew.
+class point_values {
+public:
+    point_values() = default;
+    explicit point_values(vtkPointData* data);
+    void read(edit_mesh& mesh) const;
+    void write(const edit_mesh& mesh, vtkPointData* data) const;
+
+private:
+    struct entry {
+        vtkSmartPointer<vtkDataArray> array;
+        int role;
+    };
+    std::vector<entry> m_arrays;
+};
+
+/// Gives a poly data the points and triangles of a compact mesh; all else that it held goes.
+void write(const edit_mesh& mesh, vtkPolyData* output);
+/// One byte a point: 1 for the locked ones.
+std::vector<unsigned char> locked_points(const edit_mesh& mesh);
+
+}  // namespace ml::csg
