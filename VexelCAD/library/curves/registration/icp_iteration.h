@@ -1,0 +1,45 @@
+#pragma once
+
+#include <array>
+#include <random>
+
+#include "VexelCAD/library/curves/registration/xIterativeClosestPointTransform.h"
+
+/// One run of a registration: the landmarks, which move onto the target step by step, and their pairs.
+class xIterativeClosestPointTransform::Iteration {
+public:
+    explicit Iteration(xIterativeClosestPointTransform& settings);
+
+    void MatchCentroids();
+    void DrawLandmarks();
+    void FindPairs();
+    void WeighPairs();
+    /// The step that the pairs ask for, without making it; false when they don't say.
+    bool Fit();
+    /// Moves the landmarks by that step and returns how far they went.
+    float Move();
+    const std::array<double, 16>& Matrix() const { return m_matrix; }
+    /// The part of the landmarks that is nearer to the target than the distance.
+    double PartBelow(float distance) const;
+
+private:
+    float WeightByNormals(std::size_t i, float distance, bool mostAreNear);
+    void DropOutliers();
+    int BestOfNearest(const ml::vec3f& point, const ml::vec3f& normal) const;
+
+    xIterativeClosestPointTransform& m_self;
+    std::span<const ml::vec3f> m_source, m_target, m_sourceNormals, m_targetNormals;
+    float m_spacing;  // of the target's points, roughly
+    std::vector<int> m_order;
+    std::mt19937 m_random;
+    std::size_t m_count;
+
+    // For each landmark.
+    std::vector<int> m_ids;
+    std::vector<ml::vec3f> m_points, m_normals, m_goals;
+    std::vector<int> m_pairs;
+    std::vector<float> m_distances, m_weights, m_badness;
+    std::vector<unsigned char> m_isFar;
+
+    std::array<double, 16> m_matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}, m_step{};
+};
