@@ -1,0 +1,70 @@
+#include "VexelCAD/library/deform/ControlMesh.h"
+
+#include <vtkNew.h>
+#include <vtkPoints.h>
+
+#include "VexelCAD/library/curves/shape/CheckPointsOrientation.h"
+#include "VexelCAD/library/mesh/MeshMeasures.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+namespace xMeshLibrary {
+
+namespace {
+
+void SetMesh(xPolyData* output, std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles) {
+    vtkNew<vtkPoints> coordinates;
+    coordinates->SetNumberOfPoints(static_cast<long long>(points.size()));
+    std::copy(points.begin(), points.end(), ml::vtk::range::points(coordinates).begin());
+    output->SetPoints(coordinates);
+    output->SetPolys(ml::vtk::memory::make_polys(triangles));
+}
+
+/// Counter-clockwise from above, from the corner with the lowest x and y.
+void Rectangle(const double* b, int divisions, vtkPoints* out) {
+    const double corners[5][2] = {{b[0], b[2]}, {b[1], b[2]}, {b[1], b[3]}, {b[0], b[3]}, {b[0], b[2]}};
+    for (int side = 0; side < 4; ++side)
+        for (int i = 0; i < divisions; ++i) {
+            const double t = static_cast<double>(i) / divisions;
+            out->InsertNextPoint(std::lerp(corners[side][0], corners[side + 1][0], t),
+                                 std::lerp(corners[side][1], corners[side + 1][1], t), b[5]);
+        }
+}
+
+}  // namespace
+
+bool ControlMesh(const double* bounds, vtkPoints* curve, const float* axis, int columns, int divisions, int rings,
+                 int innerRings, bool reduced, xPolyData* output) {
+    if (!curve || curve->GetNumberOfPoints() < columns || 4 * divisions < columns || columns < 3 || rings < 2 ||
+        innerRings < 0 || innerRings >= rings)
+        return false;
+    vtkNew<vtkPoints> rectangle;
+    Rectangle(bounds, divisions, rectangle);
+    CheckPointsOrientationAndTangentShift({curve, rectangle}, nullptr, axis, true, true, false, true);
+    const auto near = ml::vtk::range::points(curve), far = ml::vtk::range::points(rectangle);
+
+    std::vector<ml::vec3f> points(2);
+    PointsCenter(curve, points[0].data());
+    PointsCenter(rectangle, points[1].data());
+    const int kept = reduced ? innerRings + 2 : rings;
+    for (int c = 0; c < columns; ++c)
+        for (int k = 0; k < kept; ++k) {
+            const int ring = k == kept - 1 ? rings - 1 : k;
+            const double t = static_cast<double>(ring) / (rings - 1);
+            points.emplace_back(ml::vec3d(near[c]) * (1 - t) + ml::vec3d(far[c]) * t);
+        }
+    std::vector<ml::triangle_ids> triangles;
+    for (int c = 0; c < columns; ++c) {
+        const long long own = 2 + c * kept, before = 2 + (c + columns - 1) % columns * kept;
+        triangles.push_back({own, before, 0});
+        triangles.push_back({1, before + kept - 1, own + kept - 1});
+        for (int k = 0; k + 1 < kept; ++k) {
+            triangles.push_back({before + k, own + k, own + k + 1});
+            triangles.push_back({before + k + 1, before + k, own + k + 1});
+        }
+    }
+    SetMesh(output, points, triangles);
+    return true;
+}
+
+}  // namespace xMeshLibrary
