@@ -1,154 +1,136 @@
-#include <numeric>
+// The pages that show where each implant and pin stands.
+#include <algorithm>
 
+#include "VexelView/items/TItem3D.h"
 #include "VexelView/report/TImplantReportAdvanced.h"
+#include "foundation/settings/xIni.h"
 
-using namespace page;
-
-namespace {
-
-/// The usual classes, from soft to hard bone.
-struct BoneClass {
-    double From;
-    const char* Name;
-    QColor Color;
-};
-const BoneClass Classes[] = {{-1000, "D4", {0xf7, 0xe3, 0xdc}},
-                             {350, "D3", {0xf8, 0xee, 0xcf}},
-                             {850, "D2", {0xe6, 0xf0, 0xd2}},
-                             {1250, "D1", {0xcf, 0xe6, 0xd6}}};
-constexpr double Highest = 2250, Lowest = -250;
-
-QString ClassOf(double value) {
-    QString name;
-    for (const BoneClass& bone : Classes)
-        if (value >= bone.From) name = bone.Name;
-    return name;
-}
-
-double Mean(const std::vector<double>& values, double from, double to) {
-    const auto first = values.begin() + std::ptrdiff_t(values.size() * from),
-               last = values.begin() + std::ptrdiff_t(values.size() * to);
-    return first == last ? 0 : std::accumulate(first, last, 0.) / double(last - first);
-}
-
-}  // namespace
-
-void TImplantReportAdvanced::DensityPart(ReportCanvas& canvas, const QRectF& place,
-                                         const TImplantReportImplantData& implant) const {
-    const auto& density = m_answers.densityInside ? implant.inside : implant.outside;
-    if (density.Profile.empty()) return;
-    canvas.Text({place.x(), place.y(), place.width(), 5},
-                m_answers.densityInside ? tr("Bone density inside the implant volume (HU)")
-                                        : tr("Bone density around the implant (HU)"),
-                {9, true, Accent, Qt::AlignLeft | Qt::AlignVCenter});
-    const QRectF graph(place.x() + 9, place.y() + 10, place.width() - 62, place.height() - 11);
-    const auto x = [&](double value) {
-        return graph.left() + (std::clamp(value, Lowest, Highest) - Lowest) / (Highest - Lowest) * graph.width();
-    };
-    for (int i = 0; i < 4; ++i) {
-        const double from = x(Classes[i].From), to = i < 3 ? x(Classes[i + 1].From) : graph.right();
-        canvas.Fill({from, graph.top(), to - from, graph.height()}, Classes[i].Color);
-        canvas.Text({from, graph.bottom() - 4.5, to - from, 4}, Classes[i].Name, {7, true, Quiet, Qt::AlignCenter});
-        if (i > 0)
-            canvas.Text({from - 8, graph.top() - 4, 16, 4}, QString::number(Classes[i].From),
-                        {7, false, Quiet, Qt::AlignCenter});
+void TImplantReportAdvanced::createPlanningSchemePages(const std::vector<const TImplantReportImplantData*>& items,
+                                                       bool pins, bool text) {
+    constexpr double labelHeight = 3.4;
+    const double font = 2.3 * baseFontSize;
+    for (std::size_t first = 0; first < items.size(); first += 4) {
+        TImplantReportPage& page = addPageWithHeader();
+        const QString scheme = pins                           ? "PLANNING_SCHEME::IMAGE_PIN"
+                               : items[first]->oppositeScheme ? "PLANNING_SCHEME::IMAGE_OPPOSITE"
+                                                              : "PLANNING_SCHEME::IMAGE";
+        const TImplantReportItem& picture =
+            page.addItem(ReportItemDetailImage).setPosition(findItemInXML(2, "AXIAL")).setImageContent(Picture(scheme));
+        Title(page, findItemInXML(2, "CPR"), pins ? tr("Planning scheme: Pins") : tr("Planning scheme: Implants"));
+        // The boxes of either side stand beside their half of the picture, in its order.
+        const std::size_t count = std::min<std::size_t>(items.size() - first, 4), left = (count + 1) / 2;
+        std::vector<const TImplantReportImplantData*> shown(items.begin() + long(first),
+                                                            items.begin() + long(first + count));
+        const auto higher = [](auto* a, auto* b) { return a->schemePosition.y() < b->schemePosition.y(); };
+        std::sort(shown.begin(), shown.begin() + long(left), higher);
+        std::sort(shown.begin() + long(left), shown.end(), higher);
+        const char* const corners[] = {"SCOUT", "CORONAL", "SAGITTAL", "3D"};
+        for (std::size_t i = 0; i < count; ++i) {
+            const TImplantReportImplantData& item = *shown[i];
+            const QRectF place = findItemInXML(2, corners[i < left ? i : 2 + i - left]);
+            TImplantReportItem& box = page.addItem(ReportItemSchemeImage)
+                                          .setPosition(place.adjusted(0, labelHeight, 0, 0))
+                                          .setBorder(Qt::lightGray)
+                                          .setArrow(item.schemePosition, picture);
+            if (text) {
+                box.setFontSize(font)
+                    .setTextColor(fontColor)
+                    .setAlignment(Qt::AlignLeft | Qt::AlignVCenter | Qt::TextWordWrap)
+                    .setTextContent(tr("Manufacturer: ") + item.manufacturer + "\n\n" + tr("Model: ") + item.model +
+                                    "\n\n" + tr("Size: ") + item.size + "\n\n" + tr("Abutment: ") + item.abutmentModel +
+                                    "\n\n" + tr("Abt. size: ") + item.abutmentName);
+            } else {
+                box.setImageContent(Picture(item.keyPrefix + (pins ? "CROSS_SECTION" : "CROSS_SECTION_1")));
+            }
+            constexpr int conflicts = ~(_NO_COLLISION | _SLEEVE_CHANGED);
+            page.addItem(ReportItemSchemeImage)
+                .setPosition({place.x(), place.y(), place.width(), labelHeight})
+                .setFontSize(font)
+                .setBackground(item.collisionStatus & conflicts ? QColor(229, 123, 133) : QColor(213, 230, 169))
+                .setTextContent((pins ? tr("Pin name: ") : tr("Implant number: ")) + item.number);
+        }
     }
-    for (int mm = 0; mm <= int(implant.length + 0.1); mm += 2) {
-        const double y = graph.top() + mm / implant.length * graph.height();
-        canvas.Line({graph.left(), y}, {graph.right(), y}, QColor(0, 0, 0, 25), 0.1);
-        canvas.Text({place.x(), y - 2, 8, 4}, QString::number(mm),
-                    {6.5, false, Quiet, Qt::AlignRight | Qt::AlignVCenter});
-    }
-    QPainterPath curve;
-    for (std::size_t i = 0; i < density.Profile.size(); ++i) {
-        const QPointF at(x(density.Profile[i]), graph.top() + (i + 0.5) / density.Profile.size() * graph.height());
-        i == 0 ? curve.moveTo(at) : curve.lineTo(at);
-    }
-    canvas.Line({x(density.Mean), graph.top()}, {x(density.Mean), graph.bottom()}, Accent, 0.2);
-    canvas.Path(curve, Ink, 0.5);
-
-    const std::pair<QString, double> parts[] = {{tr("Coronal third"), Mean(density.Profile, 0, 1 / 3.)},
-                                                {tr("Middle third"), Mean(density.Profile, 1 / 3., 2 / 3.)},
-                                                {tr("Apical third"), Mean(density.Profile, 2 / 3., 1)},
-                                                {tr("Average"), density.Mean}};
-    double y = graph.top();
-    const double left = graph.right() + 4;
-    for (const auto& [name, value] : parts) {
-        canvas.Text({left, y, 23, 6}, name, {8.5, false, Quiet, Qt::AlignLeft | Qt::AlignVCenter});
-        canvas.Text({left + 23, y, 14, 6}, QString::number(std::lround(value)),
-                    {8.5, true, Ink, Qt::AlignRight | Qt::AlignVCenter});
-        canvas.Text({left + 39, y, 10, 6}, ClassOf(value), {8.5, false, Ink, Qt::AlignLeft | Qt::AlignVCenter});
-        canvas.Line({left, y + 6.2}, {left + 47, y + 6.2}, Edge, 0.15);
-        y += 6.5;
-    }
-    canvas.Text({left, y, 23, 6}, tr("Std Dev"), {8.5, false, Quiet, Qt::AlignLeft | Qt::AlignVCenter});
-    canvas.Text({left + 23, y, 14, 6}, QString::number(std::lround(density.Deviation)),
-                {8.5, true, Ink, Qt::AlignRight | Qt::AlignVCenter});
 }
 
 void TImplantReportAdvanced::createImplantDetailsPages() {
-    for (std::size_t i = 0; i < m_plan.implants.size(); ++i) {
-        m_pages.push_back([this, i](ReportCanvas& canvas) {
-            const TImplantReportImplantData& implant = m_plan.implants[i];
-            addImplantTableHeader(canvas, Top);
-            addImplantTableLine(canvas, Top + 7.5, int(i));
-
-            const std::pair<QString, const ReportPicture&> pictures[] = {
-                {tr("Cross section, 1 mm mesial"), implant.crossSections[0]},
-                {tr("Cross section through the axis"), implant.crossSections[1]},
-                {tr("Cross section, 1 mm distal"), implant.crossSections[2]},
-                {tr("Tangent view"), implant.tangentView}};
-            const double width = (Width - 12) / 4;
-            QRectF place(Left, 53, width, 81);
-            for (const auto& [caption, picture] : pictures) {
-                canvas.Text({place.x(), 47, width, 5}, caption, {8.5, true, Ink, Qt::AlignCenter});
-                canvas.Picture(place, picture);
-                place.translate(width + 4, 0);
-            }
-            if (m_answers.showBoneDensity) DensityPart(canvas, {Left, 139, 134, 53}, implant);
-
-            canvas.Text({Left + 140, 139, 48, 5}, tr("Across the axis"), {9, true, Accent, Qt::AlignCenter});
-            canvas.Picture({Left + 140, 145, 48, 47}, implant.axialView);
-
-            const QRectF notes(Left + 194, 139, Width - 194, 53);
-            canvas.Fill(notes, Shade);
-            canvas.Text(notes.adjusted(3, 2.5, -3, 0), tr("Distance to the nerve"), {8.5, false, Quiet});
-            canvas.Text(
-                notes.adjusted(3, 2.5, -3, 0),
-                implant.nerveDistance ? tr("%1 mm").arg(*implant.nerveDistance, 0, 'f', 1) : QString(QChar(0x2013)),
-                {10, true, Ink, Qt::AlignRight | Qt::AlignTop});
-            canvas.Line({notes.left() + 3, notes.top() + 8.5}, {notes.right() - 3, notes.top() + 8.5}, Edge);
-            canvas.Text(notes.adjusted(3, 10.5, -3, 0), tr("Notes: "), {8.5, false, Quiet});
-            canvas.Text(notes.adjusted(3, 15.5, -3, -2), implant.note, {8.5, false, Ink});
-        });
+    int inside = 0, density = 1;
+    m_settings.GetData("ShowDensityBoneMapInside", inside);
+    m_settings.GetData("ShowBoneDensity", density);
+    const QString title = inside ? tr("Bone density inside the implant volume")
+                                 : tr("Bone density outside the implant volume") + " (" +
+                                       QString::number(ReadFloatSetting("BoneDensity", "thickness", 2)) + " mm " +
+                                       tr("thickness") + ")";
+    for (const TImplantReportImplantData& implant : implants) {
+        TImplantReportPage& page = addPageWithHeader();
+        const auto picture = [&](const QRectF& place, const char* key) -> TImplantReportItem& {
+            return page.addItem(ReportItemDetailImage)
+                .setPosition(place)
+                .setImageContent(Picture(implant.keyPrefix + key));
+        };
+        const QRectF screenshot = findItemInXML(3, "SCOUT").translated(2, 0), graph = findItemInXML(3, "CORONAL");
+        QRectF notes = findItemInXML(3, "SAGITTAL");
+        if (density) {
+            page.addItem(ReportItemDetailImage)
+                .setPosition(graph.translated(0, 1.5))
+                .setImageContent(inside ? implant.densityGraphInside : implant.densityGraphOutside);
+            page.addItem(ReportItemDetailText)
+                .setPosition({graph.x(), graph.y() - 0.5, graph.width(), 2.4})
+                .setFontSize(1.8 * baseFontSize)
+                .setTextContent(title);
+        } else {
+            notes.setLeft(screenshot.right() + 1.1);
+        }
+        QImage preview;
+        const QString name = implant.keyPrefix + "NAME";
+        QString key;
+        m_report.GetData(name, key);
+        m_settings.GetImage("ImplantScreenshot::" + key, &preview);
+        page.addItem(ReportItemDetailImage).setPosition(screenshot).setImageContent(preview);
+        page.addItem(ReportItemDetailText)
+            .setPosition(notes)
+            .setFontSize(2.3 * baseFontSize)
+            .setBorder(Qt::lightGray)
+            .setAlignment(Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap)
+            .setTextContent(tr("Notes: ") + "\n" + Setting("ImplantNotes::" + key));
+        TImplantReportItem& view = picture(findItemInXML(3, "3D"), "3D_VIEW");
+        double at[3];
+        if (m_report.GetVector(implant.keyPrefix + "3D_VIEW_IMPLANT_POSITION", at, 3) == 0)
+            view.setLittleCircle({at[0], at[1]});
+        picture(findItemInXML(3, "SCREEN_CAPTURE"), "TANGENT_VIEW");
+        Title(page, findItemInXML(3, "CROSS_SECTION"), implant.number).setFontSize(6 * baseFontSize);
+        const QRectF sections = findItemInXML(3, "CPR");
+        for (int i = 0; i < 3; ++i) {
+            const double width = sections.width() / 3;
+            picture({sections.x() + i * (width + 0.1), sections.y(), width, sections.height()},
+                    ("CROSS_SECTION_" + std::to_string(i)).c_str());
+        }
+        const double top = findItemInXML(3, "AXIAL").y();
+        addImplantTableHeader(page, top, true);
+        addImplantTableLine(page, 0, implant, top + 7.1, true);
     }
 }
 
 void TImplantReportAdvanced::createPinDetailsPages() {
-    constexpr std::size_t onPage = 3;
-    for (std::size_t first = 0; first < m_plan.pins.size(); first += onPage) {
-        m_pages.push_back([this, first](ReportCanvas& canvas) {
-            canvas.Text({Left, Top, Width, 8}, tr("Fixation pins"), {13, true, Ink, Qt::AlignLeft | Qt::AlignVCenter});
-            const double width = (Width - 12) / onPage;
-            for (std::size_t i = first; i < std::min(first + onPage, m_plan.pins.size()); ++i) {
-                const TImplantReportPinData& pin = m_plan.pins[i];
-                const double x = Left + double(i - first) * (width + 6);
-                canvas.Fill({x, 37, width, 7.5}, Accent);
-                canvas.Text({x + 2, 37, width - 4, 7.5}, pin.number,
-                            {9, true, Qt::white, Qt::AlignLeft | Qt::AlignVCenter});
-                const std::pair<QString, QString> rows[] = {{tr("Manufacturer"), pin.manufacturer},
-                                                            {tr("Model"), pin.model},
-                                                            {tr("Size"), pin.size},
-                                                            {tr("Sleeve"), pin.sleeve}};
-                double y = 45.5;
-                for (const auto& [label, value] : rows) {
-                    canvas.Text({x + 2, y, 24, 5}, label, {8.5, false, Quiet, Qt::AlignLeft | Qt::AlignVCenter});
-                    canvas.Text({x + 27, y, width - 29, 5}, value, {8.5, false, Ink, Qt::AlignLeft | Qt::AlignVCenter});
-                    y += 5.5;
-                }
-                canvas.Picture({x, 69, width, 60}, pin.crossSection);
-                canvas.Picture({x, 132, width, 60}, pin.axialView);
-            }
-        });
+    TImplantReportPage* page = nullptr;
+    for (std::size_t i = 0; i < pins.size(); ++i) {
+        if (i % 3 == 0) {
+            page = &addPageWithHeader();
+            Title(*page, {5, 4.5, 20, 7}, tr("Pins"));
+        }
+        const TImplantReportImplantData& pin = pins[i];
+        const auto picture = [&](const char* slot, const char* key) -> TImplantReportItem& {
+            const QRectF place = findItemInXML(4, slot);
+            return page->addItem(ReportItemDetailImage)
+                .setPosition(place.translated(0, 1.1 * place.height() * double(i % 3)))
+                .setImageContent(Picture(pin.keyPrefix + key));
+        };
+        TImplantReportItem& view = picture("SCOUT", "3D_VIEW");
+        double at[3];
+        if (m_report.GetVector(pin.keyPrefix + "3D_VIEW_PIN_POSITION", at, 3) == 0)
+            view.setLittleCircle({at[0], at[1]});
+        picture("CORONAL", "AXIAL");
+        picture("SAGITTAL", "CROSS_SECTION");
+        addPinTableHeader(*page, view.Place().y() + 2.5);
+        addPinTableLine(*page, pin, view.Place().y() + 9.5);
     }
 }

@@ -1,59 +1,83 @@
 #include "VexelView/report/TImplantReportAdvanced.h"
 
-using namespace page;
-
-void TImplantReportAdvanced::Block(ReportCanvas& canvas, QPointF corner, const QString& heading,
-                                   const std::vector<Row>& rows) const {
-    constexpr double width = 85, line = 5.4;
-    canvas.Text({corner.x(), corner.y(), width, 6}, heading, {11, true, Accent, Qt::AlignLeft | Qt::AlignVCenter});
-    canvas.Line(corner + QPointF(0, 7), corner + QPointF(width, 7), Edge);
-    double y = corner.y() + 8.5;
-    for (const Row& row : rows) {
-        const double height = row.Lines * line;
-        canvas.Text({corner.x(), y, 33, line}, row.Label, {8.5, false, Quiet});
-        canvas.Text({corner.x() + 34, y, width - 34, height - 0.6}, row.Value, {8.5, false, Ink});
-        y += height;
-    }
-}
-
 void TImplantReportAdvanced::createFirstPage() {
-    m_pages.push_back([this](ReportCanvas& canvas) {
-        const ReportAnswers& a = m_answers;
-        canvas.Text({Left, Top, Width, 12}, tr("Implant Report"), {22, true, Ink, Qt::AlignLeft | Qt::AlignVCenter});
-        Block(canvas, {Left, 42}, tr("Patient Information"),
-              {{tr("Name: "), a.patientName},
-               {tr("Date of birth: "), a.dateOfBirth},
-               {tr("Clinician: "), a.doctorName},
-               {tr("Drug therapies: "), a.drugTherapy, 3},
-               {tr("General health status: "), a.generalHealth, 3}});
-        Block(canvas, {Left + 92, 42}, tr("Exam Information"),
-              {{tr("Exam Date: "), a.examDate},
-               {tr("Images: "), QString::number(a.numberOfImages)},
-               {tr("Slice thickness: "), a.sliceThickness},
-               {tr("Description: "), a.description, 2},
-               {tr("Project name: "), a.projectName, 2},
-               {tr("Last modified: "), a.lastModified}});
-        Block(canvas, {Left + 184, 42}, tr("Planning Information"),
-              {{tr("Implants type: "), a.implantType},
-               {tr("Number of implants: "), QString::number(m_plan.implants.size())},
-               {tr("Immediate loading: "), a.immediateLoading},
-               {tr("Type of guide: "), a.typeOfGuide},
-               {tr("Type of fixation: "), a.typeOfFixation},
-               {tr("Flapless surgery: "), a.flaplessSurgery},
-               {tr("Bone regeneration: "), a.boneRegeneration},
-               {tr("Add Sinus Graft/Lift: "), a.sinusGraft},
-               {tr("Add Nasal Graft/Lift: "), a.nasalGraft}});
+    TImplantReportPage& page = addPageWithHeader();
+    const double font = baseFontSize;
+    const QRectF patient = findItemInXML(0, "3D"), exam = findItemInXML(0, "CPR"),
+                 planning = findItemInXML(0, "SCREEN_CAPTURE");
+    Title(page, {patient.x(), patient.y() - 15.5, patient.width() + 6, 7}, tr("Implant Report"));
 
-        const std::pair<QString, const QImage&> views[] = {{tr("Frontal view"), m_plan.views.Frontal},
-                                                           {tr("Occlusal view"), m_plan.views.Occlusal},
-                                                           {tr("Left view"), m_plan.views.Left},
-                                                           {tr("Right view"), m_plan.views.Right}};
-        const double width = (Width - 12) / 4;
-        QRectF place(Left, 102, width, 85);
-        for (const auto& [caption, image] : views) {
-            canvas.Image(place, image);
-            canvas.Text({place.x(), place.bottom() + 0.5, width, 5}, caption, {8.5, false, Quiet, Qt::AlignCenter});
-            place.translate(width + 4, 0);
+    // Each line is an item of its own, so that a long value can't push the others away from their labels.
+    const auto block = [&](const QRectF& place, const QString& heading,
+                           const std::vector<std::pair<QString, QString>>& lines) {
+        page.addItem(ReportItemText)
+            .setPosition({place.x(), place.y() - 1, place.width(), 4})
+            .setFontSize(3 * font)
+            .setTextColor(fontColor)
+            .setAlignment(Qt::AlignLeft)
+            .setTextContent(heading);
+        constexpr double label = 15.5;
+        const double height = std::min(2.75, (place.height() - 4) / double(lines.size()));
+        double top = place.y() + 3.5;
+        for (const auto& [name, value] : lines) {
+            page.addItem(ReportItemText)
+                .setPosition({place.x(), top, label, height})
+                .setFontSize(2.3 * font)
+                .setTextColor(fontColor)
+                .setAlignment(Qt::AlignLeft)
+                .setTextContent(name);
+            page.addItem(ReportItemText)
+                .setPosition({place.x() + label, top, place.width() - label, height})
+                .setFontSize(2.3 * font)
+                .setAlignment(Qt::AlignLeft)
+                .setTextContent(value);
+            top += height;
         }
-    });
+    };
+    const auto yes = [&](const char* key) {
+        int answer = 0;
+        m_settings.GetData(key, answer);
+        return answer ? tr("Yes") : tr("No");
+    };
+    block(patient, tr("Patient Information"),
+          {{tr("Name: "), patientName},
+           {tr("Date of birth: "), dateOfBirth},
+           {tr("Clinician: "), Setting("DoctorName")},
+           {tr("Drug therapies: "), Setting("DrugTherapy")},
+           {tr("General health status: "), Setting("GeneralHealth")}});
+    block(exam, tr("Exam Information"),
+          {{tr("Exam Date: "), Setting("ExamDate")},
+           {tr("Images: "), Setting("NumberOfImages")},
+           {tr("Slice thickness: "), Setting("SliceThickness")},
+           {tr("Description: "), Setting("Description")},
+           {tr("Project name: "), projectName},
+           {tr("Last modified: "), Setting("LastModified")}});
+    block(planning, tr("Planning Information"),
+          {{tr("Implants type: "), Setting("ImplantType")},
+           {tr("Number of implants: "), Setting("NoOfImplants")},
+           {tr("Immediate loading: "), immediateLoadingText},
+           {tr("Type of guide: "), Setting("TypeOfGuide")},
+           {tr("Type of fixation: "), Setting("TypeOfFixation")},
+           {tr("Flapless surgery: "), yes("IsFlaplessSurgery")},
+           {tr("Bone regeneration: "), boneRegenerationText},
+           {tr("Add Sinus Graft/Lift: "), yes("IsSinusGraft")},
+           {tr("Add Nasal Graft/Lift: "), yes("IsNasalGraft")}});
+
+    const std::tuple<const char*, const char*, QString> views[] = {{"AXIAL", "FRONTAL", tr("Frontal view")},
+                                                                   {"SCOUT", "OCCUSAL", tr("Occlusal view")},
+                                                                   {"CORONAL", "LEFT", tr("Left view")},
+                                                                   {"SAGITTAL", "RIGHT", tr("Right view")}};
+    for (const auto& [slot, key, caption] : views) {
+        const QRectF place = findItemInXML(0, slot).translated(0, 4);
+        page.addItem(ReportItemText)
+            .setPosition({place.x(), place.bottom() + 0.3, place.width(), 2.6})
+            .setFontSize(1.85 * font)
+            .setAlignment(Qt::AlignRight)
+            .setTextContent(caption);
+        page.addItem(ReportItemText)
+            .setPosition(place)
+            .setBackground(Qt::black)
+            .setBorder(Qt::black)
+            .setImageContent(Picture(key));
+    }
 }

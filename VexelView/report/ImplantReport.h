@@ -13,7 +13,7 @@ void RegisterImplantReport();
 /// The live implants with a place, in the order of their numbers.
 std::vector<TImplant*> ImplantsOf(const TMainForm& form);
 std::vector<TPin*> PinsOf(const TMainForm& form);
+/// Those that stand in a jaw: 1 the upper one, -1 the lower one.
+std::vector<TImplant*> InJaw(const std::vector<TImplant*>& implants, int jaw);
 /// The tooth that the implant stands for, or its name.
 QString PositionOf(const TImplant& implant);
-/// The same tooth as the other numbering calls it, such as "US 19" for 36; empty when it isn't a tooth's number.
-QString OtherNumber(const QString& position);

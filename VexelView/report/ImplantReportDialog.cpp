@@ -3,31 +3,48 @@
 #include <QApplication>
 #include <QButtonGroup>
 #include <QCheckBox>
-#include <QDate>
+#include <QComboBox>
+#include <QDateTime>
 #include <QFileDialog>
-#include <QGridLayout>
+#include <QGraphicsView>
 #include <QImageReader>
-#include <QLabel>
 #include <QLineEdit>
-#include <QListWidget>
 #include <QPlainTextEdit>
 #include <QPrintDialog>
 #include <QPrinter>
-#include <QPushButton>
+#include <QProgressBar>
+#include <QSlider>
+#include <QSpinBox>
 #include <QTabWidget>
+#include <QTimer>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/pages/ChartPage.h"
+#include "VexelView/pages/TTeethView.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/report/ImplantReport.h"
+#include "VexelView/report/PlanCamera.h"
+#include "VexelView/report/T3DImplantPreviewWidget.h"
+#include "VexelView/report/TImplantReportAdvanced.h"
+#include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
-#include "foundation/widgets/Named.h"
-#include "foundation/widgets/TProgressSplash.h"
+#include "foundation/widgets/Labels.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/TButton.h"
+#include "foundation/widgets/TPButton.h"
 #include "foundation/widgets/xError.h"
+#include "stllib/chooser/MeshPicture.h"
+
+namespace {
 
 /// Dates come from the study as digits, with or without separators.
-static QString ReadableDate(const QString& text) {
+QString ReadableDate(const QString& text) {
     for (const char* const pattern : {"yyyyMMdd", "yyyy/M/d", "yyyy-M-d"}) {
         const QDate date = QDate::fromString(text.trimmed(), pattern);
         if (date.isValid()) return date.toString(ImplantReportDialog::tr("dd/MM/yyyy"));
@@ -35,289 +52,326 @@ static QString ReadableDate(const QString& text) {
     return text.trimmed();
 }
 
-ImplantReportDialog::ImplantReportDialog(TMainForm& form) : QDialog(&form), m_form(form) {
-    setObjectName("implantReportAdvanced");
-    setWindowTitle(tr("Implant Report Settings"));
-    auto* const column = new QVBoxLayout(this);
-    auto* const tabs = Named(new QTabWidget, "tabWidget");
-    tabs->addTab(GeneralTab(), tr("General"));
-    tabs->addTab(PlanningTab(), tr("Planning"));
-    if (!ImplantsOf(form).empty()) tabs->addTab(DetailsTab(), tr("Implant Details"));
-    column->addWidget(tabs);
-
-    auto* const buttons = new QHBoxLayout;
-    const auto button = [&](const char* name, const QString& text, auto slot) {
-        auto* const added = Named(new QPushButton(text), name);
-        connect(added, &QPushButton::clicked, this, slot);
-        buttons->addWidget(added);
-        return added;
-    };
-    button("saveDefaultsBtn", tr("Save Defaults"), &ImplantReportDialog::SaveDefaults)->setAutoDefault(false);
-    buttons->addStretch();
-    button("printButton", tr("Print..."), &ImplantReportDialog::PrintReport)->setAutoDefault(false);
-    button("cancelButton", tr("Cancel"), &QDialog::reject)->setAutoDefault(false);
-    button("okButton", tr("Save as PDF..."), &ImplantReportDialog::SaveReport)->setDefault(true);
-    column->addLayout(buttons);
+QString LogoFile() {
+    return ReadStringSetting("ReportLogo", "ReportLogoFile",
+                             QCoreApplication::applicationDirPath() + "/../Resources/implantReportLogo.png");
 }
 
-// The form.
-
-QLineEdit* ImplantReportDialog::Line(QGridLayout& grid, const char* name, const QString& label, const QString& text) {
-    auto* const edit = Named(new QLineEdit(text), name);
-    const int row = grid.rowCount();
-    auto* const caption = new QLabel(label);
-    caption->setBuddy(edit);
-    grid.addWidget(caption, row, 0);
-    grid.addWidget(edit, row, 1);
-    edit->setCursorPosition(0);
-    return edit;
+QString Text(const std::string& text) {
+    return QString::fromStdString(text).simplified();
 }
 
-QButtonGroup* ImplantReportDialog::Choice(QGridLayout& grid, const QString& label, const QString& key, int fallback,
-                                          const std::vector<std::pair<const char*, QString>>& answers) {
-    auto* const group = new QButtonGroup(this);
-    auto* const line = new QHBoxLayout;
-    line->setSpacing(14);
-    for (const auto& [name, text] : answers) {
-        auto* const box = Named(new QCheckBox(text), name);
-        group->addButton(box, group->buttons().size());
-        line->addWidget(box);
-    }
-    line->addStretch();
-    const int row = grid.rowCount();
-    grid.addWidget(new QLabel(label), row, 0);
-    grid.addLayout(line, row, 1);
-    const int chosen = key.isEmpty() ? fallback : ReadIntegerSetting("ImplantReport", key, fallback);
-    if (QAbstractButton* const button = group->button(chosen)) button->setChecked(true);
-    if (!key.isEmpty()) m_defaults.push_back({key, group});
-    return group;
+}  // namespace
+
+ImplantReportDialog::ImplantReportDialog(TMainForm& form) : QDialog(&form, Qt::FramelessWindowHint), m_form(form) {
+    m_ui.setupUi(this);
+    setFileStylesheet("settings_stylesheet.txt", this);
+    m_ui.progressBar->hide();
+    FillTexts();
+    FillTeethMap();
+    implantReportLoadDefaults();
+    FillLook();
+    ShowLogo();
+
+    connect(m_ui.okButton, &QPushButton::clicked, this, &ImplantReportDialog::implantReportSettingsDlgOK);
+    connect(m_ui.printButton, &QPushButton::clicked, this, &ImplantReportDialog::Print);
+    connect(m_ui.cancelButton, &QPushButton::clicked, this, [this] {
+        m_canceled = true;  // a report that is being made
+        if (!m_ui.progressBar->isVisible()) reject();
+    });
+    connect(m_ui.saveDefaultsBtn, &QPushButton::clicked, this, &ImplantReportDialog::implantReportSaveDefaultsPressed);
+    connect(m_ui.changeLogoBtn, &QPushButton::clicked, this, [this] { changeLogoPressed(); });
+    connect(m_ui.implantDetailsText, &QPlainTextEdit::textChanged, this,
+            &ImplantReportDialog::saveImplantReportCommentChanged);
+    connect(m_ui.generalNotes, &QPlainTextEdit::textChanged, this, &ImplantReportDialog::saveImplantReportGeneralNotes);
+
+    auto* const refresh = new QTimer(this);
+    refresh->setSingleShot(true);
+    refresh->setInterval(150);
+    connect(refresh, &QTimer::timeout, this, &ImplantReportDialog::RefreshPreviews);
+    const auto later = [refresh] { refresh->start(); };
+    connect(m_ui.sldZoom3D, &QSlider::valueChanged, refresh, later);
+    connect(m_ui.templateCombo, qOverload<int>(&QComboBox::currentIndexChanged), refresh, later);
+    connect(m_ui.back3DColorBtn, &QToolButton::clicked, m_ui.back3DColorBtn, &TButton::showColorDialogue);
+    connect(m_ui.back3DColorBtn, &QToolButton::clicked, refresh, later);
+    connect(m_ui.fontColorBtn, &QToolButton::clicked, m_ui.fontColorBtn, &TButton::showColorDialogue);
+    later();
 }
 
-QWidget* ImplantReportDialog::GeneralTab() {
-    auto* const tab = Named(new QWidget, "generalTab");
-    auto* const columns = new QHBoxLayout(tab);
-    columns->setSpacing(28);
-    const auto part = [&](const QString& title) {
-        auto* const grid = new QGridLayout;
-        auto* const heading = new QLabel("<b>" + title + "</b>");
-        grid->addWidget(heading, 0, 0, 1, 2);
-        grid->setVerticalSpacing(8);
-        grid->setHorizontalSpacing(12);
-        columns->addLayout(grid, 1);
-        return grid;
-    };
+ImplantReportDialog::~ImplantReportDialog() {
+    delete reportPreviewWidget;  // while the volume is there
+    m_ui.graphicsView->setScene(nullptr);
+}
+
+// What the plan and the settings tell.
+
+void ImplantReportDialog::FillTexts() {
     const TRawData& volume = *m_form.Volume();
+    const auto fill = [](QLineEdit* edit, const QString& text) {
+        edit->setText(text);
+        edit->setCursorPosition(0);
+    };
     const auto first = [](const QString& a, const QString& b) { return a.trimmed().isEmpty() ? b : a; };
+    fill(m_ui.nameTxt, ReadableName(first(m_form.DicomPatientName, volume.PatientName)));
+    fill(m_ui.dobTxt, ReadableDate(first(m_form.DicomBirthDate, volume.PatientDob)));
+    fill(m_ui.physicianTxt, ReadableName(first(m_form.DicomReferringPhysician, volume.RefPhysician)));
+    fill(m_ui.examDateTxt, ReadableDate(first(m_form.DicomStudyDate, volume.StudyDate)));
+    fill(m_ui.imagesTxt, QString::number(volume.GetRawDims()[2]));
+    fill(m_ui.sliceThickTxt, QString::number(volume.GetRawSpacing()[2]) + " mm");
+    fill(m_ui.projectNameTxt, m_form.ProjectName());
+    const auto file = xProjectFileUtil::GetRealPathBasedOnSuffix(
+        xProjectFileUtil::GetPrPath(m_form.ProjectFolder(), m_form.ProjectName()));
+    const QDateTime saved =
+        m_form.IsModified() || !file ? QDateTime::currentDateTime() : QFileInfo(*file).lastModified();
+    fill(m_ui.lastModifiedTxt, saved.toString(tr("dd/MM/yyyy")));
 
-    QGridLayout& patient = *part(tr("Patient Information"));
-    nameTxt = Line(patient, "nameTxt", tr("Name:"), ReadableName(first(m_form.DicomPatientName, volume.PatientName)));
-    dobTxt =
-        Line(patient, "dobTxt", tr("Date of birth:"), ReadableDate(first(m_form.DicomBirthDate, volume.PatientDob)));
-    physicianTxt = Line(patient, "physicianTxt", tr("Clinician:"),
-                        ReadableName(first(m_form.DicomReferringPhysician, volume.RefPhysician)));
-    genHealthTxt = Line(patient, "genHealthTxt", tr("General health status:"), {});
-    drugThTxt = Line(patient, "drugThTxt", tr("Drug therapies:"), {});
-    logoLabel = Named(new QLabel, "logoLabel");
-    logoLabel->setFixedSize(200, 60);
-    auto* const changeLogo = Named(new QPushButton(tr("Change Logo Image")), "changeLogoBtn");
-    changeLogo->setAutoDefault(false);
-    connect(changeLogo, &QPushButton::clicked, this, &ImplantReportDialog::changeLogoPressed);
-    const int last = patient.rowCount();
-    patient.addWidget(changeLogo, last, 0);
-    patient.addWidget(logoLabel, last, 1);
-    patient.setRowStretch(last + 1, 1);
-    ShowLogo();
-
-    QGridLayout& exam = *part(tr("Exam Information"));
-    projectNameTxt = Line(exam, "projectNameTxt", tr("Project name:"), m_form.ProjectName());
-    examDateTxt =
-        Line(exam, "examDateTxt", tr("Exam date:"), ReadableDate(first(m_form.DicomStudyDate, volume.StudyDate)));
-    imagesTxt = Line(exam, "imagesTxt", tr("Images:"), QString::number(volume.GetRawDims()[2]));
-    sliceThickTxt =
-        Line(exam, "sliceThickTxt", tr("Slice thickness:"), QString::number(volume.GetRawSpacing()[2]) + " mm");
-    descriptionTxt = Line(exam, "descriptionTxt", tr("Description:"), {});
-    lastModifiedTxt =
-        Line(exam, "lastModifiedTxt", tr("Last modified:"), QDate::currentDate().toString(tr("dd/MM/yyyy")));
-    exam.setRowStretch(exam.rowCount(), 1);
-    return tab;
-}
-
-QWidget* ImplantReportDialog::PlanningTab() {
-    auto* const tab = Named(new QWidget, "tab");
-    auto* const grid = new QGridLayout(tab);
-    grid->setVerticalSpacing(10);
-    grid->setHorizontalSpacing(16);
     const std::vector<TImplant*> implants = ImplantsOf(m_form);
-    grid->addWidget(new QLabel(tr("Number of implants:")), 0, 0);
-    grid->addWidget(Named(new QLabel(QString::number(implants.size())), "noOfImplantsTxt"), 0, 1);
-    const QString maker =
-        implants.empty() ? QString() : QString::fromStdString(implants.front()->GetImplantInfo().manufacturerName);
-    implantTypeTxt = Line(*grid, "implantTypeTxt", tr("Implants type:"), maker.isEmpty() ? tr("Custom") : maker);
-
-    const QString yes = tr("Yes"), no = tr("No"), later = tr("To be evaluated during the surgery");
-    immediateLoading =
-        Choice(*grid, tr("Immediate loading:"), "ImmediateLoading", 0,
-               {{"immediateLoadYesBtn", yes}, {"immediateLoadNoBtn", no}, {"immediateLoadEvalBtn", later}});
-    typeOfGuide = Choice(*grid, tr("Type of guide:"), "TypeOfGuide", 1,
-                         {{"typeOfGuideTeethBtn", tr("Teeth supported")},
-                          {"typeOfGuideMucosaBtn", tr("Soft tissues supported")},
-                          {"typeOfGuideBoneBtn", tr("Bone supported")},
-                          {"typeOfGuideCustomBtn", tr("Custom")}});
-    typeOfFixation = Choice(*grid, tr("Type of fixation:"), "TypeOfFixation", 0,
-                            {{"typeOfFixationVestibular", tr("Fixation Pins")},
-                             {"typeOfFixationScrews", tr("Fixation screws")},
-                             {"typeOfFixationOther", tr("Other")},
-                             {"typeOfFixationNone", tr("None")}});
-    flapless = Choice(*grid, tr("Flapless surgery:"), "IsFlaplessSurgery", 0,
-                      {{"flaplessYesBtn", yes}, {"flaplessNoBtn", no}});
-    boneRegeneration =
-        Choice(*grid, tr("Bone regeneration:"), "IsBoneRegeneration", 1,
-               {{"boneRegenerateYesBtn", yes}, {"boneRegenerateNoBtn", no}, {"boneRegenerateLoadEvalBtn", later}});
-    sinusGraft = Choice(*grid, tr("Add Sinus Graft/Lift:"), "IsSinusGraft", 1,
-                        {{"rbtSinusGraftYes", yes}, {"rbtSinusGraftNo", no}});
-    nasalGraft = Choice(*grid, tr("Add Nasal Graft/Lift:"), "IsNasalGraft", 1,
-                        {{"rbtNasalGraftYes", yes}, {"rbtNasalGraftNo", no}});
-    const QString outside = tr("Bone density outside the implant volume") +
-                            QStringLiteral(" (%1 mm ").arg(ReadFloatSetting("BoneDensity", "thickness", 2)) +
-                            tr("thickness") + ")";
-    densityPlace = Choice(*grid, tr("Show density bone map:"), {}, 1,
-                          {{"insideImplVolume", tr("Inside the implant volume")}, {"outsideImplVolume", outside}});
-
-    generalNotes = Named(new QPlainTextEdit(m_form.Volume()->GeneralNotes), "generalNotes");
-    generalNotes->setTabChangesFocus(true);
-    connect(generalNotes, &QPlainTextEdit::textChanged, this, [this] {
-        m_form.Volume()->GeneralNotes = generalNotes->toPlainText();
-        m_form.Volume()->SetModified(true);
-    });
-    const int row = grid->rowCount();
-    grid->addWidget(new QLabel(tr("General notes:")), row, 0, Qt::AlignTop);
-    grid->addWidget(generalNotes, row, 1);
-    grid->setColumnStretch(1, 1);
-    return tab;
+    const QString maker = implants.empty() ? QString() : Text(implants.front()->GetImplantInfo().manufacturerName);
+    fill(m_ui.implantTypeTxt, maker.isEmpty() ? tr("Custom") : maker);
+    m_ui.noOfImplantsTxt->setText(QString::number(implants.size()));
+    m_ui.generalNotes->setPlainText(volume.GeneralNotes);
+    m_ui.densityMap->button(0)->setText(tr("Bone density outside the implant volume") + " (" +
+                                        QString::number(ReadFloatSetting("BoneDensity", "thickness", 2)) + " mm " +
+                                        tr("thickness") + ")");
+    m_ui.densityMap->button(0)->setChecked(true);
 }
 
-QWidget* ImplantReportDialog::DetailsTab() {
-    auto* const tab = Named(new QWidget, "detailsTab");
-    auto* const grid = new QGridLayout(tab);
-    grid->setHorizontalSpacing(16);
-    auto* const list = Named(new QListWidget, "implantList");
-    auto* const note = Named(new QPlainTextEdit, "implantDetailsText");
-    const std::vector<TImplant*> implants = ImplantsOf(m_form);
-    for (const TImplant* const implant : implants) list->addItem(PositionOf(*implant));
-    list->setFixedWidth(120);
-    note->setTabChangesFocus(true);
-    grid->addWidget(new QLabel(tr("Select the implant and write the correspondent note.")), 0, 0, 1, 2);
-    grid->addWidget(list, 1, 0);
-    grid->addWidget(note, 1, 1);
-    connect(list, &QListWidget::currentRowChanged, note, [=](int row) {
-        const QSignalBlocker blocker(note);
-        note->setPlainText(implants[std::size_t(row)]->GetNote());
-    });
-    connect(note, &QPlainTextEdit::textChanged, list, [=] {
-        TImplant& implant = *implants[std::size_t(list->currentRow())];
-        implant.SetNote(note->toPlainText());
-        implant.SetModified(true);
-    });
-    list->setCurrentRow(0);
-    return tab;
+static std::vector<std::tuple<const char*, int, QButtonGroup*>> Defaults(const Ui_implantReportAdvanced& ui) {
+    return {{"ImmediateLoading", 0, ui.immediateLoading},
+            {"TypeOfGuide", 1, ui.typeOfGuide},
+            {"TypeOfFixation", 0, ui.typeOfFixation},
+            {"IsFlaplessSurgery", 0, ui.flapless},
+            {"IsBoneRegeneration", 1, ui.boneRegeneration},
+            {"IsSinusGraft", 1, ui.sinusGraft},
+            {"IsNasalGraft", 1, ui.nasalGraft}};
 }
 
-void ImplantReportDialog::SaveDefaults() {
-    for (const auto& [key, group] : m_defaults) WriteIntegerSetting("ImplantReport", key, group->checkedId());
+void ImplantReportDialog::implantReportLoadDefaults() {
+    for (const auto& [key, fallback, group] : Defaults(m_ui)) {
+        QAbstractButton* const chosen = group->button(ReadIntegerSetting("ImplantReport", key, fallback));
+        (chosen ? chosen : group->button(fallback))->setChecked(true);
+    }
+    m_ui.showCollisionWarnings->setChecked(ReadIntegerSetting("ImplantReport", "ShowCollisionWarnings", 1) != 0);
 }
 
-void ImplantReportDialog::changeLogoPressed() {
-    QStringList patterns;
-    for (const QByteArray& format : QImageReader::supportedImageFormats()) patterns << "*." + format;
-    const QString path = QFileDialog::getOpenFileName(this, tr("Open File"), QDir::homePath() + "/Desktop",
-                                                      tr("Images (") + patterns.join(' ') + ")");
-    if (path.isEmpty()) return;
-    WriteStringSetting("ReportLogo", "ReportLogoFile", path);
+void ImplantReportDialog::implantReportSaveDefaultsPressed() {
+    for (const auto& [key, fallback, group] : Defaults(m_ui))
+        WriteIntegerSetting("ImplantReport", key, group->checkedId());
+}
+
+void ImplantReportDialog::FillLook() {
+    m_ui.templateCombo->setIconSize(adjustSz({60, 50}));
+    for (const QString& name : VolumeTemplate::StandardNames()) {
+        VolumeTemplate look;
+        (void)look.Load(VolumeTemplate::StandardPath(name));
+        m_ui.templateCombo->addItem(QPixmap::fromImage(look.Thumbnail), name);
+        if (!look.Thumbnail.isNull()) m_ui.templateCombo->setFixedHeight(adjustHeight(50));
+    }
+    const int chosen = m_ui.templateCombo->findText(ReadStringSetting("ImplantReport", "Template", "Bones"));
+    m_ui.templateCombo->setCurrentIndex(std::max(0, chosen));
+    m_ui.fontColorBtn->setColorToButton(ReadColorSetting("ImplantReport", "FontColor", Qt::black));
+    m_ui.back3DColorBtn->setColorToButton(ReadColorSetting("ImplantReport", "BackColor", Qt::black));
+    m_ui.sldZoom3D->setValue(int(ReadFloatSetting("ImplantReport", "ZOOM_3D", 50)));
+    m_ui.fontSizeBtn->setValue(ReadIntegerSetting("ReportLogo", "BaseFontSize", 10));
+}
+
+ReportLook ImplantReportDialog::Look() const {
+    return {m_ui.templateCombo->currentText(), m_ui.back3DColorBtn->getColor(), m_ui.sldZoom3D->value()};
+}
+
+void ImplantReportDialog::SaveLook() const {
+    const ReportLook look = Look();
+    WriteFloatSetting("ImplantReport", "ZOOM_3D", look.Zoom);
+    WriteColorSetting("ImplantReport", "FontColor", m_ui.fontColorBtn->getColor());
+    WriteColorSetting("ImplantReport", "BackColor", look.Background);
+    WriteStringSetting("ImplantReport", "Template", look.VolumeTemplate);
+    WriteIntegerSetting("ImplantReport", "ShowCollisionWarnings", m_ui.showCollisionWarnings->isChecked());
+    WriteIntegerSetting("ReportLogo", "BaseFontSize", m_ui.fontSizeBtn->value());
+}
+
+void ImplantReportDialog::RefreshPreviews() {
+    if (!m_camera) m_camera = std::make_unique<PlanCamera>(m_form);
+    const ReportLook look = Look();
+    m_camera->SetLook(look.VolumeTemplate, look.Background, look.Zoom);
+    const int jaw = FindCurrentCPR(*m_form.Item3DCollection)->GetMaxilla_0_Mandibla() == 1 ? 1 : -1;
+    const auto show = [](QLabel* label, const QImage& picture) {
+        label->setPixmap(
+            QPixmap::fromImage(picture.scaled(label->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+    };
+    show(m_ui.frontalView, m_camera->Frontal());
+    show(m_ui.occlusalView, m_camera->Occlusal(jaw, InJaw(ImplantsOf(m_form), jaw)));
+    show(m_ui.rightView, m_camera->Side(1));
+    show(m_ui.leftView, m_camera->Side(-1));
+}
+
+void ImplantReportDialog::changeLogoPressed(QString fileName) {
+    if (fileName.isEmpty()) {
+        QStringList patterns;
+        for (const QByteArray& format : QImageReader::supportedImageFormats()) patterns << "*." + format;
+        fileName = QFileDialog::getOpenFileName(this, tr("Open File"), QDir::homePath() + "/Desktop",
+                                                tr("Images (") + patterns.join(' ') + ")");
+    }
+    if (fileName.isEmpty()) return;
+    WriteStringSetting("ReportLogo", "ReportLogoFile", fileName);
     ShowLogo();
-}
-
-static QImage Logo() {
-    return QImage(ReadStringSetting("ReportLogo", "ReportLogoFile", ""));
 }
 
 void ImplantReportDialog::ShowLogo() {
-    const QImage logo = Logo();
-    logoLabel->setPixmap(logo.isNull() ? QPixmap()
-                                       : QPixmap::fromImage(logo.scaled(logoLabel->size(), Qt::KeepAspectRatio,
-                                                                        Qt::SmoothTransformation)));
+    QPixmap logo(LogoFile());
+    const QSize room = adjustSz({820, 620});
+    if (logo.width() > room.width() || logo.height() > room.height())
+        logo = logo.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    m_ui.logoLabel->setPixmap(logo);
+}
+
+// The implants, one by one.
+
+void ImplantReportDialog::FillTeethMap() {
+    m_teeth = std::make_unique<TTeethView>(JawboneType::Mandible);
+    chartpage::FollowCurve(*m_teeth, m_form);
+    chartpage::ShowItems(*m_teeth, m_form, _IMPLANT_OBJECT);
+    m_ui.graphicsView->setScene(m_teeth.get());
+    connect(m_teeth.get(), &JawChart::objectLeftClick, this, &ImplantReportDialog::ShowImplant);
+    const std::vector<TImplant*> implants = ImplantsOf(m_form);
+    m_ui.implantDetailsText->setEnabled(false);
+    if (!implants.empty())
+        connect(m_ui.tabWidget, &QTabWidget::currentChanged, this, [this, implants](int tab) {
+            if (tab == 2 && !reportSelectedImplant) ShowImplant(implants.front());
+        });
+}
+
+void ImplantReportDialog::ShowImplant(TObject3D* object) {
+    auto* const implant = dynamic_cast<TImplant*>(object);
+    if (!implant) return;
+    reportSelectedImplant = implant;
+    const TImplantInfo& info = implant->GetImplantInfo();
+    m_ui.implantManufacturer->setText(PositionOf(*implant) + ": " + Text(info.manufacturerName) + "/" +
+                                      Text(info.modelName));
+    m_ui.implantDiameter->setText(QString::number(implant->Diameter()));
+    m_ui.implantLength->setText(QString::number(implant->Length()));
+    if (!reportPreviewWidget) {
+        reportPreviewWidget = new T3DImplantPreviewWidget(m_form);
+        m_ui.implantMeasuresPreview->layout()->addWidget(reportPreviewWidget);
+    }
+    reportPreviewWidget->SetPreviewImplant(implant);
+
+    const QColor metal(0x9f, 0xb4, 0xc8);
+    const auto picture = [&](QLabel* label, const TPolyObjectVTK* body) {
+        const auto triangles =
+            body ? stllib::readStl(body->Mesh().ToStl()) : Result<std::vector<stllib::StlTriangle>>();
+        label->setPixmap(body && triangles ? QPixmap::fromImage(stllib::drawPart(*triangles, label->size(), metal))
+                                           : QPixmap());
+    };
+    picture(m_ui.label_implant_preview, implant->GetPolyObjectVTK());
+    const TAbutmentInfo abutment = implant->GetAbutmentInfo();
+    m_ui.abutmentManufacturer->setText(
+        abutment.IsEmpty()
+            ? tr("None")
+            : QStringLiteral("%1/%2 - %3 - ")
+                      .arg(Text(abutment.manufacturerName), Text(abutment.modelName), Text(abutment.name)) +
+                  tr("Angle: %1").arg(abutment.angle, 0, 'f', 0));
+    picture(m_ui.label_abutment_preview, implant->GetPartPolyObject(_ABUTMENT_OBJECT));
+    const QStringList sleeve = implant->getSleeveName().split("__");
+    m_ui.sleeveName->setText(implant->getSleeveName().isEmpty()              ? tr("None")
+                             : sleeve.size() == 2                            ? sleeve.join('/')
+                             : implant->getSleeveName().endsWith("[CUSTOM]") ? "CUSTOM/" + implant->getSleeveName()
+                                                                             : implant->getSleeveName());
+    picture(m_ui.label_sleeve_preview, implant->GetSleevePolyObject());
+
+    const QSignalBlocker quiet(m_ui.implantDetailsText);
+    m_ui.implantDetailsText->setEnabled(true);
+    m_ui.implantDetailsText->setPlainText(implant->GetNote());
+}
+
+void ImplantReportDialog::saveImplantReportCommentChanged() {
+    if (!reportSelectedImplant) return;
+    reportSelectedImplant->SetNote(m_ui.implantDetailsText->toPlainText());
+    reportSelectedImplant->SetModified(true);
+}
+
+void ImplantReportDialog::saveImplantReportGeneralNotes() {
+    m_form.Volume()->GeneralNotes = m_ui.generalNotes->toPlainText();
+    m_form.Volume()->SetModified(true);
 }
 
 // The report.
 
-ReportAnswers ImplantReportDialog::Answers() const {
-    const auto chosen = [](const QButtonGroup* group) {
-        return group->checkedButton() ? group->checkedButton()->text() : QString();
-    };
-    ReportAnswers answers;
-    answers.patientName = nameTxt->text();
-    answers.dateOfBirth = dobTxt->text();
-    answers.doctorName = physicianTxt->text();
-    answers.drugTherapy = drugThTxt->text();
-    answers.generalHealth = genHealthTxt->text();
-    answers.examDate = examDateTxt->text();
-    answers.numberOfImages = imagesTxt->text().toInt();
-    answers.sliceThickness = sliceThickTxt->text();
-    answers.description = descriptionTxt->text();
-    answers.projectName = projectNameTxt->text();
-    answers.lastModified = lastModifiedTxt->text();
-    answers.implantType = implantTypeTxt->text();
-    answers.immediateLoading = chosen(immediateLoading);
-    answers.typeOfGuide = chosen(typeOfGuide);
-    answers.typeOfFixation = chosen(typeOfFixation);
-    answers.flaplessSurgery = chosen(flapless);
-    answers.boneRegeneration = chosen(boneRegeneration);
-    answers.sinusGraft = chosen(sinusGraft);
-    answers.nasalGraft = chosen(nasalGraft);
-    answers.notes = generalNotes->toPlainText();
-    answers.logo = Logo();
-    answers.showBoneDensity = m_form.BoneDensityShown;
-    answers.densityInside = densityPlace->checkedId() == 0;
-    return answers;
+xVarororAzerudiDocument ImplantReportDialog::Settings() const {
+    xVarororAzerudiDocument document;
+    const std::pair<const char*, const QLineEdit*> texts[] = {
+        {"PatientName", m_ui.nameTxt},        {"DOB", m_ui.dobTxt},
+        {"ProjectName", m_ui.projectNameTxt}, {"DoctorName", m_ui.physicianTxt},
+        {"DrugTherapy", m_ui.drugThTxt},      {"GeneralHealth", m_ui.genHealthTxt},
+        {"Description", m_ui.descriptionTxt}, {"ExamDate", m_ui.examDateTxt},
+        {"NumberOfImages", m_ui.imagesTxt},   {"SliceThickness", m_ui.sliceThickTxt},
+        {"ImplantType", m_ui.implantTypeTxt}, {"LastModified", m_ui.lastModifiedTxt}};
+    for (const auto& [key, edit] : texts) document.SetData(key, edit->text());
+    document.SetData("NoOfImplants", m_ui.noOfImplantsTxt->text());
+    document.SetData("ShowCollisionWarnings", int(m_ui.showCollisionWarnings->isChecked()));
+    document.SetData("ImmediateLoading", m_ui.immediateLoading->checkedId());
+    document.SetData("IsBoneRegeneration", m_ui.boneRegeneration->checkedId());
+    document.SetData("TypeOfGuide", m_ui.typeOfGuide->checkedButton()->text());
+    document.SetData("TypeOfFixation", m_ui.typeOfFixation->checkedButton()->text());
+    // Here 1 is yes, while the saved defaults count the buttons.
+    document.SetData("IsFlaplessSurgery", int(m_ui.flapless->checkedId() == 0));
+    document.SetData("IsSinusGraft", int(m_ui.sinusGraft->checkedId() == 0));
+    document.SetData("IsNasalGraft", int(m_ui.nasalGraft->checkedId() == 0));
+    document.SetData("FontSize", m_ui.fontSizeBtn->value());
+    document.SetData("FontColor", m_ui.fontColorBtn->getColor().name());
+    document.SetData("ShowDensityBoneMapInside", m_ui.densityMap->checkedId());
+    document.SetData("ShowBoneDensity", int(m_form.BoneDensityShown));
+    document.SetData("PlanningOverview", m_ui.generalNotes->toPlainText());
+    for (const TImplant* const implant : ImplantsOf(m_form)) {
+        QStringList note{implant->GetNote()};
+        if (implant->GetCollisionType() != _NO_COLLISION) note.prepend(implant->GetCollisionStatus());
+        document.SetData("ImplantNotes::" + implant->GetName(), note.join('\n'));
+    }
+    return document;
 }
 
-std::optional<TImplantReportAdvanced> ImplantReportDialog::MakeReport() {
-    TProgressSplash progress(tr("Implant Report"), this);
-    progress.SetCancelEnabled(true);
-    std::optional<ReportPlan> plan = ReadPlan(m_form, [&](int percent) {
-        progress.setValue(percent);
+void ImplantReportDialog::Make(const std::function<Status(const TImplantReportAdvanced&)>& use) {
+    SaveLook();
+    m_camera.reset();
+    m_canceled = false;
+    m_ui.progressBar->setValue(0);
+    m_ui.progressBar->show();
+    for (QPushButton* const button : {m_ui.okButton, m_ui.printButton}) button->setEnabled(false);
+    const auto plan = CreateImplantReport(m_form, Look(), [this](int percent) {
+        m_ui.progressBar->setValue(percent);
         QApplication::processEvents();  // the cancel button
-        return !progress.IsCanceled();
+        return !m_canceled;
     });
-    progress.setValue(100);
-    if (!plan) return {};
-    return std::optional<TImplantReportAdvanced>(std::in_place, std::move(*plan), Answers());
+    Status done;
+    if (plan) {
+        xVarororAzerudiDocument settings = Settings();
+        for (const TImplant* const implant : ImplantsOf(m_form)) {
+            T3DImplantPreviewWidget preview(m_form);
+            preview.SetPreviewImplant(implant);
+            const QImage picture = preview.CaptureImage({450, 450});
+            settings.SetImage("ImplantScreenshot::" + implant->GetName(), &picture);
+        }
+        done = use(TImplantReportAdvanced(settings, *plan));
+        m_ui.progressBar->setValue(100);
+    }
+    m_ui.progressBar->hide();
+    for (QPushButton* const button : {m_ui.okButton, m_ui.printButton}) button->setEnabled(true);
+    if (!done) xError::ShowError(QString::fromStdString(done.error().text), tr("Implant Report Error"), false, this);
+    if (plan && done) accept();
 }
 
-void ImplantReportDialog::SaveReport() {
+void ImplantReportDialog::implantReportSettingsDlgOK() {
     const QString folder = ReadStringSetting("ImplantReport", "LastDirectory", QDir::homePath() + "/Desktop");
     QString path = QFileDialog::getSaveFileName(this, tr("Implant Report"), folder, tr("PDF files (*.pdf)"));
     if (path.isEmpty()) return;
     if (QFileInfo(path).suffix().isEmpty()) path += ".pdf";
     WriteStringSetting("ImplantReport", "LastDirectory", QFileInfo(path).absolutePath());
-    const auto report = MakeReport();
-    if (!report) return;
-    if (const Status saved = report->SavePdf(path); !saved) {
-        xError::ShowError(QString::fromStdString(saved.error().text), tr("Implant Report Error"), false, this);
-        return;
-    }
-    accept();
+    Make([&](const TImplantReportAdvanced& report) { return report.SavePdf(path); });
 }
 
-void ImplantReportDialog::PrintReport() {
+void ImplantReportDialog::Print() {
     QPrinter printer(QPrinter::HighResolution);
     printer.setPageLayout({QPageSize(QPageSize::A4), QPageLayout::Landscape, {}});
     printer.setFullPage(true);
-    if (QPrintDialog(&printer, this).exec() != QDialog::Accepted) return;
-    const auto report = MakeReport();
-    if (!report) return;
-    if (const Status printed = report->Print(printer); !printed) {
-        xError::ShowError(QString::fromStdString(printed.error().text), tr("Implant Report Error"), false, this);
-        return;
-    }
-    accept();
+    if (QPrintDialog(&printer, this).exec() == QDialog::Accepted)
+        Make([&](const TImplantReportAdvanced& report) { return report.Print(printer); });
 }

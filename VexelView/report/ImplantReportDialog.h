@@ -1,47 +1,57 @@
 #pragma once
 
 #include <QDialog>
+#include <memory>
+#include <optional>
 
-#include "VexelView/report/TImplantReportAdvanced.h"
+#include "VexelView/report/ImplantReportForm.h"
+#include "VexelView/report/ReportDocument.h"
 
-class QButtonGroup;
-class QGridLayout;
-class QLabel;
-class QLineEdit;
-class QPlainTextEdit;
+class PlanCamera;
+class QPagedPaintDevice;
+class T3DImplantPreviewWidget;
+class TImplant;
+class TImplantReportAdvanced;
 class TMainForm;
+class TObject3D;
+class TTeethView;
 
-/// "Implant Report Settings": asks what the plan doesn't tell, and makes the report.
+/// "Implant Report Settings": shows what the report will look like, asks what the plan doesn't tell, and makes it.
 class ImplantReportDialog : public QDialog {
     Q_OBJECT
 
 public:
     explicit ImplantReportDialog(TMainForm& form);
+    ~ImplantReportDialog() override;
 
-    ReportAnswers Answers() const;
+    void implantReportLoadDefaults();
+    void implantReportSaveDefaultsPressed();
+    /// Without a name the user is asked for one.
+    void changeLogoPressed(QString fileName = {});
+    /// What the form tells, under the names that the report reads.
+    xVarororAzerudiDocument Settings() const;
 
 private:
-    QWidget* GeneralTab();
-    QWidget* PlanningTab();
-    QWidget* DetailsTab();
-    QLineEdit* Line(QGridLayout& grid, const char* name, const QString& label, const QString& text);
-    /// One of several answers. With a key, the user's defaults choose it.
-    QButtonGroup* Choice(QGridLayout& grid, const QString& label, const QString& key, int fallback,
-                         const std::vector<std::pair<const char*, QString>>& answers);
-    void changeLogoPressed();
+    void FillTexts();
+    void FillLook();
+    void FillTeethMap();
     void ShowLogo();
-    void SaveDefaults();
-    /// Nothing when the user cancelled it.
-    std::optional<TImplantReportAdvanced> MakeReport();
-    void SaveReport();
-    void PrintReport();
+    void RefreshPreviews();
+    void ShowImplant(TObject3D* object);
+    void saveImplantReportCommentChanged();
+    void saveImplantReportGeneralNotes();
+    void implantReportSettingsDlgOK();
+    void Print();
+    ReportLook Look() const;
+    void SaveLook() const;
+    /// Builds the report and hands it to `use`. Nothing happens when the user cancels; failures are shown.
+    void Make(const std::function<Status(const TImplantReportAdvanced&)>& use);
 
     TMainForm& m_form;
-    std::vector<std::pair<QString, QButtonGroup*>> m_defaults;
-    QLineEdit *nameTxt, *dobTxt, *physicianTxt, *genHealthTxt, *drugThTxt, *projectNameTxt, *examDateTxt, *imagesTxt,
-        *sliceThickTxt, *descriptionTxt, *lastModifiedTxt, *implantTypeTxt;
-    QButtonGroup *immediateLoading, *typeOfGuide, *typeOfFixation, *flapless, *boneRegeneration, *sinusGraft,
-        *nasalGraft, *densityPlace;
-    QPlainTextEdit* generalNotes;
-    QLabel* logoLabel;
+    Ui_implantReportAdvanced m_ui;
+    std::unique_ptr<TTeethView> m_teeth;
+    TImplant* reportSelectedImplant = nullptr;
+    T3DImplantPreviewWidget* reportPreviewWidget = nullptr;
+    std::unique_ptr<PlanCamera> m_camera;  ///< while the dialog shows previews
+    bool m_canceled = false;
 };

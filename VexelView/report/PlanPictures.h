@@ -1,13 +1,36 @@
 #pragma once
 
-#include <array>
+#include <QColor>
+#include <QImage>
+#include <QPainterPath>
+#include <QString>
+#include <vector>
 
-#include "VexelView/report/ReportCanvas.h"
 #include "VexelView/views/ViewPlane.h"
 
 class TCPRCurve;
 class TImplant;
 class TMainForm;
+
+/// Grey values with lines of the plan over them. Millimetres of the patient from the upper left corner.
+struct ReportPicture {
+    struct Line {
+        QPainterPath Path;
+        QColor Color;
+        double Width = 0.25;  ///< millimetres on paper
+    };
+    struct Label {
+        QPointF At;
+        QString Text;
+    };
+    QImage Image;
+    QSizeF Size;
+    std::vector<Line> Lines;
+    std::vector<Label> Labels;
+    QString Left, Right;  ///< what lies there, in a word or a letter
+};
+/// For a place of this many pixels of the report's page, with a ruler of 10 mm.
+QImage Drawn(const ReportPicture& picture, QSizeF pixels);
 
 /// The volume along a plane around its origin, with the bodies that the plan places there. `size` in mm.
 ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size);
@@ -23,10 +46,3 @@ ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve);
 
 /// The panorama of the curve with implants, their numbers and nerves.
 ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve);
-
-/// The plan in 3-D, as the user sees it now, from standard sides. The window looks as before when this returns.
-struct PlanViews {
-    QImage Frontal, Occlusal, Left, Right;
-    std::vector<QPointF> Places;  ///< of the implants in Occlusal, from 0 to 1
-};
-PlanViews ViewsOfPlan(TMainForm& form, const std::vector<TImplant*>& implants, int jawSide);

@@ -5,7 +5,6 @@
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/settings/xIni.h"
 
 std::vector<TImplant*> ImplantsOf(const TMainForm& form) {
     std::vector<TImplant*> implants;
@@ -32,24 +31,13 @@ std::vector<TPin*> PinsOf(const TMainForm& form) {
     return pins;
 }
 
-QString PositionOf(const TImplant& implant) {
-    return implant.GetToothPosition().isEmpty() ? implant.GetName() : implant.GetToothPosition();
+std::vector<TImplant*> InJaw(const std::vector<TImplant*>& implants, int jaw) {
+    std::vector<TImplant*> found;
+    std::copy_if(implants.begin(), implants.end(), std::back_inserter(found),
+                 [jaw](const TImplant* implant) { return (implant->Pose().Axis.v[2] < 0) == (jaw > 0); });
+    return found;
 }
 
-QString OtherNumber(const QString& position) {
-    const int forced = ReadIntegerSetting("Custom", "E_FORCE_TOOTH_MAP", -1);
-    const bool american = (forced >= 0 ? forced : ReadIntegerSetting("MainSettings", "UseUSToothMap", 0)) != 0;
-    const int number = position.toInt();
-    for (int quadrant = 1; quadrant <= 4; ++quadrant) {
-        for (int tooth = 1; tooth <= 8; ++tooth) {
-            const int fdi = quadrant * 10 + tooth;
-            const int us = quadrant == 1   ? 9 - tooth
-                           : quadrant == 2 ? 8 + tooth
-                           : quadrant == 3 ? 25 - tooth
-                                           : 24 + tooth;
-            if (!american && number == fdi) return QStringLiteral("US %1").arg(us);
-            if (american && number == us) return QStringLiteral("FDI %1").arg(fdi);
-        }
-    }
-    return {};
+QString PositionOf(const TImplant& implant) {
+    return implant.GetToothPosition().isEmpty() ? implant.GetName() : implant.GetToothPosition();
 }

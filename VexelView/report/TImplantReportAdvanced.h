@@ -1,69 +1,79 @@
 #pragma once
 
 #include <QCoreApplication>
+#include <QPointF>
 
-#include "VexelView/report/ReportPlan.h"
+#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/report/TImplantReportPage.h"
 #include "foundation/Result.h"
 
 class QPagedPaintDevice;
 
-/// What the user tells about patient, study and planned operation. Empty texts are left out of the report.
-struct ReportAnswers {
-    QString patientName, dateOfBirth, doctorName, drugTherapy, generalHealth;
-    QString examDate, sliceThickness, description, projectName, lastModified;
-    int numberOfImages = 0;
-    QString implantType, immediateLoading, typeOfGuide, typeOfFixation, flaplessSurgery, boneRegeneration, sinusGraft,
-        nasalGraft;
-    QString notes;
-    QImage logo;
-    bool showBoneDensity = true, densityInside = false;
+/// One implant or pin as the report shows it.
+struct TImplantReportImplantData {
+    QString number, manufacturer, model, size, implantSellingCode;
+    QString abutmentModel, abutmentName, abutmentSellingCode;
+    QString sleeve, sleeveSellingCode, sleeveTopHeight;
+    QString keyPrefix;  ///< of its entries in the report document
+    QImage densityGraphOutside, densityGraphInside;
+    QPointF schemePosition;       ///< a pixel of the planning scheme
+    bool oppositeScheme = false;  ///< it stands in the other jaw, which has a scheme of its own
+    int collisionStatus = 0;
 };
 
-/// The implant report: pages of A4 across, for paper and PDF.
+/// The implant report: pages of A4 across, for paper and PDF. It is built from two documents: what the user answered
+/// in the report's dialog, and what the plan tells.
 class TImplantReportAdvanced {
     Q_DECLARE_TR_FUNCTIONS(TImplantReportAdvanced)
 
 public:
-    TImplantReportAdvanced(ReportPlan plan, ReportAnswers answers);
-    TImplantReportAdvanced(const TImplantReportAdvanced&) = delete;  // its pages point to it
+    TImplantReportAdvanced(const xVarororAzerudiDocument& settings, const xVarororAzerudiDocument& report);
+    TImplantReportAdvanced(const TImplantReportAdvanced&) = delete;
 
-    int PageCount() const { return int(m_pages.size()); }
-    /// Onto a device of A4 size, from 0.
-    void PaintPage(int page, QPainter& painter) const;
+    const std::vector<std::unique_ptr<TImplantReportPage>>& Pages() const { return m_pages; }
     /// Every page, onto a device that is set to A4 across without margins.
     Status Print(QPagedPaintDevice& device) const;
     /// The file is whole, or as it was before.
     Status SavePdf(const QString& path) const;
 
-private:
-    using Page = std::function<void(ReportCanvas&)>;
-    struct Row {
-        QString Label, Value;
-        int Lines = 1;
+    /// Pixels of the pictures that the report's pages have room for.
+    struct Dimensions {
+        QSizeF axial, crossSection, density, threeD, screenCapture, scout, cpr;
     };
+    static Dimensions getDimensionsInPixels();
 
+private:
+    using Item = TImplantReportItem;
+
+    void readDoctorPatientData();
+    void readGeneralImplantData();
+    void readGeneralPinData();
+    QString Setting(const TagPath& key) const;
+    QImage Picture(const QString& key) const;
+
+    TImplantReportPage& addPageWithHeader();
+    void setPageNumbers();
     void createFirstPage();
     void createMainTablePages();
-    void createPlanningSchemePages();
+    void createPlanningSchemePages(const std::vector<const TImplantReportImplantData*>& items, bool pins, bool text);
     void createImplantDetailsPages();
     void createPinDetailsPages();
+    void addImplantTableHeader(TImplantReportPage& page, double top, bool sleeveTopHeight) const;
+    void addImplantTableLine(TImplantReportPage& page, int row, const TImplantReportImplantData& implant, double top,
+                             bool sleeveTopHeight) const;
+    void addPinTableHeader(TImplantReportPage& page, double top) const;
+    void addPinTableLine(TImplantReportPage& page, const TImplantReportImplantData& pin, double top) const;
+    Item& Title(TImplantReportPage& page, const QRectF& place, const QString& text) const;
 
-    void Frame(ReportCanvas& canvas, int page) const;
-    void Block(ReportCanvas& canvas, QPointF corner, const QString& heading, const std::vector<Row>& rows) const;
-    void addImplantTableHeader(ReportCanvas& canvas, double top) const;
-    void addImplantTableLine(ReportCanvas& canvas, double top, int row) const;
-    void DensityPart(ReportCanvas& canvas, const QRectF& place, const TImplantReportImplantData& implant) const;
-
-    ReportPlan m_plan;
-    ReportAnswers m_answers;
-    std::vector<Page> m_pages;
+    const xVarororAzerudiDocument &m_settings, &m_report;
+    QString patientName, dateOfBirth, projectName, immediateLoadingText, boneRegenerationText;
+    QColor fontColor = Qt::black;
+    int baseFontSize = 10;
+    QImage logo;
+    std::vector<TImplantReportImplantData> implants, pins;
+    std::vector<std::unique_ptr<TImplantReportPage>> m_pages;
 };
 
-/// Measures and colours that all pages share.
-namespace page {
-
-constexpr double Left = 14, Width = 269, Top = 26, Bottom = 192;
-const QColor Ink(0x24, 0x2b, 0x33), Quiet(0x6b, 0x76, 0x82), Accent(0x1f, 0x6f, 0x8b), Shade(0xf1, 0xf4, 0xf6),
-    Edge(0xd3, 0xda, 0xe0);
-
-}  // namespace page
+/// The place that the layout file gives an element, in percent; empty when it has none. Elements of every page are
+/// "LOGO" and "HEADER"; the others belong to one of the page templates.
+QRectF findItemInXML(int page, const QString& name);

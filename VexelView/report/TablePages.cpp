@@ -3,86 +3,116 @@
 #include "VexelView/items/TItem3D.h"
 #include "VexelView/report/TImplantReportAdvanced.h"
 
-using namespace page;
-
 namespace {
 
-constexpr double RowHeight = 10.5, HeaderHeight = 7.5;
-constexpr std::array<double, 8> Widths{20, 35, 37, 33, 33, 33, 33, 45};
+constexpr double RowStep = 6.8, RowHeight = 6.54;
+const QColor HeaderShade(200, 218, 225), EvenShade(240, 241, 241), OddShade(230, 231, 232), Clear(213, 230, 169),
+    Warning(229, 123, 133);
 
 QString WithCode(const QString& text, const QString& code) {
     return code.isEmpty() ? text : text + "\n[" + code + "]";
 }
 
-const QColor Clear(0xd5, 0xe6, 0xa9), Near(0xf3, 0xd9, 0x8b), Hit(0xe5, 0x7b, 0x85);
+struct Conflicts {
+    QString Text;
+    QColor Mark;
+};
+Conflicts ConflictsOf(int status) {
+    const auto tr = [](const char* text) { return QCoreApplication::translate("TImplantReportAdvanced", text); };
+    const std::pair<int, QString> messages[] = {{_ZONE_COLLISION, tr("Implant too near\nto another implant")},
+                                                {_IMPLANT_COLLISION, tr("Collision with implant")},
+                                                {_SLEEVE_COLLISION, tr("Collision between sleeves")},
+                                                {_NERVE_COLLISION, tr("Implant too near\nto the nerve")},
+                                                {_ANATOMY_COLLISION, tr("Sleeve collision with\nanatomy")}};
+    QStringList found;
+    QColor mark = Clear;
+    for (const auto& [bit, text] : messages) {
+        if (!(status & bit)) continue;
+        found << text;
+        mark = bit == _ZONE_COLLISION ? QColor(Qt::darkYellow) : Warning;
+    }
+    return {found.isEmpty() ? tr("No collision") : found.join('\n'), mark};
+}
+
+/// Cells side by side. They start at the same place for all tables.
+template <std::size_t N>
+std::array<TImplantReportItem*, N> Cells(TImplantReportPage& page, const std::array<QString, N>& texts, double top,
+                                         double step, double height, double font, const QColor& shade) {
+    std::array<TImplantReportItem*, N> cells;
+    for (std::size_t i = 0; i < N; ++i)
+        cells[i] = &page.addItem(ReportItemTableCell)
+                        .setPosition({5.5 + step * double(i), top, step - 0.25, height})
+                        .setFontSize(font)
+                        .setBackground(shade)
+                        .setBorder(Qt::white)
+                        .setAlignment(Qt::AlignCenter | Qt::TextWordWrap)
+                        .setTextContent(texts[i]);
+    return cells;
+}
 
 }  // namespace
 
-void TImplantReportAdvanced::addImplantTableHeader(ReportCanvas& canvas, double top) const {
-    const QString titles[] = {tr("Position"), tr("Manufacturer"),  tr("Model"),  tr("Size"),
-                              tr("Abutment"), tr("Abutment size"), tr("Sleeve"), tr("Collision warnings")};
-    canvas.Fill({Left, top, Width, HeaderHeight}, Accent);
-    double x = Left;
-    for (std::size_t i = 0; i < Widths.size(); x += Widths[i++])
-        canvas.Text({x + 1.5, top, Widths[i] - 3, HeaderHeight}, titles[i],
-                    {8, true, Qt::white, Qt::AlignLeft | Qt::AlignVCenter});
+void TImplantReportAdvanced::addImplantTableHeader(TImplantReportPage& page, double top, bool sleeveTopHeight) const {
+    Cells<8>(page,
+             {tr("Position"), tr("Manufacturer"), tr("Model"), tr("Size"), tr("Abutment"), tr("Abutment size"),
+              tr("Sleeve"), sleeveTopHeight ? tr("Sleeve top height") : tr("Collision warnings")},
+             top, 11.25, RowStep, 2 * baseFontSize, HeaderShade);
 }
 
-void TImplantReportAdvanced::addImplantTableLine(ReportCanvas& canvas, double top, int row) const {
-    const TImplantReportImplantData& implant = m_plan.implants[std::size_t(row)];
-    const std::pair<int, QString> messages[] = {{_ZONE_COLLISION, tr("Implant too near to another implant")},
-                                                {_IMPLANT_COLLISION, tr("Collision with implant")},
-                                                {_SLEEVE_COLLISION, tr("Collision between sleeves")},
-                                                {_NERVE_COLLISION, tr("Implant too near to the nerve")},
-                                                {_ANATOMY_COLLISION, tr("Sleeve collision with anatomy")}};
-    QStringList warnings;
-    QColor mark = Clear;
-    for (const auto& [bit, text] : messages) {
-        if (!(implant.collisionStatus & bit)) continue;
-        warnings << text;
-        mark = bit == _ZONE_COLLISION ? Near : Hit;
-    }
-    if (warnings.isEmpty()) warnings << tr("No collision");
+void TImplantReportAdvanced::addImplantTableLine(TImplantReportPage& page, int row,
+                                                 const TImplantReportImplantData& implant, double top,
+                                                 bool sleeveTopHeight) const {
+    const Conflicts conflicts = ConflictsOf(implant.collisionStatus);
+    const auto cells = Cells<8>(
+        page,
+        {implant.number, implant.manufacturer, implant.model, WithCode(implant.size, implant.implantSellingCode),
+         implant.abutmentModel, WithCode(implant.abutmentName, implant.abutmentSellingCode),
+         WithCode(implant.sleeve, implant.sleeveSellingCode),
+         !sleeveTopHeight                    ? conflicts.Text
+         : implant.sleeveTopHeight.isEmpty() ? QString()
+                                             : implant.sleeveTopHeight + " mm"},
+        top, 11.25, RowHeight, 1.8 * baseFontSize, row % 2 ? OddShade : EvenShade);
+    for (TImplantReportItem* const cell : cells) cell->setTextColor(fontColor).setBold(true);
+    cells[7]->setBackground(sleeveTopHeight ? EvenShade : conflicts.Mark);
+}
 
-    const QString cells[] = {implant.number + (implant.otherNumber.isEmpty() ? "" : "\n" + implant.otherNumber),
-                             implant.manufacturer,
-                             implant.model,
-                             WithCode(implant.size, implant.sellingCode),
-                             implant.abutmentModel,
-                             WithCode(implant.abutmentName, implant.abutmentSellingCode),
-                             implant.sleeve + (implant.sleeve.isEmpty() ? "" : "\n" + implant.sleeveTopHeight),
-                             warnings.join('\n')};
-    if (row % 2 == 0) canvas.Fill({Left, top, Width, RowHeight}, Shade);
-    canvas.Fill({Left + Width - Widths.back(), top + 0.4, Widths.back(), RowHeight - 0.8}, mark);
-    double x = Left;
-    for (std::size_t i = 0; i < Widths.size(); x += Widths[i++])
-        canvas.Text({x + 1.5, top + 0.6, Widths[i] - 3, RowHeight - 1.2}, cells[i],
-                    {8.5, i == 0, Ink, Qt::AlignLeft | Qt::AlignVCenter});
-    canvas.Line({Left, top + RowHeight}, {Left + Width, top + RowHeight}, Edge);
+void TImplantReportAdvanced::addPinTableHeader(TImplantReportPage& page, double top) const {
+    Cells<5>(page, {tr("Position"), tr("Manufacturer"), tr("Model"), tr("Size"), tr("Sleeve")}, top, 8.3, RowStep,
+             2 * baseFontSize, HeaderShade);
+}
+
+void TImplantReportAdvanced::addPinTableLine(TImplantReportPage& page, const TImplantReportImplantData& pin,
+                                             double top) const {
+    for (TImplantReportItem* const cell :
+         Cells<5>(page, {pin.number, pin.manufacturer, pin.model, pin.size, pin.sleeve}, top, 8.3, RowHeight,
+                  1.8 * baseFontSize, EvenShade))
+        cell->setTextColor(fontColor).setBold(true);
 }
 
 void TImplantReportAdvanced::createMainTablePages() {
-    constexpr double tableTop = 104;
-    const int count = int(m_plan.implants.size());
-    const auto fitting = [](double top) { return int((Bottom - top - HeaderHeight) / RowHeight); };
-    const auto rows = [this](ReportCanvas& canvas, double top, int first, int last) {
-        addImplantTableHeader(canvas, top);
-        for (int i = first; i < last; ++i) addImplantTableLine(canvas, top + HeaderHeight + (i - first) * RowHeight, i);
-    };
-    int next = std::min(count, fitting(tableTop));
-    m_pages.push_back([=, this](ReportCanvas& canvas) {
-        canvas.Picture({Left, Top, 190, 66}, m_plan.panorama);
-        const QRectF notes(Left + 195, Top, Width - 195, 66);
-        canvas.Fill(notes, Shade);
-        canvas.Text(notes.adjusted(3, 2.5, -3, 0), tr("Notes: "), {9, true, Accent});
-        canvas.Text(notes.adjusted(3, 8, -3, -2), m_answers.notes, {8.5, false, Ink});
-        canvas.Text({Left, tableTop - 9, Width, 8}, tr("Planning scheme: Implants"),
-                    {13, true, Ink, Qt::AlignLeft | Qt::AlignVCenter});
-        rows(canvas, tableTop, 0, next);
-    });
-    while (next < count) {
-        const int first = next;
-        next = std::min(count, first + fitting(Top));
-        m_pages.push_back([=](ReportCanvas& canvas) { rows(canvas, Top, first, next); });
+    TImplantReportPage* page = &addPageWithHeader();
+    page->addItem(ReportItemSchemeImage).setPosition(findItemInXML(1, "AXIAL")).setImageContent(Picture("CPR_IMAGE"));
+    page->addItem(ReportItemText)
+        .setPosition(findItemInXML(1, "SCOUT"))
+        .setBorder(Qt::black)
+        .setFontSize(2.3 * baseFontSize)
+        .setAlignment(Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap)
+        .setTextContent(tr("Notes: ") + "\n" + Setting("PlanningOverview"));
+    Title(*page, findItemInXML(1, "SAGITTAL"), tr("Planning scheme: Implants"));
+
+    constexpr double lowest = 81.46;  // for a row above the foot of the page
+    double top = findItemInXML(1, "CORONAL").y();
+    addImplantTableHeader(*page, top, false);
+    top += RowStep + 0.3;
+    int row = 0;
+    for (const TImplantReportImplantData& implant : implants) {
+        if (top > lowest) {
+            page = &addPageWithHeader();
+            addImplantTableHeader(*page, 19, false);
+            top = 27;
+            row = 0;
+        }
+        addImplantTableLine(*page, row++, implant, top, false);
+        top += RowStep;
     }
 }

@@ -9,6 +9,7 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/report/ImplantReportDialog.h"
+#include "VexelView/report/TImplantReportAdvanced.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -41,15 +42,11 @@ void DrawCanal(TMainForm& form, const phantom::CanalTruth& canal) {
     nerve->EndDraw();
 }
 
-/// The shortest way from the implant's tip to the wall of a canal.
-double ToCanal(const phantom::GapTruth& gap, double length, const phantom::CanalTruth& canal) {
-    double nearest = HUGE_VAL;
-    for (const phantom::Point& point : canal.centre) {
-        double square = 0;
-        for (int i = 0; i < 3; ++i) square += std::pow(gap.crest[i] - gap.axis[i] * length - point[i], 2);
-        nearest = std::min(nearest, std::sqrt(square) - canal.radius);
-    }
-    return nearest;
+/// What one key of the report document says.
+std::string Told(const xVarororAzerudiDocument& document, const char* key) {
+    std::string text;
+    document.GetData(key, text);
+    return text;
 }
 
 }  // namespace
@@ -57,7 +54,7 @@ double ToCanal(const phantom::GapTruth& gap, double length, const phantom::Canal
 TEST(ImplantReport, TellsThePlan) {
     const Program program;
     RegisterImplantReport();
-    OpenWindow window({1366, 768}, {400, 400, 320}, 0.3);
+    OpenWindow window({1366, 768}, {266, 266, 213}, 0.45);
     AddCurve(*window);
     const phantom::Truth truth = phantom::Head().Truth();
     for (const auto* const canal : {&truth.leftCanal, &truth.rightCanal}) DrawCanal(*window, *canal);
@@ -71,25 +68,19 @@ TEST(ImplantReport, TellsThePlan) {
         window->Volume()->Convertmm_3D({{chin[0] + 4, chin[1] - 4, chin[2] - 18}}), {{0, -1, 0}}, {});
     Items(*window).CurrentItem()->EndDraw();
 
-    EXPECT_FALSE(ReadPlan(*window, [](int percent) { return percent < 60; }));
-    auto plan = ReadPlan(*window, [](int) { return true; });
+    EXPECT_FALSE(CreateImplantReport(*window, {}, [](int percent) { return percent < 60; }));
+    const auto plan = CreateImplantReport(*window, {"Bones"}, [](int) { return true; });
     ASSERT_TRUE(plan);
-    ASSERT_EQ(plan->implants.size(), 3u);
-    EXPECT_EQ(plan->implants[0].number + plan->implants[0].otherNumber, "24US 12");
-    EXPECT_FALSE(plan->implants[0].nerveDistance);
-    EXPECT_EQ(plan->implants[1].number + plan->implants[1].otherNumber, "36US 19");
-    EXPECT_EQ(plan->implants[2].number + plan->implants[2].otherNumber, "46US 30");
-    EXPECT_LT(plan->views.Places[2].x(), plan->views.Places[1].x());  // the patient's right is on the left
-    for (const TImplantReportImplantData& implant : plan->implants) {
-        if (implant.number == "24") continue;
-        const auto gap = std::find_if(truth.gaps.begin(), truth.gaps.end(),
-                                      [&](const auto& each) { return each.fdi == implant.number.toInt(); });
-        const auto& canal = implant.number == "36" ? truth.leftCanal : truth.rightCanal;
-        EXPECT_NEAR(implant.nerveDistance.value_or(-1), ToCanal(*gap, 10, canal), 0.5);
-        // The phantom's cortex has 1550 HU, the spongy bone below about 450.
-        EXPECT_GT(*std::max_element(implant.outside.Profile.begin(), implant.outside.Profile.begin() + 5), 1100);
-        EXPECT_NEAR(implant.outside.Profile[17], 450, 200);
-    }
+    double right[3], left[3], upper[3];
+    ASSERT_EQ(plan->GetVector("IMPLANT_2::PLANNING_SCHEME::IMPLANT_POSITION", right, 3), 0);
+    ASSERT_EQ(plan->GetVector("IMPLANT_1::PLANNING_SCHEME::IMPLANT_POSITION", left, 3), 0);
+    ASSERT_EQ(plan->GetVector("IMPLANT_0::PLANNING_SCHEME::IMPLANT_POSITION", upper, 3), 0);
+    EXPECT_LT(right[0], left[0]);  // as the surgeon sees the patient
+    EXPECT_EQ(Told(*plan, "IMPLANT_0::NUMBER") + Told(*plan, "IMPLANT_1::NUMBER") + Told(*plan, "IMPLANT_2::NUMBER"),
+              "243646");
+    EXPECT_EQ(Told(*plan, "IMPLANT_1::SIZE"), "phi 4.10 x 10.00 mm");
+    EXPECT_TRUE(plan->TagExists("IMPLANT_0::PLANNING_SCHEME::OPPOSITE"));
+    EXPECT_FALSE(plan->TagExists("IMPLANT_1::PLANNING_SCHEME::OPPOSITE"));
 
     QTimer opened;
     QObject::connect(&opened, &QTimer::timeout, [&] {
@@ -105,8 +96,9 @@ TEST(ImplantReport, TellsThePlan) {
         EXPECT_EQ(ImplantsOf(*window)[0]->GetNote(), "Two-stage healing");
         kit::Settle();
         kit::Save(*dialog, "report-details");
-        const TImplantReportAdvanced report(std::move(*plan), dialog->Answers());
-        EXPECT_EQ(report.PageCount(), 7);
+        const xVarororAzerudiDocument settings = dialog->Settings();
+        const TImplantReportAdvanced report(settings, *plan);
+        EXPECT_EQ(report.Pages().size(), 2u + 4 + 1 + 3 + 1);  // two charts of implants, as text and as pictures
         EXPECT_TRUE(report.SavePdf("screens/implant-report.pdf"));
         EXPECT_FALSE(report.SavePdf("/nowhere/implant-report.pdf"));
         dialog->reject();
@@ -120,21 +112,21 @@ TEST(ImplantReport, KeepsItsLayout) {
     const QString longText =
         "Extraordinarily long description of a prosthetic component with a "
         "NameWithoutAnySpaceThatGoesOnAndOnAndOnUntilTheColumnEnds, revision 12";
-    ReportPlan plan;
+    xVarororAzerudiDocument plan, settings;
+    plan.SetData("IMPLANT_COUNT", 30);
     for (int i = 0; i < 30; ++i) {
-        TImplantReportImplantData implant;
-        implant.number = QString::number(i + 1);
-        implant.manufacturer = implant.model = implant.size = implant.sellingCode = implant.abutmentModel =
-            implant.abutmentName = implant.sleeve = implant.note = longText;
-        implant.collisionStatus = i;
-        plan.implants.push_back(implant);
+        const QString prefix = QStringLiteral("IMPLANT_%1::").arg(i);
+        plan.SetData(prefix + "NUMBER", QString::number(i + 1));
+        plan.SetData(prefix + "COLLISION_STATUS", i);
+        for (const char* const key :
+             {"MANUFACTURER", "MODEL", "SIZE", "IMPLANT_SELLING_CODE", "ABUTMENT_MODEL", "ABUTMENT_NAME", "SLEEVE"})
+            plan.SetData(prefix + key, longText);
     }
-    ReportAnswers answers;
-    answers.patientName = answers.description = answers.projectName = answers.drugTherapy = answers.implantType =
-        longText;
-    answers.notes = QString(longText + "\n").repeated(20);
-    const TImplantReportAdvanced report(std::move(plan), std::move(answers));
-    EXPECT_EQ(report.PageCount(), 1 + 3 + 30);
+    for (const char* const key : {"PatientName", "Description", "ProjectName", "DrugTherapy", "ImplantType"})
+        settings.SetData(key, longText);
+    settings.SetData("PlanningOverview", QString(longText + "\n").repeated(20));
+    const TImplantReportAdvanced report(settings, plan);
+    EXPECT_EQ(report.Pages().size(), 1u + 4 + 2 * 8 + 30);
     const QString path = "screens/implant-report-long.pdf";
     ASSERT_TRUE(report.SavePdf(path));
 

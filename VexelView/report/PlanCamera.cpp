@@ -1,0 +1,104 @@
+#include "VexelView/report/PlanCamera.h"
+
+#include <vtkCamera.h>
+
+#include <algorithm>
+#include <optional>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3D.h"
+#include "VexelView/items/TPolyObjectVTK.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+
+PlanCamera::PlanCamera(TMainForm& form)
+    : m_form(form),
+      m_view(*form.LayoutManager->Get3DWindow()->Widget3D()),
+      m_desktop(form.LayoutManager->GetDesktopView()),
+      m_scouts(m_view.GetScoutMode()),
+      m_selected(form.Item3DCollection->CurrentItem()),
+      m_look(form.PrivateFolder() + "before-report.3dv") {
+    m_view.setUpdatesEnabled(false);  // what the user sees stays, and nothing is drawn twice
+    if (m_desktop != _3D_FULLSCREEN_VIEW) form.LayoutManager->SetDesktopView(_3D_FULLSCREEN_VIEW, true);
+    m_camera->DeepCopy(m_view.GetCamera());
+    m_view.ShowScoutPlanes(0);
+    form.Item3DCollection->DeSelectAll(true);  // handles
+    if (!m_view.GetViewVolume()->SaveVolumeSettingsToFile(m_look)) m_look.clear();
+}
+
+PlanCamera::~PlanCamera() {
+    if (!m_look.isEmpty()) (void)m_view.GetViewVolume()->LoadVolumeSettingsFromFile(m_look);
+    m_view.ResetBackgroundColor();
+    m_view.ShowScoutPlanes(m_scouts);
+    if (m_selected) m_form.Item3DCollection->SelectItem(m_selected);
+    m_view.GetCamera()->DeepCopy(m_camera);
+    if (m_desktop != _3D_FULLSCREEN_VIEW) m_form.LayoutManager->SetDesktopView(m_desktop, true);
+    m_view.setUpdatesEnabled(true);
+    m_view.Render(1);
+}
+
+void PlanCamera::SetLook(const QString& volumeTemplate, const QColor& background, int zoom) {
+    if (!volumeTemplate.isEmpty()) (void)m_view.GetViewVolume()->SetVolumeTemplate(volumeTemplate);
+    m_view.SetBackgroundColor(background, background);
+    m_zoom = zoom;
+}
+
+QImage PlanCamera::Capture(double closer) {
+    const double width = m_form.Volume()->Get3DDims()[0];
+    m_view.GetCamera()->SetParallelScale(width / 2 * (1.5 - m_zoom / 100.) / closer);
+    m_view.Render3DHigh();
+    const QImage whole = m_view.CaptureImage().convertToFormat(QImage::Format_RGB32);
+    // The views are wide, the report's pictures are not.
+    m_cut = QRect(0, 0, std::min(whole.width(), whole.height() * 900 / 850), whole.height());
+    m_cut.moveCenter(whole.rect().center());
+    m_pixels = double(whole.height()) / m_view.DisplaySize().height();
+    return whole.copy(m_cut);
+}
+
+QPointF PlanCamera::PixelOf(const VolumePoint& place) const {
+    const DisplayPoint at = m_view.WorldToDisplay(place);
+    return QPointF(at.v[0], m_view.DisplaySize().height() - at.v[1]) * m_pixels - m_cut.topLeft();
+}
+
+QImage PlanCamera::Frontal() {
+    m_view.SetCoronalView(1, 0);
+    return Capture();
+}
+
+QImage PlanCamera::Side(int side) {
+    m_view.SetSagittalView(side);
+    return Capture();
+}
+
+QImage PlanCamera::Above(int jaw, const std::vector<const TItem3D*>& items) {
+    xVolumeVTK& look = *m_view.GetViewVolume();
+    const bool wasClipped = look.IsVolumeClipped();
+    VolumePoint low, high;
+    look.GetClippingPoints(low, high);
+    const auto extent = m_form.Volume()->Get3DDims();
+    VolumePoint below, above{{extent[0], extent[1], extent[2]}};
+    const double crowns = m_form.Volume()->ConvertScalar_mm_3D({7}).units;
+    std::optional<double> edge;
+    for (const TItem3D* const item : items) {
+        const double top = item->GetPolyObjectVTK()->Top().v[2] - jaw * crowns;
+        edge = jaw < 0 ? std::max(edge.value_or(top), top) : std::min(edge.value_or(top), top);
+    }
+    if (edge) (jaw < 0 ? above : below).v[2] = *edge;
+    look.SetClippingPlanes(true, &below, &above);
+    m_view.SetAxialView(jaw);
+    const QImage picture = Capture();
+    look.SetClippingPlanes(wasClipped, &low, &high);
+    return picture;
+}
+
+QImage PlanCamera::Towards(const VolumePoint& place, const VolumeVector& outwards) {
+    vtkCamera& camera = *m_view.GetCamera();
+    const double distance = camera.GetDistance();
+    camera.SetFocalPoint(place.v);
+    camera.SetPosition((place + outwards * distance).v);
+    camera.SetViewUp(0, 0, 1);
+    return Capture(2);
+}
