@@ -1,14 +1,14 @@
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 
-#include <vtkFlyingEdges3D.h>
 #include <vtkQuadricDecimation.h>
 
 #include <numeric>
 
-#include "VexelCAD/library/mesh/CleanMesh.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
-#include "VexelCAD/library/mesh/xPolyData.h"
-#include "VexelCAD/library/volume/grid.h"
+#ifdef __SSE__
+#include <xmmintrin.h>
+#endif
+
+#include "VexelCAD/library/volume/iso_surface.h"
 #include "VexelCAD/library/volume/xUtil.h"
 
 namespace xVolumeLibrary {
@@ -29,6 +29,49 @@ bool IsInsideBelow(vtkImageData* volume, float value) {
         },
         volume);
     return 2 * below < all;
+}
+
+/// The bits of eight voxels in a row.
+template <class T>
+unsigned EightBelow(const T* row, float value) {
+    unsigned bits = 0;
+    for (int x = 0; x < 8; ++x) bits |= static_cast<unsigned>(static_cast<double>(row[x]) < value) << x;
+    return bits;
+}
+#ifdef __SSE__
+unsigned EightBelow(const float* row, float value) {
+    const __m128 limit = _mm_set1_ps(value);
+    return _mm_movemask_ps(_mm_cmplt_ps(_mm_loadu_ps(row), limit)) |
+           _mm_movemask_ps(_mm_cmplt_ps(_mm_loadu_ps(row + 4), limit)) << 4;
+}
+#endif
+
+/// Tiles reach beyond the end of the volume; there everything goes on as it is.
+template <class T>
+ml::buffer<ml::voxel::tile_bits> BitsBelow(const ml::voxel::grid& grid, const ml::voxel::tiles& tiles, const T* voxels,
+                                           float value) {
+    ml::buffer<ml::voxel::tile_bits> bits(tiles.count());
+    ml::alg::parallel_for(
+        1L * tiles.blocks[1] * tiles.blocks[2],
+        [&](long i) {
+            ml::voxel::tile_bits* line = &bits[i * tiles.blocks[0]];
+            const int y0 = 8 * static_cast<int>(i % tiles.blocks[1]), z0 = 8 * static_cast<int>(i / tiles.blocks[1]);
+            std::fill_n(line, tiles.blocks[0], ml::voxel::tile_bits{});
+            for (int z = 0; z < 8; ++z)
+                for (int y = 0; y < 8; ++y) {
+                    const T* row =
+                        voxels + grid.index(0, std::min(y0 + y, grid.size[1] - 1), std::min(z0 + z, grid.size[2] - 1));
+                    int x = 0;
+                    for (; x + 8 <= grid.size[0]; x += 8)
+                        line[x / 8][z] |= std::uint64_t{EightBelow(row + x, value)} << 8 * y;
+                    if (x == grid.size[0]) continue;
+                    T rest[8];
+                    for (int k = 0; k < 8; ++k) rest[k] = row[std::min(x + k, grid.size[0] - 1)];
+                    line[x / 8][z] |= std::uint64_t{EightBelow(rest, value)} << 8 * y;
+                }
+        },
+        4);
+    return bits;
 }
 
 /// Leaves one connected piece.
@@ -77,18 +120,22 @@ void Decimate(xPolyData* mesh, vtkIdType wanted) {
 
 void MeshReconstruct(vtkImageData* volume, float value, xPolyData* out, Inside inside) {
     out->ResetAll();
-    if (!volume || volume->GetNumberOfPoints() <= 0 || !xUtil::detail::Scalars(volume)) return;
-    vtkNew<vtkFlyingEdges3D> filter;
-    filter->SetInputData(volume);
-    filter->SetValue(0, value);
-    filter->ComputeNormalsOff();
-    filter->ComputeGradientsOff();
-    filter->ComputeScalarsOff();
-    filter->Update();
-    if (filter->GetOutput()->GetNumberOfPolys() == 0) return;
-    xMeshLibrary::CleanPolys(filter->GetOutput(), out, false);
-    // The filter's triangles face the lower values.
-    if (inside == Inside::ByBorder ? IsInsideBelow(volume, value) : inside == Inside::Below) out->ReversePolys();
+    // The triangles face the lower values, unless they are turned.
+    const bool turned = inside == Inside::ByBorder ? IsInsideBelow(volume, value) : inside == Inside::Below;
+    xUtil::ExecuteOnCastScalarPointer(
+        [&]<class T>(const T* voxels) {
+            if (!voxels || volume->GetNumberOfScalarComponents() != 1) return;
+            const ml::voxel::grid grid(volume);
+            ml::voxel::tiles tiles(grid.size);
+            tiles.fill();
+            const auto below = BitsBelow(grid, tiles, voxels, value);
+            const auto at = [&](int tile, const std::array<int, 3>& voxel) {
+                const auto [x, y, z] = tiles.corner(tile);
+                return static_cast<double>(voxels[grid.index(x + voxel[0], y + voxel[1], z + voxel[2])]);
+            };
+            ml::voxel::iso_surface(tiles, below, grid, value, turned, at, out);
+        },
+        volume);
 }
 
 Status MeshVolumeReconstruct(xPolyData* mesh, vtkImageData* volume, float value, bool decimate, const float* seed,
