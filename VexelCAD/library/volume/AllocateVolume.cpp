@@ -35,8 +35,8 @@ void AllocateImageData(vtkImageData* source, vtkImageData* destination) {
     AllocateImageData(source, destination, source->GetScalarType(), source->GetNumberOfScalarComponents());
 }
 
-std::pair<double, double> AllocateMeshVolumeOffset(vtkPolyData* mesh, vtkImageData* volume, float offset,
-                                                   const float* margins, int samples, const double* bounds) {
+std::pair<double, double> LayOutMeshVolumeOffset(vtkPolyData* mesh, vtkImageData* volume, float offset,
+                                                 const float* margins, int samples, const double* bounds) {
     double box[6];
     if (bounds)
         std::copy_n(bounds, 6, box);
@@ -66,8 +66,14 @@ std::pair<double, double> AllocateMeshVolumeOffset(vtkPolyData* mesh, vtkImageDa
     volume->SetOrigin(origin);
     volume->SetSpacing(spacing, spacing, spacing);
     volume->SetDimensions(size);
-    AllocateVoxels(volume, VTK_FLOAT, 1);
     return {spacing, longest + 5 * spacing};
+}
+
+std::pair<double, double> AllocateMeshVolumeOffset(vtkPolyData* mesh, vtkImageData* volume, float offset,
+                                                   const float* margins, int samples, const double* bounds) {
+    const auto sizes = LayOutMeshVolumeOffset(mesh, volume, offset, margins, samples, bounds);
+    if (sizes.first > 0) AllocateVoxels(volume, VTK_FLOAT, 1);
+    return sizes;
 }
 
 int EstimateVolumeSamples(vtkPolyData* mesh, double spacing, int most) {

@@ -21,6 +21,9 @@ void AllocateImageData(vtkImageData* source, vtkImageData* destination);
 /// when there is nothing to go around.
 std::pair<double, double> AllocateMeshVolumeOffset(vtkPolyData* mesh, vtkImageData* volume, float offset,
                                                    const float* margins, int samples, const double* bounds = nullptr);
+/// The same without the voxels.
+std::pair<double, double> LayOutMeshVolumeOffset(vtkPolyData* mesh, vtkImageData* volume, float offset,
+                                                 const float* margins, int samples, const double* bounds = nullptr);
 
 /// How many voxels of that size the longest side of the mesh takes, `most` at most. 0 for an empty mesh.
 int EstimateVolumeSamples(vtkPolyData* mesh, double spacing, int most = MaxVolumeSamples);

@@ -143,9 +143,13 @@ Status MeshVolumeReconstruct(xPolyData* mesh, vtkImageData* volume, float value,
     const vtkIdType before = mesh->GetNumberOfPolys();
     MeshReconstruct(volume, value, mesh, inside);
     if (!mesh->HasPolys()) return Fail(Failure::Kind::NoResult, "The volume has no surface at this distance");
-    if (!keepAll) KeepPiece(mesh, seed);
-    if (decimate) Decimate(mesh, before);
+    FinishSurface(mesh, before, decimate, seed, keepAll);
     return {};
+}
+
+void FinishSurface(xPolyData* surface, long long before, bool decimate, const float* seed, bool keepAll) {
+    if (!keepAll) KeepPiece(surface, seed);
+    if (decimate) Decimate(surface, before);
 }
 
 }  // namespace xVolumeLibrary

@@ -21,4 +21,7 @@ void MeshReconstruct(vtkImageData* volume, float value, xPolyData* out, Inside i
 Status MeshVolumeReconstruct(xPolyData* mesh, vtkImageData* volume, float value, bool decimate,
                              const float* seed = nullptr, bool keepAll = false, Inside inside = Inside::ByBorder);
 
+/// The last steps of it, for a new surface that takes the place of a mesh of `before` triangles.
+void FinishSurface(xPolyData* surface, long long before, bool decimate, const float* seed, bool keepAll);
+
 }  // namespace xVolumeLibrary

@@ -10,6 +10,7 @@
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/library/volume/box_frame.h"
+#include "VexelCAD/library/volume/distance_band.h"
 #include "VexelCAD/library/volume/lids.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -49,24 +50,44 @@ xPolyDataPtr Copy(xPolyData* mesh) {
 }
 
 /// Interpolation between voxels cuts off sharp edges. Moves each point to where its distance to the mesh is exact.
-void Refine(xPolyData* surface, xPolyData* mesh, float distance, float voxel, const Job& job) {
-    const auto tree = mesh->polygon_tree();
+void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance, float voxel, const Job& job) {
     const auto points = surface->Points();
+    const float far = distance + voxel;
     ml::alg::parallel_for(
         static_cast<long>(points.size()),
         [&](long i) {
             if (i % 256 == 0 && job.IsCancelled()) return;
             ml::vec3f p = points[i];
             for (int round = 0; round < 4; ++round) {
-                const auto nearest = tree->closest(p, 4 * (distance + voxel) * (distance + voxel));
-                const float away = std::sqrt(nearest.distance2);
-                if (!nearest || away == 0 || std::abs(away - distance) > voxel / 2) break;
+                const auto nearest = tree.closest(p, far * far);
+                const float away = std::sqrt(nearest.distance2), error = std::abs(away - distance);
+                if (!nearest || away == 0 || error > voxel / 2 || error < voxel / 500) break;
                 p = nearest.point + (p - nearest.point) * (distance / away);
             }
             if (ml::distance(p, points[i]) < voxel) points[i] = p;
         },
         256);
     surface->PointsModified();
+}
+
+/// The surface at a distance from the mesh, through a thin layer of voxels around it.
+Result<xPolyDataPtr> OffsetSurface(xPolyData* mesh, vtkImageData* layout, float distance, bool signedDistance,
+                                   Job& job) {
+    const ml::voxel::grid grid(layout);
+    const auto tree = mesh->polygon_tree();
+    // Next to the surface, distances of neighbours differ by a voxel at most.
+    const auto reach = static_cast<float>(1.01 * GetMaxSpacing(layout));
+    const auto band =
+        ml::voxel::distance_band::measure(grid, {*tree, mesh->Points(), mesh->Triangles(), signedDistance},
+                                          distance - reach, distance + reach, [&](double done) {
+                                              job.Report(done);
+                                              return !job.IsCancelled();
+                                          });
+    if (!band) return Cancelled();
+    xPolyDataPtr surface = MakePolyData();
+    band->extract(distance, surface.get());
+    if (!surface->HasPolys()) return Fail(Failure::Kind::NoResult, "The mesh has no surface at this distance");
+    return surface;
 }
 
 }  // namespace
@@ -144,28 +165,39 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
                 source->SetPolys(ml::vtk::memory::make_polys(closed));
             }
         }
-        OffsetOptions inner = options;
-        inner.title.clear();
+        const float margins[6]{margin, margin, margin, margin, margin, margin};
         vtkNew<vtkImageData> volume;
-        const auto cap =
-            MeshVolumeOffset(source.get(), volume, offset, signedDistance, margin, samples, inner, running);
-        if (!cap) return cap;
-
-        const auto voxel = static_cast<float>(GetMaxSpacing(volume));
+        const auto [spacing, side] = LayOutMeshVolumeOffset(source.get(), volume, offset, margins, samples);
+        if (!(spacing > 0)) return Fail(Failure::Kind::BadInput, "The mesh has no size");
+        const double cap = options.capVoxels * spacing + std::abs(offset);
+        const auto voxel = static_cast<float>(spacing);
         const float distance = signedDistance ? offset : std::max(voxel, offset);
-        const xPolyDataPtr surface = Copy(source.get());
-        const Status built =
-            MeshVolumeReconstruct(surface.get(), volume, distance, decimate, nullptr, keepAll, Inside::Below);
-        if (!built) return tl::unexpected(built.error());
-        if (running.IsCancelled()) return Cancelled();
-        const bool bent = options.weight || source->GetPointData()->HasArray("Weights");
-        // So near the surface its two sides can't be told apart.
-        if (!bent && std::abs(distance) > voxel / 4)
-            Refine(surface.get(), source.get(), std::abs(distance), voxel, running);
+
+        xPolyDataPtr surface;
+        if (options.weight || source->GetPointData()->HasArray("Weights")) {
+            // Weights are smoothed across the whole volume.
+            OffsetOptions inner = options;
+            inner.title.clear();
+            const auto filled =
+                MeshVolumeOffset(source.get(), volume, offset, signedDistance, margin, samples, inner, running);
+            if (!filled) return filled;
+            surface = Copy(source.get());
+            const Status built =
+                MeshVolumeReconstruct(surface.get(), volume, distance, decimate, nullptr, keepAll, Inside::Below);
+            if (!built) return tl::unexpected(built.error());
+        } else {
+            auto built = OffsetSurface(source.get(), volume, distance, signedDistance, running);
+            if (!built) return tl::unexpected(built.error());
+            surface = std::move(*built);
+            FinishSurface(surface.get(), source->GetNumberOfPolys(), decimate, nullptr, keepAll);
+            // So near the mesh its two sides can't be told apart.
+            if (std::abs(distance) > voxel / 4)
+                Refine(surface.get(), *source->polygon_tree(), std::abs(distance), voxel, running);
+        }
         if (running.IsCancelled()) return Cancelled();
         frame.leave(surface.get());
         mesh->DeepCopy(surface.get());
-        return cap;
+        return VolumeCap(cap / side, cap);
     });
 }
 

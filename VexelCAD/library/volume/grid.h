@@ -15,6 +15,9 @@ struct grid {
           origin(image->GetOrigin()),
           spacing(image->GetSpacing()) {}
 
+    grid(const std::array<int, 3>& voxels, const vec3d& first, const vec3d& step)
+        : size(voxels), origin(first), spacing(step) {}
+
     std::array<int, 3> size;
     vec3d origin, spacing;
 

@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 #include <vtkTransform.h>
 
+#include <map>
+#include <random>
+
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -145,6 +148,31 @@ TEST(MeshVolumeOffset, WeightsBendTheSurface) {
     surface->GetBounds(bounds);
     EXPECT_NEAR(bounds[5], 11.5, 0.1) << "thicker by the weighted offset";
     EXPECT_NEAR(bounds[4], -10.5, 0.1);
+}
+
+TEST(MeshReconstruct, IsClosedWhateverTheVoxelsHold) {
+    std::mt19937 random(5);
+    for (const int most : {3, 1000000}) {  // few different values: many voxels have the very value of the surface
+        vtkNew<vtkImageData> noise;
+        noise->SetDimensions(27, 19, 33);
+        noise->AllocateScalars(VTK_INT, 1);
+        for (int i = 0; i < 27 * 19 * 33; ++i) {
+            const int x = i % 27, y = i / 27 % 19, z = i / 27 / 19;
+            const bool border = x == 0 || y == 0 || z == 0 || x == 26 || y == 18 || z == 32;
+            static_cast<int*>(noise->GetScalarPointer())[i] = border ? most : int(random() % (2 * most + 1)) - most;
+        }
+        const xPolyDataPtr surface = MakePolyData();
+        xVolumeLibrary::MeshReconstruct(noise, 0, surface.get());
+        std::map<std::pair<long long, long long>, int> sides;
+        for (const auto& t : surface->Triangles())
+            for (int k = 0; k < 3; ++k) {
+                ++sides[{t[k], t[(k + 1) % 3]}];
+                --sides[{t[(k + 1) % 3], t[k]}];
+            }
+        EXPECT_GT(surface->GetNumberOfPoints(), 5000);
+        for (const auto& [side, sum] : sides) ASSERT_EQ(sum, 0) << "an open edge";
+        EXPECT_GT(surface->ComputeVolume(), 0);
+    }
 }
 
 TEST(MeshReconstruct, FacesOutwardAndReplacesTheOutput) {

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <fstream>
+#include <string>
+
+/// How much more memory the process takes at most, in MB, than when this was made. One at a time.
+class PeakMemory {
+public:
+    PeakMemory() {
+        std::ofstream("/proc/self/clear_refs") << 5;  // forgets the peak so far
+        m_before = Read("VmRSS:");
+    }
+    double Megabytes() const { return (Read("VmHWM:") - m_before) / 1024; }
+
+private:
+    static double Read(const std::string& name) {
+        std::ifstream status("/proc/self/status");
+        double value = 0;
+        for (std::string word; status >> word;)
+            if (word == name) status >> value;
+        return value;
+    }
+    double m_before;
+};

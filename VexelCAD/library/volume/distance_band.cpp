@@ -1,0 +1,207 @@
+#include "VexelCAD/library/volume/distance_band.h"
+
+#include <atomic>
+
+#include "VexelCAD/library/volume/iso_surface.h"
+#include "VexelCAD/library/volume/xUtil.h"
+
+namespace ml::voxel {
+namespace {
+
+constexpr int Side = tiles::Side;
+
+/// Measures blocks from their middle and divides only those that may hold distances between the limits. What is nearest
+/// to a block's middle is a good first guess for its parts.
+class measuring {
+public:
+    measuring(const grid& g, const distance_band::surface& s, float low, float high)
+        : m_grid(g), m_surface(s), m_low(low), m_high(high) {
+        if (s.closed) m_inside.emplace(g, s.points, s.triangles);
+    }
+
+    /// Calls uniform(x, y, z, side, limit) for blocks that lie beyond a limit by more than `margin`, and
+    /// part(x, y, z, triangle, distance) for all others of the smallest side.
+    template <class Uniform, class Part>
+    void divide(int x, int y, int z, int side, int smallest, float margin, int guess, Uniform&& uniform,
+                Part&& part) const {
+        const double half = (side - 1) / 2.0;
+        const vec3d &o = m_grid.origin, &s = m_grid.spacing;
+        const vec3f middle(vec3d(o.x + (x + half) * s.x, o.y + (y + half) * s.y, o.z + (z + half) * s.z));
+        const auto around = static_cast<float>(half * length(s) * 1.00001);
+        const auto [triangle, distance] =
+            nearest(middle, std::max(std::abs(m_low), std::abs(m_high)) + margin + around, guess);
+        if (side > 1 || triangle < 0) {
+            const bool sure = distance > around, negative = sure && is_inside(x, y, z);
+            const float least = negative || (!sure && m_inside) ? -distance - around : distance - around;
+            const float most = negative ? around - distance : distance + around;
+            if (least >= m_high + margin) return uniform(x, y, z, side, m_high);
+            if (most <= m_low - margin) return uniform(x, y, z, side, m_low);
+        }
+        if (side == smallest) return part(x, y, z, triangle, distance);
+        const int next = side / 2;
+        for (int k = z; k < std::min(z + side, m_grid.size[2]); k += next)
+            for (int j = y; j < std::min(y + side, m_grid.size[1]); j += next)
+                for (int i = x; i < std::min(x + side, m_grid.size[0]); i += next)
+                    divide(i, j, k, next, smallest, margin, triangle, uniform, part);
+    }
+
+    bool is_inside(int x, int y, int z) const {
+        bool found = false;
+        if (m_inside)
+            m_inside->visit(y + 1L * m_grid.size[1] * z, [&](int begin, int end) { found |= begin <= x && x < end; });
+        return found;
+    }
+
+private:
+    std::pair<int, float> nearest(const vec3f& p, float reach, int guess) const {
+        float limit2 = reach * reach;
+        if (guess >= 0) {
+            const auto& [a, b, c] = m_surface.triangles[guess];
+            const vec3f near =
+                geom::closest_point_on_triangle(p, m_surface.points[a], m_surface.points[b], m_surface.points[c]).point;
+            const float d = distance2(p, near);
+            if (d < limit2)
+                limit2 = d;
+            else
+                guess = -1;
+        }
+        if (const auto better = m_surface.tree.closest(p, limit2)) return {better.id, std::sqrt(better.distance2)};
+        return {guess, guess < 0 ? std::numeric_limits<float>::infinity() : std::sqrt(limit2)};
+    }
+
+    const grid& m_grid;
+    const distance_band::surface& m_surface;
+    std::optional<inside_rows> m_inside;
+    float m_low, m_high;
+};
+
+}  // namespace
+
+std::optional<distance_band> distance_band::measure(const grid& g, const surface& s, float low, float high,
+                                                    const go_on& proceed) {
+    const measuring measured(g, s, low, high);
+    distance_band band(g, low, high);
+    tiles& layout = band.m_tiles;
+    std::atomic<bool> stopped{!proceed(0)};
+
+    // First, which tiles there are. Until they have their numbers, each place holds a triangle near it.
+    // A surface also cuts cells that only reach over from the last voxels of a tile.
+    const auto cell = static_cast<float>(length(g.spacing));
+    constexpr int Start = 4 * Side;
+    layout.numbers.resize(layout.count());
+    const std::array<long, 3> starts{(g.size[0] + Start - 1) / Start, (g.size[1] + Start - 1) / Start,
+                                     (g.size[2] + Start - 1) / Start};
+    const auto set = [&](int x, int y, int z, int side, int value) {
+        std::array<int, 3> end;
+        for (int k = 0; k < 3; ++k) end[k] = std::min(std::array{x, y, z}[k] / Side + side / Side, layout.blocks[k]);
+        for (int k = z / Side; k < end[2]; ++k)
+            for (int j = y / Side; j < end[1]; ++j)
+                for (int i = x / Side; i < end[0]; ++i) layout.numbers[layout.place(i, j, k)] = value;
+    };
+    alg::parallel_for(
+        starts[0] * starts[1] * starts[2],
+        [&](long i) {
+            if (stopped.load(std::memory_order_relaxed)) return;
+            measured.divide(
+                static_cast<int>(i % starts[0]) * Start, static_cast<int>(i / starts[0] % starts[1]) * Start,
+                static_cast<int>(i / starts[0] / starts[1]) * Start, Start, Side, cell, -1,
+                [&](int x, int y, int z, int side, float limit) {
+                    set(x, y, z, side, limit == low ? tiles::Below : tiles::Above);
+                },
+                [&](int x, int y, int z, int triangle, float) { set(x, y, z, Side, triangle); });
+            if (!proceed(0)) stopped = true;
+        },
+        2);
+    if (stopped) return std::nullopt;
+    buffer<int> next(layout.count());
+    alg::parallel_for(layout.count(), [&](long i) { next[i] = layout.numbers[i] >= 0; });
+    const int count = alg::exclusive_sum(next.data(), layout.count());
+    layout.places.resize(count);
+    buffer<int> guesses(count);
+    alg::parallel_for(layout.count(), [&](long i) {
+        if (layout.numbers[i] < 0) return;
+        layout.places[next[i]] = i;
+        guesses[next[i]] = std::exchange(layout.numbers[i], next[i]);
+    });
+
+    band.m_values.resize(1L * count * tiles::Voxels);
+    std::atomic<long> done{0};
+    alg::parallel_for(
+        count,
+        [&](long i) {
+            if (stopped.load(std::memory_order_relaxed)) return;
+            float* values = &band.m_values[i * tiles::Voxels];
+            const auto [x0, y0, z0] = layout.corner(layout.places[i]);
+            const auto value = [&](int x, int y, int z) -> float& {
+                return values[x - x0 + Side * (y - y0 + Side * (z - z0))];
+            };
+            std::fill_n(values, tiles::Voxels, high);  // also what lies beyond the grid
+            measured.divide(
+                x0, y0, z0, Side, 1, 0, guesses[i],
+                [&](int x, int y, int z, int side, float limit) {
+                    for (int k = z; k < z + side; ++k)
+                        for (int j = y; j < y + side; ++j) std::fill_n(&value(x, j, k), side, limit);
+                },
+                [&](int x, int y, int z, int, float distance) {
+                    value(x, y, z) = std::clamp(measured.is_inside(x, y, z) ? -distance : distance, low, high);
+                });
+            if (++done % 64 == 0 && !proceed(static_cast<double>(done) / count)) stopped = true;
+        },
+        8);
+    if (stopped || !proceed(1)) return std::nullopt;
+    return band;
+}
+
+float distance_band::at(int x, int y, int z) const {
+    const int tile = m_tiles.numbers[m_tiles.place(x / Side, y / Side, z / Side)];
+    if (tile < 0) return tile == tiles::Below ? m_low : m_high;
+    return m_values[tile * 1L * tiles::Voxels + x % Side + Side * (y % Side + Side * (z % Side))];
+}
+
+std::size_t distance_band::bytes() const {
+    return m_values.size() * sizeof(float) + m_tiles.numbers.size() * sizeof(int) +
+           m_tiles.places.size() * sizeof(long);
+}
+
+void distance_band::extract(float distance, xPolyData* out) const {
+    buffer<tile_bits> below(m_tiles.places.size());
+    alg::parallel_for(
+        static_cast<long>(below.size()),
+        [&](long i) {
+            const float* values = &m_values[i * tiles::Voxels];
+            for (std::uint64_t& word : below[i]) {
+                word = 0;
+                for (int bit = 0; bit < 64; ++bit) word |= std::uint64_t{*values++ < distance} << bit;
+            }
+        },
+        64);
+    const auto value = [&](int tile, const std::array<int, 3>& v) -> double {
+        if (v[0] < Side && v[1] < Side && v[2] < Side)
+            return m_values[tile * 1L * tiles::Voxels + v[0] + Side * (v[1] + Side * v[2])];
+        const auto [x, y, z] = m_tiles.corner(m_tiles.places[tile]);
+        return at(x + v[0], y + v[1], z + v[2]);
+    };
+    iso_surface(m_tiles, below, m_grid, distance, true, value, out);
+}
+
+void distance_band::fill(vtkImageData* volume) const {
+    auto* voxels = xUtil::CastScalarPointer<float>(volume);
+    alg::parallel_for(
+        1L * m_grid.size[1] * m_grid.size[2],
+        [&](long row) {
+            const int y = static_cast<int>(row % m_grid.size[1]), z = static_cast<int>(row / m_grid.size[1]);
+            float* to = voxels + row * m_grid.size[0];
+            for (int x = 0; x < m_grid.size[0]; x += Side) {
+                const int count = std::min(Side, m_grid.size[0] - x);
+                const int tile = m_tiles.numbers[m_tiles.place(x / Side, y / Side, z / Side)];
+                if (tile < 0)
+                    std::fill_n(to + x, count, tile == tiles::Below ? m_low : m_high);
+                else
+                    std::copy_n(&m_values[tile * 1L * tiles::Voxels + Side * (y % Side + Side * (z % Side))], count,
+                                to + x);
+            }
+        },
+        16);
+}
+
+}  // namespace ml::voxel
