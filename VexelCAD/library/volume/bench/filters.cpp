@@ -1,0 +1,81 @@
+#include <benchmark/benchmark.h>
+#include <itkFlatStructuringElement.h>
+#include <itkGrayscaleDilateImageFilter.h>
+#include <itkImage.h>
+#include <itkSmoothingRecursiveGaussianImageFilter.h>
+#include <vtkImageData.h>
+#include <vtkNew.h>
+
+#include "VexelCAD/library/volume/GaussianFilter.h"
+#include "VexelCAD/library/volume/MeshOffsetInPrincipalAxis.h"
+#include "VexelCAD/library/volume/bench/peak_memory.h"
+
+/// 300 x 300 x 300 floats, smoothed by two voxels, and grown by five voxels along each axis.
+namespace {
+
+constexpr int Size = 300, Reach = 5;
+constexpr float Sigma = 2;
+using Image = itk::Image<float, 3>;
+
+void Fill(float* voxels) {
+    for (int i = 0; i < Size * Size * Size; ++i) voxels[i] = static_cast<float>(i % 1009 * (i / Size % 31));
+}
+vtkNew<vtkImageData> Ours() {
+    vtkNew<vtkImageData> volume;
+    volume->SetDimensions(Size, Size, Size);
+    volume->AllocateScalars(VTK_FLOAT, 1);
+    Fill(static_cast<float*>(volume->GetScalarPointer()));
+    return volume;
+}
+Image::Pointer Theirs() {
+    const auto image = Image::New();
+    image->SetRegions(Image::SizeType{{Size, Size, Size}});
+    image->Allocate();
+    Fill(image->GetBufferPointer());
+    return image;
+}
+template <class Filter>
+void Run(benchmark::State& state, Filter&& filter) {
+    const PeakMemory memory;
+    for (auto _ : state) {
+        filter->Modified();
+        filter->Update();
+    }
+    state.counters["peak MB"] = memory.Megabytes();
+}
+
+void OurGaussian(benchmark::State& state) {
+    const auto volume = Ours();
+    vtkNew<vtkImageData> smooth;
+    const PeakMemory memory;
+    for (auto _ : state) xVolumeLibrary::RecursiveGaussianFilter(volume, Sigma, smooth);
+    state.counters["peak MB"] = memory.Megabytes();
+}
+BENCHMARK(OurGaussian)->Name("Gaussian of 300 cubed/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void ItkGaussian(benchmark::State& state) {
+    const auto filter = itk::SmoothingRecursiveGaussianImageFilter<Image, Image>::New();
+    filter->SetInput(Theirs());
+    filter->SetSigma(Sigma);
+    Run(state, filter);
+}
+BENCHMARK(ItkGaussian)->Name("Gaussian of 300 cubed/ITK")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void OurGrowth(benchmark::State& state) {
+    const auto volume = Ours();
+    const PeakMemory memory;
+    for (auto _ : state) xVolumeLibrary::MeshOffsetInPrincipalAxis(volume, Reach, -Reach, Reach, -Reach, Reach, -Reach);
+    state.counters["peak MB"] = memory.Megabytes();
+}
+BENCHMARK(OurGrowth)->Name("growth in 300 cubed/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void ItkGrowth(benchmark::State& state) {
+    using Box = itk::FlatStructuringElement<3>;
+    const auto filter = itk::GrayscaleDilateImageFilter<Image, Image, Box>::New();
+    filter->SetInput(Theirs());
+    filter->SetKernel(Box::Box(Box::SizeType{{Reach, Reach, Reach}}));
+    Run(state, filter);
+}
+BENCHMARK(ItkGrowth)->Name("growth in 300 cubed/ITK")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
