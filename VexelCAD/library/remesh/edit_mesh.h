@@ -57,7 +57,8 @@ public:
         if (last >= 0 && twin[last] < 0) visit(corners[last]);
     }
 
-    /// Whether the corner's point can merge into the edge's other end and leave a sound surface.
+    /// Whether the corner's point can merge into the edge's other end, be that locked or not, and leave a sound
+    /// surface.
     bool can_collapse(int c) const;
     /// Does so; the other end keeps its place. Reads and writes nothing beyond the triangles around the two points.
     void collapse(int c);

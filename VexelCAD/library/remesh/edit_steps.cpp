@@ -7,7 +7,7 @@ namespace ml::csg {
 
 bool edit_mesh::can_collapse(int c) const {
     const int from = corners[c], to = target(c), across = twin[c];
-    if (is_held(from) || is_held(to) || across < Open) return false;
+    if (is_held(from) || flags[to] & (tangled | undefined) || across < Open) return false;
     if (across >= 0 && (flags[from] & boundary) && (flags[to] & boundary)) return false;
     for (const int side : {c, across}) {
         if (side < 0) continue;

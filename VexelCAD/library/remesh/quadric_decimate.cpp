@@ -25,8 +25,10 @@ public:
 private:
     void measure();
     merge cheapest(int point, const neighbourhoods* piece = nullptr) const;
-    bool keeps_shape(int from, int to, const vec3f& place) const;
-    bool keeps_shape(int corner, const vec3f& place) const;
+    bool keeps_shape(int from, int to, const vec3f& place) const {
+        return csg::keeps_shape(m, from, to, place, m_params.shape) &&
+               csg::keeps_shape(m, to, from, place, m_params.shape);
+    }
     int apply(const merge& step);
     float price(double share) const;
     long work_off(std::span<const int> points, float limit, long most, const neighbourhoods* piece, Job& job);
@@ -40,10 +42,6 @@ private:
     buffer<unsigned char> m_touched;  // points whose best merge must be looked for anew
     long m_triangles = 0, m_points = 0;
 };
-
-vec3d area_vector(const vec3f& a, const vec3f& b, const vec3f& c) {
-    return cross(vec3d(b) - vec3d(a), vec3d(c) - vec3d(a));
-}
 
 void decimater::measure() {
     m_quadrics.resize(m.point_count());
@@ -73,38 +71,6 @@ void decimater::measure() {
     });
 }
 
-/// Whether the triangle at `corner` stays fit when its point moves to `place`.
-bool decimater::keeps_shape(int corner, const vec3f& place) const {
-    const vec3f &b = m.points[m.target(corner)], &c = m.points[m.corners[edit_mesh::prev(corner)]];
-    const vec3d before = area_vector(m.points[m.corners[corner]], b, c), after = area_vector(place, b, c);
-    const double size = length(after), was = length(before);
-    if (!(size > 0)) return !(was > 0);
-    if (was > 0 && !(dot(before, after) >= m_params.normal_limit * was * size)) return false;
-    const vec3d u = vec3d(b) - vec3d(place), v = vec3d(c) - vec3d(place), w = vec3d(c) - vec3d(b);
-    const double uu = length2(u), vv = length2(v), ww = length2(w), longest = std::max({uu, vv, ww});
-    // About the squared sine of the smallest angle.
-    const double least = 1 - m_params.angle_limit * m_params.angle_limit;
-    const double sharp = size * size / (longest * (uu + vv + ww - longest));
-    if (sharp < least) {
-        // As bad as before is no reason to refuse, or needles would never go.
-        const vec3d a(m.points[m.corners[corner]]);
-        const double ub = distance2(vec3d(b), a), vb = distance2(vec3d(c), a), most = std::max({ub, vb, ww});
-        if (sharp * most * (ub + vb + ww - most) < was * was) return false;
-    }
-    const double edge = m_params.max_edge_length;
-    return std::max(uu, vv) <= edge * edge && longest <= m_params.max_aspect_ratio * size;
-}
-
-bool decimater::keeps_shape(int from, int to, const vec3f& place) const {
-    bool fit = true;
-    for (const auto& [moved, other] : {std::pair(from, to), std::pair(to, from)})
-        m.around(moved, [&](int c) {
-            if (!fit || m.target(c) == other || m.corners[edit_mesh::prev(c)] == other) return;
-            fit = keeps_shape(c, place);
-        });
-    return fit;
-}
-
 /// Within a piece a merge with a point on its rim has to wait, as others may be at work there.
 merge decimater::cheapest(int point, const neighbourhoods* piece) const {
     if (m.start[point] < 0 || m.is_held(point)) return {};
@@ -112,10 +78,10 @@ merge decimater::cheapest(int point, const neighbourhoods* piece) const {
     found.clear();
     const vec3d a(m.points[point]);
     const auto price = [&](int c, int other) {
-        if (m.is_held(other)) return;
+        if (m.is_held(m.corners[c]) || (!m_params.in_place && m.is_held(other))) return;
         const auto sum = m_quadrics[point] + m_quadrics[other];
         const vec3d b(m.points[other]);
-        const vec3f place(sum.best((a + b) * 0.5));
+        const vec3f place = m_params.in_place ? m.points[m.target(c)] : vec3f(sum.best((a + b) * 0.5));
         // In flat places short edges go first, which keeps triangles even.
         found.push_back({c, static_cast<float>(sum(vec3d(place)) + 1e-5 * sum.trace() * distance2(a, b)), place});
     };

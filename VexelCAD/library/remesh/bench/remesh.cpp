@@ -1,3 +1,4 @@
+#include <CGAL/Polygon_mesh_processing/remesh.h>
 #include <CGAL/Simple_cartesian.h>
 #include <CGAL/Surface_mesh.h>
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/Count_ratio_stop_predicate.h>
@@ -10,6 +11,7 @@
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/remesh/Decimate.h"
+#include "VexelCAD/library/remesh/IsotropicRemesher.h"
 #include "testing/phantom/head.h"
 
 /// On the scan of a jaw with 400,000 triangles. The argument is the number of threads. Beside the time stand the
@@ -137,10 +139,38 @@ void DecimateCgal(benchmark::State& state) {
     Judge(state, mesh);
 }
 
+constexpr double Length = 0.2;
+constexpr int Rounds = 3;
+
+void Remesh(benchmark::State& state) {
+    const Threads threads(state);
+    const xPolyDataPtr out = MakePolyData();
+    std::vector<unsigned char> none;
+    for (auto _ : state) {
+        Scan().PointsModified();  // no search tree is left from the last time
+        if (!xOpenMeshLibrary::IsotropicRemesher(&Scan(), Length, none, out.get(), false, true, Rounds, false))
+            state.SkipWithError("failed");
+    }
+    Judge(state, *out);
+}
+void RemeshCgal(benchmark::State& state) {
+    namespace PMP = CGAL::Polygon_mesh_processing;
+    cgal_mesh mesh;
+    for (auto _ : state) {
+        state.PauseTiming();
+        mesh = CgalScan();
+        state.ResumeTiming();
+        PMP::isotropic_remeshing(mesh.faces(), Length, mesh, PMP::parameters::number_of_iterations(Rounds));
+    }
+    Judge(state, mesh);
+}
+
 #define CASE(function, name, ...) \
     BENCHMARK(function)->Name(name)->ArgName("threads") __VA_ARGS__->Unit(benchmark::kMillisecond)->UseRealTime()
 CASE(Decimate, "decimation/ours", ->Arg(8)->Arg(1));
 CASE(DecimateVtk, "decimation/vtkQuadricDecimation", ->Arg(8)->Iterations(1));
 CASE(DecimateCgal, "decimation/CGAL", ->Arg(8)->Iterations(1));
+CASE(Remesh, "isotropic remeshing/ours", ->Arg(8)->Arg(1));
+CASE(RemeshCgal, "isotropic remeshing/CGAL", ->Arg(8)->Iterations(1));
 
 }  // namespace

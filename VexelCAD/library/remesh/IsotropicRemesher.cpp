@@ -1,0 +1,91 @@
+#include "VexelCAD/library/remesh/IsotropicRemesher.h"
+
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/remesh/poly_edit.h"
+#include "VexelCAD/library/remesh/remesh_steps.h"
+
+namespace xOpenMeshLibrary {
+namespace {
+
+using ml::csg::edit_mesh;
+
+/// edit(mesh, round) makes one round.
+template <class Edit>
+Status Rework(xPolyData* in, std::vector<unsigned char>& protection, xPolyData* out, int rounds, Job& job,
+              Edit&& edit) {
+    if (!in || !out || !in->HasPointsPolys()) return {};
+    if (!protection.empty() && static_cast<long>(protection.size()) != in->GetNumberOfPoints())
+        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
+    edit_mesh mesh(in->Points(), in->Triangles(), protection);
+    const auto surface = in->polygon_tree();
+    for (int round = 0; round < rounds; ++round) {
+        if (job.IsCancelled()) return Cancelled();
+        job.Report(static_cast<double>(round) / rounds);
+        edit(mesh, round, *surface);
+    }
+    if (job.IsCancelled()) return Cancelled();
+    ml::csg::write(mesh, out);
+    if (!protection.empty()) protection = ml::csg::locked_points(mesh);
+    return {};
+}
+
+void EvenOut(edit_mesh& mesh, int round, const ml::rtree::triangles& surface, bool projectToSurface, bool smooth) {
+    optimize_valence(mesh, round);
+    relax(mesh, ml::csg::relaxation::unit_normals, 1, 1, true);
+    if (projectToSurface) project(mesh, surface);
+    if (smooth) relax(mesh, ml::csg::relaxation::laplacian, 1, 1, false);
+}
+
+}  // namespace
+
+Status IsotropicRemesher(xPolyData* in, double length, std::vector<unsigned char>& protection, xPolyData* out,
+                         bool splitCollapseOnly, bool projectToSurface, int iterations, bool smooth, Job& job) {
+    if (!(length > 0)) return Fail(Failure::Kind::BadInput, "The edge length must be above 0");
+    const float longest = static_cast<float>(length * 4 / 3), shortest = static_cast<float>(length * 4 / 5);
+    return Rework(in, protection, out, iterations, job,
+                  [&](edit_mesh& mesh, int round, const ml::rtree::triangles& surface) {
+                      split_long_edges(mesh, longest, false);
+                      if (job.IsCancelled()) return;
+                      collapse_short_edges(mesh, shortest, longest, true, true, round);
+                      if (job.IsCancelled()) return;
+                      if (!splitCollapseOnly)
+                          EvenOut(mesh, round, surface, projectToSurface, smooth);
+                      else if (smooth)
+                          relax(mesh, ml::csg::relaxation::laplacian, 1, 1, false);
+                  });
+}
+
+Status IsotropicRemesher(xPolyData* in, double length, const bool* fixed, xPolyData* out, Job& job) {
+    std::vector<unsigned char> protection;
+    if (fixed && in) protection.assign(fixed, fixed + in->GetNumberOfPoints());
+    return IsotropicRemesher(in, length, protection, out, false, true, 10, false, job);
+}
+
+Status IsotropicRemesher(xPolyData* in, double length, xPolyData* out, Job& job) {
+    return IsotropicRemesher(in, length, nullptr, out, job);
+}
+
+Status EqualizeValences(xPolyData* in, double, std::vector<unsigned char>& protection, xPolyData* out, bool,
+                        bool projectToSurface, int iterations, bool smooth, Job& job) {
+    return Rework(in, protection, out, iterations, job,
+                  [&](edit_mesh& mesh, int round, const ml::rtree::triangles& surface) {
+                      EvenOut(mesh, round, surface, projectToSurface, smooth);
+                  });
+}
+
+}  // namespace xOpenMeshLibrary
+
+namespace xMeshLibrary {
+
+Status IsotropicRemesher(xPolyData* in, double length, bool keepBorder, xPolyData* out, Job& job) {
+    std::vector<unsigned char> border;
+    if (keepBorder && in && in->HasPointsPolys()) {
+        border.assign(in->GetNumberOfPoints(), 0);
+        std::vector<std::pair<int, int>> edges;
+        BoundaryEdges(in, edges);
+        for (const auto& [a, b] : edges) border[a] = border[b] = 1;
+    }
+    return xOpenMeshLibrary::IsotropicRemesher(in, length, border, out, false, true, 10, false, job);
+}
+
+}  // namespace xMeshLibrary

@@ -1,0 +1,72 @@
+#include <algorithm>
+#include <numeric>
+
+#include "VexelCAD/library/remesh/neighbourhoods.h"
+#include "VexelCAD/library/remesh/remesh_steps.h"
+#include "VexelCAD/library/remesh/shape_limits.h"
+
+namespace ml::csg {
+namespace {
+
+struct short_edge {
+    float length2;
+    int a, b;
+    auto operator<=>(const short_edge&) const = default;
+};
+
+/// The corner that runs from a to b, or -1. A boundary edge has one in one direction only.
+int find_corner(const edit_mesh& m, int a, int b) {
+    int found = -1;
+    m.around(a, [&](int c) {
+        if (m.target(c) == b) found = c;
+    });
+    return found;
+}
+
+/// Whether the boundary runs nearly straight through the point, so that it can do without it.
+bool is_straight(const edit_mesh& m, int point) {
+    vec3d sides[2];
+    int count = 0;
+    m.around(point, [&](int c) {
+        const int p = edit_mesh::prev(c);
+        if (m.twin[c] < 0 && count < 2) sides[count++] = vec3d(m.points[m.target(c)]) - vec3d(m.points[point]);
+        if (m.twin[p] < 0 && count < 2) sides[count++] = vec3d(m.points[m.corners[p]]) - vec3d(m.points[point]);
+    });
+    return count == 2 && dot(normalized(sides[0]), normalized(sides[1])) < -0.9;
+}
+
+}  // namespace
+
+long collapse_short_edges(edit_mesh& m, float shortest, float longest, bool keepBoundary, bool checkShape, int round) {
+    const shape_limits limits{.normal = checkShape ? 0.7 : -1, .longest = longest};
+    const auto merge = [&](int from, int to) {
+        const bool rim = m.flags[from] & edit_mesh::boundary;
+        if (rim && (keepBoundary || !is_straight(m, from))) return false;
+        const int c = find_corner(m, from, to);
+        if (c < 0 || !m.can_collapse(c) || !keeps_shape(m, from, to, m.points[to], limits)) return false;
+        m.collapse(c);
+        return true;
+    };
+    const long before = m.triangle_count();
+    // What lies between two pieces has its turn in the second round.
+    for (int half = 0; half < 2; ++half) {
+        const neighbourhoods pieces(m, 2 * round + half);
+        pieces.for_each([&](int, std::span<const int> points) {
+            std::vector<short_edge> edges;
+            for (const int a : points)
+                if (pieces.is_inner(a) && !m.is_held(a))
+                    m.neighbours(a, [&](int b) {
+                        const float d = distance2(m.points[a], m.points[b]);
+                        if (a < b && d < shortest * shortest && pieces.is_inner(b) && !m.is_held(b))
+                            edges.push_back({d, a, b});
+                    });
+            std::sort(edges.begin(), edges.end());
+            for (const auto& [d, a, b] : edges)
+                if (!((m.flags[a] | m.flags[b]) & edit_mesh::removed) && !merge(b, a)) merge(a, b);
+        });
+        m.compact();
+    }
+    return before - m.triangle_count();
+}
+
+}  // namespace ml::csg

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+
+namespace ml::csg {
+
+/// The triangles that take the place of one with halved edges. Numbers 0 to 2 are its corners, 3 to 5 the middles of
+/// the edges 0-1, 1-2 and 2-0.
+struct split_triangles {
+    int count;
+    std::array<std::array<int, 3>, 4> corners;
+};
+
+/// `edges`: 1, 2 and 4 for the three edges, added up. Two halved edges leave a quadrilateral; `turned` cuts it along
+/// the other diagonal.
+inline const split_triangles& split_pattern(int edges, bool turned = false) {
+    static constexpr split_triangles Patterns[] = {
+        {1, {{{0, 1, 2}}}},
+        {2, {{{0, 3, 2}, {3, 1, 2}}}},
+        {2, {{{0, 1, 4}, {4, 2, 0}}}},
+        {3, {{{3, 1, 4}, {3, 4, 2}, {2, 0, 3}}}},
+        {2, {{{0, 1, 5}, {5, 1, 2}}}},
+        {3, {{{0, 3, 5}, {5, 3, 1}, {1, 2, 5}}}},
+        {3, {{{5, 4, 2}, {0, 1, 4}, {4, 5, 0}}}},
+        {4, {{{0, 3, 5}, {3, 1, 4}, {5, 3, 4}, {5, 4, 2}}}},
+    };
+    static constexpr split_triangles Turned[] = {
+        {3, {{{3, 1, 4}, {0, 3, 4}, {4, 2, 0}}}},
+        {3, {{{0, 3, 5}, {3, 1, 2}, {2, 5, 3}}}},
+        {3, {{{4, 2, 5}, {5, 0, 1}, {1, 4, 5}}}},
+    };
+    if (turned && (edges == 3 || edges >= 5) && edges != 7) return Turned[edges == 3 ? 0 : edges - 4];
+    return Patterns[edges];
+}
+
+}  // namespace ml::csg

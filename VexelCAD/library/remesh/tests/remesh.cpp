@@ -1,0 +1,95 @@
+#include "VexelCAD/library/remesh/remesh.h"
+
+#include <gmock/gmock.h>
+#include <vtkFloatArray.h>
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
+#include "VexelCAD/library/remesh/IsotropicRemesher.h"
+#include "VexelCAD/library/remesh/MeshEdges.h"
+#include "VexelCAD/library/remesh/tests/measures.h"
+
+using ml::csg::remesh_operation_t;
+
+TEST(IsotropicRemesher, EvensOutEdgesAndStaysOnTheSurface) {
+    for (const double length : {0.4, 1.0}) {
+        const xPolyDataPtr mesh = MakeBall(50, 10), out = MakePolyData();
+        for (vec3f& p : mesh->Points()) p.z *= 0.7f + 0.2f * std::sin(0.4f * p.x);
+        mesh->PointsModified();
+        ASSERT_TRUE(xOpenMeshLibrary::IsotropicRemesher(mesh.get(), length, out.get()));
+        EXPECT_TRUE(IsClosed(*out));
+        EXPECT_EQ(CountFlipped(*out, *mesh), 0);
+        EXPECT_LT(Deviation(*out, *mesh), 0.1 * length);
+        EXPECT_NEAR(xMeshLibrary::MeanEdgeLength(out.get(), true), length, 0.1 * length);
+        EXPECT_LT(xMeshLibrary::MaxMeshEdgeLength(out.get()), 2 * length);
+    }
+}
+
+TEST(IsotropicRemesher, KeepsWhatIsProtected) {
+    const xPolyDataPtr mesh = MakeBowl(40), out = MakePolyData();
+    ASSERT_TRUE(xMeshLibrary::IsotropicRemesher(mesh.get(), 0.7, true, out.get()));
+    EXPECT_EQ(RimPlaces(*out), RimPlaces(*mesh));
+
+    std::vector<unsigned char> mask(mesh->GetNumberOfPoints());
+    for (std::size_t i = 0; i < mask.size(); ++i) mask[i] = mesh->Points()[i].x > 6;
+    const PointSet held = Places(*mesh, [&](int i) { return mask[i]; });
+    ASSERT_TRUE(xOpenMeshLibrary::IsotropicRemesher(mesh.get(), 1.5, mask, mesh.get(), false, true, 3, false));
+    EXPECT_EQ(Places(*mesh, [&](int i) { return mask[i]; }), held);
+    mask.pop_back();
+    EXPECT_FALSE(xOpenMeshLibrary::IsotropicRemesher(mesh.get(), 1.5, mask, mesh.get(), false, true, 3, false));
+}
+
+TEST(Remesh, CarriesPointData) {
+    const xPolyDataPtr mesh = MakeBowl(30);
+    vtkNew<vtkFloatArray> texture;
+    texture->SetName("TextureCoordinates");
+    texture->SetNumberOfComponents(2);
+    vtkNew<vtkUnsignedCharArray> colours;
+    colours->SetName("Colors");
+    colours->SetNumberOfComponents(3);
+    const auto shade = [](float x) { return 120 + 10 * x; };
+    for (const vec3f& p : mesh->Points()) {
+        texture->InsertNextTuple2(p.x, p.y + 2 * p.z);
+        colours->InsertNextTuple3(shade(p.x), 7, 255);
+    }
+    mesh->GetPointData()->SetTCoords(texture);
+    mesh->GetPointData()->SetScalars(colours);
+
+    std::vector<unsigned char> mask;
+    const std::vector operations{remesh_operation_t::split_long_edges, remesh_operation_t::collapse_short_edges,
+                                 remesh_operation_t::flip_edges, remesh_operation_t::relax_area_normals};
+    ASSERT_TRUE(ml::vtk::poly::remesh(mesh.get(), mesh.get(), mask, operations, {.target_edge_length = 0.6f}, true));
+    vtkDataArray* const uv = mesh->GetPointData()->GetTCoords();
+    vtkDataArray* const rgb = mesh->GetPointData()->GetScalars();
+    ASSERT_TRUE(uv && rgb);
+    ASSERT_EQ(uv->GetNumberOfTuples(), mesh->GetNumberOfPoints());
+    for (int i = 0; i < mesh->GetNumberOfPoints(); ++i) {
+        const vec3f& p = mesh->Points()[i];
+        ASSERT_NEAR(uv->GetComponent(i, 0), p.x, 0.1);
+        ASSERT_NEAR(uv->GetComponent(i, 1), p.y + 2 * p.z, 0.3);
+        ASSERT_NEAR(rgb->GetComponent(i, 0), shade(p.x), 2);
+        ASSERT_EQ(rgb->GetComponent(i, 2), 255);
+    }
+}
+
+TEST(Remesh, SplitsOnlyEdgesThatAreTooLong) {
+    struct Case {
+        float length;
+        int flags;
+        std::vector<unsigned char> mask;
+        int triangles;
+    };
+    const float exact = 3 / 4.f;  // the short sides are just 4/3 of it
+    using p = ml::csg::remesh_parameters;
+    for (const Case& c :
+         {Case{exact, 0, {}, 4}, Case{exact * 0.99f, 0, {}, 8}, Case{exact * 0.99f, p::keep_boundary, {}, 4},
+          Case{exact * 0.99f, p::keep_boundary, {0, 1, 1, 0}, 2}, Case{2, 0, {}, 2}}) {
+        const xPolyDataPtr square = MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}}, {{0, 1, 2}, {3, 2, 1}});
+        std::vector<unsigned char> mask = c.mask;
+        const std::vector operations{remesh_operation_t::split_long_edges, remesh_operation_t{512}};
+        ASSERT_TRUE(ml::vtk::poly::remesh(square.get(), square.get(), mask, operations,
+                                          {.iterations = 1, .target_edge_length = c.length, .flags = c.flags}));
+        EXPECT_EQ(square->GetNumberOfPolys(), c.triangles);
+        if (!c.mask.empty()) EXPECT_EQ(mask.size(), square->GetNumberOfPoints());
+    }
+}
