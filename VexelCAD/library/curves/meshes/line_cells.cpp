@@ -1,5 +1,7 @@
 #include "VexelCAD/library/curves/meshes/line_cells.h"
 
+#include "VexelCAD/library/curves/points/write.h"
+
 namespace ml::vtk::line_cells {
 
 curve read(std::span<const vec3f> points, std::span<const long long> line) {
@@ -29,8 +31,7 @@ void write(std::span<const curve> curves, xPolyData* mesh) {
         all.insert(all.end(), c.points.begin(), c.points.end());
     }
     vtkNew<vtkPoints> points;
-    points->SetNumberOfPoints(static_cast<vtkIdType>(all.size()));
-    std::copy(all.begin(), all.end(), range::points(points).begin());
+    write_points(all, points);
     mesh->InitializeMesh();
     mesh->SetPoints(points);
     mesh->SetLines(lines);

@@ -1,8 +1,8 @@
 #include "VexelCAD/library/curves/points/ClosestPoints.h"
 
 #include "VexelCAD/library/curves/points/best.h"
+#include "VexelCAD/library/curves/points/write.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
-#include "VexelCAD/library/mesh/Points.h"
 #include "VexelCAD/library/mesh/views.h"
 
 namespace xMeshLibrary {
@@ -114,8 +114,8 @@ void ClosestPoints(vtkPoints* reference, vtkPoints* set) {
     constexpr std::size_t Ahead = 25;
     const auto wanted = points(reference), all = points(set);
     if (wanted.empty() || all.empty()) return;
-    std::vector<float> chosen;
-    chosen.reserve(3 * wanted.size());
+    std::vector<vec3f> chosen;
+    chosen.reserve(wanted.size());
     std::size_t best = 0;
     for (const vec3f& r : wanted) {
         double nearest = distance2(ml::vec3d(all[best]), ml::vec3d(r));
@@ -125,9 +125,9 @@ void ClosestPoints(vtkPoints* reference, vtkPoints* set) {
             nearest = d;
             best = i;
         }
-        chosen.insert(chosen.end(), all[best].data(), all[best].data() + 3);
+        chosen.push_back(all[best]);
     }
-    CopyPoints(chosen, set);
+    ml::write_points(chosen, set);
 }
 
 bool CollectPointTreeIdsInBounds(const ml::rtree::points& tree, const float* bounds, long long idLimit,

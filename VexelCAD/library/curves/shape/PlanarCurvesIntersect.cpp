@@ -2,18 +2,17 @@
 
 #include <vtkTransform.h>
 
-#include <polyclipping/clipper.hpp>
-
+#include "VexelCAD/library/curves/points/write.h"
+#include "VexelCAD/library/curves/shape/clipper_paths.h"
 #include "VexelCAD/library/math/Transforms.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
-#include "VexelCAD/library/mesh/Points.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 
 namespace xMeshLibrary {
 namespace {
 
 struct Intersection {
-    vtkNew<vtkTransform> toGrid;
+    vtkNew<vtkTransform> toPlane;
     ClipperLib::Path first, second;
     ClipperLib::Paths common;
 
@@ -21,27 +20,21 @@ struct Intersection {
         constexpr float Up[3] = {0, 0, 1};
         double center[3];
         PointsCenter(a, center);
-        toGrid->PostMultiply();
-        toGrid->Translate(-center[0], -center[1], -center[2]);
-        if (normal) xMathLibrary::Vector2VectorTransformation(normal, Up, toGrid);
-        toGrid->Scale(scale, scale, scale);
-        first = Path(a);
-        second = Path(b);
+        toPlane->PostMultiply();
+        toPlane->Translate(-center[0], -center[1], -center[2]);
+        if (normal) xMathLibrary::Vector2VectorTransformation(normal, Up, toPlane);
+        const auto path = [&](vtkPoints* curve) {
+            vtkNew<vtkPoints> flat;
+            CopyPoints(curve, flat);
+            TransformPoints(flat, toPlane, false);
+            return ml::clipper::to_path(ml::vtk::range::points(flat), scale);
+        };
+        first = path(a);
+        second = path(b);
         ClipperLib::Clipper clipper;
         // Paths without an area are refused, and then nothing is common.
         if (clipper.AddPath(first, ClipperLib::ptSubject, true) && clipper.AddPath(second, ClipperLib::ptClip, true))
             clipper.Execute(ClipperLib::ctIntersection, common, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
-    }
-
-private:
-    ClipperLib::Path Path(vtkPoints* curve) {
-        vtkNew<vtkPoints> copy;
-        CopyPoints(curve, copy);
-        TransformPoints(copy, toGrid, false);
-        ClipperLib::Path path;
-        for (const ml::vec3f& p : ml::vtk::range::points(copy))
-            path.emplace_back(static_cast<ClipperLib::cInt>(p.x), static_cast<ClipperLib::cInt>(p.y));
-        return path;
     }
 };
 
@@ -59,9 +52,8 @@ std::vector<std::unique_ptr<vtkPoints, vtkDeleter<vtkPoints>>> PlanarCurvesInter
     const Intersection both(first, second, normal, scale);
     for (const ClipperLib::Path& path : both.common) {
         curves.emplace_back(vtkPoints::New());
-        for (const auto& p : path)
-            curves.back()->InsertNextPoint(static_cast<double>(p.X), static_cast<double>(p.Y), 0);
-        TransformPoints(curves.back().get(), both.toGrid, true);
+        ml::write_points(ml::clipper::from_path(path, scale, 0), curves.back().get());
+        TransformPoints(curves.back().get(), both.toPlane, true);
     }
     return curves;
 }

@@ -3,9 +3,9 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/curves/points/best.h"
+#include "VexelCAD/library/curves/points/write.h"
 #include "VexelCAD/library/math/Transforms.h"
 #include "VexelCAD/library/math/Vectors.h"
-#include "VexelCAD/library/mesh/Points.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/mesh/views.h"
 
@@ -97,9 +97,9 @@ void GrahamScanConvexHull2D(vtkPoints* input, vtkPoints* output) {
         walk(all.rbegin(), all.rend());
         std::reverse(hull.begin() + 1, hull.end());
     }
-    std::vector<float> flat;
-    for (const auto& [x, y] : hull) flat.insert(flat.end(), {static_cast<float>(x), static_cast<float>(y), 0.f});
-    CopyPoints(flat, output);
+    std::vector<vec3f> flat;
+    for (const auto& [x, y] : hull) flat.emplace_back(static_cast<float>(x), static_cast<float>(y), 0.f);
+    ml::write_points(flat, output);
 }
 
 void Polygon2DMeanAxisCenterPoints(vtkPoints* set, vtkPoints* tangents, vtkPoints* normals, vtkPoints* centers) {

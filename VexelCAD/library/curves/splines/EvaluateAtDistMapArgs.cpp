@@ -1,7 +1,6 @@
-#include "VexelCAD/library/curves/points/PointStatistics.h"
+#include "VexelCAD/library/curves/points/write.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/curves/splines/xParametricSpline.h"
-#include "VexelCAD/library/mesh/Points.h"
 #include "VexelCAD/library/mesh/views.h"
 
 namespace xMeshLibrary {
@@ -21,10 +20,6 @@ float Length(const std::vector<vec3f>& curve) {
     return static_cast<float>(length);
 }
 
-void Write(const std::vector<vec3f>& samples, vtkPoints* out) {
-    CopyPoints(samples.empty() ? nullptr : samples[0].data(), 3 * samples.size(), out);
-}
-
 void SampleUniformly(xParametricSpline* spline, vtkPoints* out, std::vector<int>& map, std::vector<float>& parameters,
                      float spacing, std::span<const vec3f> reference) {
     constexpr int Measured = 300, Ahead = 8;
@@ -38,7 +33,7 @@ void SampleUniformly(xParametricSpline* spline, vtkPoints* out, std::vector<int>
         parameters.push_back(static_cast<float>(i) / last);
         samples.push_back(At(spline, parameters.back()));
     }
-    Write(samples, out);
+    ml::write_points(samples, out);
 
     // Each sample that comes near the next reference point looks for the nearest one from there on.
     const std::size_t wanted = reference.size();
@@ -89,7 +84,7 @@ void SamplePieces(xParametricSpline* spline, vtkPoints* out, std::vector<int>& m
     }
     if (!closed) add(1);
     map.push_back(closed ? 0 : static_cast<int>(samples.size()));
-    Write(samples, out);
+    ml::write_points(samples, out);
 }
 
 }  // namespace
