@@ -1,5 +1,6 @@
 #include "VexelCAD/library/deform/CotangentConnectivity.h"
 
+#include "VexelCAD/library/deform/rings.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/ranges.h"
 
@@ -25,30 +26,22 @@ ml::vec3d Place(const ml::vec3f& point, const double* m) {
              : p;
 }
 
-bool SameCorners(const ml::triangle_ids& a, const ml::triangle_ids& b) {
-    return std::is_permutation(a.begin(), a.end(), b.begin());
-}
-
 /// One byte a triangle: whether it counts.
 std::vector<unsigned char> Choose(std::span<const ml::triangle_ids> triangles,
                                   const ml::topology::point_poly_connectivity& around, const std::vector<int>* ids,
                                   Mask mask) {
-    std::vector<unsigned char> chosen(triangles.size(), ids ? 0 : 1);
+    std::vector<unsigned char> chosen = ml::topology::distinct_triangles(triangles, around);
+    std::vector<unsigned char> asked(ids ? triangles.size() : 0);
     if (ids)
         for (const int id : *ids)
             if ((*mask)[id])
-                for (const int t : around[id]) chosen[t] = 1;
-    ml::alg::parallel_for(static_cast<long>(triangles.size()), [&](long t) {
-        const ml::triangle_ids& corners = triangles[t];
-        const auto [a, b, c] = corners;
-        if (!chosen[t]) return;
-        const bool masked = !mask || (*mask)[a] || (*mask)[b] || (*mask)[c];
-        const auto copies = around[static_cast<int>(a)];
-        // The first copy stands for all of them. Whoever touches one of them touches all.
-        const bool copied = std::any_of(copies.begin(), copies.end(),
-                                        [&](int other) { return other < t && SameCorners(triangles[other], corners); });
-        chosen[t] = a != b && b != c && c != a && masked && !copied;
-    });
+                for (const int t : around[id]) asked[t] = 1;
+    if (mask)
+        ml::alg::parallel_for(static_cast<long>(triangles.size()), [&](long t) {
+            const auto& [a, b, c] = triangles[t];
+            const bool touches = (*mask)[a] || (*mask)[b] || (*mask)[c];
+            if (!touches || (ids && !asked[t])) chosen[t] = 0;
+        });
     return chosen;
 }
 

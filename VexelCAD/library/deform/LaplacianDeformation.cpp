@@ -98,8 +98,7 @@ void LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target,
 
     std::vector<float> weights(distances.size());
     if (zone.seamIterations > 0) {
-        for (std::size_t i = 0; i < weights.size(); ++i)
-            weights[i] = OutsideBell(std::abs(distances[i] - outer), seam);
+        for (std::size_t i = 0; i < weights.size(); ++i) weights[i] = OutsideBell(std::abs(distances[i] - outer), seam);
         Smooth(mesh, weights, all.handles, zone.seamIterations);
     }
     if (zone.innerIterations > 0) {

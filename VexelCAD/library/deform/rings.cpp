@@ -1,5 +1,7 @@
 #include "VexelCAD/library/deform/rings.h"
 
+#include <algorithm>
+
 #include "VexelCAD/library/ml/per_thread.h"
 #include "VexelCAD/library/ml/ranges.h"
 
@@ -57,6 +59,21 @@ id_lists triangle_neighbours(std::span<const triangle_ids> triangles, const poin
         },
         lists.ids, lists.offsets);
     return lists;
+}
+
+std::vector<unsigned char> distinct_triangles(std::span<const triangle_ids> triangles,
+                                              const point_poly_connectivity& around) {
+    std::vector<unsigned char> distinct(triangles.size());
+    alg::parallel_for(static_cast<long>(triangles.size()), [&](long t) {
+        const triangle_ids& corners = triangles[t];
+        const auto [a, b, c] = corners;
+        const auto copies = around[static_cast<int>(a)];
+        distinct[t] =
+            a != b && b != c && c != a && std::none_of(copies.begin(), copies.end(), [&](int other) {
+                return other < t && std::is_permutation(corners.begin(), corners.end(), triangles[other].begin());
+            });
+    });
+    return distinct;
 }
 
 }  // namespace ml::topology

@@ -1,0 +1,94 @@
+#include "VexelCAD/library/deform/HarmonicDeformation.h"
+
+#include <vtkNew.h>
+#include <vtkPoints.h>
+
+#include "VexelCAD/library/deform/MeshMatrices.h"
+#include "VexelCAD/library/deform/harmonic.h"
+#include "VexelCAD/library/mesh/PointOnMesh.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+namespace xLibiglLibrary {
+
+namespace {
+
+bool BendLeast(xPolyData* mesh, std::span<const unsigned char> fixed, Eigen::MatrixXd& values) {
+    Eigen::MatrixXd points;
+    Eigen::MatrixXi triangles;
+    xMeshConvert::PolyDataToTriMesh(mesh, points, triangles);
+    const Eigen::VectorXd masses = xMeshLibrary::ComputeBarycentricMassDiagonal(points, triangles);
+    return ml::sparse::fill_in(xMeshLibrary::BuildCotangentPointConnectivity(mesh),
+                               {masses.data(), static_cast<std::size_t>(masses.size())}, fixed, 2, values);
+}
+
+}  // namespace
+
+bool IGLHarmonic(xPolyData* mesh, vtkPoints* fixedPoints, xPolyData* output, const std::vector<int>& freeVertexIds) {
+    if (!mesh || !mesh->HasPointsPolys()) return false;
+    std::vector<long long> held;
+    if (fixedPoints && fixedPoints->GetNumberOfPoints() > 0) xMeshLibrary::PointOnMeshIds(mesh, fixedPoints, held);
+    std::vector<unsigned char> fixed(mesh->Points().size(), freeVertexIds.empty() ? 0 : 1);
+    for (const int id : freeVertexIds) fixed.at(id) = 0;
+    const auto direct = mesh->point_point_connectivity();
+    for (const long long id : held) {
+        fixed[id] = 1;
+        if (freeVertexIds.empty())
+            for (const int next : (*direct)[static_cast<int>(id)]) fixed[next] = 1;
+    }
+    Eigen::MatrixXd points;
+    Eigen::MatrixXi triangles;
+    xMeshConvert::PolyDataToTriMesh(mesh, points, triangles);
+    if (!BendLeast(mesh, fixed, points)) return false;
+    xMeshConvert::TriMeshToPolyData(points, triangles, output);
+    return true;
+}
+
+bool HarmonicDeformation(xPolyData* mesh, const std::vector<int>& regionVertices, const std::vector<int>& regionFaces,
+                         const std::vector<int>& constrainedVertices, const ml::vec3f& displacement) {
+    constexpr std::size_t HandleSize = 3;
+    if (!mesh || !mesh->HasPointsPolys() || constrainedVertices.size() < HandleSize) return false;
+    const auto points = mesh->Points();
+    const auto triangles = mesh->Triangles();
+    const auto inRange = [](const std::vector<int>& ids, std::size_t count) {
+        return std::ranges::all_of(ids, [&](int id) { return id >= 0 && static_cast<std::size_t>(id) < count; });
+    };
+    if (!inRange(regionVertices, points.size()) || !inRange(constrainedVertices, points.size()) ||
+        !inRange(regionFaces, triangles.size()))
+        return false;
+
+    std::vector<int> place(points.size(), -1);
+    const xPolyDataPtr region = MakePolyData();
+    vtkNew<vtkPoints> coordinates;
+    for (std::size_t i = 0; i < regionVertices.size(); ++i) {
+        place[regionVertices[i]] = static_cast<int>(i);
+        coordinates->InsertNextPoint(points[regionVertices[i]].data());
+    }
+    std::vector<ml::triangle_ids> faces;
+    for (const int face : regionFaces) {
+        const auto& [a, b, c] = triangles[face];
+        if (place[a] < 0 || place[b] < 0 || place[c] < 0) return false;
+        faces.push_back({place[a], place[b], place[c]});
+    }
+    region->SetPoints(coordinates);
+    region->SetPolys(ml::vtk::memory::make_polys(faces));
+
+    std::vector<unsigned char> fixed(regionVertices.size());
+    Eigen::MatrixXd moves = Eigen::MatrixXd::Zero(static_cast<long>(regionVertices.size()), 3);
+    for (std::size_t i = 0; i < constrainedVertices.size(); ++i) {
+        const int id = place[constrainedVertices[i]];
+        if (id < 0) return false;
+        fixed[id] = 1;
+        if (i + HandleSize >= constrainedVertices.size())
+            moves.row(id) << displacement.x, displacement.y, displacement.z;
+    }
+    if (!BendLeast(region.get(), fixed, moves)) return false;
+    for (std::size_t i = 0; i < regionVertices.size(); ++i) {
+        const auto row = moves.row(static_cast<long>(i));
+        points[regionVertices[i]] = ml::vec3f(ml::vec3d(points[regionVertices[i]]) + ml::vec3d(row(0), row(1), row(2)));
+    }
+    mesh->PointsModified();
+    return true;
+}
+
+}  // namespace xLibiglLibrary
