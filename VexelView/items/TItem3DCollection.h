@@ -40,6 +40,11 @@ public:
     void ClearMode() override;
     bool DeleteItemIndex(int index, bool force = false) override;
 
+    /// The plan starts afresh for the other jaw: only the scans stay, and the antagonist becomes the anatomy.
+    void CreateOpossiteObjectSetup();
+    /// Renames what is named by its tooth, from the numbers of the quadrants to the American ones or back.
+    void ConvertToothNames(bool toUS);
+
     // Conflicts.
     enum class Check { Ordinary, Silent, Afresh };
     /// Colours what comes too close. Conflicts that weren't reported yet are, in one warning, which is taken back when

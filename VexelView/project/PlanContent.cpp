@@ -22,7 +22,7 @@
 #include "foundation/paths/edition.h"
 #include "foundation/settings/xIni.h"
 
-static int UsesUsToothNumbers() {
+int PlanContent::UsesUsToothNumbers() {
     const int forced = ReadIntegerSetting("Custom", "E_FORCE_TOOTH_MAP", -1);
     return (forced >= 0 ? forced : ReadIntegerSetting("MainSettings", "UseUSToothMap", 0)) != 0;
 }

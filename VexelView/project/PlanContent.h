@@ -16,8 +16,11 @@ public:
     Result<PlanRecord> Take(bool picture);
     /// Adds a plan to a window that was just opened. Returns what couldn't be restored, in sentences for the user.
     QStringList Restore(PlanDocuments plan, const QString& second);
+    /// What comes next is a new plan.
+    void Forget() { m_opened = {}, m_version = 0; }
 
 private:
+    static int UsesUsToothNumbers();
     void SaveState(xVarororAzerudiDocument& document) const;
     void SaveTemplates(xVarororAzerudiDocument& document) const;
     void SaveSummary(xVarororAzerudiDocument& document, bool picture) const;

@@ -4,10 +4,12 @@
 #include <QDir>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/project/SaveNameDialog.h"
 #include "VexelView/project/TProjectAutoSave.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/files/TDirManip.h"
 #include "foundation/log/tLog.h"
 #include "foundation/projects/xProjectFileUtil.h"
@@ -152,6 +154,42 @@ bool TPlannerProject::LoadProjectFile(const QString& path, const QString& second
     tLog->writeStringToLog("Project opened with problems: " + problems.join(' '));
     xError::ShowError(TMainForm::tr("The project was opened as far as possible.") + '\n' + problems.join('\n'),
                       TMainForm::tr("Warning"), false, &m_form, false, true);
+    return true;
+}
+
+QString TPlannerProject::OppositeName(const QString& name, bool maxilla) {
+    for (const char* const jaw : {"(Maxilla)", "(Mandible)"}) {
+        if (name.contains(jaw)) return QString(name).remove(jaw);
+    }
+    return name + (maxilla ? "(Mandible)" : "(Maxilla)");
+}
+
+bool TPlannerProject::SwitchProjectFile() {
+    if (!m_form.GetCurrentCPR()) {
+        m_form.ReportError(TMainForm::tr("Please define CPR curve first."));
+        return true;
+    }
+    const QString folder = m_form.ProjectFolder();
+    const bool saved = !m_form.ProjectName().isEmpty() && xProjectFileUtil::PrExists(folder, m_form.ProjectName());
+    if ((!saved || ShouldProjectBeSaved()) && !SaveProjectFile({})) return false;
+    const QString other = OppositeName(m_form.ProjectName(), m_form.IsMaxillaOrientation());
+    m_form.Tools.SetTool(TActiveTool::None);
+    m_form.ClearUndoStack();  // its steps belong to the plan that goes
+    if (xProjectFileUtil::PrExists(folder, other)) {
+        m_form.Item3DCollection->DeleteAllItems();
+        m_form.Item2DCollection->DeleteAllItems();
+        if (!LoadProjectFile(xProjectFileUtil::GetPrPath(folder, other), {})) return false;
+        m_form.OnChangeItemCount();
+        return true;
+    }
+    dynamic_cast<TItem3DCollection&>(*m_form.Item3DCollection).CreateOpossiteObjectSetup();
+    m_form.Item2DCollection->DeleteAllItems();
+    m_content.Forget();
+    m_damaged.clear();
+    m_form.LayoutManager->SetLayoutType(_WIZARD_TRIM_LAYOUT);
+    m_form.SetProject(folder, other);
+    m_form.Item3DCollection->SetModified(true);
+    m_form.Draw();
     return true;
 }
 

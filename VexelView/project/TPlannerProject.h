@@ -22,6 +22,9 @@ public:
     /// Without a name the user is asked for one, and before he loses an older project.
     bool SaveProjectFile(const QString& name) override;
     bool LoadProjectFile(const QString& path, const QString& second) override;
+    bool SwitchProjectFile() override;
+    /// What the project of the other jaw is called.
+    static QString OppositeName(const QString& name, bool maxilla);
     /// Under the next numbered name.
     bool CloneProjectFile();
     static QString CloneName(const QString& name);

@@ -14,6 +14,9 @@ public:
     virtual bool SaveProjectFile(const QString& name) = 0;
     /// False when nothing of it could be read.
     virtual bool LoadProjectFile(const QString& path, const QString& second) = 0;
+    /// Goes on with the patient's other jaw, whose plan is a project of its own; a new one starts with the scans alone.
+    /// False when the user stopped it.
+    virtual bool SwitchProjectFile() { return false; }
     /// The window is complete: save in the background from now on.
     virtual void StartAutosave() {}
     /// A good moment for the next background save, if one is due.

@@ -226,6 +226,42 @@ TEST(Project, IsSavedBesideItselfUntilTheSessionEndsWell) {
     EXPECT_FALSE(Files(path, "plan").empty());
 }
 
+TEST(Project, GoesOnWithTheOtherJaw) {
+    const Program program;
+    const QTemporaryDir folder;
+    ProjectWindow window(folder.path() + '/');
+    auto& items = dynamic_cast<TItem3DCollection&>(*window->Item3DCollection);
+    const auto curve = [&](const char* name, int jaw) {
+        TCPRCurve* const added = AddCprCurve(*window, name);
+        added->SetPoints({{{10, 10, 5}}, {{30, 20, 5}}, {{50, 10, 5}}});
+        added->SetMaxilla_0_Mandibla(jaw);
+    };
+    curve("Mandible_CPR", -1);
+    TImplantInfo info;
+    info.name = info.guid = "46", info.diameter = 4, info.length = 10;
+    items.AddImplant(info)->CreateImplantAt3DPoint({{20, 20, 20}}, {{0, 0, 1}});
+    items.CurrentItem()->EndDraw();
+    ASSERT_TRUE(window->SaveProjectFile("Smith"));
+
+    ASSERT_TRUE(window->Project->SwitchProjectFile());
+    EXPECT_EQ(window->ProjectName(), "Smith(Maxilla)");
+    EXPECT_FALSE(items.FindItem("46"));
+    EXPECT_TRUE(window->Project->ShouldProjectBeSaved());
+    curve("Maxilla_CPR", 1);
+    ASSERT_TRUE(window->SaveProjectFile("Smith(Maxilla)"));
+
+    WriteIntegerSetting("MainSettings", "UseUSToothMap", 1);
+    ASSERT_TRUE(window->Project->SwitchProjectFile());
+    EXPECT_EQ(window->ProjectName(), "Smith");
+    EXPECT_TRUE(items.FindItem("30")) << "the same tooth by its American number";
+    EXPECT_FALSE(items.FindItem("Maxilla_CPR"));
+    for (const auto& [name, maxilla, other] : {std::tuple("A(Maxilla)", true, "A"),
+                                               {"A(Mandible)", false, "A"},
+                                               {"A", true, "A(Mandible)"},
+                                               {"A", false, "A(Maxilla)"}})
+        EXPECT_EQ(TPlannerProject::OppositeName(name, maxilla), other);
+}
+
 TEST(Project, NumbersItsCopies) {
     const std::pair<const char*, const char*> cases[] = {{"Smith_John", "Smith_John_1"},
                                                          {"Smith_John_2", "Smith_John_3"},
