@@ -1,13 +1,11 @@
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 
-#include <vtkQuadricDecimation.h>
-
-#include <numeric>
-
 #ifdef __SSE__
 #include <xmmintrin.h>
 #endif
 
+#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/volume/iso_surface.h"
 #include "VexelCAD/library/volume/xUtil.h"
 
@@ -77,43 +75,35 @@ ml::buffer<ml::voxel::tile_bits> BitsBelow(const ml::voxel::grid& grid, const ml
 /// Leaves one connected piece.
 void KeepPiece(xPolyData* mesh, const float* seed) {
     const auto triangles = mesh->Triangles();
-    std::vector<int> parent(mesh->GetNumberOfPoints());
-    std::iota(parent.begin(), parent.end(), 0);
-    const auto root = [&](long long i) {
-        while (parent[i] != i) i = parent[i] = parent[parent[i]];
-        return static_cast<int>(i);
-    };
-    for (const auto& [a, b, c] : triangles) {
-        parent[root(a)] = root(b);
-        parent[root(b)] = root(c);
-    }
-    int kept = -1;
-    if (seed) {
-        const auto nearest = mesh->polygon_tree()->closest(ml::vec3f(seed));
-        if (nearest) kept = root(triangles[nearest.id][0]);
-    }
-    if (kept < 0) {
-        std::vector<int> sizes(parent.size());
-        for (const auto& t : triangles) ++sizes[root(t[0])];
-        kept = static_cast<int>(std::max_element(sizes.begin(), sizes.end()) - sizes.begin());
-    }
-    std::vector<ml::triangle_ids> rest;
-    for (const auto& t : triangles)
-        if (root(t[0]) == kept) rest.push_back(t);
-    if (rest.size() == triangles.size()) return;
-    mesh->SetPolys(ml::vtk::memory::make_polys(rest));
-    xMeshLibrary::CleanPolysWithoutTolerance(mesh, mesh, false);  // drops the points of the others
+    const long count = static_cast<long>(triangles.size());
+    std::vector<int> labels(mesh->GetNumberOfPoints());
+    ml::graph::detail::disjoint_sets sets(static_cast<int>(labels.size()));
+    ml::alg::parallel_for(count, [&](long i) {
+        const auto& [a, b, c] = triangles[i];
+        sets.unite(static_cast<int>(a), static_cast<int>(b));
+        sets.unite(static_cast<int>(b), static_cast<int>(c));
+    });
+    std::vector<int> sizes(ml::graph::detail::number_components(sets, labels.data()));
+    for (const auto& t : triangles) ++sizes[labels[t[0]]];
+    int kept = static_cast<int>(std::max_element(sizes.begin(), sizes.end()) - sizes.begin());
+    if (seed)
+        if (const auto nearest = mesh->polygon_tree()->closest(ml::vec3f(seed)))
+            kept = labels[triangles[nearest.id][0]];
+    if (sizes[kept] == count) return;
+    std::vector<unsigned char> keep(count), used(labels.size());
+    ml::alg::parallel_for(count, [&](long i) { keep[i] = labels[triangles[i][0]] == kept; });
+    ml::alg::parallel_for(static_cast<long>(used.size()), [&](long i) { used[i] = labels[i] == kept; });
+    ml::vtk::poly::subset_polys(mesh, mesh, ml::alg_r::mapping_from_mask(keep), ml::alg_r::mapping_from_mask(used),
+                                false);
 }
 
-void Decimate(xPolyData* mesh, vtkIdType wanted) {
+/// Towards 1.1 times the triangles that are wanted, but keeps a quarter at least.
+Status Decimate(xPolyData* mesh, long long wanted, Job& job) {
     const double reduction =
         std::min(0.75, 1 - 1.1 * static_cast<double>(wanted) / static_cast<double>(mesh->GetNumberOfPolys()));
-    if (wanted <= 0 || reduction <= 0) return;
-    vtkNew<vtkQuadricDecimation> filter;
-    filter->SetInputData(mesh);
-    filter->SetTargetReduction(reduction);
-    filter->Update();
-    if (filter->GetOutput()->GetNumberOfPolys() > 0) mesh->DeepCopy(filter->GetOutput());
+    if (wanted <= 0 || reduction <= 0) return {};
+    const auto done = xMeshLibrary::Decimate(mesh, mesh, static_cast<float>(reduction), 1, true, job);
+    return done ? Status{} : tl::unexpected(done.error());
 }
 
 }  // namespace
@@ -139,17 +129,21 @@ void MeshReconstruct(vtkImageData* volume, float value, xPolyData* out, Inside i
 }
 
 Status MeshVolumeReconstruct(xPolyData* mesh, vtkImageData* volume, float value, bool decimate, const float* seed,
-                             bool keepAll, Inside inside) {
-    const vtkIdType before = mesh->GetNumberOfPolys();
-    MeshReconstruct(volume, value, mesh, inside);
-    if (!mesh->HasPolys()) return Fail(Failure::Kind::NoResult, "The volume has no surface at this distance");
-    FinishSurface(mesh, before, decimate, seed, keepAll);
-    return {};
+                             bool keepAll, Inside inside, Job& job) {
+    const xPolyDataPtr surface = MakePolyData();
+    MeshReconstruct(volume, value, surface.get(), inside);
+    if (!surface->HasPolys()) {
+        mesh->ResetAll();
+        return Fail(Failure::Kind::NoResult, "The volume has no surface at this distance");
+    }
+    const Status finished = FinishSurface(surface.get(), mesh->GetNumberOfPolys(), decimate, seed, keepAll, job);
+    if (finished) mesh->ShallowCopy(surface.get());
+    return finished;
 }
 
-void FinishSurface(xPolyData* surface, long long before, bool decimate, const float* seed, bool keepAll) {
+Status FinishSurface(xPolyData* surface, long long before, bool decimate, const float* seed, bool keepAll, Job& job) {
     if (!keepAll) KeepPiece(surface, seed);
-    if (decimate) Decimate(surface, before);
+    return decimate ? Decimate(surface, before, job) : Status{};
 }
 
 }  // namespace xVolumeLibrary

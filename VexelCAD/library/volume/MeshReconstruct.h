@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/Job.h"
 #include "foundation/Result.h"
 
 class vtkImageData;
@@ -16,12 +17,13 @@ enum class Inside { Below, Above, ByBorder };
 void MeshReconstruct(vtkImageData* volume, float value, xPolyData* out, Inside inside = Inside::ByBorder);
 
 /// Keeps the piece nearest to `seed` (three floats), or else the one with the most triangles, unless all are asked
-/// for. `decimate` reduces it towards the number of triangles that the mesh had, by three quarters at most. Fails when
-/// nothing has the value.
+/// for. `decimate` reduces it towards the number of triangles that the mesh had, by three quarters at most. Fails, and
+/// leaves the mesh empty, when nothing has the value. A cancel leaves it as it was.
 Status MeshVolumeReconstruct(xPolyData* mesh, vtkImageData* volume, float value, bool decimate,
-                             const float* seed = nullptr, bool keepAll = false, Inside inside = Inside::ByBorder);
+                             const float* seed = nullptr, bool keepAll = false, Inside inside = Inside::ByBorder,
+                             Job& job = Job::Silent());
 
 /// The last steps of it, for a new surface that takes the place of a mesh of `before` triangles.
-void FinishSurface(xPolyData* surface, long long before, bool decimate, const float* seed, bool keepAll);
+Status FinishSurface(xPolyData* surface, long long before, bool decimate, const float* seed, bool keepAll, Job& job);
 
 }  // namespace xVolumeLibrary

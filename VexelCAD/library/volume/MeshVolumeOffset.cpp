@@ -182,21 +182,24 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
                 MeshVolumeOffset(source.get(), volume, offset, signedDistance, margin, samples, inner, running);
             if (!filled) return filled;
             surface = Copy(source.get());
-            const Status built =
-                MeshVolumeReconstruct(surface.get(), volume, distance, decimate, nullptr, keepAll, Inside::Below);
+            const Status built = MeshVolumeReconstruct(surface.get(), volume, distance, decimate, nullptr, keepAll,
+                                                       Inside::Below, running);
             if (!built) return tl::unexpected(built.error());
         } else {
             auto built = OffsetSurface(source.get(), volume, distance, signedDistance, running);
             if (!built) return tl::unexpected(built.error());
             surface = std::move(*built);
-            FinishSurface(surface.get(), source->GetNumberOfPolys(), decimate, nullptr, keepAll);
+            if (Status s =
+                    FinishSurface(surface.get(), source->GetNumberOfPolys(), decimate, nullptr, keepAll, running);
+                !s)
+                return tl::unexpected(s.error());
             // So near the mesh its two sides can't be told apart.
             if (std::abs(distance) > voxel / 4)
                 Refine(surface.get(), *source->polygon_tree(), std::abs(distance), voxel, running);
         }
         if (running.IsCancelled()) return Cancelled();
         frame.leave(surface.get());
-        mesh->DeepCopy(surface.get());
+        mesh->ShallowCopy(surface.get());
         return VolumeCap(cap / side, cap);
     });
 }

@@ -171,7 +171,7 @@ void distance_band::extract(float distance, xPolyData* out) const {
             const float* values = &m_values[i * tiles::Voxels];
             for (std::uint64_t& word : below[i]) {
                 word = 0;
-                for (int bit = 0; bit < 64; ++bit) word |= std::uint64_t{*values++ < distance} << bit;
+                for (int bit = 0; bit < 64; ++bit) word |= std::uint64_t{*values++ <= distance} << bit;
             }
         },
         64);
@@ -181,7 +181,9 @@ void distance_band::extract(float distance, xPolyData* out) const {
         const auto [x, y, z] = m_tiles.corner(m_tiles.places[tile]);
         return at(x + v[0], y + v[1], z + v[2]);
     };
-    iso_surface(m_tiles, below, m_grid, distance, true, value, out);
+    // Between two neighbouring floats, so that no voxel has the very value.
+    const double next = std::nextafter(distance, std::numeric_limits<float>::infinity());
+    iso_surface(m_tiles, below, m_grid, (distance + next) / 2, true, value, out);
 }
 
 void distance_band::fill(vtkImageData* volume) const {

@@ -23,21 +23,25 @@ void iso_surface(const tiles& layout, std::span<const tile_bits> below, const gr
     const std::span<vec3f> places = out->Points();
     std::atomic<bool> touches{false};
     found.visit([&](int id, int tile, std::array<int, 3> voxel, int axis) {
-        const double a = at(tile, voxel), first = value - a;
+        const double a = at(tile, voxel);
         const std::array<int, 3> corner = layout.corner(layout.places[tile]);
         vec3d p;
         for (int k = 0; k < 3; ++k) p[k] = g.origin[k] + (corner[k] + voxel[k]) * g.spacing[k];
         ++voxel[axis];
-        const double part = first / (at(tile, voxel) - a);
-        const auto low = static_cast<float>(p[axis]), high = static_cast<float>(p[axis] + g.spacing[axis]);
-        p[axis] += (part > 0 ? std::min(part, 1.0) : 0) * g.spacing[axis];
+        const double b = at(tile, voxel), part = (value - a) / (b - a);
+        // Points of one voxel stay apart, or else all fall on it.
+        constexpr double Apart = 1e-3;
+        if (a == value || b == value) {
+            touches.store(true, std::memory_order_relaxed);
+            p[axis] += b == value ? g.spacing[axis] : 0;
+        } else {
+            p[axis] += (part > Apart ? std::min(part, 1 - Apart) : Apart) * g.spacing[axis];
+        }
         places[id] = vec3f(p);
-        if (places[id][axis] == low || places[id][axis] == high) touches.store(true, std::memory_order_relaxed);
     });
     const auto polys = vtk::memory::make_uninitialized_polys(found.triangles());
     found.write(vtk::range::triangles(polys), turned);
     out->SetPolys(polys);
-    // Where a voxel has the very value, the points of its edges fall together.
     if (touches) xMeshLibrary::CleanPolysWithoutTolerance(out, out, false);
 }
 

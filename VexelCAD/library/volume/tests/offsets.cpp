@@ -54,6 +54,15 @@ TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
     }
 }
 
+TEST(MeshVolumeOffset, DecimatesTowardsTheMeshItHad) {
+    const xPolyDataPtr ball = MakeBall(60), surface = Copy(ball.get());
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(surface.get(), 1, true, 0, true, 60, false));
+    const double triangles = static_cast<double>(ball->GetNumberOfPolys());
+    EXPECT_NEAR(static_cast<double>(surface->GetNumberOfPolys()), 1.1 * triangles, 0.01 * triangles);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
+    EXPECT_LT(Error(surface.get(), ball.get(), 1), 0.02);
+}
+
 TEST(MeshVolumeOffset, ClosesOpenAndBrokenScans) {
     const xPolyDataPtr whole = MakeArch({.triangles = 40000, .closed = true});
     const xPolyDataPtr open = MakeArch({.triangles = 40000, .holes = 5});
