@@ -6,7 +6,7 @@
 #include "VexelCAD/library/ml/ranges.h"
 #include "VexelCAD/library/ml/sort.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 namespace {
 
 constexpr int Rounds = 10;
@@ -282,10 +282,15 @@ void arrangement::mark_lines() {
     m_common.reserve(m_lines.size());
     for (int id = 0; id < static_cast<int>(m_lines.size()); ++id) {
         chain(id, way);
-        for (std::size_t i = 1; i < way.size(); ++i) m_common.push_back(edge_key(way[i - 1], way[i]));
+        for (std::size_t i = 1; i < way.size(); ++i) {
+            m_common.push_back(edge_key(way[i - 1], way[i]));
+            if (!m_lines[id].inPlane) m_curve.push_back(m_common.back());
+        }
     }
-    alg::parallel_sort(m_common.begin(), m_common.end());
-    m_common.erase(std::unique(m_common.begin(), m_common.end()), m_common.end());
+    for (auto* const keys : {&m_common, &m_curve}) {
+        alg::parallel_sort(keys->begin(), keys->end());
+        keys->erase(std::unique(keys->begin(), keys->end()), keys->end());
+    }
 }
 
 void arrangement::gather() {
@@ -317,13 +322,22 @@ bool arrangement::is_common(int from, int to) const {
     return std::binary_search(m_common.begin(), m_common.end(), edge_key(from, to));
 }
 
-Status arrangement::build(const rtree::triangles& first, const rtree::triangles& second, Job& job) {
+bool arrangement::is_curve(int from, int to) const {
+    return std::binary_search(m_curve.begin(), m_curve.end(), edge_key(from, to));
+}
+
+Status arrangement::find_lines(const rtree::triangles& first, const rtree::triangles& second, Job& job) {
     const buffer<contact> contacts = FindContacts(m_in, first, second, job);
     if (job.IsCancelled()) return Cancelled();
     name_triangles(contacts);
     name_nodes(contacts);
     sort_edges();
     if (!spread()) return Fail(Failure::Kind::BadInput, "A mesh intersects itself where the other one cuts it.");
+    return {};
+}
+
+Status arrangement::build(const rtree::triangles& first, const rtree::triangles& second, Job& job) {
+    if (auto done = find_lines(first, second, job); !done) return done;
     list_lines();
     if (auto done = split_all(job); !done) return done;
     mark_lines();
@@ -331,4 +345,40 @@ Status arrangement::build(const rtree::triangles& first, const rtree::triangles&
     return {};
 }
 
-}  // namespace ml::csg
+Result<arrangement::lines> arrangement::find_curve(const rtree::triangles& first, const rtree::triangles& second,
+                                                   Job& job) {
+    if (auto done = find_lines(first, second, job); !done) return tl::unexpected(done.error());
+    lines result;
+    std::vector<std::pair<int, int>>& edges = result.edges;
+    std::vector<int> way;
+    for (int id = 0; id < static_cast<int>(m_lines.size()); ++id) {
+        const line& l = m_lines[id];
+        if (l.inPlane) continue;
+        const corners f = m_in.triangle(l.triangles[0]), g = m_in.triangle(l.triangles[1]);
+        const vec3d along = cross(cross(f[1] - f[0], f[2] - f[0]), cross(g[1] - g[0], g[2] - g[0]));
+        chain(id, way);
+        if (dot(along, nodes()[way.back()].at - nodes()[way.front()].at) < 0) std::reverse(way.begin(), way.end());
+        for (std::size_t i = 1; i < way.size(); ++i) edges.emplace_back(way[i - 1], way[i]);
+    }
+    // An edge on which triangles meet is there once for each pair of them.
+    const auto undirected = [](const std::pair<int, int>& e) { return edge_key(e.first, e.second); };
+    alg::parallel_sort(edges.begin(), edges.end(), [&](const auto& a, const auto& b) {
+        return std::pair(undirected(a), a.first) < std::pair(undirected(b), b.first);
+    });
+    edges.erase(std::unique(edges.begin(), edges.end(),
+                            [&](const auto& a, const auto& b) { return undirected(a) == undirected(b); }),
+                edges.end());
+    std::vector<int> number(nodes().size(), -1);
+    for (auto& edge : edges)
+        for (int* const end : {&edge.first, &edge.second}) {
+            int& id = number[*end];
+            if (id < 0) {
+                id = static_cast<int>(result.points.size());
+                result.points.push_back(m_in.from_grid(nodes()[*end].at));
+            }
+            *end = id;
+        }
+    return result;
+}
+
+}  // namespace ml::csg::exact

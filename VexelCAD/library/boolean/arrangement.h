@@ -11,7 +11,7 @@
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// Both meshes divided along their common lines. Triangles that touch the other mesh are divided into pieces, which
 /// use the same nodes on both sides of every edge; the others stay whole.
@@ -28,8 +28,15 @@ public:
         int region;
     };
 
+    struct lines {
+        std::vector<std::pair<int, int>> edges;  ///< between points, with the first mesh's part inside on their left
+        std::vector<vec3d> points;
+    };
+
     explicit arrangement(const space& in) : m_in(in), m_table(in, 0) {}
     Status build(const rtree::triangles& first, const rtree::triangles& second, Job& job);
+    /// Only the lines along which the meshes meet, without dividing anything.
+    Result<lines> find_curve(const rtree::triangles& first, const rtree::triangles& second, Job& job);
 
     const space& in() const { return m_in; }
     const std::vector<node>& nodes() const { return m_table.nodes(); }
@@ -45,6 +52,8 @@ public:
     int regions() const { return m_regions; }
     /// Whether the edge lies on both meshes.
     bool is_common(int from, int to) const;
+    /// Whether the surfaces meet there at an angle, or the area that they share ends.
+    bool is_curve(int from, int to) const;
 
 private:
     struct line {
@@ -74,6 +83,7 @@ private:
     void split_flat(int slot, const std::vector<int>& outline);
     Status split_all(Job& job);
     bool settle_meetings();
+    Status find_lines(const rtree::triangles& first, const rtree::triangles& second, Job& job);
     void mark_lines();
     void gather();
 
@@ -87,7 +97,7 @@ private:
     std::vector<on_line> m_extras;         // points on lines besides their ends, sorted the same way
     buffer<int> m_lineIds, m_lineOffsets;  // the lines inside each divided triangle
     std::vector<split_result> m_results;
-    std::vector<std::uint64_t> m_common;  // sorted
+    std::vector<std::uint64_t> m_common, m_curve;  // sorted
     buffer<piece> m_pieces;
     buffer<rim> m_rims;
     int m_regions = 0;
@@ -98,4 +108,4 @@ inline std::uint64_t edge_key(int a, int b) {
                  : static_cast<std::uint64_t>(b) << 32 | static_cast<unsigned>(a);
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

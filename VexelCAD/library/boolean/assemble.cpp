@@ -10,7 +10,7 @@
 #include "VexelCAD/library/mesh/views.h"
 #include "VexelCAD/library/ml/parallel.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 namespace {
 
 /// Numbers the points that a result uses.
@@ -23,7 +23,7 @@ public:
 
     /// Equal corners of both meshes are one point, the first one's.
     int place_of_node(int node) const {
-        const csg::node& n = m_divided.nodes()[node];
+        const exact::node& n = m_divided.nodes()[node];
         return n.made == node::kind::corner ? static_cast<int>(n.of[0]) : m_in.vertices() + node;
     }
     int place_of_vertex(int vertex) const {
@@ -188,11 +188,11 @@ assembly assemble(const arrangement& divided, const patches& parts, const std::v
 
     if (curves >= 0)
         for (const arrangement::rim& r : divided.rims()) {
-            if (in.mesh_of(r.triangle) != curves || !divided.is_common(r.from, r.to)) continue;
+            if (in.mesh_of(r.triangle) != curves || !divided.is_curve(r.from, r.to)) continue;
             if (copies(parts.of_region(r.region), codes[0]) != 0)
                 out.curve.emplace_back(map[map.place_of_node(r.from)], map[map.place_of_node(r.to)]);
         }
     return out;
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -8,7 +8,7 @@
 
 #include "VexelCAD/library/boolean/patches.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// Which part of a result comes from where: the boundaries of five ranges in its triangles and four in its points.
 struct merged_layout_partition {
@@ -39,4 +39,4 @@ int copies(const patches::patch& p, std::uint16_t code);
 assembly assemble(const arrangement& divided, const patches& parts, const std::vector<std::uint16_t>& codes,
                   int curves);
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

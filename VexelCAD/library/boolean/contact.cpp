@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace ml::csg {
+namespace ml::csg::exact {
 namespace {
 
 constexpr int Next[3] = {1, 2, 0};
@@ -47,7 +47,7 @@ int Locate(const face_view& face, const vec3d& p) {
 int LocateCrossing(const face_view& face, const vec3d& above, const vec3d& below) {
     int edges = 0;
     for (int k = 0; k < 3; ++k) {
-        const int side = csg::side({face.at[k], face.at[Next[k]], below}, above);
+        const int side = exact::side({face.at[k], face.at[Next[k]], below}, above);
         if (side < 0) return -1;
         if (side == 0) edges |= 1 << k;
     }
@@ -129,4 +129,4 @@ void find_contacts(const space& in, const face_view& first, const face_view& sec
     ends.flush(first.id, second.id, false, out);
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -5,7 +5,7 @@
 
 #include "VexelCAD/library/boolean/space.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// What a triangle of the first and one of the second mesh have in common: a point or a line. Triangles in one plane
 /// have a contact for each edge of one that reaches into the other.
@@ -42,4 +42,4 @@ struct face_view {
 /// Appends all contacts of two triangles, the first one from the first mesh.
 void find_contacts(const space& in, const face_view& first, const face_view& second, std::vector<contact>& out);
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -1,6 +1,6 @@
 #include "VexelCAD/library/boolean/inside_test.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 namespace {
 
 /// As turn(), with the point moved by next to nothing when it lies on the line: the same way for all triangles.
@@ -40,4 +40,4 @@ winding find_winding(const space& in, const mesh_data& data, int mesh, const exa
     return result;
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

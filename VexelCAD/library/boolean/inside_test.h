@@ -3,7 +3,7 @@
 #include "VexelCAD/library/boolean/mesh_data.h"
 #include "VexelCAD/library/boolean/space.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// How often a mesh goes round a point: 0 outside, 1 inside, more where parts of the mesh overlap.
 struct winding {
@@ -21,4 +21,4 @@ struct winding {
 /// point lies on.
 winding find_winding(const space& in, const mesh_data& data, int mesh, const exact_point& p, int axis);
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -12,8 +12,8 @@ namespace {
 
 using codes = std::vector<std::uint16_t>;
 
-csg::surface View(vtkPolyData* mesh) {
-    csg::surface view;
+csg::exact::surface View(vtkPolyData* mesh) {
+    csg::exact::surface view;
     if (!mesh || !mesh->GetPoints() || mesh->GetNumberOfPoints() == 0) return view;
     if (mesh->GetPoints()->GetDataType() == VTK_DOUBLE)
         view.points.twice = {static_cast<const vec3d*>(mesh->GetPoints()->GetVoidPointer(0)),
@@ -26,42 +26,44 @@ csg::surface View(vtkPolyData* mesh) {
 
 /// Both meshes divided and every part placed, from which any number of results can be taken.
 struct solved {
-    csg::space in;
-    csg::arrangement divided;
-    csg::patches parts;
+    csg::exact::space in;
+    csg::exact::arrangement divided;
+    csg::exact::patches parts;
     bool closed;
 
-    solved(vtkPolyData* first, const csg::mesh_data& firstData, vtkPolyData* second, const csg::mesh_data& secondData)
+    solved(vtkPolyData* first, const csg::exact::mesh_data& firstData, vtkPolyData* second,
+           const csg::exact::mesh_data& secondData)
         : in(View(first), View(second)),
           divided(in),
           parts(divided, firstData, secondData),
           closed(firstData.closed && secondData.closed) {}
 
-    Status run(const csg::mesh_data& firstData, const csg::mesh_data& secondData, bool outlines, Job& job) {
+    Status run(const csg::exact::mesh_data& firstData, const csg::exact::mesh_data& secondData, bool outlines,
+               Job& job) {
         if (auto done = divided.build(*firstData.tree, *secondData.tree, job); !done) return done;
         return parts.classify(outlines, job);
     }
 };
 
-topology::id_lists Chains(const std::vector<graph::edge>& edges, vtkPolyData* mesh) {
+topology::id_lists Chains(const std::vector<graph::edge>& edges, int points) {
     if (edges.empty()) return {};
-    const graph::vertex_edge_connectivity from(static_cast<int>(mesh->GetNumberOfPoints()), edges);
+    const graph::vertex_edge_connectivity from(points, edges);
     return graph::connect_contiguous_simple_paths(edges, from);
 }
 
-boolean_result_with_graph Take(csg::assembly&& made) {
+boolean_result_with_graph Take(csg::exact::assembly&& made) {
     boolean_result_with_graph result;
     result.mesh = std::move(made.mesh);
     result.polygon_offsets = made.layout.polygon_offsets;
     result.point_offsets = made.layout.point_offsets;
-    result.graph = Chains(made.curve, result.mesh);
+    result.graph = Chains(made.curve, static_cast<int>(result.mesh->GetNumberOfPoints()));
     return result;
 }
 
 }  // namespace
 
 struct boolean_data_handle::content {
-    csg::mesh_data data;
+    csg::exact::mesh_data data;
 };
 
 boolean_data_handle::boolean_data_handle() = default;
@@ -70,11 +72,11 @@ boolean_data_handle::boolean_data_handle(boolean_data_handle&&) noexcept = defau
 boolean_data_handle& boolean_data_handle::operator=(boolean_data_handle&&) noexcept = default;
 
 Status boolean_data_handle::build(vtkPolyData* mesh) {
-    const csg::surface view = View(mesh);
+    const csg::exact::surface view = View(mesh);
     if (mesh && mesh->GetNumberOfPolys() > 0 && view.triangles.empty())
         return Fail(Failure::Kind::BadInput, "A mesh has other polygons than triangles, or points of another type.");
     auto* const cached = view.points.twice.empty() ? dynamic_cast<polydata*>(mesh) : nullptr;
-    auto data = csg::prepare(view, cached ? cached->polygon_tree() : nullptr);
+    auto data = csg::exact::prepare(view, cached ? cached->polygon_tree() : nullptr);
     if (!data) return tl::unexpected(data.error());
     m_content = std::make_unique<content>(content{std::move(*data)});
     return {};
@@ -85,8 +87,8 @@ namespace {
 constexpr std::uint16_t SideBits = 0x60, FilterBits = 0x180;
 
 /// Takes one result for each list of codes.
-Result<std::vector<boolean_result_with_graph>> Solve(const csg::mesh_data& firstData, vtkPolyData* first,
-                                                     const csg::mesh_data& secondData, vtkPolyData* second,
+Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data& firstData, vtkPolyData* first,
+                                                     const csg::exact::mesh_data& secondData, vtkPolyData* second,
                                                      const std::vector<codes>& wanted, bool curves, Job& job) {
     const auto has = [&](std::uint16_t bits) { return (wanted[0][0] & bits) != 0; };
     solved all(first, firstData, second, secondData);
@@ -95,7 +97,7 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::mesh_data& first
     for (const codes& code : wanted) {
         // The first mesh's pieces give the curve, unless the result has none of them.
         const bool second_only = (code[0] & SideBits) == 0x40 || (code[0] & 0x80);
-        csg::assembly made = csg::assemble(all.divided, all.parts, code, curves ? second_only : -1);
+        csg::exact::assembly made = csg::exact::assemble(all.divided, all.parts, code, curves ? second_only : -1);
         const bool whole = (code[0] & (SideBits | FilterBits | csg::op::split)) == 0;
         if (all.closed && whole && !made.closed)
             return Fail(Failure::Kind::NoResult, "The meshes can't be combined: they intersect themselves.");
@@ -212,6 +214,24 @@ Result<boolean_result_with_graph> symmetric_difference(vtkPolyData* first, vtkPo
     return Prepared(first, second, [&](auto& handle, auto& a, auto& b) {
         return handle.symmetric_difference(a, first, b, second, job);
     });
+}
+
+Status intersection_grapher::prepare(vtkPolyData* first) {
+    m_first = first;
+    return m_data.build(first);
+}
+
+Result<intersection_curve> intersection_grapher::extract_graph(vtkPolyData* second, Job& job) const {
+    boolean_data_handle secondData;
+    if (auto done = secondData.build(second); !done) return tl::unexpected(done.error());
+    const csg::exact::space in(View(m_first), View(second));
+    auto found =
+        csg::exact::arrangement(in).find_curve(*m_data.m_content->data.tree, *secondData.m_content->data.tree, job);
+    if (!found) return tl::unexpected(found.error());
+    intersection_curve result;
+    result.lines = Chains(found->edges, static_cast<int>(found->points.size()));
+    for (const vec3d& p : found->points) result.points.emplace_back(p);
+    return result;
 }
 
 }  // namespace ml::vtk

@@ -9,6 +9,7 @@
 
 #include "VexelCAD/library/boolean/codes.h"
 #include "VexelCAD/library/ml/topology.h"
+#include "VexelCAD/library/ml/vec3.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
@@ -67,6 +68,7 @@ public:
 
 private:
     friend class boolean_compute_handle;
+    friend class intersection_grapher;
     struct content;
     std::unique_ptr<content> m_content;
 };
@@ -89,6 +91,25 @@ public:
     Result<boolean_result_with_graph> symmetric_difference(const boolean_data_handle& firstData, vtkPolyData* first,
                                                            const boolean_data_handle& secondData, vtkPolyData* second,
                                                            Job& job = Job::Silent());
+};
+
+/// The lines along which two meshes meet. A closed one repeats its first point; where the second mesh's outside is the
+/// side that its triangles face, the first mesh's part inside lies on their left.
+struct intersection_curve {
+    topology::id_lists lines;
+    std::vector<vec3f> points;
+};
+
+/// Finds them for one mesh and many others, from any number of threads at once. Neither mesh needs to be closed.
+class intersection_grapher {
+public:
+    /// The mesh must stay as it is and outlive this object.
+    Status prepare(vtkPolyData* first);
+    Result<intersection_curve> extract_graph(vtkPolyData* second, Job& job = Job::Silent()) const;
+
+private:
+    vtkPolyData* m_first = nullptr;
+    boolean_data_handle m_data;
 };
 
 }  // namespace ml::vtk

@@ -7,7 +7,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/weld.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 namespace {
 
 template <class Id>
@@ -91,4 +91,4 @@ Result<mesh_data> prepare(const surface& mesh, std::shared_ptr<const rtree::tria
     return data;
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -8,7 +8,7 @@
 #include "VexelCAD/library/ml/rtree.h"
 #include "foundation/Result.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// What booleans need to know of a mesh, whatever the other one is. Read by any number of threads.
 struct mesh_data {
@@ -51,4 +51,4 @@ private:
     std::uint64_t m_sum = 0, m_uses = 0;
 };
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

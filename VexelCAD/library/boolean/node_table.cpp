@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 node_table::node_table(const space& in, std::size_t expected) : m_in(&in), m_first(std::bit_ceil(expected + 16), -1) {
     m_nodes.reserve(expected);
@@ -39,4 +39,4 @@ int node_table::insert(const node& p) {
     return id;
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

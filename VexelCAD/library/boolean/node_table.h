@@ -4,7 +4,7 @@
 
 #include "VexelCAD/library/boolean/space.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// Gives every place one node, however it was found.
 class node_table {
@@ -23,4 +23,4 @@ private:
     std::vector<int> m_first, m_next;  // chains of nodes whose cells share a slot
 };
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -7,7 +7,7 @@
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/sort.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 namespace {
 
 template <class Group>
@@ -172,4 +172,4 @@ Status patches::classify(bool outlines, Job& job) {
     return {};
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

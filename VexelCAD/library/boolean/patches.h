@@ -6,7 +6,7 @@
 #include "VexelCAD/library/boolean/arrangement.h"
 #include "VexelCAD/library/boolean/mesh_data.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// The parts into which the common lines cut both meshes, each with its place towards the other mesh.
 class patches {
@@ -56,4 +56,4 @@ private:
     std::vector<votes> m_votes;
 };
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -6,7 +6,7 @@
 #include "VexelCAD/library/boolean/wide.h"
 #include "VexelCAD/library/ml/parallel.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 namespace {
 
 constexpr int GridBits = 40;    // the largest coordinate: determinants of three differences then fit 128 bits
@@ -220,7 +220,7 @@ node space::on_planes(const std::array<long long, 3>& planes) const {
 }
 
 int space::side(const corners& f, const node& p) const {
-    if (p.made == node::kind::corner) return csg::side(f, p.at);
+    if (p.made == node::kind::corner) return exact::side(f, p.at);
     const int near = SideOfNear(f, p.at);
     return near != 0 ? near : ExactSide(f, exact(p));
 }
@@ -228,7 +228,7 @@ int space::side(const corners& f, const node& p) const {
 int space::turn(const view& v, const node& p, const node& q, const node& r) const {
     if (const int near = TurnOfNear(v, p.at, q.at, r.at)) return near;
     if (p.made == node::kind::corner && q.made == node::kind::corner && r.made == node::kind::corner)
-        return csg::turn(v, p.at, q.at, r.at);
+        return exact::turn(v, p.at, q.at, r.at);
     const exact_point x = exact(p), y = exact(q), z = exact(r);
     return (x.x[v.u] * (y.x[v.v] * z.w - z.x[v.v] * y.w) - x.x[v.v] * (y.x[v.u] * z.w - z.x[v.u] * y.w) +
             x.w * (y.x[v.u] * z.x[v.v] - z.x[v.u] * y.x[v.v]))
@@ -248,4 +248,4 @@ bool space::same(const node& p, const node& q) const {
     return compare(0, p, q) == 0 && compare(1, p, q) == 0 && compare(2, p, q) == 0;
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

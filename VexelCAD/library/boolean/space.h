@@ -7,7 +7,7 @@
 #include "VexelCAD/library/boolean/wide.h"
 #include "VexelCAD/library/ml/triangle.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// The coordinates of a mesh, of either precision.
 struct coordinates {
@@ -120,4 +120,4 @@ int turn(const view& v, const vec3d& p, const vec3d& q, const vec3d& r);
 /// False for a triangle without area.
 bool find_view(const corners& triangle, view& v);
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

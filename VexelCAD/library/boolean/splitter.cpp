@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 int splitter::local(int id) const {
     return std::lower_bound(m_order.begin(), m_order.end(), std::pair(id, 0))->second;
@@ -333,4 +333,4 @@ void splitter::run(const view& how, std::span<const int> outline, const std::arr
     report(out);
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -7,7 +7,7 @@
 
 #include "VexelCAD/library/boolean/space.h"
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// A line between two nodes along which a triangle must be divided.
 struct cut {
@@ -89,4 +89,4 @@ private:
     int m_last = 0;
 };
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 int wide::compare(const wide& a, const wide& b) {
     if (a.m_size != b.m_size) return a.m_size < b.m_size ? -1 : 1;
@@ -83,4 +83,4 @@ double wide::ratio(const wide& a, const wide& b) {
     return std::ldexp(top / bottom, up - down);
 }
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact

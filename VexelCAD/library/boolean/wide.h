@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
-namespace ml::csg {
+namespace ml::csg::exact {
 
 /// A whole number of up to 1024 bits, for the few signs that doubles can't settle. Sums and products of mesh
 /// coordinates as the predicates form them stay far below that.
@@ -50,4 +50,4 @@ private:
     bool m_negative = false;
 };
 
-}  // namespace ml::csg
+}  // namespace ml::csg::exact
