@@ -61,7 +61,8 @@ PlannerTexts PlannerTexts::Of(const LoadRequest& request, const TStudy* listed, 
     const std::pair<const char*, QString> lines[] = {
         {"PATIENT_NAME", name},
         {"PATIENT_ID", id},
-        {"PATIENT_STUDY_ID", setupStudyId(name, header.studyInstanceUid)},
+        // The planner names the study of an autosave by it.
+        {"PATIENT_STUDY_ID", First({study.study_instance_UID, setupStudyId(name, header.studyInstanceUid)})},
         {"PATIENT_DOB", birth},
         {"PATIENT_REF", doctor},
         {"PATIENT_INST", header.institutionName},

@@ -17,6 +17,7 @@ signals:
     /// Import into this study.
     void addObject(const QString& studyId);
     void locateStudy(const QString& studyId);
+    void editStudy(const QString& studyId);
     /// Import without a study: one of the toolbar's import actions.
     void importPatient(const QString& what);
 };
@@ -28,6 +29,7 @@ public:
 signals:
     void openProject(const QString& studyId, const QString& projectName);
     void deleteProject(const QString& studyId, const QString& projectName);
+    void exportProject(const QString& studyId, const QString& projectName);
     void locateProjectFolder(const QString& studyId, const QString& projectName);
 };
 

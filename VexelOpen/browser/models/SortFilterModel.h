@@ -41,11 +41,13 @@ public:
     bool filtersActive() const { return m_start.isValid() && m_end.isValid(); }
     /// By the day of the last change, both ends included.
     Q_INVOKABLE void setFilterDateRange(const QDate& start, const QDate& end);
-    Q_INVOKABLE void clearFilters() { setFilterDateRange({}, {}); }
+    Q_INVOKABLE void clearFilterDateRange() { setFilterDateRange({}, {}); }
+    Q_INVOKABLE void clearFilters() { clearFilterDateRange(); }
 
     bool multiSelectActive() const { return m_multiSelect; }
     /// Ending it forgets the marks.
-    void setMultiSelectActive(bool active);
+    Q_INVOKABLE void setMultiSelectActive(bool active);
+    Q_INVOKABLE void toggleMultiSelect() { setMultiSelectActive(!m_multiSelect); }
     int multiSelectCount() const { return m_selected.size(); }
     QStringList selectedStudyIds() const { return m_selected.values(); }
     Q_INVOKABLE bool isStudySelected(const QString& studyId) const { return m_selected.contains(studyId); }

@@ -8,5 +8,10 @@ ListView {
     header: Item { height: 16 }
     footer: Item { height: 16 }
     boundsBehavior: Flickable.StopAtBounds
+    // A card must not outlive what it shows.
+    Connections {
+        target: handler
+        function onCountsChanged() { list.forceLayout() }
+    }
     StandardScrollBar { parent: list.parent; list: list; visible: list.visible && list.visibleArea.heightRatio < 1 }
 }

@@ -4,8 +4,9 @@ import QtQuick 2.15
 Item {
     id: panel
     readonly property var marking: plManager.sortFilterModel
+    readonly property bool isNarrow: width < 520
     readonly property int birthWidth: 88
-    readonly property int changedWidth: 96
+    readonly property int changedWidth: 108
     readonly property int stepWidth: 108
 
     Item {
@@ -20,11 +21,22 @@ Item {
         }
         SearchField {
             placeholder: qsTr("Search Patients...")
-            anchors { left: title.right; right: several.left; leftMargin: 20; rightMargin: 8 }
+            anchors { left: title.right; right: filters.left; leftMargin: 20; rightMargin: 8 }
             onTextChanged: {
                 plManager.sortFilterModel.filterString = text
                 studies.positionViewAtBeginning()
             }
+        }
+        StandardButton {
+            id: filters
+            objectName: "filtersButton"
+            anchors { right: several.left; rightMargin: 8 }
+            height: 34
+            enabled: !panel.marking.multiSelectActive
+            primary: panel.marking.filtersActive
+            icon: "filter"
+            text: panel.isNarrow ? "" : qsTr("Filters")
+            onClicked: filterMenu.open(filters)
         }
         StandardButton {
             id: several
@@ -33,9 +45,10 @@ Item {
             height: 34
             primary: panel.marking.multiSelectActive
             icon: "checkbox_icon"
-            text: qsTr("Multiple Selection")
-            onClicked: panel.marking.multiSelectActive = !panel.marking.multiSelectActive
+            text: panel.isNarrow ? "" : qsTr("Multiple Selection")
+            onClicked: panel.marking.toggleMultiSelect()
         }
+        FilterMenu { id: filterMenu }
     }
 
     Row {
@@ -69,11 +82,15 @@ Item {
 
         Keys.onUpPressed: move(-1)
         Keys.onDownPressed: move(1)
-        Keys.onDeletePressed: studyHandler.deleteStudies(panel.marking.multiSelectActive ? panel.marking.selectedStudies
-                                                                                          : [plManager.selectedStudyId])
+        Keys.onDeletePressed: remove()
+        Keys.onPressed: if (event.key === Qt.Key_Backspace) remove()
         Keys.onEscapePressed: panel.marking.multiSelectActive = false
         Keys.onReturnPressed: studyHandler.openStudy(plManager.selectedStudyId)
 
+        function remove() {
+            studyHandler.deleteStudies(panel.marking.multiSelectCount > 0 ? panel.marking.selectedStudies
+                                                                          : [plManager.selectedStudyId])
+        }
         function move(by) {
             if (panel.marking.multiSelectActive) return
             const next = patientModel.getItemIndex(plManager.selectedStudyId) + by
@@ -93,7 +110,7 @@ Item {
     StandardText {
         anchors { horizontalCenter: parent.horizontalCenter; top: columns.bottom; topMargin: 48 }
         visible: studies.count === 0
-        text: qsTr("No patient matches the search.")
+        text: panel.marking.filtersActive ? qsTr("No patient matches the filters.") : qsTr("No patient matches the search.")
         color: ThemeStyle.alt_text_color
     }
 }

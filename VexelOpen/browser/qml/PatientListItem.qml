@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import "Dates.js" as Dates
 
 // One study. The chosen one opens up and shows what can be done with it.
 Item {
@@ -63,7 +64,7 @@ Item {
         StandardText {
             width: item.birthWidth
             height: parent.height
-            text: Qt.formatDate(item.study.patientDob, "dd/MM/yyyy") || qsTr("No date set")
+            text: Dates.text(item.study.patientDob) || qsTr("No date set")
             color: ThemeStyle.alt_text_color
         }
         StandardText {
@@ -89,17 +90,24 @@ Item {
             onClicked: studyHandler.addObject(item.study.studyInstanceUID)
         }
         StandardButton {
-            text: qsTr("Export ZIP")
-            onClicked: studyHandler.exportStudiesZip([item.study.studyInstanceUID])
-        }
-        StandardButton {
-            text: qsTr("Locate Patient Folder")
-            onClicked: studyHandler.locateStudy(item.study.studyInstanceUID)
+            id: tools
+            objectName: "studyToolsButton"
+            text: qsTr("Tools")
+            trailingIcon: "arrow_down"
+            onClicked: toolsMenu.open(tools)
         }
         StandardButton {
             objectName: "deleteStudyButton"
             text: qsTr("Delete")
             onClicked: studyHandler.deleteStudies([item.study.studyInstanceUID])
         }
+    }
+
+    Dropdown {
+        id: toolsMenu
+        readonly property string id: item.study.studyInstanceUID
+        MenuEntry { menu: toolsMenu; icon: "ik_26_04"; text: qsTr("Edit"); onTaken: studyHandler.editStudy(toolsMenu.id) }
+        MenuEntry { menu: toolsMenu; icon: "ik_open"; text: qsTr("Locate Patient Folder"); onTaken: studyHandler.locateStudy(toolsMenu.id) }
+        MenuEntry { menu: toolsMenu; icon: "zip3"; text: qsTr("Export ZIP"); onTaken: studyHandler.exportStudiesZip([toolsMenu.id]) }
     }
 }

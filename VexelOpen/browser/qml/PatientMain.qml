@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import "Dates.js" as Dates
 
 // The right side: who the patient is and what the study holds.
 Item {
@@ -30,8 +31,8 @@ Item {
             Repeater {
                 model: panel.study ? [
                     [qsTr("ID"), panel.study.patientId],
-                    [qsTr("Date of birth"), Qt.formatDate(panel.study.patientDob, "dd/MM/yyyy")],
-                    [qsTr("Study date"), Qt.formatDate(panel.study.studyDate, "dd/MM/yyyy")],
+                    [qsTr("Date of birth"), Dates.text(panel.study.patientDob)],
+                    [qsTr("Study date"), Dates.text(panel.study.studyDate)],
                     [qsTr("Modality"), panel.study.modalities],
                     [qsTr("Doctor"), panel.study.doctorName]
                 ].filter(fact => fact[1]) : []
@@ -84,6 +85,10 @@ Item {
         boundsBehavior: Flickable.StopAtBounds
         model: [null, null, stlModel, imagesModel, documentModel][plManager.patientListTabIndex]
         delegate: FileItem { width: files.cellWidth - 12; height: files.cellHeight - 12 }
+        Connections {
+            target: handler
+            function onCountsChanged() { files.forceLayout() }
+        }
     }
     StandardScrollBar { list: files; visible: files.visible && files.visibleArea.heightRatio < 1 }
 

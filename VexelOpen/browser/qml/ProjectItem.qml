@@ -4,6 +4,7 @@ import QtQuick 2.15
 Rectangle {
     id: card
     readonly property var project: projectObject
+    property bool showsImplants: false
 
     height: 232
     radius: 6
@@ -45,9 +46,10 @@ Rectangle {
             font { pixelSize: 16; weight: Font.Medium }
         }
         Repeater {
-            model: [
+            model: card.showsImplants ? [] : [
                 [qsTr("Project step"), card.project.latestProjectType],
-                [qsTr("Date"), Qt.formatDateTime(card.project.lastModifiedDateTime, "dd.MM.yyyy  hh:mm:ss")],
+                [qsTr("Date"), Qt.formatDateTime(card.project.lastModifiedDateTime, "dd.MM.yyyy")],
+                [qsTr("Time"), Qt.formatDateTime(card.project.lastModifiedDateTime, "hh:mm:ss")],
                 [qsTr("Version"), card.project.createdWithVersion],
                 [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")]
             ].filter(fact => fact[1])
@@ -55,6 +57,12 @@ Rectangle {
                 StandardText { width: 96; text: modelData[0]; color: ThemeStyle.alt_text_color }
                 StandardText { width: facts.width - 96; text: modelData[1] }
             }
+        }
+        ImplantTable {
+            width: parent.width
+            height: 132
+            visible: card.showsImplants
+            implants: card.project.implantList
         }
     }
     Row {
@@ -68,16 +76,40 @@ Rectangle {
             onClicked: projectHandler.openProject(card.project.studyId, card.project.name)
         }
         StandardButton {
+            visible: card.project.implantList.length > 0
+            primary: card.showsImplants
+            icon: "ik_implant"
+            text: qsTr("Implants")
+            onClicked: card.showsImplants = !card.showsImplants
+        }
+        StandardButton {
+            id: extra
             visible: card.project.uiState.extraMenuButtonVisible
-            icon: "ik_open"
-            text: qsTr("Locate project folder")
-            onClicked: projectHandler.locateProjectFolder(card.project.studyId, card.project.name)
+            text: qsTr("Extra")
+            trailingIcon: "arrow_down"
+            onClicked: extraMenu.open(extra)
         }
         StandardButton {
             visible: card.project.uiState.deleteButtonVisible
             icon: "TB_19"
             text: qsTr("Delete")
             onClicked: projectHandler.deleteProject(card.project.studyId, card.project.name)
+        }
+    }
+
+    Dropdown {
+        id: extraMenu
+        MenuEntry {
+            menu: extraMenu
+            icon: "zip3"
+            text: qsTr("Export ZIP")
+            onTaken: projectHandler.exportProject(card.project.studyId, card.project.name)
+        }
+        MenuEntry {
+            menu: extraMenu
+            icon: "ik_open"
+            text: qsTr("Locate project folder")
+            onTaken: projectHandler.locateProjectFolder(card.project.studyId, card.project.name)
         }
     }
 }

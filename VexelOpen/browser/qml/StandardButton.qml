@@ -4,6 +4,7 @@ import QtQuick 2.15
 Rectangle {
     id: button
     property string icon
+    property string trailingIcon
     property string text
     property bool primary: false
     signal clicked
@@ -32,6 +33,12 @@ Rectangle {
             visible: button.text !== ""
             text: button.text
             color: button.primary ? "white" : ThemeStyle.text_color
+            anchors.verticalCenter: parent.verticalCenter
+        }
+        Icon {
+            visible: button.trailingIcon !== ""
+            name: button.trailingIcon
+            size: 14
             anchors.verticalCenter: parent.verticalCenter
         }
     }

@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDir>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QQuickItem>
@@ -12,6 +14,7 @@
 #include <QTimer>
 #include <QTreeWidget>
 
+#include "VexelOpen/browser/edit/TEditStudyDialog.h"
 #include "VexelOpen/browser/import/ImportReportDialog.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/window/StudiesUtil.h"
@@ -29,6 +32,9 @@
 #include "testing/phantom/dicom.h"
 
 namespace {
+
+/// Days that pass through the patient list's scripts must stay the same days west of Greenwich too.
+const bool isWest = qputenv("TZ", "America/New_York");
 
 /// A planner whose user closes it at once.
 struct Planner {
@@ -74,12 +80,12 @@ protected:
         window = std::make_unique<VexelOpen>(database, planner.entry);
         kit::Show(*window, {1366, 768});
     }
-    QQuickItem* Item(const char* name) const {
-        const auto* const list = window->findChild<PatientList*>();
-        QList<QQuickItem*> items{list->rootObject()};
+    /// The first visible item whose property is this.
+    QQuickItem* Item(const QVariant& value, const char* property = "objectName") const {
+        QList<QQuickItem*> items{window->findChild<PatientList*>()->rootObject()};
         while (!items.isEmpty()) {
             QQuickItem* const item = items.takeFirst();
-            if (item->objectName() == name && item->isVisible()) return item;
+            if (item->isVisible() && item->property(property) == value) return item;
             items << item->childItems();
         }
         return nullptr;
@@ -117,6 +123,7 @@ TEST_F(Browser, ImportsOpensAndDeletes) {
     ASSERT_TRUE(window->importSources({source.path()}));
     ASSERT_TRUE(Item("openSeriesButton"));
     kit::Save(*window, "browser-imported");
+    EXPECT_TRUE(isWest && Item("04/06/1972", "text"));
 
     Click("openSeriesButton");
     ASSERT_TRUE(QTest::qWaitFor([&] { return Planner::dims[0] && !Planner::window && window->isVisible(); }, 20000));
@@ -143,6 +150,32 @@ TEST_F(Browser, DeletesNothingWhileTheListsCantBeWritten) {
     EXPECT_FALSE(StudiesUtil::deleteStudy(database, study));
     EXPECT_TRUE(QFile::exists(home.filePath("db/Storage/" + study)));
     for (const char* id : {"", ".", "..", "../db"}) EXPECT_FALSE(StudiesUtil::deleteStudy(database, id)) << id;
+}
+
+TEST_F(Browser, EditsOnlyWhatTheUserChanges) {
+    TStudy study;
+    study.patient_name = "Novak^Ana";
+    study.patient_dob = "19800215";
+    study.study_ref_phy_name = "Berg^Karl";
+    const QList<TDoctorInfo> doctors = {{QUuid::createUuid(), "Dr. Lind"}};
+    const auto edit = [&](const char* doctor, const char* birth) {
+        TEditStudyDialog dialog(study, doctors);
+        kit::Show(dialog, dialog.sizeHint());
+        if (doctor) dialog.findChild<QComboBox*>("doctor")->setCurrentText(doctor);
+        if (birth) dialog.findChild<QLineEdit*>("birthDate")->setText(birth);
+        if (birth && *birth == '3') Answer("okButton");
+        dialog.findChild<QPushButton*>("okButton")->click();
+        EXPECT_EQ(dialog.result() == QDialog::Accepted, !birth || *birth != '3');
+        return dialog.study();
+    };
+    EXPECT_EQ(edit(nullptr, nullptr).patient_name, "Novak^Ana");
+    EXPECT_EQ(edit(nullptr, nullptr).patient_dob, "19800215");
+    EXPECT_EQ(edit(nullptr, nullptr).study_ref_phy_name, "Berg^Karl");
+    EXPECT_EQ(edit("Dr. Lind", "").doctor_uuid, doctors[0].id);
+    EXPECT_EQ(edit("Dr. Lind", "").patient_dob, "");
+    EXPECT_FALSE(edit("Dr. New", "16021980").doctor_uuid.isNull());
+    EXPECT_TRUE(edit("Unassigned doctor", nullptr).study_ref_phy_name.isEmpty());
+    EXPECT_EQ(edit(nullptr, "31021980").patient_dob, "19800215");
 }
 
 TEST_F(Browser, TellsWhatAnImportRefused) {

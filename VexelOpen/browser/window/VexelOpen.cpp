@@ -7,6 +7,7 @@
 #include <QScreen>
 #include <QSettings>
 
+#include "VexelOpen/browser/edit/editStudy.h"
 #include "VexelOpen/browser/import/ImportRun.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
@@ -88,11 +89,12 @@ void VexelOpen::checkProjectAutoSave() {
     WriteStringSetting("Autosave", "ProjectName", {});
     WriteStringSetting("Autosave", "StudyID", {});
     m_list->reloadAndSelectStudy(study);
-    xError::ShowError(
+    const int chosen = xError::AskQuestion(
         tr("Auto-Saved project detected: %1. This was most likely caused by a software crash.\nYou can use "
            "the Auto-Saved project to recover your work!")
             .arg(project),
-        {}, false, this);
+        tr("Auto-Saved project"), {tr("Open it"), tr("Later")}, this);
+    if (chosen == 0) openProject(study, project);
 }
 
 bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStudy) {
@@ -122,4 +124,10 @@ bool VexelOpen::importSources(const QStringList& sources, const QString& targetS
 void VexelOpen::addObject(const QString& studyId) {
     const QAction* const chosen = m_toolbar->importMenu()->exec(QCursor::pos());
     if (chosen) importMenuPressed(chosen->data().toString(), studyId);
+}
+
+void VexelOpen::editStudy(const QString& studyId) {
+    const Result<bool> edited = StudiesUtil::editStudy(m_database, studyId, this);
+    if (!edited) xError::ShowError(QString::fromStdString(edited.error().text), tr("Edit Study"), false, this);
+    if (edited.value_or(true)) m_list->reloadAndSelectStudy(studyId);
 }

@@ -46,8 +46,11 @@ private:
     void openSeries(const QString& studyId, const QString& seriesId);
     void openFile(const QString& studyId, const QString& fileName);
     void addObject(const QString& studyId);
+    void editStudy(const QString& studyId);
 
     void exportPatientsZip(const QStringList& studyIds);
+    void exportZIP(const QString& studyId, const QString& projectName);
+    void SaveZip(const QVector<QString>& paths, const QString& name);
     void deleteSelectedPatients(const QStringList& studyIds);
     void deleteSerPressed(const QString& studyId, const QString& seriesId);
     void deleteProjectPressed(const QString& studyId, const QString& projectName);

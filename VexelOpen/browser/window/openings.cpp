@@ -2,7 +2,6 @@
 
 #include <QDesktopServices>
 #include <QDir>
-#include <QFileDialog>
 #include <QPointer>
 #include <QUrl>
 
@@ -18,7 +17,6 @@
 #include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/TSliceManager.h"
 #include "VexelOpen/study/TSubseriesDialog.h"
-#include "foundation/archive/TZIPUtil.h"
 #include "foundation/reports/CrashHandler.h"
 #include "foundation/reports/privacy.h"
 #include "foundation/widgets/TProgressSplash.h"
@@ -42,6 +40,7 @@ void VexelOpen::initializePatientList() {
     serve(studies, &StudySignalHandler::exportStudiesZip, &VexelOpen::exportPatientsZip);
     serve(studies, &StudySignalHandler::addObject, &VexelOpen::addObject);
     serve(studies, &StudySignalHandler::importPatient, [this](const QString& what) { importMenuPressed(what); });
+    serve(studies, &StudySignalHandler::editStudy, &VexelOpen::editStudy);
     serve(studies, &StudySignalHandler::locateStudy,
           [=](const QString& study) { reveal(database->studyFolder(study)); });
 
@@ -54,6 +53,7 @@ void VexelOpen::initializePatientList() {
     const ProjectSignalHandler* const projects = &m_list->projects();
     serve(projects, &ProjectSignalHandler::openProject, &VexelOpen::openProject);
     serve(projects, &ProjectSignalHandler::deleteProject, &VexelOpen::deleteProjectPressed);
+    serve(projects, &ProjectSignalHandler::exportProject, &VexelOpen::exportZIP);
     serve(projects, &ProjectSignalHandler::locateProjectFolder, [=](const QString& study, const QString& name) {
         if (const auto* const project = database->getProjectByName(study, name))
             reveal(project->projectDir() + project->filename());
@@ -95,24 +95,6 @@ void VexelOpen::AnswerLoader() {
     });
     connect(&m_loader, &TLoader::updateProjectsTable, this,
             [this] { m_list->updateStudy(m_list->manager().selectedStudyId()); });
-}
-
-void VexelOpen::exportPatientsZip(const QStringList& studyIds) {
-    QVector<QString> folders;
-    for (const QString& study : studyIds) {
-        const QString folder = m_list->database().studyFolder(study);
-        if (QFileInfo::exists(folder)) folders << folder;
-    }
-    if (folders.isEmpty()) {
-        xError::ShowError(tr("Nothing to export."), tr("Export ZIP"), false, this);
-        return;
-    }
-    const StudyModel* const first = m_list->database().getStudyById(studyIds.front());
-    const QString name = first ? first->patientName().replace('/', ' ') + ".zip" : QString();
-    const QString file =
-        QFileDialog::getSaveFileName(this, tr("Export ZIP"), QDir::home().filePath(name), tr("Zip Files (*.zip)"));
-    if (!file.isEmpty() && TZIPUtil::compress(folders, file, false) != 0)
-        xError::ShowError(tr("The ZIP archive can't be written."), tr("Export ZIP"), false, this);
 }
 
 bool VexelOpen::LoadFiles(const LoadRequest& request) {

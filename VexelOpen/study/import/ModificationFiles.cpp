@@ -4,11 +4,18 @@
 #include <QSettings>
 
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/import/StorageFiles.h"
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "foundation/study/TStudy.h"
 
 namespace {
 
 constexpr char studyFile[] = "changesStudy.ini", seriesFile[] = "changesSeries.ini";
+
+constexpr const char* studyKeys[] = {"study_description", "patient_name", "patient_id_num",     "study_accession_no",
+                                     "study_modalities",  "doctor_uuid",  "study_ref_phy_name", "patient_dob"};
+constexpr const char* seriesKeys[] = {"series_description", "series_modality", "series_comment", "body_part_examined",
+                                      "protocol_name"};
 
 /// True when the file names any of the keys.
 template <class Keys>
@@ -30,13 +37,24 @@ bool ModificationFiles::isOne(const QString& fileName) {
     return fileName == studyFile || fileName == seriesFile;
 }
 
+DatabaseRow ModificationFiles::RowOf(const TStudy& study) {
+    DatabaseRow row;
+    row.setKeyValue("study_instance_UID", study.study_instance_UID);
+    for (const char* key : studyKeys) row.setKeyValue(key, study.returnValue(key));
+    return row;
+}
+
+Status ModificationFiles::Write(const QString& studyFolder, const DatabaseRow& study) {
+    if (Status made = StorageFiles::MakeFolder(studyFolder); !made) return made;
+    QSettings file(studyFolder + '/' + studyFile, QSettings::IniFormat);
+    for (const char* key : studyKeys) file.setValue(key, study.value(key));
+    file.sync();
+    if (file.status() == QSettings::NoError) return {};
+    return Fail(Failure::Kind::Io, ("The file " + file.fileName() + " can't be written.").toStdString());
+}
+
 void ModificationFiles::Apply(const QString& studyFolder, const QString& study, const QString& series,
                               DatabaseChange& change) {
-    static constexpr const char* studyKeys[] = {"study_description",  "patient_name",     "patient_id_num",
-                                                "study_accession_no", "study_modalities", "doctor_uuid",
-                                                "study_ref_phy_name", "patient_dob"};
-    static constexpr const char* seriesKeys[] = {"series_description", "series_modality", "series_comment",
-                                                 "body_part_examined", "protocol_name"};
     DatabaseRow row;
     row.setKeyValue("study_instance_UID", study);
     DatabaseRow seriesRow = row;
