@@ -39,15 +39,18 @@ void SmoothAlong(const ml::voxel::grid& grid, int axis, const std::vector<float>
 
 }  // namespace
 
-void RecursiveGaussianFilter(vtkImageData* input, float sigma, vtkImageData* output) {
+Status RecursiveGaussianFilter(vtkImageData* input, float sigma, vtkImageData* output) {
+    if (!xUtil::CastScalarPointer<float>(input) || input->GetScalarType() != VTK_FLOAT ||
+        input->GetNumberOfScalarComponents() != 1)
+        return Fail(Failure::Kind::BadInput, "Only volumes of single floats can be smoothed");
     CopyVolume(input, output, false);
-    auto* voxels = xUtil::CastScalarPointer<float>(output);
-    if (!voxels || output->GetScalarType() != VTK_FLOAT || output->GetNumberOfScalarComponents() != 1) return;
-    if (!(sigma > 0)) return;
+    if (!(sigma > 0)) return {};
     const ml::voxel::grid grid(output);
+    auto* voxels = xUtil::CastScalarPointer<float>(output);
     for (int axis = 0; axis < 3; ++axis)
         if (grid.size[axis] > 1) SmoothAlong(grid, axis, Kernel(sigma / grid.spacing[axis]), voxels);
     output->Modified();
+    return {};
 }
 
 }  // namespace xVolumeLibrary

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/volume/lids.h"
 
 namespace ml::voxel {
 namespace {
@@ -17,7 +18,7 @@ int Side(double value, double py, double pz, double qy, double qz) {
     return 0;
 }
 
-/// Calls cross(row, first voxel behind the crossing) for each row through the triangle.
+/// Calls cross(row, crossing) for each row through the triangle.
 template <class Cross>
 void VisitRows(const grid& g, const std::array<vec3d, 3>& p, Cross&& cross) {
     if (!std::isfinite(length2(p[0]) + length2(p[1]) + length2(p[2]))) return;
@@ -42,7 +43,8 @@ void VisitRows(const grid& g, const std::array<vec3d, 3>& p, Cross&& cross) {
             const double sum = value[0] + value[1] + value[2];
             const double x = value[0] / sum * p[0].x + value[1] / sum * p[1].x + value[2] / sum * p[2].x;
             // What lies below the grid counts at its first voxel, what lies beyond it not at all.
-            if (x <= g.size[0] - 1) cross(y + 1L * g.size[1] * z, std::max(0, static_cast<int>(std::ceil(x))));
+            if (x <= g.size[0] - 1)
+                cross(y + 1L * g.size[1] * z, 2 * std::max(0, static_cast<int>(std::ceil(x))) + (side[0] > 0));
         }
     }
 }
@@ -50,7 +52,7 @@ void VisitRows(const grid& g, const std::array<vec3d, 3>& p, Cross&& cross) {
 }  // namespace
 
 inside_rows::inside_rows(const grid& g, std::span<const vec3f> points, std::span<const triangle_ids> triangles)
-    : m_width(g.size[0]), m_offsets(1L * g.size[1] * g.size[2] + 1) {
+    : m_width(g.size[0]), m_oriented(is_oriented(points, triangles)), m_offsets(1L * g.size[1] * g.size[2] + 1) {
     const auto visit = [&](long i, auto&& cross) {
         std::array<vec3d, 3> p;
         for (int k = 0; k < 3; ++k) {
@@ -64,17 +66,18 @@ inside_rows::inside_rows(const grid& g, std::span<const vec3f> points, std::span
     alg::parallel_for(count, [&](long i) {
         visit(i, [&](long row, int) { std::atomic_ref(m_offsets[row]).fetch_add(1, std::memory_order_relaxed); });
     });
-    m_first.resize(alg::exclusive_sum(m_offsets.data(), static_cast<long>(m_offsets.size())));
+    m_crossings.resize(alg::exclusive_sum(m_offsets.data(), static_cast<long>(m_offsets.size())));
 
     buffer<int> next(m_offsets.size());
     alg::parallel_copy(m_offsets.data(), static_cast<long>(m_offsets.size()), next.data());
     alg::parallel_for(count, [&](long i) {
         visit(i, [&](long row, int x) {
-            m_first[std::atomic_ref(next[row]).fetch_add(1, std::memory_order_relaxed)] = x;
+            m_crossings[std::atomic_ref(next[row]).fetch_add(1, std::memory_order_relaxed)] = x;
         });
     });
-    alg::parallel_for(
-        size(), [&](long row) { std::sort(m_first.begin() + m_offsets[row], m_first.begin() + m_offsets[row + 1]); });
+    alg::parallel_for(size(), [&](long row) {
+        std::sort(m_crossings.begin() + m_offsets[row], m_crossings.begin() + m_offsets[row + 1]);
+    });
 }
 
 }  // namespace ml::voxel

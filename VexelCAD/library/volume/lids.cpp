@@ -22,21 +22,38 @@ void VisitEdges(const triangle_ids& t, const Id& id, Visit&& visit) {
     }
 }
 
+std::uint64_t Scramble(edge e) {
+    e = (e ^ e >> 30) * 0xbf58476d1ce4e5b9u;
+    e = (e ^ e >> 27) * 0x94d049bb133111ebu;
+    return e ^ e >> 31;
+}
+
 /// Edges that come twice cancel each other out, so a closed surface gives 0. Others do once in 2^64.
 template <class Id>
 bool IsClosed(std::span<const triangle_ids> triangles, const Id& id) {
-    const auto scramble = [](edge e) {
-        e = (e ^ e >> 30) * 0xbf58476d1ce4e5b9u;
-        e = (e ^ e >> 27) * 0x94d049bb133111ebu;
-        return e ^ e >> 31;
-    };
     return alg::parallel_reduce(
                static_cast<long>(triangles.size()), std::uint64_t{0},
                [&](long begin, long end, std::uint64_t sum) {
-                   for (long i = begin; i < end; ++i) VisitEdges(triangles[i], id, [&](edge e) { sum ^= scramble(e); });
+                   for (long i = begin; i < end; ++i) VisitEdges(triangles[i], id, [&](edge e) { sum ^= Scramble(e); });
                    return sum;
                },
                [](std::uint64_t a, std::uint64_t b) { return a ^ b; }) == 0;
+}
+
+/// The same for edges that come once in each direction.
+template <class Id>
+bool IsOriented(std::span<const triangle_ids> triangles, const Id& id) {
+    return alg::parallel_reduce(
+               static_cast<long>(triangles.size()), std::uint64_t{0},
+               [&](long begin, long end, std::uint64_t sum) {
+                   for (long i = begin; i < end; ++i)
+                       for (int k = 0; k < 3; ++k) {
+                           const std::uint64_t a = id(triangles[i][k]), b = id(triangles[i][(k + 1) % 3]);
+                           if (a != b) sum += a < b ? Scramble(a << 32 | b) : -Scramble(b << 32 | a);
+                       }
+                   return sum;
+               },
+               [](std::uint64_t a, std::uint64_t b) { return a + b; }) == 0;
 }
 
 template <class Id>
@@ -118,6 +135,12 @@ void Close(std::span<const vec3f> points, const std::vector<int>& loop, std::vec
 }
 
 }  // namespace
+
+bool is_oriented(std::span<const vec3f> points, std::span<const triangle_ids> triangles) {
+    if (IsOriented(triangles, [](long long id) { return id; })) return true;
+    const buffer<int> united = equal_points(points);
+    return IsOriented(triangles, [&](long long i) { return united[i]; });
+}
 
 std::vector<triangle_ids> lids(std::span<const vec3f> points, std::span<const triangle_ids> triangles) {
     if (IsClosed(triangles, [](long long id) { return id; })) return {};

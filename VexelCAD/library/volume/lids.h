@@ -12,4 +12,7 @@ namespace ml::voxel {
 /// repair of it. Points with equal coordinates count as one. None for a closed surface.
 std::vector<triangle_ids> lids(std::span<const vec3f> points, std::span<const triangle_ids> triangles);
 
+/// Whether the triangles are closed and agree on which side is out: each edge runs as often one way as the other.
+bool is_oriented(std::span<const vec3f> points, std::span<const triangle_ids> triangles);
+
 }  // namespace ml::voxel

@@ -103,7 +103,7 @@ void xDistanceMap::Append(vtkDataSet* input) {
     vtkNew<vtkImageData> border;
     if (sDilateErodeMask) {
         std::vector<unsigned char> inside(target->GetNumberOfPoints());
-        xVolumeLibrary::VolumeSignLUT(target, mesh, inside.data());
+        xVolumeLibrary::VolumeSignLUTBorders(target, mesh, inside.data());
         xVolumeLibrary::DilateErodeLUT(target, border, inside.data());
         m_mask = border;
     }

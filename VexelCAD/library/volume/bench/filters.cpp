@@ -48,7 +48,7 @@ void OurGaussian(benchmark::State& state) {
     const auto volume = Ours();
     vtkNew<vtkImageData> smooth;
     const PeakMemory memory;
-    for (auto _ : state) xVolumeLibrary::RecursiveGaussianFilter(volume, Sigma, smooth);
+    for (auto _ : state) (void)xVolumeLibrary::RecursiveGaussianFilter(volume, Sigma, smooth);
     state.counters["peak MB"] = memory.Megabytes();
 }
 BENCHMARK(OurGaussian)->Name("Gaussian of 300 cubed/ours")->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -83,7 +83,7 @@ TEST(GaussianFilter, SpreadsByItsSigma) {
     volume->AllocateScalars(VTK_FLOAT, 1);
     std::fill_n(static_cast<float*>(volume->GetScalarPointer()), volume->GetNumberOfPoints(), 0.f);
     volume->SetScalarComponentFromDouble(20, 18, 16, 0, 1000);
-    xVolumeLibrary::RecursiveGaussianFilter(volume, 1, volume);
+    ASSERT_TRUE(xVolumeLibrary::RecursiveGaussianFilter(volume, 1, volume));
     double sum = 0, spread[3]{};
     const double* middle = volume->GetCenter();
     for (vtkIdType i = 0; i < volume->GetNumberOfPoints(); ++i) {

@@ -88,6 +88,20 @@ TEST(MeshVolumeOffset, ClosesOpenAndBrokenScans) {
     EXPECT_GT(open->ComputeVolume(), 0);
 }
 
+TEST(MeshVolumeOffset, TakesOverlappingBodiesForOne) {
+    const xPolyDataPtr one = MakeBall(60), other = MakeBall(60, 10, {6, 0, 0});
+    std::vector<vec3f> points(one->Points().begin(), one->Points().end());
+    std::vector<ml::triangle_ids> triangles(one->Triangles().begin(), one->Triangles().end());
+    const long long first = static_cast<long long>(points.size());
+    points.insert(points.end(), other->Points().begin(), other->Points().end());
+    for (const auto& [a, b, c] : other->Triangles()) triangles.push_back({a + first, b + first, c + first});
+    const xPolyDataPtr both = MakeMesh(points, triangles);
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(both.get(), 1, true, 0, false, 100, true));
+    EXPECT_EQ(both->GetNumberOfRegions(), 1) << "a void between them";
+    const double cap = M_PI * 64 * (33 - 8) / 3;  // of a ball of radius 11, cut 3 from its middle
+    EXPECT_NEAR(both->ComputeVolume(), 2 * (4 * M_PI / 3 * 1331 - cap), 20);
+}
+
 TEST(MeshVolumeOffset, StopsWhenCancelledAndLeavesEverythingAsItWas) {
     const xPolyDataPtr ball = MakeBall(100);
     vtkNew<vtkImageData> volume;

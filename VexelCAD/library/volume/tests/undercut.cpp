@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 #include <vtkTransform.h>
 
-#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/UndercutDirection.h"
 #include "VexelCAD/library/volume/VolumeValues.h"
+#include "VexelCAD/library/volume/tests/arch.h"
 
 namespace {
 
@@ -66,6 +66,41 @@ TEST(UndercutDirection, BlocksOutWhatLiesBehind) {
         }
     }
     EXPECT_LT(surface->GetBounds()[4], -3) << "the shadow reaches to the margin";
+}
+
+TEST(UndercutDirection, BlocksOutWhatNoRayReaches) {
+    const xPolyDataPtr arch = MakeArch({.triangles = 40000, .closed = true});
+    const double insertion[3]{0.2, -0.1, 1};
+    const float margins[6]{1, 1, 1, 1, 1, 1};
+    vtkNew<vtkImageData> volume;
+    vtkNew<vtkTransform> place;
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffsetUndercutDir(arch.get(), volume, place, insertion,
+                                                            {.offset = 0.01f, .margins = margins}, 250));
+    vtkNew<vtkImageData> open;
+    open->DeepCopy(volume);
+    xVolumeLibrary::Undercut(volume, 0, false);
+    const double voxel = volume->GetSpacing()[0];
+    const double* up = place->TransformVector(-1, 0, 0);
+    const ml::vec3d towards(up),
+        sides[2]{ml::vec3d(place->TransformVector(0, voxel, 0)), ml::vec3d(place->TransformVector(0, 0, voxel))};
+    const int* size = volume->GetDimensions();
+    int clear = 0, blocked = 0, wrong = 0;
+    for (long i = 0; i < volume->GetNumberOfPoints(); i += 97) {
+        const int x = static_cast<int>(i % size[0]), y = static_cast<int>(i / size[0] % size[1]),
+                  z = static_cast<int>(i / size[0] / size[1]);
+        if (open->GetScalarComponentAsDouble(x, y, z, 0) < voxel) continue;  // the mesh itself
+        // Rays along edges may go either way: all around must agree.
+        const ml::vec3d from(place->TransformPoint(volume->GetPoint(i)));
+        int hits = 0;
+        for (const auto& [a, b] : {std::pair{0, 0}, {-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+            hits += bool(arch->polygon_tree()->first_hit({from + sides[0] * a + sides[1] * b, towards}));
+        if (hits != 0 && hits != 5) continue;
+        ++(hits ? blocked : clear);
+        wrong += (hits != 0) != (volume->GetScalarComponentAsDouble(x, y, z, 0) < 0);
+    }
+    EXPECT_GT(clear, 10000);
+    EXPECT_GT(blocked, 1000);
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST(UndercutDirection, ScalesAcrossTheVolume) {
