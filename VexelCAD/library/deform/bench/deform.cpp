@@ -1,0 +1,176 @@
+#include <CGAL/Heat_method_3/Surface_mesh_geodesic_distances_3.h>
+#include <CGAL/Simple_cartesian.h>
+#include <CGAL/Surface_mesh.h>
+#include <CGAL/Surface_mesh_deformation.h>
+#include <benchmark/benchmark.h>
+#include <vtkWindowedSincPolyDataFilter.h>
+
+#include "VexelCAD/library/deform/ComputeDistanceField.h"
+#include "VexelCAD/library/deform/SmoothMesh.h"
+#include "VexelCAD/library/deform/xLocalizedMeshDeformation.h"
+#include "VexelCAD/library/tests/shapes.h"
+
+/// Each on a ball of radius 10 with 100,000 points.
+namespace {
+
+constexpr int Rings = 224;
+constexpr float Radius = 10;
+
+using Kernel = CGAL::Simple_cartesian<double>;
+using Mesh = CGAL::Surface_mesh<Kernel::Point_3>;
+
+const xPolyDataPtr& Ball() {
+    static const xPolyDataPtr ball = MakeBall(Rings, Radius);
+    return ball;
+}
+
+Mesh ToCgal(xPolyData& from) {
+    Mesh mesh;
+    for (const vec3f& p : from.Points()) mesh.add_vertex({p.x, p.y, p.z});
+    for (const auto& t : from.Triangles())
+        mesh.add_face(Mesh::Vertex_index(t[0]), Mesh::Vertex_index(t[1]), Mesh::Vertex_index(t[2]));
+    return mesh;
+}
+
+xPolyDataPtr NoisyBall() {
+    xPolyDataPtr ball = MakePolyData();
+    ball->DeepCopy(Ball().get());
+    const std::vector<vec3f> noise = RandomPoints(static_cast<int>(ball->Points().size()), 0.03f);
+    for (std::size_t i = 0; i < noise.size(); ++i) ball->Points()[i] += normalized(ball->Points()[i]) * noise[i].x;
+    ball->PointsModified();
+    return ball;
+}
+
+/// How far the surface is from the ball that it was, in micrometres.
+double Roughness(std::span<const vec3f> points) {
+    double sum = 0;
+    for (const vec3f& p : points) sum += std::abs(length(p) - Radius);
+    return 1000 * sum / static_cast<double>(points.size());
+}
+
+void SmoothOurs(benchmark::State& state) {
+    const xPolyDataPtr noisy = NoisyBall(), ball = MakePolyData();
+    for (auto _ : state) {
+        state.PauseTiming();
+        ball->DeepCopy(noisy.get());
+        state.ResumeTiming();
+        xMeshLibrary::SmoothMesh(ball.get(), true, false, false, 5, 1);
+    }
+    state.counters["error um"] = Roughness(ball->Points());
+}
+BENCHMARK(SmoothOurs)->Name("smoothing/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void SmoothVtk(benchmark::State& state) {
+    const xPolyDataPtr noisy = NoisyBall();
+    vtkNew<vtkWindowedSincPolyDataFilter> filter;
+    filter->SetInputData(noisy.get());
+    filter->NormalizeCoordinatesOn();
+    for (auto _ : state) {
+        filter->Modified();
+        filter->Update();
+    }
+    state.counters["error um"] = Roughness(ml::vtk::range::points(filter->GetOutput()));
+}
+BENCHMARK(SmoothVtk)->Name("smoothing/vtkWindowedSinc")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+template <class Distance>
+void ReportErrors(benchmark::State& state, int seed, Distance&& distance) {
+    const auto points = Ball()->Points();
+    double sum = 0, worst = 0;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const double truth = Radius * std::atan2(length(cross(points[seed], points[i])), dot(points[seed], points[i]));
+        if (truth < 1) continue;
+        const double error = std::abs(distance(i) - truth) / truth;
+        sum += error;
+        worst = std::max(worst, error);
+    }
+    state.counters["mean error %"] = 100 * sum / static_cast<double>(points.size());
+    state.counters["worst %"] = 100 * worst;
+}
+
+constexpr int Seed = 40000;
+
+void DistanceOurs(benchmark::State& state, bool prepared) {
+    std::vector<float> distances;
+    for (auto _ : state) {
+        if (!prepared) Ball()->PolysModified();
+        xMeshLibrary::ComputeDistanceFieldFromPoints(Ball().get(), std::vector<long long>{Seed}, distances, 1000);
+    }
+    ReportErrors(state, Seed, [&](std::size_t i) { return distances[i]; });
+}
+BENCHMARK_CAPTURE(DistanceOurs, first, false)
+    ->Name("surface distance/ours")
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(DistanceOurs, again, true)
+    ->Name("surface distance again/ours")
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+/// With `prepared` the mesh has served such a search before.
+void DistanceCgal(benchmark::State& state, bool prepared) {
+    using Heat = CGAL::Heat_method_3::Surface_mesh_geodesic_distances_3<Mesh>;
+    const Mesh mesh = ToCgal(*Ball());
+    std::vector<double> values(mesh.number_of_vertices());
+    const auto distances = CGAL::make_property_map(values);
+    auto heat = std::make_unique<Heat>(mesh);
+    const auto search = [&] {
+        heat->clear_sources();
+        heat->add_source(Mesh::Vertex_index(Seed));
+        heat->estimate_geodesic_distances(distances);
+    };
+    search();
+    for (auto _ : state) {
+        if (!prepared) heat = std::make_unique<Heat>(mesh);
+        search();
+    }
+    ReportErrors(state, Seed, [&](std::size_t i) { return values[i]; });
+}
+BENCHMARK_CAPTURE(DistanceCgal, first, false)
+    ->Name("surface distance/CGAL heat method")
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(DistanceCgal, again, true)
+    ->Name("surface distance again/CGAL heat method")
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+/// Points around the pole are dragged, those around the other one are held.
+bool Dragged(const vec3f& p) {
+    return p.z > 9;
+}
+bool Held(const vec3f& p) {
+    return p.z < -9;
+}
+
+void DeformOurs(benchmark::State& state) {
+    const auto points = Ball()->Points();
+    std::vector<unsigned char> moving, fixed;
+    for (const vec3f& p : points) {
+        moving.push_back(Dragged(p));
+        fixed.push_back(Held(p));
+    }
+    xLocalizedMeshDeformation deformation;
+    deformation.Initialize(Ball().get(), moving, fixed, {.iterations = 1});
+    xLocalizedMeshDeformation::Points targets, out;
+    for (const int id : deformation.GetMovingIds()) targets.emplace_back(points[id] + vec3f(1, 0, 1));
+    for (auto _ : state) deformation.Deform(targets, out);
+}
+BENCHMARK(DeformOurs)->Name("deformation step/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void DeformCgal(benchmark::State& state) {
+    Mesh mesh = ToCgal(*Ball());
+    CGAL::Surface_mesh_deformation<Mesh> deformation(mesh);
+    const auto points = Ball()->Points();
+    for (const auto v : mesh.vertices()) {
+        deformation.insert_roi_vertex(v);
+        if (Dragged(points[v]) || Held(points[v])) deformation.insert_control_vertex(v);
+    }
+    deformation.preprocess();
+    for (const auto v : mesh.vertices())
+        if (Dragged(points[v])) deformation.set_target_position(v, mesh.point(v) + Kernel::Vector_3(1, 0, 1));
+    for (auto _ : state) deformation.deform(1, 0);
+}
+BENCHMARK(DeformCgal)->Name("deformation step/CGAL")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
