@@ -1,13 +1,10 @@
 #include "VexelCAD/library/deform/harmonic.h"
 
 #include "VexelCAD/library/deform/cholesky.h"
-#include "VexelCAD/library/deform/ring_system.h"
 
 namespace ml::sparse {
 
 namespace {
-
-constexpr double Nothing = 1e-12;
 
 enum role : unsigned char { outside, free_point, fixed_point };
 
@@ -24,7 +21,7 @@ region choose(const xMeshLibrary::TWeightedPointConnectivity& weights, std::span
     r.roles.resize(fixed.size());
     const auto visit = [&](int point, auto&& use) {
         for (int k = weights.Offsets[point]; k < weights.Offsets[point + 1]; ++k)
-            if (weights.Neighbors[k].Weight > Nothing) use(weights.Neighbors[k].Id);
+            if (weights.Neighbors[k].Weight > NoWeight) use(weights.Neighbors[k].Id);
     };
     // From the fixed points inwards, so that what they don't reach stays out.
     for (int p = 0; p < weights.Size(); ++p) {
@@ -51,6 +48,27 @@ region choose(const xMeshLibrary::TWeightedPointConnectivity& weights, std::span
 
 }  // namespace
 
+ring_matrix<double> laplacian_between(const xMeshLibrary::TWeightedPointConnectivity& weights,
+                                      std::span<const int> points, std::span<const int> place) {
+    ring_matrix<double> rows;
+    rows.rings.offsets.assign(1, 0);
+    for (const int p : points) {
+        const std::size_t own = rows.rings.ids.size();
+        rows.rings.ids.push_back(place[p]);
+        rows.blocks.push_back(0);
+        for (int k = weights.Offsets[p]; k < weights.Offsets[p + 1]; ++k) {
+            const auto& [id, weight] = weights.Neighbors[k];
+            if (weight <= NoWeight) continue;
+            rows.blocks[own] += weight;
+            if (place[id] < 0) continue;
+            rows.rings.ids.push_back(place[id]);
+            rows.blocks.push_back(-weight);
+        }
+        rows.rings.offsets.push_back(static_cast<int>(rows.rings.ids.size()));
+    }
+    return rows;
+}
+
 bool fill_in(const xMeshLibrary::TWeightedPointConnectivity& weights, std::span<const double> masses,
              std::span<const unsigned char> fixed, int power, Eigen::MatrixXd& values) {
     const region r = choose(weights, fixed, power);
@@ -59,22 +77,7 @@ bool fill_in(const xMeshLibrary::TWeightedPointConnectivity& weights, std::span<
     std::vector<int> place(fixed.size(), -1);
     for (int i = 0; i < count; ++i) place[r.points[i]] = i;
 
-    // Each row asks a point to be the mean of its neighbours.
-    ring_matrix<double> laplacian;
-    laplacian.rings.offsets.assign(1, 0);
-    for (const int p : r.points) {
-        const std::size_t own = laplacian.rings.ids.size();
-        laplacian.rings.ids.push_back(place[p]);
-        laplacian.blocks.push_back(0);
-        for (int k = weights.Offsets[p]; k < weights.Offsets[p + 1]; ++k) {
-            const auto& [id, weight] = weights.Neighbors[k];
-            if (place[id] < 0 || weight <= Nothing) continue;
-            laplacian.rings.ids.push_back(place[id]);
-            laplacian.blocks.push_back(-weight);
-            laplacian.blocks[own] += weight;
-        }
-        laplacian.rings.offsets.push_back(static_cast<int>(laplacian.rings.ids.size()));
-    }
+    ring_matrix<double> laplacian = laplacian_between(weights, r.points, place);
 
     Eigen::MatrixXd known = Eigen::MatrixXd::Zero(count, values.cols());
     for (int i = r.free; i < count; ++i) known.row(i) = values.row(r.points[i]);
@@ -102,7 +105,7 @@ bool fill_in(const xMeshLibrary::TWeightedPointConnectivity& weights, std::span<
         for (int i = 0; i < count; ++i) {
             const auto ring = laplacian.rings[i];
             const bool counts = std::any_of(ring.begin(), ring.end(), [&](int j) { return j < r.free; });
-            scale[i] = counts ? 1 / std::max(masses[r.points[i]], Nothing) : 0;
+            scale[i] = counts ? 1 / std::max(masses[r.points[i]], NoWeight) : 0;
             diagonal[i] = i < r.free ? 0 : 1;
         }
         Eigen::MatrixXd bent = apply(known);
