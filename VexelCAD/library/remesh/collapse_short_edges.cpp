@@ -38,7 +38,8 @@ bool is_straight(const edit_mesh& m, int point) {
 }  // namespace
 
 long collapse_short_edges(edit_mesh& m, float shortest, float longest, bool keepBoundary, bool checkShape, int round) {
-    const shape_limits limits{.normal = checkShape ? 0.7 : -1, .longest = longest};
+    shape_limits limits{.normal = -1, .longest = longest};
+    if (checkShape) limits.normal = 0.7, limits.depth = 0.05 * longest;
     const auto merge = [&](int from, int to) {
         const bool rim = m.flags[from] & edit_mesh::boundary;
         if (rim && (keepBoundary || !is_straight(m, from))) return false;

@@ -1,6 +1,7 @@
 #include "VexelCAD/library/remesh/shape_limits.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace ml::csg {
 namespace {
@@ -17,6 +18,7 @@ bool is_fit(const vec3f& old, const vec3f& place, const vec3f& b, const vec3f& c
     if (!(size > 0)) return !(was > 0);
     if (was > 0 && !(dot(before, after) >= limits.normal * was * size)) return false;
     const vec3d p(place), q(old), r(b), s(c);
+    if (std::abs(dot(after, q - p)) > limits.depth * size) return false;
     const double pr = distance2(p, r), rs = distance2(r, s), sp = distance2(s, p);
     // As bad as before is no reason to refuse, or needles would never go.
     const double sharp = sharpness(pr, rs, sp, size);

@@ -12,6 +12,8 @@ struct shape_limits {
     double angle = 0.9999;  ///< about the largest cosine of an angle, unless it was worse before
     double longest = std::numeric_limits<double>::infinity();  ///< for edges
     double aspect = std::numeric_limits<double>::infinity();   ///< longest edge to the height on it
+    /// How far the place that was left may lie from the planes of the triangles that were drawn along.
+    double depth = std::numeric_limits<double>::infinity();
 };
 
 /// The normal, as long as twice the area.
