@@ -14,15 +14,6 @@ struct short_edge {
     auto operator<=>(const short_edge&) const = default;
 };
 
-/// The corner that runs from a to b, or -1. A boundary edge has one in one direction only.
-int find_corner(const edit_mesh& m, int a, int b) {
-    int found = -1;
-    m.around(a, [&](int c) {
-        if (m.target(c) == b) found = c;
-    });
-    return found;
-}
-
 /// Whether the boundary runs nearly straight through the point, so that it can do without it.
 bool is_straight(const edit_mesh& m, int point) {
     vec3d sides[2];
@@ -42,10 +33,10 @@ long collapse_short_edges(edit_mesh& m, float shortest, float longest, bool keep
     if (checkShape) limits.normal = 0.7, limits.depth = 0.05 * longest;
     const auto merge = [&](int from, int to) {
         const bool rim = m.flags[from] & edit_mesh::boundary;
-        if (rim && (keepBoundary || !is_straight(m, from))) return false;
-        const int c = find_corner(m, from, to);
-        if (c < 0 || !m.can_collapse(c) || !keeps_shape(m, from, to, m.points[to], limits)) return false;
-        m.collapse(c);
+        if (rim && (keepBoundary || !(m.flags[to] & edit_mesh::boundary) || !is_straight(m, from))) return false;
+        const int c = m.find_edge(from, to);
+        if (c < 0 || !m.can_collapse(c, from) || !keeps_shape(m, from, to, m.points[to], limits)) return false;
+        m.collapse(c, from);
         return true;
     };
     const long before = m.triangle_count();

@@ -57,11 +57,13 @@ public:
         if (last >= 0 && twin[last] < 0) visit(corners[last]);
     }
 
-    /// Whether the corner's point can merge into the edge's other end, be that locked or not, and leave a sound
-    /// surface.
-    bool can_collapse(int c) const;
+    /// A corner that runs between two neighbours, in either direction; -1 when they share no edge.
+    int find_edge(int a, int b) const;
+    /// Whether `from`, an end of the corner's edge, can merge into the other end, be that locked or not, and leave a
+    /// sound surface.
+    bool can_collapse(int c, int from) const;
     /// Does so; the other end keeps its place. Reads and writes nothing beyond the triangles around the two points.
-    void collapse(int c);
+    void collapse(int c, int from);
     /// Whether the edge can be turned to join the two opposite points.
     bool can_flip(int c) const;
     void flip(int c);

@@ -5,8 +5,17 @@
 
 namespace ml::csg {
 
-bool edit_mesh::can_collapse(int c) const {
-    const int from = corners[c], to = target(c), across = twin[c];
+int edit_mesh::find_edge(int a, int b) const {
+    int found = -1;
+    around(a, [&](int c) {
+        if (target(c) == b) found = c;
+        if (const int p = prev(c); corners[p] == b && twin[p] < 0) found = p;
+    });
+    return found;
+}
+
+bool edit_mesh::can_collapse(int c, int from) const {
+    const int to = corners[c] + target(c) - from, across = twin[c];
     if (is_held(from) || flags[to] & (tangled | undefined) || across < Open) return false;
     if (across >= 0 && (flags[from] & boundary) && (flags[to] & boundary)) return false;
     for (const int side : {c, across}) {
@@ -24,8 +33,8 @@ bool edit_mesh::can_collapse(int c) const {
     return shared == (across < 0 ? 1 : 2);
 }
 
-void edit_mesh::collapse(int c) {
-    const int from = corners[c], to = target(c), across = twin[c];
+void edit_mesh::collapse(int c, int from) {
+    const int to = corners[c] + target(c) - from, across = twin[c];
     around(from, [&](int k) { corners[k] = to; });
     int anchor = -1;
     for (const int side : {c, across}) {

@@ -10,9 +10,9 @@
 namespace ml::csg {
 namespace {
 
-/// A point's cheapest merge: along the edge of `corner`, to `place`.
+/// A point's cheapest merge: with the point `to`, along the edge of `corner`; both end up at `place`.
 struct merge {
-    int corner = -1;
+    int corner = -1, to = -1;
     float cost = 0;
     vec3f place;
 };
@@ -25,11 +25,11 @@ public:
 private:
     void measure();
     merge cheapest(int point, const neighbourhoods* piece = nullptr) const;
-    bool keeps_shape(int from, int to, const vec3f& place) const {
-        return csg::keeps_shape(m, from, to, place, m_params.shape) &&
-               csg::keeps_shape(m, to, from, place, m_params.shape);
+    bool is_legal(int from, const merge& step) const {
+        return m.can_collapse(step.corner, from) && keeps_shape(m, from, step.to, step.place, m_params.shape) &&
+               keeps_shape(m, step.to, from, step.place, m_params.shape);
     }
-    int apply(const merge& step);
+    int apply(int from, const merge& step);
     float price(double share) const;
     long work_off(std::span<const int> points, float limit, long most, const neighbourhoods* piece, Job& job);
     void refresh();
@@ -78,12 +78,14 @@ merge decimater::cheapest(int point, const neighbourhoods* piece) const {
     found.clear();
     const vec3d a(m.points[point]);
     const auto price = [&](int c, int other) {
-        if (m.is_held(m.corners[c]) || (!m_params.in_place && m.is_held(other))) return;
+        if (!m_params.in_place && m.is_held(other)) return;
+        if (m_params.in_place && m.flags[point] & ~m.flags[other] & edit_mesh::boundary) return;  // it would dent
         const auto sum = m_quadrics[point] + m_quadrics[other];
         const vec3d b(m.points[other]);
-        const vec3f place = m_params.in_place ? m.points[m.target(c)] : vec3f(sum.best((a + b) * 0.5));
+        const vec3f place = m_params.in_place ? m.points[other] : vec3f(sum.best((a + b) * 0.5));
         // In flat places short edges go first, which keeps triangles even.
-        found.push_back({c, static_cast<float>(sum(vec3d(place)) + 1e-5 * sum.trace() * distance2(a, b)), place});
+        found.push_back(
+            {c, other, static_cast<float>(sum(vec3d(place)) + 1e-5 * sum.trace() * distance2(a, b)), place});
     };
     m.around(point, [&](int c) {
         price(c, m.target(c));
@@ -93,9 +95,8 @@ merge decimater::cheapest(int point, const neighbourhoods* piece) const {
     while (!found.empty()) {
         const auto best = std::min_element(found.begin(), found.end(),
                                            [](const merge& x, const merge& y) { return x.cost < y.cost; });
-        const int from = m.corners[best->corner], to = m.target(best->corner);
-        if (piece && !(piece->is_inner(from) && piece->is_inner(to))) return {};
-        if (m.can_collapse(best->corner) && keeps_shape(from, to, best->place)) return *best;
+        if (piece && !(piece->is_inner(point) && piece->is_inner(best->to))) return {};
+        if (is_legal(point, *best)) return *best;
         *best = found.back();
         found.pop_back();
     }
@@ -103,8 +104,8 @@ merge decimater::cheapest(int point, const neighbourhoods* piece) const {
 }
 
 /// Returns how many triangles went.
-int decimater::apply(const merge& step) {
-    const int from = m.corners[step.corner], to = m.target(step.corner);
+int decimater::apply(int from, const merge& step) {
+    const int to = step.to;
     const int triangles = m.twin[step.corner] < 0 ? 1 : 2;
     m.neighbours(from, [&](int i) { m_touched[i] = 1; });
     m.neighbours(to, [&](int i) { m_touched[i] = 1; });
@@ -117,7 +118,7 @@ int decimater::apply(const merge& step) {
             its = static_cast<float>(mine + part * (its - mine));
         }
     }
-    m.collapse(step.corner);
+    m.collapse(step.corner, from);
     m.points[to] = step.place;
     m_quadrics[to] += m_quadrics[from];
     return triangles;
@@ -169,15 +170,14 @@ long decimater::work_off(std::span<const int> points, float limit, long most, co
         }
         const merge step = m_best[point];
         if (step.cost != cost) continue;  // an entry from before
-        const int from = m.corners[step.corner], to = m.target(step.corner);
-        if (piece && !(piece->is_inner(from) && piece->is_inner(to))) continue;
+        if (piece && !piece->is_inner(step.to)) continue;
         // Changes two edges away can have made it illegal.
-        if (!m.can_collapse(step.corner) || !keeps_shape(from, to, step.place)) {
+        if (!is_legal(point, step)) {
             push(point);
             continue;
         }
-        gone += apply(step);
-        push(to);
+        gone += apply(point, step);
+        push(step.to);
     }
     return gone;
 }

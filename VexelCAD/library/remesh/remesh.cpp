@@ -14,6 +14,10 @@ namespace {
 
 using csg::edit_mesh, csg::remesh_operation_t;
 
+auto Mismatch() {
+    return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
+}
+
 void run(edit_mesh& mesh, remesh_operation_t operation, const csg::remesh_parameters& p, int round) {
     const bool keepBoundary = p.flags & csg::remesh_parameters::keep_boundary;
     const float longest = p.target_edge_length * 1.3333334f, shortest = p.target_edge_length * 0.8f;
@@ -59,8 +63,7 @@ Status vtk::poly::remesh(vtkPolyData* input, vtkPolyData* output, std::vector<un
                          std::span<const remesh_operation_t> operations, const csg::remesh_parameters& parameters,
                          bool attributes, Job& job) {
     const auto points = range::points(input);
-    if (!mask.empty() && mask.size() != points.size())
-        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
+    if (!mask.empty() && mask.size() != points.size()) return Mismatch();
     edit_mesh mesh(points, range::triangles(input), mask);
     const csg::point_values values = attributes ? csg::point_values(input->GetPointData()) : csg::point_values();
     values.read(mesh);
@@ -73,6 +76,17 @@ Status vtk::poly::remesh(vtkPolyData* input, vtkPolyData* output, std::vector<un
     if (job.IsCancelled()) return Cancelled();
     csg::write(mesh, output);
     values.write(mesh, output->GetPointData());
+    if (!mask.empty()) mask = csg::locked_points(mesh);
+    return {};
+}
+
+Status vtk::poly::subdivide_half_edges(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask,
+                                       float longest) {
+    const auto points = range::points(input);
+    if (!mask.empty() && mask.size() != points.size()) return Mismatch();
+    edit_mesh mesh(points, range::triangles(input), mask);
+    split_long_edges(mesh, longest, true);
+    csg::write(mesh, output);
     if (!mask.empty()) mask = csg::locked_points(mesh);
     return {};
 }

@@ -49,4 +49,7 @@ Status remesh(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char
               std::span<const csg::remesh_operation_t> operations, const csg::remesh_parameters& parameters,
               bool attributes = false, Job& job = Job::Silent());
 
+/// Halves the edges longer than `longest` once, but none on the boundary or between two points of the mask.
+Status subdivide_half_edges(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask, float longest);
+
 }  // namespace ml::vtk::poly

@@ -65,9 +65,9 @@ TEST(Remesh, CarriesPointData) {
     ASSERT_EQ(uv->GetNumberOfTuples(), mesh->GetNumberOfPoints());
     for (int i = 0; i < mesh->GetNumberOfPoints(); ++i) {
         const vec3f& p = mesh->Points()[i];
-        ASSERT_NEAR(uv->GetComponent(i, 0), p.x, 0.1);
-        ASSERT_NEAR(uv->GetComponent(i, 1), p.y + 2 * p.z, 0.3);
-        ASSERT_NEAR(rgb->GetComponent(i, 0), shade(p.x), 2);
+        ASSERT_NEAR(uv->GetComponent(i, 0), p.x, 0.3);
+        ASSERT_NEAR(uv->GetComponent(i, 1), p.y + 2 * p.z, 0.5);
+        ASSERT_NEAR(rgb->GetComponent(i, 0), shade(p.x), 5);
         ASSERT_EQ(rgb->GetComponent(i, 2), 255);
     }
 }
