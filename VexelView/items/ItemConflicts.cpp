@@ -6,7 +6,11 @@ TPin* TItem3DCollection::FindSleeveIntersectionObject() const {
     auto* const anatomy = dynamic_cast<TPin*>(FindItem("Anatomy"));
     auto* const antagonist = dynamic_cast<TPin*>(FindItem("Antagonist"));
     if (anatomy && (anatomy->IsVisible() || !antagonist || !antagonist->IsVisible())) return anatomy;
-    return antagonist;
+    if (antagonist) return antagonist;
+    // A prosthesis that was scanned twice.
+    auto* const upper = dynamic_cast<TPin*>(FindItem("Upper jaw"));
+    auto* const lower = dynamic_cast<TPin*>(FindItem("Lower jaw"));
+    return upper && (!lower || Host().IsMaxillaOrientation()) ? upper : lower;
 }
 
 bool TItem3DCollection::CheckIfSleevesAreAssigned() const {

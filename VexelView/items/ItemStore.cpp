@@ -84,6 +84,8 @@ Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& pre
     if (const Status base = TPin::SaveToXML(document, prefix); !base) return base;
     document.SetData(prefix + "IMPLANT_TYPE", int(m_implantType));
     document.SetData(prefix + "TOOTH_POSITION", m_implant.ToothPosition);
+    document.SetData(prefix + "DRILL_LENGTH", m_implant.DrillLength * UnitsPerMm());
+    document.SetData(prefix + "DRILL_LENGTH_MM", m_implant.DrillLength);
     document.SetData(prefix + "DIAMETER", m_implant.Info.diameter);
     document.SetData(prefix + "DIAMETER2", m_implant.ApexDiameter);
     document.SetData(prefix + "HEIGHT", m_implant.Info.length);
@@ -110,6 +112,9 @@ Status TImplant::LoadFromXML(const xVarororAzerudiDocument& document, const QStr
     m_implantType = TImplantType(type);
     if (const Status read = records::Load(document, prefix + "IMPLANT::", m_implant.Info); !read) return read;
     document.GetData(prefix + "TOOTH_POSITION", m_implant.ToothPosition);
+    double drill = 0;
+    document.GetData(prefix + "DRILL_LENGTH", drill);
+    m_implant.DrillLength = drill / UnitsPerMm();
     document.GetData(prefix + "DIAMETER2", m_implant.ApexDiameter);
     m_implant.Parts.clear();
     for (const auto& [part, name] : PartNames) {

@@ -17,7 +17,7 @@ bool TPin::CheckCollision(TPin& other) {
     };
     if (other.GetSubType() == _STL_OBJECT) {
         // A scan or model may only not reach into the sleeve.
-        if (!Touch(m_sleeve.get(), theirs)) return false;
+        if (!m_sleeve || !SleeveHits(other)) return false;
         m_sleeveCollision = true;
         AddCollision(_ANATOMY_COLLISION);
         m_sleeve->SetColor(GetColor());
@@ -38,6 +38,10 @@ bool TPin::CheckCollision(TPin& other) {
         }
     }
     return found;
+}
+
+bool TPin::SleeveHits(const TPin& scan) const {
+    return Touch(m_sleeve.get(), scan.Body.get());
 }
 
 bool TPin::CheckObjectCollision(TNerve& nerve) {

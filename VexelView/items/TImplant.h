@@ -29,6 +29,15 @@ public:
     double Diameter() const { return m_implant.Info.diameter; }
     double Length() const { return m_implant.Info.length; }
 
+    // Sleeves with drill lengths: the drill stops at the sleeve, so its length tells how far above the implant that is.
+    void SetSleeveParameters(const TSleeveInfo& info) override;
+    /// Millimetres, in the catalogue's order.
+    std::vector<double> DrillLengths() const;
+    double GetDrillLengthMM() const { return m_implant.DrillLength; }
+    void SetDrillLength(double mm);
+    /// Takes the shortest drill whose sleeve stays clear of the scan.
+    void SetDrillLengthAutomatically();
+
     // Prosthetic parts: _ABUTMENT_OBJECT, _SECONDARY_ABUTMENT_OBJECT, _SECONDARY_SCAN_ABUTMENT_OBJECT,
     // _IMPLANT_ANALOG_OBJECT and _PRIMARY_SCAN_ABUTMENT_OBJECT.
     void SetPartInfo(TObjectType part, const TAbutmentInfo& info);  ///< an empty record removes the part
@@ -69,6 +78,7 @@ protected:
     struct ImplantPlan {
         TImplantInfo Info;
         double ApexDiameter = 0;  ///< 0: as the diameter suggests
+        double DrillLength = 0;   ///< millimetres; 0: the sleeve's distance stands by itself
         std::map<TObjectType, Part> Parts;
         QString ToothPosition;
     };
@@ -76,12 +86,15 @@ protected:
 
     double ConnectorHeight() const override { return m_implant.Info.connectorHeight; }
     ItemMeshPtr MakeMesh() const override;
+    bool SleeveHits(const TPin& scan) const override;
     std::unique_ptr<State> MakeState() const override;
     void ApplyState(const State& state) override;
     void Rebuild() override;
 
 private:
     void PlaceParts();
+    /// Drill length with the sleeve standing directly on the implant.
+    double ShortestDrill() const;
 
     TImplantType m_implantType;
     ImplantPlan m_implant;

@@ -140,17 +140,15 @@ QString TPin::GetSleeveParameters(TSleeveInfo& info) const {
 double TPin::SleeveChange() const {
     const TSleeveInfo& info = m_plan.Sleeve;
     const double change = double(info.distanceFromImplant) - double(info.originalDistanceFromImplant);
-    return info.originalDistanceFromImplant < 0 || std::abs(change) < 1e-4 ? 0 : change;
+    // With drill lengths the distance follows from the drill.
+    return !info.drillSizes.empty() || info.originalDistanceFromImplant < 0 || std::abs(change) < 1e-4 ? 0 : change;
 }
 
 void TPin::SetSleeveVisibility(bool visible) {
     if (visible == m_plan.SleeveVisible) return;
     m_plan.SleeveVisible = visible;
-    if (visible) {
-        SetSleeveParameters(m_plan.Sleeve);
-    } else {
-        RebuildSleeve();
-    }
+    const bool unset = m_plan.Sleeve.dExternal < 1e-4f && !m_plan.Sleeve.mesh;
+    visible&& unset ? SetSleeveParameters(m_plan.Sleeve) : RebuildSleeve();
 }
 
 void TPin::ShowGuide(bool show, solids::GuidePart part) {

@@ -46,6 +46,9 @@ public:
     void SetSleeveVisibility(bool visible);
     bool GetSleeveVisibility() const { return m_plan.SleeveVisible; }
     TPolyObjectVTK* GetSleevePolyObject() const { return m_sleeve.get(); }
+    /// How high the scan that guides lie on reaches into the sleeve's way: millimetres above the top, -1 when it stays
+    /// clear of it.
+    double CalculateMinimalSleeveDistance() const;
 
     // What guides and printed models need at the item. Shown while they are designed, and not part of the plan.
     void ShowGuide(bool show, solids::GuidePart part = solids::GuidePart::Whole);
@@ -96,6 +99,8 @@ protected:
     virtual void ApplyState(const State& state);
     /// Builds body and attachments anew where the item stands.
     virtual void Rebuild();
+    /// Whether the sleeve cuts into a scan.
+    virtual bool SleeveHits(const TPin& scan) const;
     /// How far the connection reaches above the point from which attachments are measured.
     virtual double ConnectorHeight() const { return 0; }
     /// Attachments along the axis: `mm` above the top.

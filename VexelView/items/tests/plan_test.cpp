@@ -249,6 +249,41 @@ TEST(Plan, SizesKeepThePlatformAndTurnsTheirEnd) {
     expect(implant->GetTopOfImplantPoint(), before + implant->Pose().Axis);
 }
 
+TEST(Plan, DrillsKeepTheSleeveClearOfTheScan) {
+    PlanWindow window(Small, false);
+    TImplant* const implant = window.PlaceInGap(36, 4, 10);
+    const VolumeVector axis = implant->Pose().Axis;
+    const double mm = window.Volume()->ConvertScalar_mm_3D({1}).units;
+    const auto plate = [&](const char* name, double above) {
+        TImplantInfo info;
+        info.name = info.guid = name;
+        info.mesh = std::make_shared<ItemMesh>(
+            std::vector<ml::vec3f>{{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {-20, 20, 0}, {0, 0, -0.1f}},
+            std::vector<ml::triangle_ids>{{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
+        TImplant* const scan = window.Items.AddImplant(TImplantType::Mesh, false);
+        scan->SetImplantInfo(info);
+        scan->InitVtkHandle(implant->GetTopOfImplantPoint() + axis * (above * mm), axis, implant->Pose().Up);
+        return scan;
+    };
+    TSleeveInfo sleeve;
+    sleeve.name = "S", sleeve.dExternal = 5, sleeve.dInternal = 4, sleeve.lSleeve = 5;
+    sleeve.drillSizes = "20;;25;-3;30";
+    implant->SetSleeveVisibility(true);
+    implant->SetSleeveParameters(sleeve);
+    EXPECT_EQ(implant->CalculateMinimalSleeveDistance(), -1);
+    EXPECT_EQ(implant->GetDrillLengthMM(), 20) << "the first one, without a scan";
+    EXPECT_NEAR(implant->SleeveInfo().distanceFromImplant, 5, 1e-4);
+
+    TImplant* const scan = plate("Anatomy", 7);
+    EXPECT_NEAR(implant->CalculateMinimalSleeveDistance(), 7, 0.15);
+    EXPECT_TRUE(implant->CheckCollision(*scan));
+    implant->SetDrillLengthAutomatically();
+    EXPECT_EQ(implant->GetDrillLengthMM(), 25);
+    EXPECT_NEAR(implant->SleeveInfo().distanceFromImplant, 10, 1e-4);
+    implant->ResetCollisionColors();
+    EXPECT_FALSE(implant->CheckCollision(*scan));
+}
+
 TEST(Plan, AnglesAreReadAsTheyWereTyped) {
     PlanWindow window(Small, false);
     TImplant* const implant = window.PlaceInGap(46, 4, 10);
