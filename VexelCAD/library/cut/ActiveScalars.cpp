@@ -66,7 +66,7 @@ Status ExtractMeshFromActiveScalars(xPolyData* mesh, xPolyData* output, xPolyDat
             return Fail(Failure::Kind::BadInput, "The mesh can't be cut by values of this type.");
     }
     return ml::cut::cut(mesh, std::span<const double>(values), level,
-                        invert ? classification::below : classification::above, output, complement, withData, 0);
+                        invert ? classification::below : classification::above, output, complement, withData);
 }
 
 Status SplitMeshByAreaScalars(xPolyData* mesh, vtkFloatArray* area, const std::vector<vtkFloatArray*>& others,
@@ -104,7 +104,7 @@ Status SplitMeshByAreaScalars(xPolyData* mesh, vtkFloatArray* area, const std::v
                 std::replace(part->Begin(), part->End(), static_cast<float>(label), 0.f);
         });
     vtkNew<xPolyData> united;
-    ml::cut::deliver(ml::cut::join({inside, outside}), united, true, DefaultPolyTolerance);
+    ml::cut::deliver(ml::cut::join({inside, outside}), united, true);
     each([&](vtkFloatArray* array, const char* name) {
         auto* const filled = vtkFloatArray::SafeDownCast(united->GetPointData()->GetArray(name));
         if (filled && filled != array) array->DeepCopy(filled);

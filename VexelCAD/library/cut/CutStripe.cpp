@@ -20,7 +20,7 @@ Status CutStripeAsDistanceFromCurve(xPolyData* mesh, vtkPoints* curve, float dis
                                    mode);
     using ml::csg::classification;
     return ml::cut::cut(mesh, std::span<const float>(field), distance,
-                        swap ? classification::above : classification::below, first, second, true, 0);
+                        swap ? classification::above : classification::below, first, second, true);
 }
 
 }  // namespace xMeshLibrary

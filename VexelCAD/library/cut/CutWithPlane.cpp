@@ -37,8 +37,7 @@ Status Cut(xPolyData* mesh, const vec3d& origin, const vec3d& normal, xPolyData*
     if (!output) return Fail(Failure::Kind::BadInput, "There is no mesh for the result.");
     const auto heights = Heights(mesh, origin, normal, offset, onPlane);
     return ml::cut::cut(mesh, std::span<const double>(heights), 0,
-                        keepBelow ? classification::below : classification::above, output, nullptr, true,
-                        DefaultPolyTolerance);
+                        keepBelow ? classification::below : classification::above, output, nullptr, true);
 }
 
 }  // namespace
@@ -84,11 +83,11 @@ Status CutWithBounds(xPolyData* mesh, xPolyData* output, const std::variant<doub
         current->ShallowCopy(rest);
     }
     if (inside) {
-        ml::cut::deliver(current, output, false, DefaultPolyTolerance);
+        ml::cut::deliver(current, output, false);
         return {};
     }
     const auto all = ml::cut::join({outside.begin(), outside.end()});
-    ml::cut::deliver(all, output, false, DefaultPolyTolerance);
+    ml::cut::deliver(all, output, false);
     return {};
 }
 

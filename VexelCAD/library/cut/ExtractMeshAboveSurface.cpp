@@ -43,7 +43,7 @@ Status ExtractMeshAboveSurface(xPolyData* mesh, xPolyData* surface, xPolyData* o
         64);
     using ml::csg::classification;
     return ml::cut::cut(mesh, std::span<const float>(heights), offset,
-                        keepBelow ? classification::below : classification::above, output, nullptr, true, 0);
+                        keepBelow ? classification::below : classification::above, output, nullptr, true);
 }
 
 }  // namespace xMeshLibrary

@@ -41,7 +41,7 @@ Status ExtractMeshInsideCurve(xPolyData* mesh, xPolyData* curve, xPolyData* outp
     AssignMeshScalarsInsideCurve(mesh, curve, scalars, direction, false, offset, spacing);
     using ml::csg::classification;
     return ml::cut::cut(mesh, std::span<const float>(scalars->GetPointer(0), mesh->Points().size()), offset,
-                        outside ? classification::above : classification::below, output, nullptr, withData, 0);
+                        outside ? classification::above : classification::below, output, nullptr, withData);
 }
 
 }  // namespace xMeshLibrary

@@ -7,8 +7,8 @@
 
 namespace ml::csg {
 
-/// Where a level crosses an edge, `t` of the way from its lower end to its higher one. At an end itself both are that
-/// end, and t is 0. All triangles at an edge find the same place.
+/// Where a level crosses an edge, `t` of the way from its lower end to its higher one. So near to an end that it would
+/// only make slivers, both are that end, and t is 0. All triangles at an edge find the same place.
 struct crossing {
     int low, high;
     double t;
@@ -27,7 +27,7 @@ crossing cross(std::span<const vec3f> points, std::span<const T> scalars, double
     if (scalars[a] > scalars[b]) std::swap(a, b);
     const double low = scalars[a], t = (level - low) / (scalars[b] - low);
     const vec3d p = mix(points, {a, b, a, t, 0});
-    constexpr double Same = 0x1p-52;  // squared
+    constexpr double Same = 1e-5 * 1e-5;
     if (distance2(p, vec3d(points[a])) <= Same) return {a, a, 0};
     if (distance2(p, vec3d(points[b])) <= Same) return {b, b, 0};
     return {a, b, t};

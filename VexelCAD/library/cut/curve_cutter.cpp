@@ -48,17 +48,13 @@ Status curve_cutter::build(xPolyData* mesh, const std::vector<std::span<const ve
 }
 
 topology::id_lists curve_cutter::lines(const csg::cut_result& taken, csg::classification side) const {
-    const long long old = static_cast<long long>(taken.ids.size());
-    const auto id = [&](long long point) {
-        return static_cast<int>(point < old ? taken.ids[point] : taken.layout.points.split + point - old);
-    };
     std::vector<graph::edge> edges;
     for (std::size_t i = 0; i < m_surface.pieces.size(); ++i) {
         const auto& piece = m_surface.pieces[i];
         for (int k = 0; k < 3; ++k) {
             const wall here = m_walls[i][k];
             if (side == csg::classification::both ? here == wall::along : here != wall::none && piece.side == side)
-                edges.emplace_back(id(piece.corners[k]), id(piece.corners[(k + 1) % 3]));
+                edges.emplace_back(taken.ids[piece.corners[k]], taken.ids[piece.corners[(k + 1) % 3]]);
         }
     }
     if (edges.empty()) return {};

@@ -36,6 +36,8 @@ private:
     /// Removes the shorter way round between two meetings of a curve with itself. False when it isn't short.
     bool leave_out_loop(csg::surface_curve& curve, int first, int last, bool samePoint) const;
     bool leave_out_repetitions(csg::surface_curve& curve) const;
+    /// Where a curve runs along an edge of the mesh, gives it the points that curves have on that stretch.
+    void divide_stretches();
 
     const csg::curve_ground& m_ground;
     std::vector<csg::surface_curve>& m_curves;

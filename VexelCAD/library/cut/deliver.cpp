@@ -12,30 +12,28 @@ Status check(xPolyData* mesh) {
     return {};
 }
 
-void deliver(vtkPolyData* mesh, xPolyData* output, bool withData, float tolerance) {
+void deliver(vtkPolyData* mesh, xPolyData* output, bool withData) {
     if (!output) return;
     if (mesh->GetNumberOfPolys() > 0)
-        xMeshLibrary::CleanPolys(mesh, output, tolerance, withData);
+        xMeshLibrary::CleanPolysWithoutTolerance(mesh, output, withData);
     else
         output->ResetMesh();
 }
 
 template <class T>
 Status cut(xPolyData* mesh, std::span<const T> scalars, double level, csg::classification side, xPolyData* output,
-           xPolyData* rest, bool withData, float tolerance) {
+           xPolyData* rest, bool withData) {
     vtk::poly::scalar_cutter cutter;
     if (Status built = cutter.build(mesh, scalars, level); !built) return built;
     const auto kept = cutter.take(side, withData);
     csg::cut_result other;
     if (rest) other = cutter.take(csg::other(side), withData);
-    deliver(kept.mesh, output, withData, tolerance);
-    if (rest) deliver(other.mesh, rest, withData, tolerance);
+    deliver(kept.mesh, output, withData);
+    if (rest) deliver(other.mesh, rest, withData);
     return {};
 }
-template Status cut(xPolyData*, std::span<const float>, double, csg::classification, xPolyData*, xPolyData*, bool,
-                    float);
-template Status cut(xPolyData*, std::span<const double>, double, csg::classification, xPolyData*, xPolyData*, bool,
-                    float);
+template Status cut(xPolyData*, std::span<const float>, double, csg::classification, xPolyData*, xPolyData*, bool);
+template Status cut(xPolyData*, std::span<const double>, double, csg::classification, xPolyData*, xPolyData*, bool);
 
 vtkSmartPointer<vtkPolyData> join(const std::vector<vtkPolyData*>& meshes) {
     vtkNew<vtkAppendPolyData> append;

@@ -12,13 +12,13 @@ namespace ml::cut {
 
 /// Fails without points or triangles.
 Status check(xPolyData* mesh);
-/// Replaces the output by a cleaned mesh, also by an empty one. Points up to `tolerance` apart are one.
-void deliver(vtkPolyData* mesh, xPolyData* output, bool withData, float tolerance);
+/// Replaces the output by the mesh, also by an empty one. Points at the same place are one then.
+void deliver(vtkPolyData* mesh, xPolyData* output, bool withData);
 
 /// Cuts along a level and writes one side, and the other one when there is a place for it. The outputs may be the mesh.
 template <class T>
 Status cut(xPolyData* mesh, std::span<const T> scalars, double level, csg::classification side, xPolyData* output,
-           xPolyData* rest, bool withData, float tolerance);
+           xPolyData* rest, bool withData);
 
 /// All points and triangles of the meshes in one, with the attributes that all of them have.
 vtkSmartPointer<vtkPolyData> join(const std::vector<vtkPolyData*>& meshes);

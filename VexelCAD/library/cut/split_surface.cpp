@@ -36,28 +36,32 @@ cut_result split_surface::take(classification side, bool withData) const {
     for (const piece& p : pieces)
         if (wanted(p.side)) parts.push_back(&p);
 
-    std::vector<unsigned char> used(old, both);
-    const auto use = [&](const triangle_ids& ids) {
-        for (const long long id : ids)
-            if (id < old) std::atomic_ref(used[id]).store(1, std::memory_order_relaxed);
+    std::vector<unsigned char> used(old + fresh.size(), both);
+    const auto use = [&](const triangle_ids& corners) {
+        for (const long long id : corners) std::atomic_ref(used[id]).store(1, std::memory_order_relaxed);
     };
     if (!both) {
         alg::parallel_for(static_cast<long>(whole.size()), [&](long i) { use(triangles[whole[i]]); });
         for (const piece* p : parts) use(p->corners);
     }
     mapping_t map = alg_r::mapping_from_mask(used);
+    const int count = static_cast<int>(map.inverse.size()), uncut = static_cast<int>(whole.size());
+    const int kept =
+        static_cast<int>(std::lower_bound(map.inverse.begin(), map.inverse.end(), old) - map.inverse.begin());
+    std::vector<mixed_point> made;
+    for (int i = kept; i < count; ++i) made.push_back(fresh[map.inverse[i] - old]);
+    map.inverse.resize(kept);
 
     cut_result result{vtkSmartPointer<vtkPolyData>::New(), {}, {}};
-    const int kept = static_cast<int>(map.inverse.size()), uncut = static_cast<int>(whole.size());
-    result.layout.points = {kept, kept + static_cast<int>(fresh.size())};
+    result.layout.points = {kept, count};
     result.layout.cells = {uncut, uncut + static_cast<int>(parts.size())};
 
     vtkNew<vtkPoints> newPoints;
     newPoints->SetDataTypeToFloat();
-    newPoints->SetNumberOfPoints(result.layout.points.end);
+    newPoints->SetNumberOfPoints(count);
     const auto coordinates = range::points(newPoints);
     alg::parallel_for(kept, [&](long i) { coordinates[i] = points[map.inverse[i]]; });
-    for (std::size_t i = 0; i < fresh.size(); ++i) coordinates[kept + i] = vec3f(mix(points, fresh[i]));
+    for (int i = kept; i < count; ++i) coordinates[i] = vec3f(mix(points, made[i - kept]));
 
     const auto polys = memory::make_uninitialized_polys(result.layout.cells.end);
     const auto cells = range::triangles(polys);
@@ -65,20 +69,18 @@ cut_result split_surface::take(classification side, bool withData) const {
         for (int k = 0; k < 3; ++k) cells[i][k] = map.forward[triangles[whole[i]][k]];
     });
     for (std::size_t i = 0; i < parts.size(); ++i)
-        for (int k = 0; k < 3; ++k) {
-            const long long id = parts[i]->corners[k];
-            cells[uncut + i][k] = id < old ? map.forward[id] : kept + id - old;
-        }
+        for (int k = 0; k < 3; ++k) cells[uncut + i][k] = map.forward[parts[i]->corners[k]];
     result.mesh->SetPoints(newPoints);
     result.mesh->SetPolys(polys);
     if (withData) {
-        array::mix_rows(mesh->GetPointData(), map.inverse, fresh, result.mesh->GetPointData());
+        array::mix_rows(mesh->GetPointData(), map.inverse, made, result.mesh->GetPointData());
         for (const piece* p : parts) whole.push_back(p->source);
         const int before = static_cast<int>(mesh->GetNumberOfVerts() + mesh->GetNumberOfLines());
         for (int& id : whole) id += before;  // rows of triangles come after those of points and lines
         array::subset(mesh->GetCellData(), whole, result.mesh->GetCellData());
     }
-    result.ids = std::move(map.forward);
+    result.ids.resize(used.size());
+    alg::parallel_for(static_cast<long>(used.size()), [&](long i) { result.ids[i] = used[i] ? map.forward[i] : -1; });
     return result;
 }
 

@@ -31,7 +31,7 @@ struct cut_layout_partition {
 struct cut_result {
     vtkSmartPointer<vtkPolyData> mesh;
     cut_layout_partition layout;
-    buffer<int> ids;  ///< the new id of each old point; the old count for those left out
+    std::vector<int> ids;  ///< the new id of each old point, and of each made by the cut; -1 for those left out
 };
 
 /// A mesh whose crossed triangles are divided, so that every triangle lies on one side. The mesh itself is unchanged,
@@ -48,8 +48,8 @@ struct split_surface {
     std::vector<mixed_point> fresh;
 
     bool empty(classification side) const;
-    /// One side, or both in one mesh, in which the old points keep their ids. All new points come along, so the sides
-    /// have the same ones. Points and cells carry all attributes when asked to.
+    /// One side, or both in one mesh, in which the old points keep their ids. Points and cells carry all attributes
+    /// when asked to.
     cut_result take(classification side, bool withData) const;
 };
 

@@ -49,7 +49,7 @@ Status CurveToScalars(xPolyData* mesh, vtkPoints* curve, std::vector<float>& sca
         [&](long i) {
             constexpr float OnCurve = 0.001f;
             const float distance = std::sqrt(tree.closest(at[i]).distance2);
-            scalars[i] = right[i] < count || distance <= OnCurve ? -distance : distance;
+            scalars[i] = right[i] >= 0 || distance <= OnCurve ? -distance : distance;
         },
         64);
     return {};

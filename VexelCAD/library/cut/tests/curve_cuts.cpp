@@ -69,6 +69,28 @@ TEST(CurveCutter, FollowsPointsAndEdgesOfTheMesh) {
     EXPECT_EQ(half.layout.cells.end, ball->GetNumberOfPolys() / 2);
 }
 
+TEST(CurveCutter, StandsAWaveringHand) {
+    // Back and forth along the edges of a meridian, then over it and back.
+    const xPolyDataPtr ball = MakeBall(60);
+    std::vector<vec3f> curve = Ring(0.1, 60);
+    const auto on = [](double polar, double azimuth) {
+        return vec3f(
+            ml::vec3d(std::sin(polar) * std::cos(azimuth), std::sin(polar) * std::sin(azimuth), std::cos(polar)) * 10);
+    };
+    const double step = M_PI / 60;
+    std::vector<vec3f> detour;
+    for (const double polar : {29.5, 28.2, 28.8, 28.4, 27.1, 28.6, 27.6, 26.5}) detour.push_back(on(polar * step, 0));
+    for (const double azimuth : {0.4, -0.4, 0.6}) detour.push_back(on(27.4 * step, azimuth * step));
+    curve.insert(curve.begin() + 1, detour.begin(), detour.end());
+    curve_cutter cutter;
+    const Status built = cutter.build(ball.get(), curve);
+    ASSERT_TRUE(built) << built.error().text;
+    const xPolyDataPtr left = Take(cutter, classification::below), right = Take(cutter, classification::above);
+    EXPECT_NEAR(left->ComputeArea(), right->ComputeArea(), 15);
+    EXPECT_EQ(left->GetNumberOfRegions(), 1);
+    EXPECT_EQ(right->GetNumberOfRegions(), 1);
+}
+
 TEST(CurveCutter, RefusesWhatCantCut) {
     const xPolyDataPtr ball = MakeBall(40);
     std::vector<vec3f> eight, far = Ring(0, 20), undefined = Ring(0, 20), curl = Ring(3, 100);
