@@ -63,6 +63,7 @@ void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance
                 const float away = std::sqrt(nearest.distance2), error = std::abs(away - distance);
                 if (!nearest || away == 0 || error > voxel / 2 || error < voxel / 500) break;
                 p = nearest.point + (p - nearest.point) * (distance / away);
+                if (error < voxel / 20) break;  // what is nearest hardly changes any more
             }
             if (ml::distance(p, points[i]) < voxel) points[i] = p;
         },
@@ -75,14 +76,12 @@ Result<xPolyDataPtr> OffsetSurface(xPolyData* mesh, vtkImageData* layout, float 
                                    Job& job) {
     const ml::voxel::grid grid(layout);
     const auto tree = mesh->polygon_tree();
-    // Next to the surface, distances of neighbours differ by a voxel at most.
-    const auto reach = static_cast<float>(1.01 * GetMaxSpacing(layout));
-    const auto band =
-        ml::voxel::distance_band::measure(grid, {*tree, mesh->Points(), mesh->Triangles(), signedDistance},
-                                          distance - reach, distance + reach, [&](double done) {
-                                              job.Report(done);
-                                              return !job.IsCancelled();
-                                          });
+    const auto proceed = [&](double done) {
+        job.Report(done);
+        return !job.IsCancelled();
+    };
+    const auto band = ml::voxel::distance_band::measure_around(
+        grid, {*tree, mesh->Points(), mesh->Triangles(), signedDistance}, distance, proceed);
     if (!band) return Cancelled();
     xPolyDataPtr surface = MakePolyData();
     band->extract(distance, surface.get());

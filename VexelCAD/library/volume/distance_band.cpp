@@ -77,16 +77,23 @@ private:
 
 }  // namespace
 
-std::optional<distance_band> distance_band::measure(const grid& g, const surface& s, float low, float high,
-                                                    const go_on& proceed) {
+std::optional<distance_band> distance_band::measure_around(const grid& g, const surface& s, float distance,
+                                                           const go_on& proceed) {
+    // The surface passes between neighbours, whose distances differ by a voxel at most. But it also cuts cells of which
+    // only the far corner is that near: their tiles are needed too.
+    const auto reach = static_cast<float>(1.01 * std::max({g.spacing.x, g.spacing.y, g.spacing.z}));
+    return build(g, s, distance - reach, distance + reach, static_cast<float>(length(g.spacing)), proceed);
+}
+
+/// Tiles get memory when they come within `rim` of the limits.
+std::optional<distance_band> distance_band::build(const grid& g, const surface& s, float low, float high, float rim,
+                                                  const go_on& proceed) {
     const measuring measured(g, s, low, high);
     distance_band band(g, low, high);
     tiles& layout = band.m_tiles;
     std::atomic<bool> stopped{!proceed(0)};
 
     // First, which tiles there are. Until they have their numbers, each place holds a triangle near it.
-    // A surface also cuts cells that only reach over from the last voxels of a tile.
-    const auto cell = static_cast<float>(length(g.spacing));
     constexpr int Start = 4 * Side;
     layout.numbers.resize(layout.count());
     const std::array<long, 3> starts{(g.size[0] + Start - 1) / Start, (g.size[1] + Start - 1) / Start,
@@ -104,7 +111,7 @@ std::optional<distance_band> distance_band::measure(const grid& g, const surface
             if (stopped.load(std::memory_order_relaxed)) return;
             measured.divide(
                 static_cast<int>(i % starts[0]) * Start, static_cast<int>(i / starts[0] % starts[1]) * Start,
-                static_cast<int>(i / starts[0] / starts[1]) * Start, Start, Side, cell, -1,
+                static_cast<int>(i / starts[0] / starts[1]) * Start, Start, Side, rim, -1,
                 [&](int x, int y, int z, int side, float limit) {
                     set(x, y, z, side, limit == low ? tiles::Below : tiles::Above);
                 },

@@ -28,10 +28,15 @@ public:
 
     /// Nothing when it was stopped.
     static std::optional<distance_band> measure(const grid& g, const surface& s, float low, float high,
-                                                const go_on& proceed);
+                                                const go_on& proceed) {
+        return build(g, s, low, high, 0, proceed);
+    }
+    /// The thinnest band from which the surface at one distance can be extracted.
+    static std::optional<distance_band> measure_around(const grid& g, const surface& s, float distance,
+                                                       const go_on& proceed);
 
-    /// The surface of all places at that distance, which lies between the limits by a voxel at least. It faces away
-    /// from the lower distances.
+    /// The surface of all places at that distance, which faces away from the lower ones. Of other bands it has to lie
+    /// between the limits by the diagonal of a voxel.
     void extract(float distance, xPolyData* out) const;
     /// Writes all voxels to a volume of floats with the band's grid.
     void fill(vtkImageData* volume) const;
@@ -40,6 +45,8 @@ public:
     std::size_t bytes() const;
 
 private:
+    static std::optional<distance_band> build(const grid& g, const surface& s, float low, float high, float rim,
+                                              const go_on& proceed);
     distance_band(const grid& g, float low, float high) : m_grid(g), m_tiles(g.size), m_low(low), m_high(high) {}
 
     grid m_grid;
