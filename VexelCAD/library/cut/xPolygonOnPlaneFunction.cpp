@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/curves/shape/CheckPointsOrientation.h"
+#include "VexelCAD/library/curves/shape/CurveOffset.h"
 #include "VexelCAD/library/math/Transforms.h"
 #include "VexelCAD/library/mesh/Points.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
@@ -44,7 +45,13 @@ void xPolygonOnPlaneFunction::SetPolygon(vtkPoints* points, T* origin, T* normal
         xMeshLibrary::RemoveLastPointIfDuplicated(m_polygon);
         xMeshLibrary::CheckPointsOrientationAndShift({m_polygon}, nullptr, nullptr, nullptr, false, true, true, true);
     }
-    (void)offset;  // OFFSET
+    if (std::abs(offset) > std::numeric_limits<T>::epsilon()) {
+        constexpr float Scale = 10000, Clean = 0.001f;
+        xMeshLibrary::CurveOffset(m_polygon, nullptr, static_cast<float>(offset), Scale, Clean);
+        if (m_polygon->GetNumberOfPoints() > 0)
+            xMeshLibrary::CheckPointsOrientationAndShift({m_polygon}, nullptr, nullptr, nullptr, false, true, true,
+                                                         true);
+    }
     vtkMatrix4x4::DeepCopy(m_matrix, m_transform->GetMatrix());
 
     const auto corners = ml::vtk::range::points(m_polygon);

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/cut/ExtractMeshAboveSurface.h"
 #include "VexelCAD/library/cut/ExtractMeshInsideCurve.h"
+#include "VexelCAD/library/cut/ExtractMeshInsideTubes.h"
 #include "VexelCAD/library/cut/FilterMeshes.h"
 #include "VexelCAD/library/cut/xPolygonOnPlaneFunction.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -29,6 +30,10 @@ TEST(PolygonOnPlane, MeasuresInThePlaneOnly) {
     EXPECT_NEAR(function->EvaluateFunction(0.5, 0.5, 7), -0.5, 1e-6);
     EXPECT_NEAR(function->EvaluateFunction(2, 0.5, 0), 1, 1e-6);
     EXPECT_TRUE(function->IsPointInside(point));
+
+    function->SetPolygon(Square(1), origin, up, false, 0.1);
+    EXPECT_NEAR(function->EvaluateFunction(0.5, 0.5, 7), -0.6, 5e-3);
+    function->SetPolygon(Square(1), origin, up, false, 0.0);
 
     function->GeneratePolygonSDF(0, 0.25);
     int size[3];
@@ -63,6 +68,23 @@ TEST(ExtractMeshInsideCurve, CutsAPrismOut) {
         EXPECT_NEAR(inside->ComputeArea(), 4 * M_PI * 10 * (10 - std::sqrt(100 - r * r)), 1);
         EXPECT_NEAR(inside->ComputeArea() + outside->ComputeArea(), ball->ComputeArea(), 1e-2);
     }
+}
+
+TEST(ExtractMeshInsideTubes, CutsARoundBand) {
+    const xPolyDataPtr ball = MakeBall(20);  // far coarser than the tube
+    xPolyDataPtr curve = MakePolyData(), inside = MakePolyData(), rest = MakePolyData();
+    vtkNew<vtkPoints> circle;
+    for (int i = 0; i < 100; ++i) circle->InsertNextPoint(8 * std::cos(i * M_PI / 50), 8 * std::sin(i * M_PI / 50), 6);
+    curve->SetPoints(circle);
+    for (const bool outside : {false, true}) {
+        ASSERT_TRUE(xMeshLibrary::ExtractMeshInsideTube(ball.get(), curve.get(), inside.get(), 0.5f, outside,
+                                                        rest.get(), nullptr));
+        EXPECT_NEAR((outside ? rest : inside)->ComputeArea(), 2 * M_PI * 8, 1.5);
+        EXPECT_NEAR(inside->ComputeArea() + rest->ComputeArea(), ball->ComputeArea(), 1e-2);
+    }
+    ASSERT_TRUE(
+        xMeshLibrary::ExtractMeshInsideTube(ball.get(), curve.get(), inside.get(), 0.5f, false, nullptr, ball.get()));
+    EXPECT_EQ(inside->GetNumberOfPolys(), 0);  // all of it is protected
 }
 
 TEST(ExtractMeshAboveSurface, LooksAlongTheDirection) {
