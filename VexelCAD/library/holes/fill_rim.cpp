@@ -1,0 +1,142 @@
+#include "VexelCAD/library/holes/fill_rim.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "VexelCAD/library/holes/fair.h"
+#include "VexelCAD/library/holes/patch.h"
+
+namespace ml::holes {
+namespace {
+
+using triangle = std::array<int, 3>;
+
+/// Pairs of the rim's points, by position, that have an edge in the mesh though they aren't neighbours on the rim.
+std::unordered_set<long> taken_pairs(const surface& s, std::span<const int> rim) {
+    std::unordered_map<int, int> places;
+    const int count = static_cast<int>(rim.size());
+    for (int i = 0; i < count; ++i) places[rim[i]] = i;
+    std::unordered_set<long> taken;
+    for (int i = 0; i < count; ++i)
+        for (const int t : s.around[rim[i]])
+            for (const long long p : s.triangles[t])
+                if (const auto other = places.find(static_cast<int>(p)); other != places.end()) {
+                    const int k = other->second, apart = std::abs(i - k);
+                    if (apart > 1 && apart < count - 1) taken.insert(static_cast<long>(i) * count + k);
+                }
+    return taken;
+}
+
+/// Triangles around a point in the middle: they need no edges between the rim's points.
+patch fan(std::vector<vec3d> rim) {
+    const int count = static_cast<int>(rim.size());
+    std::vector<triangle> triangles;
+    vec3d middle;
+    for (int i = 0; i < count; ++i) {
+        middle += rim[i] / static_cast<double>(count);
+        triangles.push_back({i, (i + 1) % count, count});
+    }
+    rim.push_back(middle);
+    return patch(rim, triangles, count);
+}
+
+neighbourhood with_surroundings(const surface& s, std::span<const int> rim, const patch& p) {
+    neighbourhood n{p.points(), p.rim_size(), static_cast<int>(p.points().size()), {}};
+    for (int t = 0; t < p.triangle_count(); ++t) n.triangles.push_back(p.corners(t));
+    std::unordered_map<int, int> ids;
+    for (int i = 0; i < static_cast<int>(rim.size()); ++i) ids[rim[i]] = i;
+    std::unordered_set<int> known;
+    for (const int r : rim)
+        for (const int t : s.around[r]) {
+            if (!known.insert(t).second) continue;
+            triangle corners;
+            for (int k = 0; k < 3; ++k) {
+                const int id = static_cast<int>(s.triangles[t][k]);
+                const auto [place, fresh] = ids.emplace(id, static_cast<int>(n.points.size()));
+                if (fresh) n.points.emplace_back(s.points[id]);
+                corners[k] = place->second;
+            }
+            n.triangles.push_back(corners);
+        }
+    return n;
+}
+
+double area(const patch& p) {
+    double sum = 0;
+    for (int t = 0; t < p.triangle_count(); ++t) {
+        const auto [a, b, c] = p.corners(t);
+        sum += length(cross(p.points()[b] - p.points()[a], p.points()[c] - p.points()[a])) / 2;
+    }
+    return sum;
+}
+
+}  // namespace
+
+Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filling_options& options, Job& job) {
+    const int count = static_cast<int>(rim.size());
+    std::vector<vec3d> points(count), beyond(count);
+    for (int i = 0; i < count; ++i) {
+        points[i] = vec3d(s.points[rim[i]]);
+        const int far = s.beyond(rim[i], rim[(i + 1) % count]);
+        beyond[i] = far >= 0 ? vec3d(s.points[far]) : points[i];
+    }
+    const auto taken = taken_pairs(s, rim);
+    const auto joinable = [&](int i, int k) {
+        return taken.empty() || !taken.contains(static_cast<long>(i) * count + k);
+    };
+    const auto triangles = minimal_triangulation({points, beyond, joinable, options.weights, options.area_scale}, job);
+    if (!triangles && triangles.error().kind == Failure::Kind::Cancelled) return tl::unexpected(triangles.error());
+    patch p = triangles ? patch(points, *triangles, count) : fan(points);
+    p.joinable = joinable;
+
+    if (options.refine) {
+        std::vector<double> scale(p.points().size(), options.edge);
+        double mean = 0;
+        for (int i = 0; i < count; ++i) {
+            if (options.edge <= 0)
+                // The mean of the edges that end here: those of the surface, not of the patch.
+                scale[i] = [&] {
+                    double sum = 0;
+                    int edges = 0;
+                    for (const int t : s.around[rim[i]])
+                        for (const long long q : s.triangles[t])
+                            if (q != rim[i]) {
+                                sum += distance(vec3d(s.points[q]), points[i]);
+                                ++edges;
+                            }
+                    return edges > 0 ? sum / edges : 0;
+                }();
+            mean += scale[i] / count;
+        }
+        for (std::size_t i = count; i < scale.size(); ++i) scale[i] = mean;
+        p.set_scale(std::move(scale));
+        p.relax();
+        // From coarse to fine: a few points find the large shape, the many then only have to follow.
+        double size = 1 / options.density;
+        if (options.how == shape::curved)
+            for (double triangles = area(p) / (0.43 * mean * mean); triangles > 8000; triangles /= 4) size *= 2;
+        for (;; size /= 2) {
+            if (!p.refine(size, job)) return Cancelled();
+            if (options.how == shape::curved) {
+                neighbourhood n = with_surroundings(s, rim, p);
+                if (fair_curved(n, job)) std::copy(n.points.begin(), n.points.begin() + n.end, p.points().begin());
+                if (job.IsCancelled()) return Cancelled();
+            }
+            if (size <= 1 / options.density) break;
+            p.relax();
+        }
+    }
+
+    filling result;
+    for (std::size_t i = count; i < p.points().size(); ++i) result.points.emplace_back(p.points()[i]);
+    const int first = static_cast<int>(s.points.size()) - count;
+    for (int t = 0; t < p.triangle_count(); ++t) {
+        triangle corners = p.corners(t);
+        for (int& c : corners) c = c < count ? rim[c] : first + c;
+        result.triangles.push_back(corners);
+    }
+    return result;
+}
+
+}  // namespace ml::holes
