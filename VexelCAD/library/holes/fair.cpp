@@ -7,11 +7,11 @@
 namespace ml::holes {
 namespace {
 
-/// The energy of a patch's bends: how far each point lies from the mean of its neighbours, by the angles around it and
-/// per area.
-class bends {
+/// What a patch resists. Taut: the lengths of its edges, by the angles opposite. Curved: how far each point lies from
+/// the mean of its neighbours, by the same weights and per area.
+class energy_type {
 public:
-    explicit bends(const neighbourhood& n) : m_end(n.end), m_weight(n.points.size(), 0) {
+    energy_type(const neighbourhood& n, shape how) : m_how(how), m_end(n.end), m_weight(n.points.size(), 0) {
         m_edges.reserve(n.triangles.size() * 3);
         for (const auto& t : n.triangles)
             for (int k = 0; k < 3; ++k) {
@@ -37,6 +37,11 @@ public:
 
     /// The force on each point.
     void apply(const std::vector<vec3d>& x, std::vector<vec3d>& out) const {
+        if (m_how == shape::taut) {
+            spread(x, out);
+            for (vec3d& f : out) f *= -1;
+            return;
+        }
         spread(x, m_between);
         for (std::size_t i = 0; i < m_between.size(); ++i) m_between[i] *= m_weight[i];
         spread(m_between, out);
@@ -49,6 +54,7 @@ public:
             out[a] += w * w * m_weight[b];
             out[b] += w * w * m_weight[a];
         }
+        if (m_how == shape::taut) return own;
         for (std::size_t i = 0; i < out.size(); ++i) out[i] += own[i] * own[i] * m_weight[i];
         return out;
     }
@@ -63,13 +69,14 @@ private:
         }
     }
 
+    shape m_how;
     int m_end;
     std::vector<double> m_weight;
     std::vector<edge> m_edges;
     mutable std::vector<vec3d> m_between;
 };
 
-bool solve(const bends& energy, neighbourhood& n) {
+bool solve(const energy_type& energy, shape how, neighbourhood& n) {
     using matrix = Eigen::SparseMatrix<double>;
     const int count = n.end - n.rim, all = static_cast<int>(n.points.size());
     std::vector<Eigen::Triplet<double, int>> entries;
@@ -77,7 +84,7 @@ bool solve(const bends& energy, neighbourhood& n) {
     for (const auto& [a, b, w] : energy.edges())
         for (const auto& [from, to] : {std::pair{a, b}, {b, a}})
             if (from < n.end) {
-                const double scaled = w * std::sqrt(energy.weight(from));
+                const double scaled = how == shape::taut ? -w : w * std::sqrt(energy.weight(from));
                 entries.emplace_back(from, to, scaled);
                 entries.emplace_back(from, from, -scaled);
             }
@@ -87,9 +94,14 @@ bool solve(const bends& energy, neighbourhood& n) {
     Eigen::MatrixXd held = Eigen::MatrixXd::Zero(all, 3);
     for (int i = 0; i < all; ++i)
         if (i < n.rim || i >= n.end) held.row(i) << n.points[i].x, n.points[i].y, n.points[i].z;
-    const Eigen::SimplicialLDLT<matrix> solver(transposed * free);
+    const Eigen::MatrixXd forces = rows * held;
+    const bool taut = how == shape::taut;
+    const matrix square = taut ? matrix(free.middleRows(n.rim, count)) : matrix(transposed * free);
+    const Eigen::SimplicialLDLT<matrix> solver(square);
     if (solver.info() != Eigen::Success) return false;
-    const Eigen::MatrixXd placed = solver.solve(-(transposed * (rows * held)));
+    const Eigen::MatrixXd wanted =
+        taut ? Eigen::MatrixXd(forces.middleRows(n.rim, count)) : Eigen::MatrixXd(transposed * forces);
+    const Eigen::MatrixXd placed = solver.solve(-wanted);
     if (!placed.allFinite()) return false;
     for (int i = 0; i < count; ++i) n.points[n.rim + i] = {placed(i, 0), placed(i, 1), placed(i, 2)};
     return true;
@@ -97,7 +109,7 @@ bool solve(const bends& energy, neighbourhood& n) {
 
 /// Conjugate gradients, all three axes at once. They even out what is short in a few steps; what is long has to be
 /// right already.
-bool improve(const bends& energy, neighbourhood& n, int steps, Job& job) {
+bool improve(const energy_type& energy, neighbourhood& n, int steps, Job& job) {
     const std::size_t all = n.points.size();
     const std::vector<double> diagonal = energy.diagonal();
     std::vector<vec3d> x = n.points, rest(all), way(all), force(all), scaled(all);
@@ -137,12 +149,12 @@ bool improve(const bends& energy, neighbourhood& n, int steps, Job& job) {
 
 }  // namespace
 
-bool fair_curved(neighbourhood& n, Job& job) {
+bool fair(neighbourhood& n, shape how, Job& job) {
     if (n.end <= n.rim) return true;
     if (job.IsCancelled()) return false;
-    const bends energy(n);
+    const energy_type energy(n, how);
     constexpr int Few = 6000, Steps = 40;
-    return n.end - n.rim <= Few ? solve(energy, n) : improve(energy, n, Steps, job);
+    return n.end - n.rim <= Few ? solve(energy, how, n) : improve(energy, n, Steps, job);
 }
 
 }  // namespace ml::holes

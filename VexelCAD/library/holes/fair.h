@@ -17,8 +17,13 @@ struct neighbourhood {
     std::vector<std::array<int, 3>> triangles;
 };
 
-/// Places the points so that the patch goes on as the surface around it bends. When there are many, they have to lie
-/// nearly right already: what a coarser patch gave. False, with nothing moved, when cancelled or without a solution.
-bool fair_curved(neighbourhood& n, Job& job = Job::Silent());
+enum class shape {
+    taut,    ///< a skin stretched over the rim
+    curved,  ///< going on as the surface around bends
+};
+
+/// Places the points so that the patch gets that shape. When there are many, they have to lie nearly right already:
+/// what a coarser patch gave. False, with nothing moved, when cancelled or without a solution.
+bool fair(neighbourhood& n, shape how, Job& job = Job::Silent());
 
 }  // namespace ml::holes

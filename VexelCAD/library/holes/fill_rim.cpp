@@ -1,11 +1,14 @@
 #include "VexelCAD/library/holes/fill_rim.h"
 
 #include <algorithm>
+#include <numeric>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
-#include "VexelCAD/library/holes/fair.h"
+#include "VexelCAD/library/holes/crossings.h"
 #include "VexelCAD/library/holes/patch.h"
+#include "VexelCAD/library/ml/parallel.h"
 
 namespace ml::holes {
 namespace {
@@ -62,6 +65,19 @@ neighbourhood with_surroundings(const surface& s, std::span<const int> rim, cons
     return n;
 }
 
+/// The mean length of the mesh's edges at a point.
+double edge_length(const surface& s, int p) {
+    double sum = 0;
+    int edges = 0;
+    for (const int t : s.around[p])
+        for (const long long q : s.triangles[t])
+            if (q != p) {
+                sum += distance(s.points[q], s.points[p]);
+                ++edges;
+            }
+    return edges > 0 ? sum / edges : 0;
+}
+
 double area(const patch& p) {
     double sum = 0;
     for (int t = 0; t < p.triangle_count(); ++t) {
@@ -89,42 +105,32 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
     if (!triangles && triangles.error().kind == Failure::Kind::Cancelled) return tl::unexpected(triangles.error());
     patch p = triangles ? patch(points, *triangles, count) : fan(points);
     p.joinable = joinable;
+    p.beyond = beyond;
 
     if (options.refine) {
-        std::vector<double> scale(p.points().size(), options.edge);
-        double mean = 0;
-        for (int i = 0; i < count; ++i) {
-            if (options.edge <= 0)
-                // The mean of the edges that end here: those of the surface, not of the patch.
-                scale[i] = [&] {
-                    double sum = 0;
-                    int edges = 0;
-                    for (const int t : s.around[rim[i]])
-                        for (const long long q : s.triangles[t])
-                            if (q != rim[i]) {
-                                sum += distance(vec3d(s.points[q]), points[i]);
-                                ++edges;
-                            }
-                    return edges > 0 ? sum / edges : 0;
-                }();
-            mean += scale[i] / count;
+        std::vector<double> scale(count);
+        for (int i = 0; i < count; ++i) scale[i] = edge_length(s, rim[i]);
+        const double mean = std::accumulate(scale.begin(), scale.end(), 0.) / count;
+        double largest = std::max(options.edge, 0.);
+        if (largest > 0) {
+            constexpr double Most = 100000;  // triangles: enough for any shape, and still quick
+            largest = std::max(largest, std::sqrt(area(p) / (0.43 * Most)));
+            for (double& length : scale) length = std::min(length, largest);
         }
-        for (std::size_t i = count; i < scale.size(); ++i) scale[i] = mean;
-        p.set_scale(std::move(scale));
+        scale.resize(p.points().size(), std::max(mean, largest));
+        p.set_scale(std::move(scale), largest);
         p.relax();
         // From coarse to fine: a few points find the large shape, the many then only have to follow.
         double size = 1 / options.density;
-        if (options.how == shape::curved)
-            for (double triangles = area(p) / (0.43 * mean * mean); triangles > 8000; triangles /= 4) size *= 2;
+        const double usual = std::max(mean, largest);
+        for (double triangles = area(p) / (0.43 * usual * usual); triangles > 8000; triangles /= 4) size *= 2;
         for (;; size /= 2) {
             if (!p.refine(size, job)) return Cancelled();
-            if (options.how == shape::curved) {
-                neighbourhood n = with_surroundings(s, rim, p);
-                if (fair_curved(n, job)) std::copy(n.points.begin(), n.points.begin() + n.end, p.points().begin());
-                if (job.IsCancelled()) return Cancelled();
-            }
-            if (size <= 1 / options.density) break;
+            neighbourhood n = with_surroundings(s, rim, p);
+            if (fair(n, options.how, job)) std::copy(n.points.begin(), n.points.begin() + n.end, p.points().begin());
+            if (job.IsCancelled()) return Cancelled();
             p.relax();
+            if (size <= 1 / options.density) break;
         }
     }
 
@@ -137,6 +143,56 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
         result.triangles.push_back(corners);
     }
     return result;
+}
+
+Result<merged> fill_rims(const surface& s, const topology::id_lists& rims, std::vector<filling_options> options,
+                         Job& job) {
+    const int triangles = static_cast<int>(s.triangles.size());
+    std::vector<char> onRim(s.points.size(), 0);
+    for (const int p : rims.ids) onRim[p] = 1;
+    std::vector<filling> fillings(rims.size());
+    std::vector<int> todo(rims.size());
+    std::iota(todo.begin(), todo.end(), 0);
+    while (true) {
+        alg::parallel_for(
+            static_cast<long>(todo.size()),
+            [&](long i) {
+                if (auto one = fill_rim(s, rims[todo[i]], options[todo[i]], job)) fillings[todo[i]] = std::move(*one);
+            },
+            1);
+        if (job.IsCancelled()) return Cancelled();
+        merged all = merge(s, fillings);
+        std::set<int> crossed, spikes;
+        for (const auto& [a, b] : find_crossings(all.points, all.triangles, triangles)) {
+            if (b < triangles && std::ranges::any_of(all.triangles[b], [&](long long p) { return onRim[p] != 0; })) {
+                spikes.insert(b);
+                continue;
+            }
+            for (const int t : {a, b})
+                if (t >= triangles && options[all.owners[t - triangles]].how == shape::curved)
+                    crossed.insert(all.owners[t - triangles]);
+        }
+        all.spikes.assign(spikes.begin(), spikes.end());
+        if (crossed.empty()) return all;
+        for (const int rim : crossed) options[rim].how = shape::taut;
+        todo.assign(crossed.begin(), crossed.end());
+    }
+}
+
+merged merge(const surface& s, std::span<const filling> fillings) {
+    merged all{{s.points.begin(), s.points.end()}, {s.triangles.begin(), s.triangles.end()}, {}, {}};
+    const long long given = static_cast<long long>(s.points.size());
+    for (std::size_t i = 0; i < fillings.size(); ++i) {
+        const long long shift = static_cast<long long>(all.points.size()) - given;
+        all.points.insert(all.points.end(), fillings[i].points.begin(), fillings[i].points.end());
+        for (const triangle& t : fillings[i].triangles) {
+            triangle_ids ids;
+            for (int k = 0; k < 3; ++k) ids[k] = t[k] < given ? t[k] : t[k] + shift;
+            all.triangles.push_back(ids);
+            all.owners.push_back(static_cast<int>(i));
+        }
+    }
+    return all;
 }
 
 }  // namespace ml::holes

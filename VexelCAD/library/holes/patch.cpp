@@ -37,6 +37,14 @@ bool patch::joined(int e, int p) const {
     return false;
 }
 
+/// Whether the triangle between a side of the rim and `tip` lies on the surface outside. Never for other sides.
+bool patch::folded(int side, int tip) const {
+    if (twin(side) >= 0 || beyond.empty()) return false;
+    const vec3d &a = m_points[from(side)], &b = m_points[from(next(side))], &out = beyond[from(side)];
+    const vec3d own = cross(b - a, m_points[tip] - a), other = cross(a - b, out - b);
+    return dot(own, other) < -0.7 * std::sqrt(length2(own) * length2(other));
+}
+
 bool patch::better_turned(int e) const {
     const int o = twin(e);
     if (o < 0) return false;
@@ -46,12 +54,20 @@ bool patch::better_turned(int e) const {
     const vec3d ca = A - C, cb = B - C, da = A - D, db = B - D;
     const vec3d nc = cross(ca, cb), nd = cross(db, da);
     const double sc = length(nc), sd = length(nd);
-    if (dot(ca, cb) * sd + dot(da, db) * sc >= -1e-9 * (length2(ca) + length2(db)) * (sc + sd)) return false;
-    if (c < m_rim && d < m_rim && !joinable(c, d)) return false;
-    // The new triangles may not fold over: both have to face as the old ones do together.
-    const vec3d up = nc + nd;
+    const int sides[4] = {before(e), next(e), next(o), before(o)};
+    const int folds = folded(sides[0], b) + folded(sides[1], a) + folded(sides[2], b) + folded(sides[3], a);
+    const int turnedFolds = folded(sides[0], d) + folded(sides[1], d) + folded(sides[2], c) + folded(sides[3], c);
+    if (turnedFolds > folds) return false;
     const vec3d n1 = cross(D - C, B - C), n2 = cross(A - C, D - C);
-    if (dot(n1, up) <= 0 || dot(n2, up) <= 0) return false;
+    if (turnedFolds == folds) {
+        if (dot(ca, cb) * sd + dot(da, db) * sc >= -1e-9 * (length2(ca) + length2(db)) * (sc + sd)) return false;
+        // The new triangles may not fold over: both have to face as the old ones do together.
+        const vec3d up = nc + nd;
+        if (dot(n1, up) <= 0 || dot(n2, up) <= 0) return false;
+    } else if (dot(n1, n2) <= 0) {
+        return false;
+    }
+    if (c < m_rim && d < m_rim && !joinable(c, d)) return false;
     return !joined(before(e), d);
 }
 
@@ -108,7 +124,8 @@ bool patch::refine(double size, Job& job) {
             if (!divide || mean > far) continue;
             const int p = static_cast<int>(m_points.size()), s = triangle_count();
             m_points.push_back(middle);
-            m_scale.push_back(mean);
+            constexpr double Growth = 0.25;
+            m_scale.push_back(std::max(mean, std::min(m_largest, mean + Growth * far * size)));
             const int ab = m_cells[t].twin[0], bc = m_cells[t].twin[1], ca = m_cells[t].twin[2];
             m_cells[t] = {{a, b, p, 0}, {-1, -1, -1, 0}};
             m_cells.push_back({{b, c, p, 0}, {-1, -1, -1, 0}});

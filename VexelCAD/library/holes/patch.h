@@ -25,8 +25,12 @@ public:
     int triangle_count() const { return static_cast<int>(m_cells.size()); }
     triangle corners(int t) const { return {m_cells[t].v[0], m_cells[t].v[1], m_cells[t].v[2]}; }
 
-    /// The wanted length of edges at each point; points to come get the mean of those around them.
-    void set_scale(std::vector<double> scale) { m_scale = std::move(scale); }
+    /// The wanted length of edges at each point. For points to come it is that of those around them, and grows with the
+    /// distance up to `largest`.
+    void set_scale(std::vector<double> scale, double largest) {
+        m_scale = std::move(scale);
+        m_largest = largest;
+    }
     /// Divides triangles whose corners lie further from their middle than `size` times the wanted length. False when
     /// cancelled.
     bool refine(double size, Job& job);
@@ -34,6 +38,8 @@ public:
     /// may get an edge.
     void relax();
     std::function<bool(int, int)> joinable = [](int, int) { return true; };
+    /// The far corner of the triangle outside each side of the rim. With these no triangle is folded over the surface.
+    std::vector<vec3d> beyond;
 
 private:
     // Sides are numbered 4 * triangle + (0, 1, 2), from corner to next corner. Those of the rim have the twin -1.
@@ -52,11 +58,13 @@ private:
     }
     bool joined(int e, int p) const;
     bool better_turned(int e) const;
+    bool folded(int side, int tip) const;
     void turn(int e);
     void relax_stack();
 
     std::vector<vec3d> m_points;
     std::vector<double> m_scale;
+    double m_largest = 0;
     std::vector<cell> m_cells;
     std::vector<int> m_stack;
     int m_rim;

@@ -1,0 +1,171 @@
+#include "VexelCAD/library/holes/FillAllHoles.h"
+
+#include <vtkPoints.h>
+
+#include <algorithm>
+#include <functional>
+
+#include "VexelCAD/library/curves/meshes/Protections.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
+#include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/MeshMeasures.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+
+namespace xMeshLibrary {
+namespace {
+
+using namespace ml::holes;
+using ml::topology::id_lists;
+
+constexpr double LargeRim = 5;
+constexpr int LargeRimPoints = 16;
+
+/// The mesh as the filler reads it. Its tables stay while the mesh doesn't change.
+struct reader {
+    explicit reader(xPolyData* mesh)
+        : around(mesh->point_poly_connectivity()), surface{mesh->Points(), mesh->Triangles(), *around} {}
+    std::shared_ptr<const ml::topology::point_poly_connectivity> around;
+    ml::holes::surface surface;
+};
+
+double rim_length(const surface& s, std::span<const int> rim) {
+    double sum = 0;
+    for (std::size_t i = 0; i < rim.size(); ++i) sum += distance(s.points[rim[i]], s.points[rim[(i + 1) % rim.size()]]);
+    return sum;
+}
+
+template <class Keep>
+id_lists select(const id_lists& rims, Keep&& keep) {
+    id_lists some;
+    some.offsets.push_back(0);
+    for (int i = 0; i < rims.size(); ++i)
+        if (keep(i)) {
+            some.ids.insert(some.ids.end(), rims[i].begin(), rims[i].end());
+            some.offsets.push_back(static_cast<int>(some.ids.size()));
+        }
+    return some;
+}
+
+void write(const merged& all, xPolyData* mesh) {
+    vtkNew<vtkPoints> points;
+    points->SetNumberOfPoints(static_cast<long long>(all.points.size()));
+    std::copy(all.points.begin(), all.points.end(), ml::vtk::range::points(points).begin());
+    mesh->InitializeMesh();
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(all.triangles));
+}
+
+/// Large holes get edges a little longer than the mesh's own; small ones what fits their rim.
+std::vector<filling_options> choose(const surface& s, const id_lists& rims, double edge, shape large) {
+    std::vector<filling_options> options(rims.size());
+    for (int i = 0; i < rims.size(); ++i) {
+        const bool isLarge = rim_length(s, rims[i]) > LargeRim && static_cast<int>(rims[i].size()) >= LargeRimPoints;
+        if (isLarge)
+            options[i] = {.how = large, .edge = edge};
+        else
+            options[i] = {.how = shape::taut};
+    }
+    return options;
+}
+
+/// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without.
+Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const surface&)>& choose_rims,
+            xPolyData* patches, Job& job) {
+    constexpr int Rounds = 6;
+    const double edge = 1.6 * MeanEdgeLength(mesh, true);
+    const xPolyDataPtr open = MakePolyData();
+    CopyMesh(mesh, open.get(), false, false);
+    for (int round = 0;; ++round) {
+        const reader from(open.get());
+        const id_lists rims = choose_rims(from.surface);
+        auto all = fill_rims(from.surface, rims, choose(from.surface, rims, edge, large), job);
+        if (!all) return tl::unexpected(all.error());
+        if (all->spikes.empty() || round == Rounds) {
+            if (patches)
+                all->triangles.erase(all->triangles.begin(), all->triangles.begin() + open->GetNumberOfPolys());
+            write(*all, patches ? patches : mesh);
+            RemoveUnusedPoints(patches ? patches : mesh);
+            if (patches) CopyMesh(open.get(), mesh, false, false);
+            return {};
+        }
+        std::vector<ml::triangle_ids> kept(from.surface.triangles.begin(), from.surface.triangles.end());
+        for (const int t : all->spikes) kept[t][0] = -1;
+        std::erase_if(kept, [](const ml::triangle_ids& t) { return t[0] < 0; });
+        open->SetPolys(ml::vtk::memory::make_polys(kept));
+    }
+}
+
+/// A copy whose border can be filled.
+xPolyDataPtr prepare(xPolyData* mesh, float) {
+    xPolyDataPtr copy = MakePolyData();
+    CopyMesh(mesh, copy.get(), false, false);
+    ForceUniqueBoundaryVertex(copy.get());
+    if (!copy->HasPolys()) CopyMesh(mesh, copy.get(), false, false);  // nothing but border
+    return copy;
+}
+
+}  // namespace
+
+Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys()) return {};
+    const int least = keepLongest ? 2 : 1;
+    if (find_rims(reader(mesh).surface).size() < least) return {};
+    const xPolyDataPtr copy = prepare(mesh, edgeLength);
+    const auto rims = [&](const surface& s) {
+        id_lists all = find_rims(s);
+        if (!keepLongest || all.size() == 0) return all;
+        int longest = 0;
+        for (int i = 1; i < all.size(); ++i)
+            if (rim_length(s, all[i]) > rim_length(s, all[longest])) longest = i;
+        return select(all, [&](int i) { return i != longest; });
+    };
+    const Status done = fill(copy.get(), fairing && !poisson ? shape::taut : shape::curved, rims, nullptr, job);
+    if (done) CopyMesh(copy.get(), mesh, false, false);
+    return done;
+}
+
+Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys() || find_rims(reader(mesh).surface).size() == 0) return {};
+    const xPolyDataPtr copy = prepare(mesh, edgeLength);
+    const xPolyDataPtr added = MakePolyData();
+    if (const Status done = fill(copy.get(), shape::curved, find_rims, added.get(), job); !done) return done;
+    MergePolys({patches, added.get()}, patches, true, false);
+    CopyMesh(copy.get(), mesh, false, false);
+    return {};
+}
+
+Status FillHoles(xPolyData* mesh, std::vector<unsigned char>& protection, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys() || protection.size() != static_cast<std::size_t>(mesh->GetNumberOfPoints()))
+        return {};
+    const auto rims = [&](const surface& s) {
+        const id_lists all = find_rims(s);
+        return select(all,
+                      [&](int i) { return std::ranges::none_of(all[i], [&](int p) { return protection[p] != 0; }); });
+    };
+    return rims(reader(mesh).surface).size() == 0 ? Status() : fill(mesh, shape::curved, rims, nullptr, job);
+}
+
+Status FillHolesPoisson(xPolyData* input, xPolyData* output,
+                        std::vector<std::unique_ptr<vtkPoints, vtkDeleter<vtkPoints>>>& rims, bool, Job& job) {
+    if (!input || !output || !input->HasPointsPolys()) return {};
+    const auto tree = input->point_tree();
+    constexpr float Near = 1e-5f;
+    std::vector<char> wanted(input->GetNumberOfPoints(), 0);
+    for (const auto& rim : rims)
+        if (rim)
+            for (const ml::vec3f& p : ml::vtk::range::points(rim.get()))
+                for (const int id : tree->within(p, Near)) wanted[id] = 1;
+    const auto chosen = [&](const surface& s) {
+        const id_lists all = find_rims(s);
+        return select(all, [&](int i) { return std::ranges::any_of(all[i], [&](int p) { return wanted[p] != 0; }); });
+    };
+    const xPolyDataPtr result = MakePolyData();
+    CopyMesh(input, result.get(), false, false);
+    const Status done = fill(result.get(), shape::curved, chosen, nullptr, job);
+    if (done) CopyMesh(result.get(), output, false, false);
+    return done;
+}
+
+}  // namespace xMeshLibrary

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "foundation/Job.h"
+
+class vtkPoints;
+
+/// Closing holes, in place. After a failure or a cancel the mesh is as it was; otherwise it holds points and triangles
+/// only. Where the border touches itself in a point, the triangles there are taken out first.
+namespace xMeshLibrary {
+
+/// Closes every hole, with `keepLongest` all but the one with the longest rim. Above an `edgeLength` of 0 the rims are
+/// first thinned to edges up to that length. Holes with a rim of more than 5 mm go on as the surface around them bends;
+/// with `fairing` and without `poisson` they are drawn taut instead.
+Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest,
+                    Job& job = Job::Silent());
+
+/// Adds what would close each hole to `patches`. The mesh keeps its holes, with thinned rims.
+Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job = Job::Silent());
+
+/// Closes the holes whose rims are free: without a point whose byte in `protection`, one a point, isn't 0.
+Status FillHoles(xPolyData* mesh, std::vector<unsigned char>& protection, Job& job = Job::Silent());
+/// Frees the points of the mesh nearest to `marks`, thins the mesh there, and closes the holes with free rims.
+Status FillHoles(xPolyData* mesh, vtkPoints* marks, float, bool fairing, Job& job = Job::Silent());
+Status FillHoles(xPolyData* mesh, const std::vector<xPolyDataPtr>& marks, float, bool fairing,
+                 Job& job = Job::Silent());
+
+/// Closes these holes, given by their rims, so that the surface goes on as it bends around them.
+Status FillHolesPoisson(xPolyData* input, xPolyData* output,
+                        std::vector<std::unique_ptr<vtkPoints, vtkDeleter<vtkPoints>>>& rims, bool volumeFairing,
+                        Job& job = Job::Silent());
+
+/// Closes each hole with a flat lid between the rim's points.
+void FillHolesByTriangulateOnPlaneContour(xPolyData* input, xPolyData* output);
+
+}  // namespace xMeshLibrary

@@ -1,0 +1,62 @@
+#include "VexelCAD/library/holes/crossings.h"
+
+#include <algorithm>
+
+#include "VexelCAD/library/exact/predicates.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
+
+namespace ml::holes {
+namespace {
+
+int side(const vec3d& a, const vec3d& b, const vec3d& c, const vec3d& d) {
+    return exact::Orient3D(a.data(), b.data(), c.data(), d.data());
+}
+
+/// Whether an edge of `s` passes through the inside of `t`.
+bool pierces(const vec3d* s, const vec3d* t) {
+    int sides[3];
+    for (int k = 0; k < 3; ++k) sides[k] = side(t[0], t[1], t[2], s[k]);
+    for (int k = 0; k < 3; ++k) {
+        const int next = (k + 1) % 3;
+        if (sides[k] * sides[next] >= 0) continue;
+        const int turn = side(s[k], s[next], t[0], t[1]);
+        if (turn != 0 && side(s[k], s[next], t[1], t[2]) == turn && side(s[k], s[next], t[2], t[0]) == turn)
+            return true;
+    }
+    return false;
+}
+
+bool crossing(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b) {
+    vec3d s[3], t[3];
+    int shared = 0;
+    for (int k = 0; k < 3; ++k) {
+        s[k] = vec3d(points[a[k]]);
+        t[k] = vec3d(points[b[k]]);
+        shared += std::ranges::count(b, a[k]) > 0;
+    }
+    return shared < 2 && (pierces(s, t) || pierces(t, s));
+}
+
+}  // namespace
+
+std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
+                                                int first) {
+    const rtree::triangles all(points, triangles), some(points, triangles.subspan(first));
+    const rtree::id_pairs near = some.close_boxes(all, 0);
+    std::vector<char> cross(near.size(), 0);
+    alg::parallel_for(
+        static_cast<long>(near.size()),
+        [&](long i) {
+            const int a = near[i].first + first, b = near[i].second;
+            if (b >= first && b <= a) return;  // both orders come
+            cross[i] = crossing(points, triangles[a], triangles[b]);
+        },
+        256);
+    std::vector<std::pair<int, int>> found;
+    for (std::size_t i = 0; i < near.size(); ++i)
+        if (cross[i]) found.emplace_back(near[i].first + first, near[i].second);
+    return found;
+}
+
+}  // namespace ml::holes

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/ml/triangle.h"
+
+namespace ml::holes {
+
+/// Pairs of triangles that pass through each other, the first one among those from `first` on. Triangles that only
+/// touch, as neighbours do, don't count. Exact.
+std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
+                                                int first = 0);
+
+}  // namespace ml::holes

@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+#include <vtkPoints.h>
+
+#include <chrono>
+#include <thread>
+
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/holes/crossings.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+
+namespace {
+
+using namespace xMeshLibrary;
+
+xPolyDataPtr Copy(xPolyData* mesh) {
+    xPolyDataPtr copy = MakePolyData();
+    CopyMesh(mesh, copy.get(), false, false);
+    return copy;
+}
+
+/// Takes out the triangles that the test names by their middle.
+template <class Goes>
+xPolyDataPtr Open(xPolyData* mesh, Goes&& goes) {
+    std::vector<ml::triangle_ids> kept;
+    for (const auto& t : mesh->Triangles())
+        if (!goes((mesh->Points()[t[0]] + mesh->Points()[t[1]] + mesh->Points()[t[2]]) / 3.f)) kept.push_back(t);
+    return MakeMesh({mesh->Points().begin(), mesh->Points().end()}, kept);
+}
+
+void ExpectClosed(xPolyData* mesh) {
+    EXPECT_TRUE(IsMeshClosed(mesh));
+    EXPECT_TRUE(IsMeshManifold(mesh));
+    EXPECT_TRUE(ml::holes::find_crossings(mesh->Points(), mesh->Triangles()).empty());
+}
+
+}  // namespace
+
+TEST(FillAllHoles, ClosesAScan) {
+    const xPolyDataPtr scan = MakeArch({.triangles = 200000, .holes = 12});
+    const long before = static_cast<long>(ml::holes::find_crossings(scan->Points(), scan->Triangles()).size());
+    for (const bool fairing : {false, true}) {
+        const xPolyDataPtr mesh = Copy(scan.get());
+        ASSERT_TRUE(FillAllHoles(mesh.get(), 0, fairing, false, false));
+        EXPECT_TRUE(IsMeshClosed(mesh.get()));
+        EXPECT_TRUE(IsMeshManifold(mesh.get()));
+        EXPECT_EQ(ml::holes::find_crossings(mesh->Points(), mesh->Triangles()).size(), before);
+        EXPECT_GT(mesh->ComputeVolume(), 0);
+    }
+    const xPolyDataPtr mesh = Copy(scan.get());
+    ASSERT_TRUE(FillAllHoles(mesh.get(), 0, false, false, true));
+    std::vector<xPolyDataPtr> rims;
+    BoundaryEdges(mesh.get(), rims);
+    EXPECT_EQ(rims.size(), 1u);
+}
+
+TEST(FillAllHoles, FollowsTheSurface) {
+    const xPolyDataPtr ball = MakeBall(60);
+    const double whole = ball->ComputeVolume();
+    const xPolyDataPtr open = Open(ball.get(), [](const vec3f& p) { return p.x > 8; });
+    const xPolyDataPtr curved = Copy(open.get()), taut = Copy(open.get());
+    ASSERT_TRUE(FillAllHoles(curved.get(), 0, false, false, false));
+    ASSERT_TRUE(FillAllHoles(taut.get(), 0, true, false, false));
+    ExpectClosed(curved.get());
+    ExpectClosed(taut.get());
+    EXPECT_NEAR(curved->ComputeVolume(), whole, 0.01 * whole);
+    EXPECT_NEAR(taut->ComputeVolume(), whole - M_PI * 4 * (30 - 2) / 3, 0.01 * whole);  // without the cap
+}
+
+TEST(FillAllHoles, OddRims) {
+    const xPolyDataPtr ball = MakeBall(24);
+    const auto far = [](const vec3f& p, float x, float y, float z) { return distance(p, vec3f(x, y, z)); };
+    const std::vector<std::pair<const char*, xPolyDataPtr>> cases = [&] {
+        std::vector<std::pair<const char*, xPolyDataPtr>> c;
+        c.emplace_back("one triangle", Open(ball.get(), [n = 0](const vec3f&) mutable { return ++n == 500; }));
+        c.emplace_back("a belt: two halves", Open(ball.get(), [](const vec3f& p) { return std::abs(p.z) < 1; }));
+        c.emplace_back("half gone", Open(ball.get(), [](const vec3f& p) { return p.z > 0; }));
+        c.emplace_back("a ring around an island",
+                       Open(ball.get(), [&](const vec3f& p) { return std::abs(far(p, 10, 0, 0) - 4) < 1; }));
+        c.emplace_back("checkered: holes that touch in points", Open(ball.get(), [](const vec3f& p) {
+                           return p.z > -3 && p.z < 3 &&
+                                  (int(std::floor(std::atan2(p.y, p.x) * 24 / M_PI)) + int(std::floor(p.z))) % 2 == 0;
+                       }));
+        c.emplace_back("a long slit", Open(ball.get(), [](const vec3f& p) { return std::abs(p.y) < 0.7 && p.x > 0; }));
+        return c;
+    }();
+    for (const auto& [name, mesh] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(FillAllHoles(mesh.get(), 0, false, false, false));
+        ExpectClosed(mesh.get());
+    }
+}
+
+TEST(FillAllHoles, RimsWithPointsAtOnePlace) {
+    // A rim folded onto itself, and one with a point twice under two ids.
+    const xPolyDataPtr folded = MakeMesh({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, 1, 1}, {1, 1, 1}},
+                                         {{0, 1, 4}, {1, 2, 4}, {2, 3, 5}, {3, 0, 5}});
+    ASSERT_TRUE(FillAllHoles(folded.get(), 0, false, false, false));
+    EXPECT_FALSE(HasBoundaryEdges(folded.get()));
+    const xPolyDataPtr single = MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+    ASSERT_TRUE(FillAllHoles(single.get(), 0, false, false, false));
+    EXPECT_TRUE(IsMeshClosed(single.get()));
+}
+
+TEST(FillAllHoles, LongRimAndCancel) {
+    // 5,000 edges around half a ball, up and down in turns.
+    constexpr int Around = 5000, Rows = 4;
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> polys;
+    for (int i = 0; i < Rows; ++i)
+        for (int k = 0; k < Around; ++k) {
+            const double at = 2 * M_PI * (k + i * 0.5) / Around, up = -0.05 * i + (i == 0 && k % 2 ? 0.002 : 0);
+            points.emplace_back(float(30 * std::cos(up) * std::cos(at)), float(30 * std::cos(up) * std::sin(at)),
+                                float(30 * std::sin(up)));
+            const long long a = i * Around + k, b = i * Around + (k + 1) % Around;
+            if (i + 1 < Rows) {
+                polys.push_back({a, a + Around, b});
+                polys.push_back({b, a + Around, b + Around});
+            }
+        }
+    const xPolyDataPtr open = MakeMesh(points, polys);
+    const long long triangles = open->GetNumberOfPolys();
+    Job job;
+    std::thread user([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        job.Cancel();
+    });
+    const auto cancelled = FillAllHoles(open.get(), 0, false, false, false, job);
+    user.join();
+    ASSERT_FALSE(cancelled);
+    EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
+    EXPECT_EQ(open->GetNumberOfPolys(), triangles);
+
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(FillAllHoles(open.get(), 0, false, false, false));
+    RecordProperty("seconds",
+                   std::to_string(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count()));
+    EXPECT_TRUE(IsMeshClosed(open.get()));
+}
