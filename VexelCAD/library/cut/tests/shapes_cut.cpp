@@ -2,6 +2,7 @@
 #include <vtkFloatArray.h>
 #include <vtkImageData.h>
 
+#include "VexelCAD/library/cut/BiLinear2DInterpolation.h"
 #include "VexelCAD/library/cut/ExtractMeshAboveSurface.h"
 #include "VexelCAD/library/cut/ExtractMeshInsideCurve.h"
 #include "VexelCAD/library/cut/ExtractMeshInsideTubes.h"
@@ -42,6 +43,16 @@ TEST(PolygonOnPlane, MeasuresInThePlaneOnly) {
     double minimum[2];
     function->GetPolygonSDF()->GetScalarRange(minimum);
     EXPECT_NEAR(minimum[0], -0.5, 1e-6);
+
+    vtkImageData* const image = function->GetPolygonSDF();  // between samples it gives the same as the function
+    const float place[] = {0.4f, 0.3f, 9};
+    int dimensions[3];
+    vtkIdType steps[3];
+    image->GetDimensions(dimensions);
+    image->GetIncrements(steps);
+    EXPECT_NEAR(xMathLibrary::BiLinear2DInterpolation(place, static_cast<float*>(image->GetScalarPointer()),
+                                                      image->GetOrigin(), image->GetSpacing(), dimensions, steps),
+                -0.3, 0.02);
 
     xPolyDataPtr prism = MakePolyData();
     const float center[] = {0.5f, 0.5f, 1};
