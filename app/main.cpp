@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QMessageBox>
+#include <QProcess>
 
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
@@ -64,6 +65,19 @@ void OfferRestore(TDatabase& database) {
         QObject::tr("DB Restore"));
 }
 
+/// Starts the program again once this one has let go of everything.
+struct Restart {
+    ~Restart() {
+        if (!isWanted) return;
+        const QStringList arguments = QCoreApplication::arguments().mid(1);
+        if (!QProcess::startDetached(QCoreApplication::applicationFilePath(), arguments,
+                                     QCoreApplication::applicationDirPath()))
+            QMessageBox::critical(nullptr, QObject::tr("Restart failed"),
+                                  QObject::tr("Could not restart the program. Please restart manually."));
+    }
+    bool isWanted = false;
+};
+
 void ShowFailure(const Status& status, QWidget* parent) {
     if (!status) xError::ShowError(QString::fromStdString(status.error().text), {}, false, parent);
 }
@@ -76,6 +90,7 @@ int main(int argc, char** argv) {
     QApplication application(argc, argv);
     application.setQuitOnLastWindowClosed(false);
 
+    Restart restart;
     const QString home = getUserTempDir();
     platform::MakePrivateFolder(home);
     const platform::SingleInstance instance(home);
@@ -120,10 +135,14 @@ int main(int argc, char** argv) {
         [&] {
             ShowFailure(settings, &browser);
             ShowFailure(lists, &browser);
+            VexelOpen::checkFreeDiskSpaceInGB();
+            browser.askForAdjustment();
             if (!CrashHandler::serverAddress().isEmpty()) OfferCrashReport(&browser);
             browser.checkProjectAutoSave();
             if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);
         },
         Qt::QueuedConnection);
-    return QApplication::exec();
+    const int result = QApplication::exec();
+    restart.isWanted = result == VexelOpen::restartCode;
+    return restart.isWanted ? 0 : result;
 }

@@ -23,6 +23,7 @@ public:
     /// "*" stands for all series of the study.
     void removeSeriesDom(const QString& study, const QString& series);
     void removeImagesDom(const QString& study, const QString& series);
+    void removeImageDom(const QString& study, const QString& series, const QString& fileName);
     void removeDoctorDom(const QString& doctor);
 
     bool isEmpty() const { return m_edits.empty(); }

@@ -23,6 +23,10 @@ struct TSeries : KeyedRecord<TSeries> {
     QString imagesCount = "0";
     QString frames = "0";  ///< of a file that holds several
 
+    /// Pictures saved from the planner are listed as a series of their own, which holds no scan.
+    static constexpr char savedImages[] = "SavedImages";
+    bool isScan() const { return seriesId != savedImages; }
+
     static constexpr std::pair<const char*, QString TSeries::*> keys[] = {
         {"study_instance_UID", &TSeries::studyId},
         {"series_instance_UID", &TSeries::seriesId},

@@ -1,8 +1,9 @@
 #pragma once
 
+#include <QString>
+
 #include "foundation/Result.h"
 
-class QString;
 class QWidget;
 class TDatabase;
 
@@ -11,5 +12,8 @@ namespace StudiesUtil {
 /// Lets the user correct the data of a study and stores them in the lists and beside the study, with which they
 /// travel. False when the user has changed his mind.
 Result<bool> editStudy(TDatabase& database, const QString& studyId, QWidget* parent);
+
+/// Lets the user name a new patient, who has no images yet. The id of the new study, or nothing.
+Result<QString> addPatient(TDatabase& database, QWidget* parent);
 
 }  // namespace StudiesUtil

@@ -58,12 +58,8 @@ ImportRequest::ClashAnswer AskAboutClash(const QString& project, QWidget* parent
 
 }  // namespace
 
-std::optional<ImportReport> RunImport(TDatabase& database, const QStringList& sources, const QString& targetStudy,
-                                      QWidget* parent) {
+std::optional<ImportReport> RunImport(TDatabase& database, ImportRequest request, QWidget* parent) {
     const QTemporaryDir unpacked;
-    ImportRequest request;
-    request.sources = sources;
-    request.targetStudy = targetStudy;
     if (!Unpack(request.sources, unpacked)) {
         xError::ShowError(tr("The ZIP archive can't be unpacked."), tr("Import"), false, parent);
         return {};

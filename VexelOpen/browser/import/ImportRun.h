@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QStringList>
 #include <optional>
 
 #include "VexelOpen/study/importDir.h"
@@ -8,7 +7,5 @@
 class QWidget;
 
 /// Imports files, folders and ZIP archives with a progress window that can cancel, asks what only the user
-/// can decide, and tells what was refused. `targetStudy` receives everything unless it is empty. Nothing when
-/// nothing was added.
-std::optional<ImportReport> RunImport(TDatabase& database, const QStringList& sources, const QString& targetStudy,
-                                      QWidget* parent);
+/// can decide, and tells what was refused. Nothing when nothing was added.
+std::optional<ImportReport> RunImport(TDatabase& database, ImportRequest request, QWidget* parent);

@@ -20,6 +20,7 @@
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "foundation/log/tLog.h"
+#include "foundation/widgets/ScreenScale.h"
 
 struct PatientList::Data {
     explicit Data(const TDatabase& lists)
@@ -34,6 +35,7 @@ struct PatientList::Data {
     PatientListModel patients;
     PatientProxyModel shown;
     ProjectListModel projects;
+    ProjectProxyModel sortedProjects{&projects};
     FileListModel files;
     FileProxyModel meshes{&files, "stl"}, documents{&files, "document"}, images{&files, "image"};
     SeriesListModel series;
@@ -104,7 +106,7 @@ void PatientList::initQML() {
         {"ThemeStyle", new xPatientListThemeModel(this)},
         {"plManager", &m->manager},
         {"patientModel", &m->shown},
-        {"orderProjectModel", &m->projects},
+        {"orderProjectModel", &m->sortedProjects},
         {"seriesModel", &m->series},
         {"stlModel", &m->meshes},
         {"documentModel", &m->documents},
@@ -116,6 +118,7 @@ void PatientList::initQML() {
         {"fileHandler", &m->fileHandler},
     };
     for (const auto& [name, object] : names) rootContext()->setContextProperty(name, object);
+    rootContext()->setContextProperty("screenScale", adjustHeight(1080) / 1080.0);
     setSource(QUrl("qrc:///Main.qml"));
     if (status() == Error) log(errors());
 }

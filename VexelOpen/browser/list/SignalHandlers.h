@@ -18,6 +18,7 @@ signals:
     void addObject(const QString& studyId);
     void locateStudy(const QString& studyId);
     void editStudy(const QString& studyId);
+    void addPatient();
     /// Import without a study: one of the toolbar's import actions.
     void importPatient(const QString& what);
 };

@@ -46,6 +46,16 @@ public:
     void removeProject(ProjectDataModel* project) { Remove(project); }
 };
 
+/// The same, the one that was saved last first.
+class ProjectProxyModel : public QSortFilterProxyModel {
+public:
+    explicit ProjectProxyModel(ProjectListModel* projects) {
+        setSortRole(ObjectListModel::PropertyRole);
+        setSourceModel(projects);
+        sort(0, Qt::DescendingOrder);
+    }
+};
+
 /// The other files of the chosen study.
 class FileListModel : public ObjectListModel {
 public:

@@ -44,6 +44,7 @@ std::vector<SeriesInfo> SeriesLoader::getSeriesList(const QString& studyId) {
     if (const auto known = m_series.constFind(studyId); known != m_series.constEnd()) return *known;
     std::vector<SeriesInfo> all;
     for (const TSeries& row : m_lists.loadSeriesData(studyId, "*")) {
+        if (!row.isScan()) continue;
         SeriesInfo series;
         series.imageCount = row.imagesCount.toInt();
         series.name = row.description.isEmpty() ? row.seriesId : row.description;

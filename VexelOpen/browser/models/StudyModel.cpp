@@ -9,6 +9,12 @@ QDate DateOf(const QString& text) {
     return {text.midRef(0, 4).toInt(), text.midRef(4, 2).toInt(), text.midRef(6, 2).toInt()};
 }
 
+/// Patients added by hand are listed with the time, others with the day.
+QDateTime CreationOf(const QString& text) {
+    const QDateTime time = QDateTime::fromString(text, Qt::ISODate);
+    return time.isValid() ? time : QDateTime(DateOf(text), {});
+}
+
 }  // namespace
 
 void StudyModel::setStudy(const TStudy& record) {
@@ -50,6 +56,6 @@ void StudyModel::updateProjectBasedFields() {
     const QDate imported = DateOf(m_study.import_date);
     setLastModified(!m_projects.empty()  ? m_projects.front()->lastModifiedDateTime()
                     : imported.isValid() ? QDateTime(imported, {})
-                                         : QDateTime(DateOf(m_study.created_at), {}));
+                                         : CreationOf(m_study.created_at));
     setStudyStatus(m_projects.empty() ? QString() : m_projects.front()->latestProjectTypeShort());
 }

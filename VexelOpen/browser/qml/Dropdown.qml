@@ -13,7 +13,7 @@ Item {
 
     function open(button) {
         let top = button
-        while (top.parent) top = top.parent
+        while (top.objectName !== "page") top = top.parent
         parent = top
         const place = button.mapToItem(top, 0, button.height + 4)
         panel.x = Math.max(8, Math.min(place.x, top.width - panel.width - 8))

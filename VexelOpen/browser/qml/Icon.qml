@@ -7,6 +7,6 @@ Image {
 
     width: size
     height: size
-    sourceSize: Qt.size(size, size)
+    sourceSize: Qt.size(size * screenScale, size * screenScale)
     source: name ? "image://icon/" + name + "/" + String(color).slice(1) : ""
 }

@@ -3,12 +3,21 @@ import QtQuick 2.15
 Rectangle {
     color: ThemeStyle.black_color
 
-    PatientOverview {
-        anchors.fill: parent
-        visible: handler.patientCount > 0
-    }
-    Welcome {
-        anchors.centerIn: parent
-        visible: handler.patientCount === 0
+    // Lengths are those of an ordinary screen.
+    Item {
+        objectName: "page"
+        width: parent.width / screenScale
+        height: parent.height / screenScale
+        scale: screenScale
+        transformOrigin: Item.TopLeft
+
+        PatientOverview {
+            anchors.fill: parent
+            visible: handler.patientCount > 0
+        }
+        Welcome {
+            anchors.centerIn: parent
+            visible: handler.patientCount === 0
+        }
     }
 }

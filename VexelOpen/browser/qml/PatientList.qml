@@ -4,10 +4,9 @@ import QtQuick 2.15
 Item {
     id: panel
     readonly property var marking: plManager.sortFilterModel
-    readonly property bool isNarrow: width < 520
     readonly property int birthWidth: 88
     readonly property int changedWidth: 108
-    readonly property int stepWidth: 108
+    readonly property int stepWidth: width < 520 ? 0 : 108
 
     Item {
         id: head
@@ -19,9 +18,18 @@ Item {
             font.pixelSize: 20
             anchors.verticalCenter: parent.verticalCenter
         }
+        StandardButton {
+            id: add
+            objectName: "addPatientButton"
+            anchors { left: title.right; leftMargin: 12 }
+            height: 34
+            enabled: !panel.marking.multiSelectActive
+            icon: "TB_16"
+            onClicked: studyHandler.addPatient()
+        }
         SearchField {
             placeholder: qsTr("Search Patients...")
-            anchors { left: title.right; right: filters.left; leftMargin: 20; rightMargin: 8 }
+            anchors { left: add.right; right: filters.left; leftMargin: 8; rightMargin: 8 }
             onTextChanged: {
                 plManager.sortFilterModel.filterString = text
                 studies.positionViewAtBeginning()
@@ -35,7 +43,7 @@ Item {
             enabled: !panel.marking.multiSelectActive
             primary: panel.marking.filtersActive
             icon: "filter"
-            text: panel.isNarrow ? "" : qsTr("Filters")
+            text: panel.width < 640 ? "" : qsTr("Filters")
             onClicked: filterMenu.open(filters)
         }
         StandardButton {
@@ -45,7 +53,7 @@ Item {
             height: 34
             primary: panel.marking.multiSelectActive
             icon: "checkbox_icon"
-            text: panel.isNarrow ? "" : qsTr("Multiple Selection")
+            text: panel.width < 520 ? "" : qsTr("Multiple Selection")
             onClicked: panel.marking.toggleMultiSelect()
         }
         FilterMenu { id: filterMenu }
@@ -61,7 +69,7 @@ Item {
         }
         SortHeaderItem { width: panel.birthWidth; text: qsTr("Date of birth"); role: 260 }
         SortHeaderItem { width: panel.changedWidth; text: qsTr("Last modified"); role: 258 }
-        SortHeaderItem { width: panel.stepWidth; text: qsTr("Project step"); role: 261 }
+        SortHeaderItem { width: panel.stepWidth; text: qsTr("Project step"); role: 261; visible: width > 0 }
     }
 
     ListView {

@@ -96,7 +96,8 @@ Item {
         anchors { horizontalCenter: parent.horizontalCenter; top: line.bottom; topMargin: 72 }
         visible: [projects, images, files, files, files][plManager.patientListTabIndex].count === 0
         color: ThemeStyle.alt_text_color
-        text: [qsTr("No project yet. Open the images to begin one."), "", qsTr("No 3D objects."), qsTr("No pictures."),
+        text: [handler.seriesCount > 0 ? qsTr("No project yet. Open the images to begin one.")
+                                       : qsTr("Nothing here yet. Import images, scans or projects of this patient."), "", qsTr("No 3D objects."), qsTr("No pictures."),
                qsTr("No documents.")][plManager.patientListTabIndex]
     }
 }

@@ -17,7 +17,7 @@ Rectangle {
     Rectangle {
         id: picture
         anchors { left: parent.left; top: parent.top; bottom: parent.bottom; margins: 12 }
-        width: 277
+        width: Math.min(277, Math.round(card.width * 0.4))
         color: "black"
         Image {
             id: preview
@@ -76,6 +76,7 @@ Rectangle {
             onClicked: projectHandler.openProject(card.project.studyId, card.project.name)
         }
         StandardButton {
+            objectName: "implantsButton"
             visible: card.project.implantList.length > 0
             primary: card.showsImplants
             icon: "ik_implant"

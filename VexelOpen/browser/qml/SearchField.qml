@@ -30,7 +30,7 @@ Rectangle {
         Keys.onEscapePressed: text = ""
     }
     StandardText {
-        anchors.fill: input
+        anchors { left: input.left; right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
         visible: input.text === ""
         text: field.placeholder
         color: ThemeStyle.disabled_color

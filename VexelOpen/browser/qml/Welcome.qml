@@ -37,5 +37,10 @@ Column {
             text: qsTr("Import file(s)")
             onClicked: studyHandler.importPatient("import_file")
         }
+        StandardButton {
+            icon: "TB_16"
+            text: qsTr("Add patient")
+            onClicked: studyHandler.addPatient()
+        }
     }
 }

@@ -41,6 +41,7 @@ struct Planner {
     static inline QPointer<QWidget> window;
     static inline std::array<int, 3> dims{};
     static inline bool browserHidden = false;
+    static inline QByteArray picture;  ///< saved while it is open: study, folder, file
     PlannerEntry entry;
 
     Planner() {
@@ -55,6 +56,7 @@ struct Planner {
             return 1;
         };
         entry.xSetImageData = [](auto...) { return 1; };
+        entry.xSetAddImageToDBCallback = [](PlannerEntry::TextCallback save) { return save(picture.data()); };
         entry.xDestroy = [] { return 1; };
         entry.xGetMainWindow = [] { return window.data(); };
     }
@@ -125,10 +127,17 @@ TEST_F(Browser, ImportsOpensAndDeletes) {
     kit::Save(*window, "browser-imported");
     EXPECT_TRUE(isWest && Item("04/06/1972", "text"));
 
+    const QString study = database.loadStudyData("*")[0].study_instance_UID, picture = home.filePath("shot.png");
+    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(picture));
+    Planner::picture = (study + ",," + picture).toLocal8Bit();
     Click("openSeriesButton");
     ASSERT_TRUE(QTest::qWaitFor([&] { return Planner::dims[0] && !Planner::window && window->isVisible(); }, 20000));
     EXPECT_EQ(Planner::dims, (std::array<int, 3>{32, 32, 8}));
     EXPECT_TRUE(Planner::browserHidden);
+    const auto* const list = window->findChild<PatientList*>();
+    EXPECT_EQ(list->imageCount(), 1);
+    EXPECT_EQ(list->seriesCount(), 1);
+    EXPECT_TRUE(database.loadDataDom(study, "SavedImages", "shot.png"));
 
     Answer("cancelButton");
     Click("deleteStudyButton");

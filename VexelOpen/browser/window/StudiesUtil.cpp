@@ -1,8 +1,11 @@
 #include "VexelOpen/browser/window/StudiesUtil.h"
 
+#include <QCoreApplication>
 #include <QDir>
 
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/TSeries.h"
+#include "VexelOpen/study/import/StorageFiles.h"
 #include "VexelOpen/study/studyFolders.h"
 #include "VexelOpen/study/studyNames.h"
 #include "foundation/projects/ProjectFileSuffixes.h"
@@ -46,6 +49,46 @@ Status StudiesUtil::deleteSeries(TDatabase& database, const QString& studyId, co
     change.removeImagesDom(studyId, seriesId);
     change.removeSeriesDom(studyId, seriesId);
     return Remove(database, database.folder() + "/Storage/" + studyId + '/' + seriesId, change);
+}
+
+Status StudiesUtil::importBMP(TDatabase& database, const QString& file, const QString& studyId) {
+    const QString series = TSeries::savedImages, name = QFileInfo(file).fileName();
+    const QString folder = database.folder() + "/Storage/" + studyId + '/' + series;
+    if (Status made = StorageFiles::MakeFolder(folder); !made) return made;
+    const QString copy = folder + '/' + name;
+    if (!QFile::exists(copy) && !QFile::copy(file, copy))
+        return Fail(Failure::Kind::Io, ("Can not copy file:" + file + "\nto file:" + copy).toStdString());
+    if (database.loadDataDom(studyId, series, name)) return {};
+
+    DatabaseRow picture;
+    const DatabaseRow known = database.returnSeriesDom(studyId, series);
+    picture.setKeyValue("study_instance_UID", studyId);
+    picture.setKeyValue("series_instance_UID", series);
+    DatabaseRow row = picture;
+    row.setKeyValue("series_description", QCoreApplication::translate("QApplication", "Saved images"));
+    row.setKeyValue("images_count", QString::number(known.value("images_count").toInt() + 1));
+    picture.setKeyValue("image_filename", name);
+    picture.setKeyValue("image_type", "bmp");
+    picture.setKeyValue("image_comment", "screenshot");
+    DatabaseChange change;
+    change.addNodeToSerDom(row);
+    change.addNodeToDom(picture);
+    return database.writeDom(change);
+}
+
+Status StudiesUtil::deletePicture(TDatabase& database, const QString& file, const QString& studyId) {
+    if (!QFile::remove(file)) return Fail(Failure::Kind::Io, "The file can't be removed: " + file.toStdString());
+    const QString series = TSeries::savedImages, name = QFileInfo(file).fileName();
+    if (!database.loadDataDom(studyId, series, name)) return {};
+    DatabaseRow row;
+    row.setKeyValue("study_instance_UID", studyId);
+    row.setKeyValue("series_instance_UID", series);
+    const int count = database.returnSeriesDom(studyId, series).value("images_count").toInt();
+    row.setKeyValue("images_count", QString::number(std::max(0, count - 1)));
+    DatabaseChange change;
+    change.addNodeToSerDom(row);
+    change.removeImageDom(studyId, series, name);
+    return database.writeDom(change);
 }
 
 Status StudiesUtil::deleteProject(const QString& projectDir, const QString& name) {

@@ -12,6 +12,9 @@ namespace StudiesUtil {
 /// The study with its images, projects and files.
 Status deleteStudy(TDatabase& database, const QString& studyId);
 Status deleteSeries(TDatabase& database, const QString& studyId, const QString& seriesId);
+/// Files a picture that the planner has saved. One of that name that is there already stays.
+Status importBMP(TDatabase& database, const QString& file, const QString& studyId);
+Status deletePicture(TDatabase& database, const QString& file, const QString& studyId);
 /// Every file that belongs to the project. Fails with the names of those that stay.
 Status deleteProject(const QString& projectDir, const QString& name);
 

@@ -19,11 +19,16 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
     const struct {
         const char *icon, *data;
         QString text;
-    } actions[] = {{"ik_open", "import_directory", tr("Import directory")},
-                   {"file", "import_file", tr("Import DICOM file(s)")},
-                   {"zip3", "import_zip", tr("Import series/project ZIP")}};
+    } actions[] = {{"file", "import_file", tr("Import DICOM file(s)")},
+                   {"zip3", "import_zip", tr("Import series/project ZIP")},
+                   {},
+                   {"ik_open", "import_directory", tr("Import directory")},
+                   {"ik_open", "import_directory_axial", tr("Import directory (only AXIAL)")}};
     for (const auto& [icon, data, text] : actions)
-        m_importMenu->addAction(ThemedIcon(icon), text)->setData(QString(data));
+        if (icon)
+            m_importMenu->addAction(ThemedIcon(icon), text)->setData(QString(data));
+        else
+            m_importMenu->addSeparator();
 
     m_importButton->setIcons("TB_26", "TB_26", {}, {}, {});
     initButtonAppearance(m_importButton, tr("Import"));

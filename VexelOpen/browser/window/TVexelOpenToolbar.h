@@ -10,7 +10,8 @@ class TVexelOpenToolbar : public TMainToolbar {
 public:
     explicit TVexelOpenToolbar(QWidget* parent = nullptr);
 
-    /// Each action's data says what to import: "import_file", "import_zip" or "import_directory".
+    /// Each action's data says what to import: "import_file", "import_zip", "import_directory" or
+    /// "import_directory_axial".
     QMenu* importMenu() const { return m_importMenu; }
     TButton* importButton() const { return m_importButton; }
 

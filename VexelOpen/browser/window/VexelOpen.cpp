@@ -71,7 +71,7 @@ void VexelOpen::closeEvent(QCloseEvent* event) {
     (void)m_database.backupDBFiles(BackupRegular);
     event->accept();
     // The browser is hidden while the planner is there, so "the last window" can't decide.
-    QCoreApplication::quit();
+    QCoreApplication::exit(m_restarts ? restartCode : 0);
 }
 
 void VexelOpen::showToUser() {
@@ -100,7 +100,8 @@ void VexelOpen::checkProjectAutoSave() {
 bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStudy) {
     const QString last = ReadStringSetting("Import", "ImportFile", QDir::homePath());
     QStringList sources;
-    if (what == "import_directory")
+    const bool onlyAxial = what == "import_directory_axial";
+    if (what == "import_directory" || onlyAxial)
         sources << QFileDialog::getExistingDirectory(this, tr("Open Directory"), last);
     else if (what == "import_zip")
         sources << QFileDialog::getOpenFileName(this, tr("Open ZIP"), last, tr("Zip Files (*.zip)"));
@@ -109,11 +110,16 @@ bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStud
     sources.removeAll({});
     if (sources.isEmpty()) return false;
     WriteStringSetting("Import", "ImportFile", QFileInfo(sources.front()).path());
-    return importSources(sources, targetStudy);
+    return importSources(sources, targetStudy, onlyAxial);
 }
 
-bool VexelOpen::importSources(const QStringList& sources, const QString& targetStudy) {
-    const std::optional<ImportReport> report = RunImport(m_database, sources, targetStudy, this);
+bool VexelOpen::importSources(const QStringList& sources, const QString& targetStudy, bool onlyAxial) {
+    ImportRequest request;
+    request.sources = sources;
+    request.targetStudy = targetStudy;
+    request.onlyAxial = onlyAxial;
+    checkFreeDiskSpaceInGB();
+    const std::optional<ImportReport> report = RunImport(m_database, request, this);
     if (!report) return false;
     m_list->reloadAndSelectStudy(!report->studyId.isEmpty() ? report->studyId
                                  : !targetStudy.isEmpty()   ? targetStudy
@@ -124,6 +130,14 @@ bool VexelOpen::importSources(const QStringList& sources, const QString& targetS
 void VexelOpen::addObject(const QString& studyId) {
     const QAction* const chosen = m_toolbar->importMenu()->exec(QCursor::pos());
     if (chosen) importMenuPressed(chosen->data().toString(), studyId);
+}
+
+void VexelOpen::addPatient() {
+    const Result<QString> added = StudiesUtil::addPatient(m_database, this);
+    if (!added)
+        xError::ShowError(QString::fromStdString(added.error().text), tr("Add patient"), false, this);
+    else if (!added->isEmpty())
+        m_list->reloadAndSelectStudy(*added);
 }
 
 void VexelOpen::editStudy(const QString& studyId) {

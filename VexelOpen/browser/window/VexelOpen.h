@@ -22,14 +22,26 @@ public:
     /// Tells of a project that a crash has left half done.
     void checkProjectAutoSave();
     /// True when something was added; the patient is chosen then.
-    bool importSources(const QStringList& sources, const QString& targetStudy = {});
+    bool importSources(const QStringList& sources, const QString& targetStudy = {}, bool onlyAxial = false);
     /// True when the planner has run.
     bool LoadFiles(const LoadRequest& request);
 
     TLoader& loader() { return m_loader; }
 
+    /// The program's result when it wants to be started again.
+    static constexpr int restartCode = 1000;
+    /// Asks once whether sizes should follow a screen that isn't the usual one.
+    void askForAdjustment();
+
 public slots:
-    /// Lets the user choose what to import: "import_file", "import_zip" or "import_directory".
+    /// Closes the program so that it starts anew. False when it can't close now.
+    bool RestartApplication();
+    /// What a user may still write to the disk of the folder; -1 when that can't be told.
+    static double getFreeDiskSpaceInGB(const QString& dir);
+    /// Warns when the disk of the settings has less, or the one of the patients is nearly full.
+    static void checkFreeDiskSpaceInGB(double warnThreshold = 2);
+    /// Lets the user choose what to import: "import_file", "import_zip", "import_directory" or
+    /// "import_directory_axial".
     bool importMenuPressed(const QString& what, const QString& targetStudy = {});
     /// Brings the window to the front, or the planner in its place.
     void showToUser();
@@ -46,6 +58,7 @@ private:
     void openSeries(const QString& studyId, const QString& seriesId);
     void openFile(const QString& studyId, const QString& fileName);
     void addObject(const QString& studyId);
+    void addPatient();
     void editStudy(const QString& studyId);
 
     void exportPatientsZip(const QStringList& studyIds);
@@ -61,4 +74,5 @@ private:
     TVexelOpenToolbar* m_toolbar;
     PatientList* m_list;
     TLoader m_loader;
+    bool m_restarts = false;
 };

@@ -63,9 +63,14 @@ void VexelOpen::deleteFilePressed(const QString& studyId, const QString& fileNam
     const FileItemModel* const file = m_list->database().getFileByName(studyId, fileName);
     if (!file || !AskToDelete(tr("Delete selected file?"), tr("Remove file"))) return;
     const QFileInfo info(file->filepath());
-    if (!QFile::remove(info.filePath()))
+    if (file->type() == "image") {
+        Report(StudiesUtil::deletePicture(m_database, info.filePath(), studyId), this);
+    } else if (!QFile::remove(info.filePath())) {
         Report(Fail(Failure::Kind::Io, "The file can't be removed: " + info.filePath().toStdString()), this);
-    else if (file->type() == "stl")
-        QFile::remove(info.path() + '/' + info.completeBaseName() + ".thumb.png");
+    } else if (file->type() == "stl") {
+        // A mesh takes its texture and its small picture along.
+        for (const char* companion : {".thumb.png", ".png", ".jpg"})
+            QFile::remove(info.path() + '/' + info.completeBaseName() + companion);
+    }
     m_list->updateStudy(studyId);
 }

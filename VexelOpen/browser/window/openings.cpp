@@ -12,6 +12,7 @@
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/browser/window/StudiesUtil.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
@@ -22,6 +23,15 @@
 #include "foundation/widgets/TProgressSplash.h"
 #include "foundation/widgets/xError.h"
 #include "platform/fileManager.h"
+
+namespace {
+QList<TSeries> ScansOf(const TDatabase& database, const QString& studyId) {
+    QList<TSeries> scans;
+    for (const TSeries& series : database.loadSeriesData(studyId, "*"))
+        if (series.isScan()) scans << series;
+    return scans;
+}
+}  // namespace
 
 void VexelOpen::initializePatientList() {
     // Queued: a dialog must not open inside QML's own event.
@@ -40,6 +50,7 @@ void VexelOpen::initializePatientList() {
     serve(studies, &StudySignalHandler::exportStudiesZip, &VexelOpen::exportPatientsZip);
     serve(studies, &StudySignalHandler::addObject, &VexelOpen::addObject);
     serve(studies, &StudySignalHandler::importPatient, [this](const QString& what) { importMenuPressed(what); });
+    serve(studies, &StudySignalHandler::addPatient, &VexelOpen::addPatient);
     serve(studies, &StudySignalHandler::editStudy, &VexelOpen::editStudy);
     serve(studies, &StudySignalHandler::locateStudy,
           [=](const QString& study) { reveal(database->studyFolder(study)); });
@@ -89,9 +100,8 @@ void VexelOpen::AnswerLoader() {
         return xError::ShowError(question, tr("Tooth numbers"), true, this, true) == 0;
     };
     connect(&m_loader, &TLoader::imageSaved, this, [this](const QString& study, const QString& file) {
-        const QString pictures = m_list->database().studyFolder(study) + "/SavedImages/";
-        QDir().mkpath(pictures);
-        QFile::copy(file, pictures + QFileInfo(file).fileName());  // fails when the planner has put it there itself
+        if (const Status filed = StudiesUtil::importBMP(m_database, file, study); !filed)
+            xError::ShowError(QString::fromStdString(filed.error().text), tr("Import"), false, frmmainform);
     });
     connect(&m_loader, &TLoader::updateProjectsTable, this,
             [this] { m_list->updateStudy(m_list->manager().selectedStudyId()); });
@@ -120,7 +130,7 @@ void VexelOpen::openStudy(const QString& studyId) {
     const StudyModel* const study = m_list->database().getStudyById(studyId);
     if (!study) return;
     if (!study->projects().empty()) return openProject(studyId, study->projects().front()->name());
-    const QList<TSeries> series = m_database.loadSeriesData(studyId, "*");
+    const QList<TSeries> series = ScansOf(m_database, studyId);
     const auto largest = std::max_element(series.begin(), series.end(), [](const TSeries& a, const TSeries& b) {
         return a.imagesCount.toInt() < b.imagesCount.toInt();
     });
@@ -149,7 +159,7 @@ void VexelOpen::openProject(const QString& studyId, const QString& projectName) 
     request.projectFolder = project->projectDir();
     request.projectFile = project->projectDir() + project->name();
     // A project saved without its voxels takes them from the images again.
-    const QList<TSeries> series = m_database.loadSeriesData(studyId, "*");
+    const QList<TSeries> series = ScansOf(m_database, studyId);
     if (series.size() == 1) {
         request.seriesId = series[0].seriesId;
         request.files = m_database.loadImageData(

@@ -23,6 +23,12 @@ void DatabaseChange::removeImagesDom(const QString& study, const QString& series
     m_edits.push_back({DatabaseListId::Images, true, Ids(study, series)});
 }
 
+void DatabaseChange::removeImageDom(const QString& study, const QString& series, const QString& fileName) {
+    DatabaseRow ids = Ids(study, series);
+    ids.setKeyValue("image_filename", fileName);
+    m_edits.push_back({DatabaseListId::Images, true, ids});
+}
+
 void DatabaseChange::removeDoctorDom(const QString& doctor) {
     DatabaseRow ids;
     ids.setKeyValue("doctor_uuid", doctor);
