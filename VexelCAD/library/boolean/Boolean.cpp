@@ -1,5 +1,7 @@
 #include "VexelCAD/library/boolean/Boolean.h"
 
+#include <vtkPointData.h>
+
 #include <array>
 
 #include "VexelCAD/library/boolean/mesh_boolean.h"
@@ -48,7 +50,8 @@ void Put(vtkPolyData* result, xPolyData* output, bool clean) {
     if (result->GetNumberOfPolys() == 0) return;
     output->SetPoints(result->GetPoints());
     output->SetPolys(result->GetPolys());
-    if (clean) CleanPolysWithoutTolerance(output, output, false);
+    output->GetPointData()->ShallowCopy(result->GetPointData());
+    if (clean) CleanPolysWithoutTolerance(output, output, true);
 }
 
 Result<ml::vtk::result_pair<boolean_result_with_graph>> Compute(xPolyData* first, xPolyData* second, std::uint16_t code,

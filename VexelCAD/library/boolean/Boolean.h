@@ -30,9 +30,10 @@ bool CanUseMLBoolean();
 /// were. The inputs stay as they are, unless one of them is the output too. Nothing happens, and that is no failure,
 /// when an input is missing or empty, or `output` is missing.
 ///
-/// `curves` gets the lines along which the meshes meet. `split` puts the second mesh's part into `secondOutput`
-/// instead of joining it with the first one's. With `showProgress` the work runs behind a progress window called
-/// `title`. `handleCoplanar`, `keepRemainder` and `margin` are there for callers: coinciding faces never need help.
+/// The first mesh's colours and texture coordinates go with its parts. `curves` gets the lines along which the meshes
+/// meet. `split` puts the second mesh's part into `secondOutput` instead of joining it with the first one's. With
+/// `showProgress` the work runs behind a progress window called `title`. `handleCoplanar`, `keepRemainder` and `margin`
+/// are there for callers: coinciding faces never need help.
 std::pair<bool, QString> Boolean(xPolyData* first, xPolyData* second, xPolyData* output, xPolyData* curves,
                                  TBoolean operation, bool showProgress, const QString& title, bool split,
                                  bool handleCoplanar, xPolyData* secondOutput, bool keepRemainder, double margin);

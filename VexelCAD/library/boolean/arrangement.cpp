@@ -36,33 +36,76 @@ void SortAlong(const space& in, const std::vector<node>& nodes, std::vector<Item
         64);
 }
 
-buffer<contact> FindContacts(const space& in, const rtree::triangles& first, const rtree::triangles& second, Job& job) {
-    const auto pairs = first.close_boxes(second, static_cast<float>(in.slack()));
+/// Neighbours touch in their corners and along an edge. That is no contact, unless they lie on each other.
+bool AreNeighbours(std::span<const contact> contacts) {
+    int lines = 0;
+    std::uint64_t line = 0;
+    for (const contact& c : contacts) {
+        for (int i = 0; i < c.count; ++i)
+            if (__builtin_popcount(c.ends[i].edges[0]) != 2 || __builtin_popcount(c.ends[i].edges[1]) != 2)
+                return false;
+        if (c.count != 2) continue;
+        const std::uint64_t key = c.ends[0].edges[0] ^ c.ends[1].edges[0];  // the edge, by the two that it isn't
+        lines += lines == 0 || key != line;
+        line = key;
+    }
+    return !contacts.empty() && contacts[0].count > 0 && lines < 2;
+}
+
+/// Contacts between triangles of two meshes, or within one. The mesh with fewer triangles looks into the other's tree.
+buffer<contact> FindContacts(const space& in, const rtree::triangles& first, int firstMesh,
+                             const rtree::triangles& second, int secondMesh, Job& job) {
+    const bool within = firstMesh == secondMesh, swapped = !within && second.size() < first.size();
+    const auto pairs = swapped ? second.close_boxes(first, static_cast<float>(in.slack()))
+                               : first.close_boxes(second, static_cast<float>(in.slack()));
+    const int outerStart = in.triangle_start(swapped ? secondMesh : firstMesh);
+    const int innerStart = in.triangle_start(swapped ? firstMesh : secondMesh);
     return alg::parallel_collect<contact>(
         static_cast<long>(pairs.size()),
         [&](long i, std::vector<contact>& out) {
             if (job.IsCancelled()) return;
             if (i % 256 != 0 && pairs[i - 1].first == pairs[i].first) return;  // seen with the pair before it
-            const face_view face(in, pairs[i].first);
+            const face_view outer(in, outerStart + pairs[i].first);
             for (long k = i; k < static_cast<long>(pairs.size()) && pairs[k].first == pairs[i].first; ++k) {
                 if (k != i && k % 256 == 0) break;
-                find_contacts(in, face, face_view(in, in.triangle_start(1) + pairs[k].second), out);
+                if (within && pairs[k].second <= pairs[k].first) continue;
+                const face_view inner(in, innerStart + pairs[k].second);
+                const std::size_t before = out.size();
+                find_contacts(in, swapped ? inner : outer, swapped ? outer : inner, out);
+                if (within && AreNeighbours(std::span(out).subspan(before))) out.resize(before);
             }
         },
         256);
 }
 
+int CornerOf(unsigned edges) {
+    return edges == 5 ? 0 : edges == 3 ? 1 : 2;
+}
+
 }  // namespace
 
-void arrangement::name_triangles(const buffer<contact>& contacts) {
+void arrangement::name_triangles(const buffer<contact>& contacts, bool within) {
     m_slot.resize(m_in.triangles());
     alg::parallel_fill(m_slot, -1);
+    const auto add = [&](int triangle) {
+        if (m_slot[triangle] >= 0) return;
+        m_slot[triangle] = 0;
+        m_triangles.push_back(triangle);
+    };
     for (const contact& c : contacts)
-        for (const int t : c.triangles)
-            if (m_slot[t] < 0) {
-                m_slot[t] = 0;
-                m_triangles.push_back(t);
-            }
+        for (const int t : c.triangles) add(t);
+    if (within) {  // those around a corner where others cross have no contact of their own
+        std::vector<unsigned char> met(m_in.vertices());
+        for (const contact& c : contacts)
+            for (int i = 0; i < c.count; ++i)
+                for (int m = 0; m < 2; ++m)
+                    if (__builtin_popcount(c.ends[i].edges[m]) == 2)
+                        met[m_in.ids(c.triangles[m])[CornerOf(c.ends[i].edges[m])]] = 1;
+        for (int t = 0; t < m_in.triangles(); ++t) {
+            const auto [a, b, c] = m_in.ids(t);
+            if (met[a] || met[b] || met[c]) add(t);
+        }
+    }
     alg::parallel_sort(m_triangles.begin(), m_triangles.end());
     for (int i = 0; i < static_cast<int>(m_triangles.size()); ++i) m_slot[m_triangles[i]] = i;
 }
@@ -326,18 +369,23 @@ bool arrangement::is_curve(int from, int to) const {
     return std::binary_search(m_curve.begin(), m_curve.end(), edge_key(from, to));
 }
 
-Status arrangement::find_lines(const rtree::triangles& first, const rtree::triangles& second, Job& job) {
-    const buffer<contact> contacts = FindContacts(m_in, first, second, job);
+Status arrangement::find_lines(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job) {
+    buffer<contact> contacts = FindContacts(m_in, first, 0, second, 1, job);
+    if (within) {
+        for (const auto& own :
+             {FindContacts(m_in, first, 0, first, 0, job), FindContacts(m_in, second, 1, second, 1, job)})
+            contacts.insert(contacts.end(), own.begin(), own.end());
+    }
     if (job.IsCancelled()) return Cancelled();
-    name_triangles(contacts);
+    name_triangles(contacts, within);
     name_nodes(contacts);
     sort_edges();
     if (!spread()) return Fail(Failure::Kind::BadInput, "A mesh intersects itself where the other one cuts it.");
     return {};
 }
 
-Status arrangement::build(const rtree::triangles& first, const rtree::triangles& second, Job& job) {
-    if (auto done = find_lines(first, second, job); !done) return done;
+Status arrangement::build(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job) {
+    if (auto done = find_lines(first, second, within, job); !done) return done;
     list_lines();
     if (auto done = split_all(job); !done) return done;
     mark_lines();
@@ -347,7 +395,7 @@ Status arrangement::build(const rtree::triangles& first, const rtree::triangles&
 
 Result<arrangement::lines> arrangement::find_curve(const rtree::triangles& first, const rtree::triangles& second,
                                                    Job& job) {
-    if (auto done = find_lines(first, second, job); !done) return tl::unexpected(done.error());
+    if (auto done = find_lines(first, second, false, job); !done) return tl::unexpected(done.error());
     lines result;
     std::vector<std::pair<int, int>>& edges = result.edges;
     std::vector<int> way;

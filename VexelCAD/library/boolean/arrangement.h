@@ -34,7 +34,8 @@ public:
     };
 
     explicit arrangement(const space& in) : m_in(in), m_table(in, 0) {}
-    Status build(const rtree::triangles& first, const rtree::triangles& second, Job& job);
+    /// `within`: divide the meshes also where they cross themselves.
+    Status build(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job);
     /// Only the lines along which the meshes meet, without dividing anything.
     Result<lines> find_curve(const rtree::triangles& first, const rtree::triangles& second, Job& job);
 
@@ -44,7 +45,7 @@ public:
     bool is_divided(int triangle) const { return m_slot[triangle] >= 0; }
     /// The node at a vertex of a divided triangle, or -1.
     int node_of(int vertex) const { return m_nodeOf[vertex]; }
-    /// Whether a node lies on both meshes.
+    /// Whether a node lies where surfaces meet.
     bool is_shared(int id) const { return m_shared[id]; }
 
     const buffer<piece>& pieces() const { return m_pieces; }  ///< those of the first mesh first
@@ -70,7 +71,7 @@ private:
         friend auto operator<=>(const on_line&, const on_line&) = default;
     };
 
-    void name_triangles(const buffer<contact>& contacts);
+    void name_triangles(const buffer<contact>& contacts, bool within);
     void name_nodes(const buffer<contact>& contacts);
     void sort_edges();
     void sort_extras();
@@ -83,7 +84,7 @@ private:
     void split_flat(int slot, const std::vector<int>& outline);
     Status split_all(Job& job);
     bool settle_meetings();
-    Status find_lines(const rtree::triangles& first, const rtree::triangles& second, Job& job);
+    Status find_lines(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job);
     void mark_lines();
     void gather();
 

@@ -82,6 +82,22 @@ struct section {
     bool whole;
 };
 
+/// Whether a place belongs to the result, given the bodies it lies in.
+int Combine(std::uint16_t code, const std::array<bool, 2>& in) {
+    switch (code & op::mask) {
+        case op::merge:
+            return in[0] || in[1];
+        case op::intersection:
+            return in[0] && in[1];
+        case op::left_difference:
+            return in[0] && !in[1];
+        case op::right_difference:
+            return in[1] && !in[0];
+        default:
+            return 0;
+    }
+}
+
 }  // namespace
 
 int copies(const patches::patch& p, std::uint16_t code) {
@@ -90,6 +106,10 @@ int copies(const patches::patch& p, std::uint16_t code) {
     if ((first && sides == 0x40) || (!first && sides == 0x20)) return 0;
     const int firstWide = code & 0x100, secondWide = code & 0x80;
     if (p.runs_out && (first ? !firstWide && secondWide : firstWide != 0)) return 0;
+    if (p.settled) {
+        if (p.hidden) return 0;
+        return Combine(code, p.behind) - Combine(code, p.ahead);
+    }
     switch (code & op::mask) {
         case op::merge:
             return 1 - p.grown;

@@ -31,9 +31,10 @@ winding find_winding(const space& in, const mesh_data& data, int mesh, const exa
                 const int facing = Decide(v, t[0], t[1], p);
                 if (facing == 0 || Decide(v, t[1], t[2], p) != facing || Decide(v, t[2], t[0], p) != facing) continue;
                 const int beyond = side(t, p);
-                if (beyond == 0)
+                if (beyond == 0) {
                     ++(facing > 0 ? result.up : result.down);
-                else if (beyond != facing)
+                    result.first = result.first < 0 ? id : std::min(result.first, id);
+                } else if (beyond != facing)
                     result.besides += facing;
             }
         });

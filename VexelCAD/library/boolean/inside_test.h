@@ -9,6 +9,7 @@ namespace ml::csg::exact {
 struct winding {
     int besides = 0;       ///< without the triangles that the point lies on
     int up = 0, down = 0;  ///< those, by the direction in which they look on the axis
+    int first = -1;        ///< the first of them
 
     /// With the point moved a little along the axis, or against it.
     int moved(int direction) const { return direction > 0 ? besides : besides + up - down; }

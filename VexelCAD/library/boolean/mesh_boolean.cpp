@@ -3,6 +3,7 @@
 #include <vtkPoints.h>
 
 #include "VexelCAD/library/boolean/assemble.h"
+#include "VexelCAD/library/boolean/carry.h"
 #include "VexelCAD/library/mesh/polydata.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -29,20 +30,10 @@ struct solved {
     csg::exact::space in;
     csg::exact::arrangement divided;
     csg::exact::patches parts;
-    bool closed;
 
     solved(vtkPolyData* first, const csg::exact::mesh_data& firstData, vtkPolyData* second,
            const csg::exact::mesh_data& secondData)
-        : in(View(first), View(second)),
-          divided(in),
-          parts(divided, firstData, secondData),
-          closed(firstData.closed && secondData.closed) {}
-
-    Status run(const csg::exact::mesh_data& firstData, const csg::exact::mesh_data& secondData, bool outlines,
-               Job& job) {
-        if (auto done = divided.build(*firstData.tree, *secondData.tree, job); !done) return done;
-        return parts.classify(outlines, job);
-    }
+        : in(View(first), View(second)), divided(in), parts(divided, firstData, secondData) {}
 };
 
 topology::id_lists Chains(const std::vector<graph::edge>& edges, int points) {
@@ -91,16 +82,27 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
                                                      const csg::exact::mesh_data& secondData, vtkPolyData* second,
                                                      const std::vector<codes>& wanted, bool curves, Job& job) {
     const auto has = [&](std::uint16_t bits) { return (wanted[0][0] & bits) != 0; };
-    solved all(first, firstData, second, secondData);
-    if (auto done = all.run(firstData, secondData, has(FilterBits), job); !done) return tl::unexpected(done.error());
+    const bool closed = firstData.closed && secondData.closed && !has(SideBits | FilterBits | csg::op::split);
+    std::unique_ptr<solved> all;
+    const auto solve = [&](bool within) -> Status {
+        all = std::make_unique<solved>(first, firstData, second, secondData);
+        if (auto done = all->divided.build(*firstData.tree, *secondData.tree, within, job); !done) return done;
+        return all->parts.classify(has(FilterBits), within, job);
+    };
+    // Meshes that cross themselves need more work: all their own crossings count too.
+    const bool within = closed && (firstData.overlaps || secondData.overlaps);
+    Status done = solve(within);
+    if (closed && !within && (done ? all->parts.overlap() : done.error().kind == Failure::Kind::BadInput))
+        done = solve(true);
+    if (!done) return tl::unexpected(done.error());
     std::vector<boolean_result_with_graph> results;
     for (const codes& code : wanted) {
         // The first mesh's pieces give the curve, unless the result has none of them.
         const bool second_only = (code[0] & SideBits) == 0x40 || (code[0] & 0x80);
-        csg::exact::assembly made = csg::exact::assemble(all.divided, all.parts, code, curves ? second_only : -1);
-        const bool whole = (code[0] & (SideBits | FilterBits | csg::op::split)) == 0;
-        if (all.closed && whole && !made.closed)
+        csg::exact::assembly made = csg::exact::assemble(all->divided, all->parts, code, curves ? second_only : -1);
+        if (closed && !made.closed)
             return Fail(Failure::Kind::NoResult, "The meshes can't be combined: they intersect themselves.");
+        csg::exact::carry_point_data(first, second, all->divided, made);
         results.push_back(Take(std::move(made)));
     }
     return results;

@@ -1,8 +1,10 @@
 #include "VexelCAD/library/boolean/mesh_data.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/contact.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/weld.h"
@@ -43,6 +45,48 @@ void FindParts(const surface& mesh, const buffer<int>& same, mesh_data& data) {
     }
     data.closed_parts.resize(parts);
     for (int i = 0; i < parts; ++i) data.closed_parts[i] = balances[i].closed();
+}
+
+/// Whether parts of a closed mesh touch. Most meshes have one part, and most others parts that lie apart.
+bool PartsTouch(const surface& mesh, const rtree::triangles& tree) {
+    const long count = static_cast<long>(mesh.triangles.size());
+    graph::detail::disjoint_sets sets(mesh.points.size());
+    alg::parallel_for(count, [&](long i) {
+        sets.unite(static_cast<int>(mesh.triangles[i][0]), static_cast<int>(mesh.triangles[i][1]));
+        sets.unite(static_cast<int>(mesh.triangles[i][1]), static_cast<int>(mesh.triangles[i][2]));
+    });
+    buffer<int> label(mesh.points.size());
+    if (graph::detail::number_components(sets, label.data()) < 2) return false;
+
+    const auto part = [&](int triangle) { return label[mesh.triangles[triangle][0]]; };
+    std::vector<int> size;
+    for (int i = 0; i < count; ++i) {
+        size.resize(std::max<std::size_t>(size.size(), part(i) + 1));
+        ++size[part(i)];
+    }
+    const int largest = static_cast<int>(std::max_element(size.begin(), size.end()) - size.begin());
+    const space in(mesh, {});
+    std::atomic<bool> touch = false;
+    alg::parallel_for(
+        count,
+        [&](long i) {
+            const int id = static_cast<int>(i);
+            if (touch.load(std::memory_order_relaxed) || part(id) == largest) return;
+            box3f box;
+            for (const long long corner : mesh.triangles[i]) box.add(vec3f(mesh.points[corner]));
+            box.grow(static_cast<float>(in.slack()));
+            std::vector<contact> contacts;
+            tree.tree().search([&](const box3f& b) { return b.overlaps(box); },
+                               [&](int first, int number) {
+                                   for (int k = first; k < first + number; ++k)
+                                       if (const int other = tree.tree().items()[k]; part(other) != part(id))
+                                           find_contacts(in, face_view(in, id), face_view(in, other), contacts);
+                               });
+            if (std::any_of(contacts.begin(), contacts.end(), [](const contact& c) { return c.count > 0; }))
+                touch.store(true, std::memory_order_relaxed);
+        },
+        256);
+    return touch;
 }
 
 bool AllFinite(const coordinates& points) {
@@ -88,6 +132,7 @@ Result<mesh_data> prepare(const surface& mesh, std::shared_ptr<const rtree::tria
         }
     }
     data.tree = tree ? std::move(tree) : MakeTree(mesh);
+    data.overlaps = data.closed && PartsTouch(mesh, *data.tree);
     return data;
 }
 

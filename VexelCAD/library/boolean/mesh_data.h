@@ -15,6 +15,8 @@ struct mesh_data {
     std::shared_ptr<const rtree::triangles> tree;
     /// No edge is open. Otherwise `part` numbers the connected parts, and `closed_parts` tells which of them are.
     bool closed = true;
+    /// Closed parts touch or cross each other.
+    bool overlaps = false;
     buffer<int> part;  ///< by triangle
     std::vector<unsigned char> closed_parts;
 

@@ -22,9 +22,10 @@ void EachEdge(const buffer<arrangement::rim>& rims, Group&& group) {
 }  // namespace
 
 patches::patches(const arrangement& divided, const mesh_data& first, const mesh_data& second)
-    : m_divided(divided), m_in(divided.in()), m_data{&first, &second}, m_rims(divided.rims()) {}
+    : m_divided(divided), m_in(divided.in()), m_data{&first, &second} {}
 
 void patches::connect() {
+    m_rims = m_divided.rims();
     const int vertices = m_in.vertices();
     graph::detail::disjoint_sets sets(vertices + m_divided.regions());
     alg::parallel_for(m_in.triangles(), [&](long i) {
@@ -66,21 +67,20 @@ void patches::number() {
             m_number[root] = static_cast<int>(m_patches.size());
             m_patches.emplace_back().mesh = m_in.mesh_of(triangle);
             m_samplePiece.push_back(-1);
-            m_sampleVertex.push_back(-1);
+            m_sampleTriangle.push_back(-1);
         }
         return m_number[root];
     };
     for (int i = 0; i < m_in.triangles(); ++i) {
         if (m_divided.is_divided(i)) continue;
-        const int vertex = m_in.ids(i)[0];
-        m_sampleVertex[patch_at(m_roots[vertex], i)] = vertex;
+        m_sampleTriangle[patch_at(m_roots[m_in.ids(i)[0]], i)] = i;
     }
     std::vector<double> size(m_patches.size());
     for (int i = 0; i < static_cast<int>(m_divided.pieces().size()); ++i) {
         const arrangement::piece& p = m_divided.pieces()[i];
         const int patch = patch_at(m_regionRoots[p.region], p.triangle);
         size.resize(m_patches.size(), -1);
-        if (m_sampleVertex[patch] >= 0) continue;
+        if (m_sampleTriangle[patch] >= 0) continue;
         const auto at = [&](int k) { return m_divided.nodes()[p.nodes[k]].at; };
         const double area = length2(cross(at(1) - at(0), at(2) - at(0)));
         if (area <= size[patch]) continue;
@@ -141,9 +141,10 @@ void patches::settle(int id) {
         p.shrunk = p.grown = v.inside > v.outside;
         return;
     }
-    if (m_sampleVertex[id] >= 0) {
+    if (m_sampleTriangle[id] >= 0) {
         p.shrunk = p.grown =
-            find_winding(m_in, *m_data[other], other, m_in.exact(m_in.at_corner(m_sampleVertex[id])), 0).besides;
+            find_winding(m_in, *m_data[other], other, m_in.exact(m_in.at_corner(m_in.ids(m_sampleTriangle[id])[0])), 0)
+                .besides;
         return;
     }
     const arrangement::piece& piece = m_divided.pieces()[m_samplePiece[id]];
@@ -156,7 +157,39 @@ void patches::settle(int id) {
     p.grown = p.mesh == 0 ? w.moved(face.look.facing()) : w.inside();
 }
 
-Status patches::classify(bool outlines, Job& job) {
+void patches::settle_within(int id) {
+    patch& p = m_patches[id];
+    const bool whole = m_sampleTriangle[id] >= 0;
+    const int triangle = whole ? m_sampleTriangle[id] : m_divided.pieces()[m_samplePiece[id]].triangle;
+    std::array<node, 3> ends;
+    for (int i = 0; i < 3; ++i)
+        ends[i] = whole ? m_in.at_corner(m_in.ids(triangle)[i])
+                        : m_divided.nodes()[m_divided.pieces()[m_samplePiece[id]].nodes[i]];
+    const face_view face(m_in, triangle);
+    const exact_point at = m_in.inside(ends[0], ends[1], ends[2]);
+    p.settled = true;
+    for (int mesh = 0; mesh < 2; ++mesh) {
+        const winding w = find_winding(m_in, *m_data[mesh], mesh, at, face.look.depth());
+        p.ahead[mesh] = w.moved(face.look.facing()) > 0;
+        p.behind[mesh] = w.moved(-face.look.facing()) > 0;
+        if (w.first >= 0 && w.first + m_in.triangle_start(mesh) < triangle) p.hidden = true;
+    }
+}
+
+bool patches::overlap() const {
+    constexpr double Rounding = 0.01;  // mm; results of earlier booleans are rounded to far less
+    const auto wrong = [](int times) { return times < 0 || times > 1; };
+    for (std::size_t i = 0; i < m_patches.size(); ++i) {
+        if (!wrong(m_patches[i].shrunk) && !wrong(m_patches[i].grown)) continue;
+        if (m_sampleTriangle[i] >= 0) return true;
+        const arrangement::piece& p = m_divided.pieces()[m_samplePiece[i]];
+        const auto at = [&](int k) { return m_in.from_grid(m_divided.nodes()[p.nodes[k]].at); };
+        if (length(cross(at(1) - at(0), at(2) - at(0))) > Rounding * Rounding) return true;
+    }
+    return false;
+}
+
+Status patches::classify(bool outlines, bool within, Job& job) {
     connect();
     if (job.IsCancelled()) return Cancelled();
     number();
@@ -165,7 +198,8 @@ Status patches::classify(bool outlines, Job& job) {
     alg::parallel_for(
         static_cast<long>(m_patches.size()),
         [&](long i) {
-            if (!job.IsCancelled()) settle(static_cast<int>(i));
+            if (job.IsCancelled()) return;
+            within ? settle_within(static_cast<int>(i)) : settle(static_cast<int>(i));
         },
         1);
     if (job.IsCancelled()) return Cancelled();

@@ -16,24 +16,25 @@ public:
         /// How often the other mesh goes round it. Where both surfaces coincide it is found twice: with the first
         /// mesh shrunk by next to nothing, and with the first mesh grown.
         int shrunk = 0, grown = 0;
+        /// The same for meshes that cross themselves: whether each mesh's body is on the side that the patch faces
+        /// and on the one behind it. Of patches that coincide, one stands for all.
+        bool settled = false, hidden = false;
+        std::array<bool, 2> ahead{}, behind{};
         /// Its outline on the other mesh isn't closed: the cut runs out over the mesh's own border.
         bool runs_out = false;
     };
 
     patches(const arrangement& divided, const mesh_data& first, const mesh_data& second);
-    /// `outlines`: whether runs_out is wanted.
-    Status classify(bool outlines, Job& job);
+    /// `outlines`: whether runs_out is wanted. `within`: the meshes are divided also where they cross themselves.
+    Status classify(bool outlines, bool within, Job& job);
+    /// Whether a mesh overlaps itself next to the other one, by more than rounding does.
+    bool overlap() const;
 
     const patch& of_region(int region) const { return m_patches[m_number[m_regionRoots[region]]]; }
     /// Of a triangle that isn't divided.
     const patch& of_triangle(int triangle) const { return m_patches[m_number[m_roots[m_in.ids(triangle)[0]]]]; }
 
 private:
-    struct sample {
-        exact_point at;
-        int axis;
-        int facing;
-    };
     struct votes {
         int inside = 0, outside = 0;
         bool closed = false;  ///< a closed part of the other mesh is next to it
@@ -43,6 +44,7 @@ private:
     void vote();
     void find_open_outlines();
     void settle(int id);
+    void settle_within(int id);
 
     const arrangement& m_divided;
     const space& m_in;
@@ -52,7 +54,7 @@ private:
     buffer<int> m_number;             // the patch of each root
     buffer<arrangement::rim> m_rims;  // by edge
     std::vector<patch> m_patches;
-    std::vector<int> m_samplePiece, m_sampleVertex;
+    std::vector<int> m_samplePiece, m_sampleTriangle;
     std::vector<votes> m_votes;
 };
 

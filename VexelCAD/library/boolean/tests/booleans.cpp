@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <vtkFloatArray.h>
+#include <vtkPointData.h>
 
 #include <random>
 
@@ -12,6 +14,16 @@ xPolyDataPtr Placed(xPolyDataPtr mesh, const vec3f& by, float scale = 1) {
     for (vec3f& p : mesh->Points()) p = p * scale + by;
     mesh->PointsModified();
     return mesh;
+}
+
+/// Both as parts of one mesh.
+xPolyDataPtr Joined(const xPolyDataPtr& a, const xPolyDataPtr& b) {
+    std::vector<vec3f> points(a->Points().begin(), a->Points().end());
+    std::vector<ml::triangle_ids> triangles(a->Triangles().begin(), a->Triangles().end());
+    const auto start = static_cast<long long>(points.size());
+    points.insert(points.end(), b->Points().begin(), b->Points().end());
+    for (const auto& [i, j, k] : b->Triangles()) triangles.push_back({i + start, j + start, k + start});
+    return MakeMesh(points, triangles);
 }
 
 double Volume(vtkPolyData* mesh) {
@@ -82,6 +94,101 @@ TEST(Boolean, VolumesAddUpWhereverBodiesLie) {
         const vec3f by(place(random), place(random), place(random));
         ExpectSound(MakeBall(4 + i % 13, 8, {}, .5f).get(), MakeBall(3 + i % 17, 6, by, i % 3 * .4f).get());
     }
+}
+
+/// Boxes on a grid share faces, edges and corners at every step.
+TEST(Boolean, BuildsWhatVoxelsSay) {
+    constexpr int Size = 6;
+    std::mt19937 random(7);
+    for (const float unit : {1.f, .1f, 3.3f}) {
+        std::array<bool, Size * Size * Size> voxels{};
+        voxels[0] = true;
+        const auto body = Placed(MakeCube(), {}, unit);
+        for (int step = 0; step < 50; ++step) {
+            SCOPED_TRACE(testing::Message() << "unit " << unit << ", step " << step);
+            std::array<int, 3> low, high;
+            for (int i = 0; i < 3; ++i) {
+                low[i] = static_cast<int>(random() % (Size - 1));
+                high[i] = low[i] + 1 + static_cast<int>(random() % (Size - low[i]));
+            }
+            const bool add = step % 2 == 0;
+            const auto box = MakeCube();
+            for (vec3f& p : box->Points())
+                for (int i = 0; i < 3; ++i) p[i] = unit * static_cast<float>(p[i] == 0 ? low[i] : high[i]);
+            for (int i = 0; i < Size * Size * Size; ++i) {
+                const std::array at{i % Size, i / Size % Size, i / Size / Size};
+                bool in = true;
+                for (int k = 0; k < 3; ++k) in = in && low[k] <= at[k] && at[k] < high[k];
+                if (in) voxels[i] = add;
+            }
+            const auto [done, why] =
+                xMeshLibrary::Boolean(body.get(), box.get(), body.get(), nullptr,
+                                      add ? BooleanUnion : BooleanDifference, false, {}, false, true, nullptr, true, 1);
+            ASSERT_TRUE(done) << why.toStdString();
+            ASSERT_TRUE(IsClosed(body.get()));
+            const auto filled = static_cast<double>(std::count(voxels.begin(), voxels.end(), true));
+            ASSERT_NEAR(Volume(body.get()) / std::pow(unit, 3), filled, 1e-3);
+        }
+    }
+}
+
+TEST(Boolean, TakesAMeshThatOverlapsItselfForOneBody) {
+    const auto block = Placed(MakeCube(), {}, 10);
+    const auto pins = Joined(Placed(MakeCube(), {2, 2, 5}, 6), Placed(MakeCube(), {6, 6, 5}, 3));
+    const double inside = 5 * 36 + 3 * 9 - 3 * 4;
+    EXPECT_NEAR(VolumeOf(BooleanIntersection, block.get(), pins.get()), inside, 1e-3);
+    EXPECT_NEAR(VolumeOf(BooleanDifference, block.get(), pins.get()), 1000 - inside, 1e-3);
+    EXPECT_NEAR(VolumeOf(BooleanReverseDifference, block.get(), pins.get()), 216 + 27 - 12 - inside, 1e-3);
+}
+
+/// A plane cuts a body and closes it; a scan it only cuts. What points carry goes with them.
+TEST(Boolean, CutsWithAnOpenSurface) {
+    const auto plane =
+        Placed(MakeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2}, {0, 2, 3}}), {-20, -20, 1}, 40);
+    for (const bool open : {false, true}) {
+        SCOPED_TRACE(open);
+        const auto ball = MakeBall(20);
+        if (open) ball->SetPolys(ml::vtk::memory::make_polys(ball->Triangles().subspan(0, 684)));
+        vtkNew<vtkFloatArray> texture;
+        texture->SetName("Texture");
+        texture->SetNumberOfComponents(2);
+        for (const vec3f& p : ball->Points()) texture->InsertNextTuple2(p.x, p.z);
+        ball->GetPointData()->SetTCoords(texture);
+        const auto above = MakePolyData();
+        const auto [done, why] = xMeshLibrary::Boolean(ball.get(), plane.get(), above.get(), nullptr,
+                                                       BooleanCutWithSurface, false, {}, false, true, nullptr, true, 1);
+        ASSERT_TRUE(done) << why.toStdString();
+        EXPECT_EQ(IsClosed(above.get()), !open);
+        ASSERT_TRUE(above->GetPointData()->GetTCoords());
+        EXPECT_GT(above->GetNumberOfPoints(), 100);
+        for (int i = 0; i < above->GetNumberOfPoints(); ++i) {
+            EXPECT_GE(above->Points()[i].z, 1 - 1e-5);
+            EXPECT_NEAR(above->GetPointData()->GetTCoords()->GetComponent(i, 0), above->Points()[i].x, 1e-4);
+        }
+    }
+}
+
+TEST(Boolean, SaysWhatIsWrongAndLeavesAllAsItWas) {
+    const auto cube = MakeCube();
+    const auto lost = MakeCube();
+    lost->Points()[3].y = std::nanf("");
+    const auto turned = MakeCube();
+    std::swap(turned->Triangles()[0][0], turned->Triangles()[0][1]);
+    for (xPolyData* const bad : {lost.get(), turned.get()}) {
+        const auto output = MakeBall(5);
+        const auto before = output->GetNumberOfPolys();
+        const auto [done, why] = xMeshLibrary::Boolean(cube.get(), bad, output.get(), nullptr, BooleanUnion, false, {},
+                                                       false, true, nullptr, true, 1);
+        EXPECT_FALSE(done);
+        EXPECT_FALSE(why.isEmpty());
+        EXPECT_EQ(output->GetNumberOfPolys(), before);
+    }
+    Job job;
+    job.Cancel();
+    const auto cancelled = ml::vtk::boolean(cube.get(), Placed(MakeCube(), {.5f, .5f, .5f}).get(),
+                                            ml::csg::boolean_operation_type::boolean_union, job);
+    ASSERT_FALSE(cancelled);
+    EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
 }
 
 TEST(Boolean, StaysClosedThroughAChain) {
