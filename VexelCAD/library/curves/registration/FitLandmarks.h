@@ -17,4 +17,9 @@ enum class freedom { rigid, similarity, affine };
 std::optional<std::array<double, 16>> fit_landmarks(std::span<const vec3f> source, std::span<const vec3f> target,
                                                     std::span<const float> weights, freedom how, bool bySvd = false);
 
+/// The small rigid step that brings the points nearest to planes through the target points, each with its normal. What
+/// the planes leave open doesn't move. Nothing without weight.
+std::optional<std::array<double, 16>> fit_planes(std::span<const vec3f> points, std::span<const vec3f> target,
+                                                 std::span<const vec3f> normals, std::span<const float> weights);
+
 }  // namespace ml::registration

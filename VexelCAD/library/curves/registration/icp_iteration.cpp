@@ -36,7 +36,9 @@ xIterativeClosestPointTransform::Iteration::Iteration(xIterativeClosestPointTran
       m_source(PointsOf(settings.Source)),
       m_target(PointsOf(settings.Target)),
       m_sourceNormals(NormalsOf(settings.Source)),
-      m_targetNormals(NormalsOf(settings.Target)) {
+      m_targetNormals(NormalsOf(settings.Target)),
+      m_around(settings.m_mesh->point_poly_connectivity()),
+      m_triangles(settings.m_mesh->Triangles()) {
     const std::size_t most = static_cast<std::size_t>(std::max(1, m_self.MaximumNumberOfLandmarks));
     const std::size_t stride = std::max<std::size_t>(1, m_source.size() / most);
     m_count = (m_source.size() + stride - 1) / stride;
@@ -97,6 +99,18 @@ int xIterativeClosestPointTransform::Iteration::BestOfNearest(const vec3f& point
     });
 }
 
+/// The nearest place on the triangles around a target point: between points of two scans that never coincide.
+vec3f xIterativeClosestPointTransform::Iteration::OnSurface(const vec3f& point, int nearest) const {
+    vec3f best = m_target[nearest];
+    if (m_triangles.empty()) return best;
+    for (const int triangle : (*m_around)[nearest]) {
+        const auto& [a, b, c] = m_triangles[triangle];
+        const vec3f place = ml::geom::closest_point_on_triangle(point, m_target[a], m_target[b], m_target[c]).point;
+        if (distance2(place, point) < distance2(best, point)) best = place;
+    }
+    return best;
+}
+
 void xIterativeClosestPointTransform::Iteration::FindPairs() {
     ml::alg::parallel_for(
         static_cast<long>(m_count),
@@ -104,7 +118,7 @@ void xIterativeClosestPointTransform::Iteration::FindPairs() {
             m_pairs[i] = m_self.NumberOfKdTreeResults > 1 ? BestOfNearest(m_points[i], m_normals[i])
                                                           : m_self.m_tree->closest(m_points[i]).id;
             // A point without defined coordinates has no partner.
-            m_goals[i] = m_pairs[i] < 0 ? m_points[i] : m_target[m_pairs[i]];
+            m_goals[i] = m_pairs[i] < 0 ? m_points[i] : OnSurface(m_points[i], m_pairs[i]);
             m_distances[i] = m_pairs[i] < 0 ? Unlimited : distance(m_points[i], m_goals[i]);
         },
         Grain);
@@ -196,10 +210,7 @@ void xIterativeClosestPointTransform::Iteration::DropOutliers() {
         if (PartBelow(limit) > 0.5) return doubt(limit);
 }
 
-bool xIterativeClosestPointTransform::Iteration::Fit() {
-    xLandmarkTransform* const fit = m_self.LandmarkTransform;
-    const auto step =
-        ml::registration::fit_landmarks(m_points, m_goals, m_weights, fit->GetFreedom(), fit->GetUseJacobiSVD() == 1);
+bool xIterativeClosestPointTransform::Iteration::Apply(const std::optional<std::array<double, 16>>& step) {
     if (!step) return false;
     m_step = *step;
     const auto before = m_matrix;
@@ -208,6 +219,44 @@ bool xIterativeClosestPointTransform::Iteration::Fit() {
     const auto& m = m_matrix;
     const double volume = vtkMath::Determinant3x3(m[0], m[1], m[2], m[4], m[5], m[6], m[8], m[9], m[10]);
     return std::abs(volume) > 1e-9 && std::isfinite(volume);
+}
+
+bool xIterativeClosestPointTransform::Iteration::Fit() {
+    xLandmarkTransform* const fit = m_self.LandmarkTransform;
+    return Apply(
+        ml::registration::fit_landmarks(m_points, m_goals, m_weights, fit->GetFreedom(), fit->GetUseJacobiSVD() == 1));
+}
+
+double xIterativeClosestPointTransform::Iteration::MeanGap2() const {
+    double sum = 0, weight = 0;
+    for (std::size_t i = 0; i < m_count; ++i) {
+        if (m_weights[i] == 0) continue;
+        sum += m_weights[i] * static_cast<double>(m_distances[i]) * m_distances[i];
+        weight += m_weights[i];
+    }
+    return weight > 0 ? sum / weight : std::numeric_limits<double>::max();
+}
+
+void xIterativeClosestPointTransform::Iteration::Polish() {
+    constexpr int Steps = 30;
+    constexpr double Enough = 1e-4;
+    if (m_triangles.empty() || m_self.LandmarkTransform->GetFreedom() != ml::registration::freedom::rigid) return;
+    auto best = m_matrix;
+    double least = std::numeric_limits<double>::max();
+    std::vector<vec3f> normals(m_count);
+    for (int step = 0; step < Steps; ++step) {
+        Move();
+        FindPairs();
+        WeighPairs();
+        const double gap = MeanGap2(), gain = least - gap;
+        if (!(gain > 0)) break;
+        least = gap;
+        best = m_matrix;
+        if (gain < Enough * gap) break;
+        for (std::size_t i = 0; i < m_count; ++i) normals[i] = m_pairs[i] < 0 ? vec3f() : m_targetNormals[m_pairs[i]];
+        if (!Apply(ml::registration::fit_planes(m_points, m_goals, normals, m_weights))) break;
+    }
+    m_matrix = best;
 }
 
 float xIterativeClosestPointTransform::Iteration::Move() {
@@ -231,7 +280,7 @@ Status xIterativeClosestPointTransform::Register() {
     ComputeNormals(Target);
     if (SourceWeights.size() != sources) SourceWeights.assign(sources, 1);
     if (TargetWeights.size() != targets) TargetWeights.assign(targets, 1);
-    BuildTree();
+    PrepareTarget();
 
     Iteration run(*this);
     if (StartByMatchingCentroids) run.MatchCentroids();
@@ -247,6 +296,7 @@ Status xIterativeClosestPointTransform::Register() {
         MeanDistance = moved;
         if (MaximumMeanDistance >= MeanDistance) break;
     }
+    run.Polish();
     if (DistanceLimit < Unlimited && run.PartBelow(DistanceLimit) == 0)
         return Fail(Failure::Kind::NoResult, "The surfaces don't come near each other");
     Matrix->DeepCopy(run.Matrix().data());

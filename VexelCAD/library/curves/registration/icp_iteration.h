@@ -18,6 +18,9 @@ public:
     bool Fit();
     /// Moves the landmarks by that step and returns how far they went.
     float Move();
+    /// Goes on by the planes of the target's surface, as long as that brings the surfaces closer. The last steps of
+    /// pairing points are small ones, and surfaces slide along each other too slowly by them.
+    void Polish();
     const std::array<double, 16>& Matrix() const { return m_matrix; }
     /// The part of the landmarks that is nearer to the target than the distance.
     double PartBelow(float distance) const;
@@ -25,10 +28,15 @@ public:
 private:
     float WeightByNormals(std::size_t i, float distance, bool mostAreNear);
     void DropOutliers();
+    double MeanGap2() const;
+    bool Apply(const std::optional<std::array<double, 16>>& step);
     int BestOfNearest(const ml::vec3f& point, const ml::vec3f& normal) const;
+    ml::vec3f OnSurface(const ml::vec3f& point, int nearest) const;
 
     xIterativeClosestPointTransform& m_self;
     std::span<const ml::vec3f> m_source, m_target, m_sourceNormals, m_targetNormals;
+    std::shared_ptr<const ml::topology::point_poly_connectivity> m_around;  // the target's points
+    std::span<const ml::triangle_ids> m_triangles;
     float m_spacing;  // of the target's points, roughly
     std::vector<int> m_order;
     std::mt19937 m_random;

@@ -2,8 +2,6 @@
 
 #include <vtkObjectFactory.h>
 
-#include "VexelCAD/library/mesh/xPolyData.h"
-
 using ml::vec3f;
 
 vtkStandardNewMacro(xIterativeClosestPointTransform);
@@ -55,7 +53,6 @@ bool xIterativeClosestPointTransform::ComputeNormals(vtkPolyData* mesh) {
     }
     normals->SetName("Normals");
     mesh->GetPointData()->SetNormals(normals);
-    mesh->Modified();
     return true;
 }
 
@@ -84,12 +81,15 @@ void xIterativeClosestPointTransform::SetNumberOfKdTreeResults(int count) {
     Modified();
 }
 
-void xIterativeClosestPointTransform::BuildTree() {
-    vtkPoints* const points = Target->GetPoints();
-    if (m_tree && m_treePoints == points && m_treeTime == points->GetMTime()) return;
-    m_tree = std::make_unique<ml::rtree::points>(PointsOf(Target));
-    m_treePoints = points;
-    m_treeTime = points->GetMTime();
+void xIterativeClosestPointTransform::PrepareTarget() {
+    if (auto* const own = xPolyData::SafeDownCast(Target)) {
+        m_mesh = own;
+    } else if (!m_mesh || m_mesh->GetPoints() != Target->GetPoints() || m_meshTime != Target->GetMTime()) {
+        m_mesh = vtkSmartPointer<xPolyData>::New();
+        m_mesh->ShallowCopy(Target);
+        m_meshTime = Target->GetMTime();
+    }
+    m_tree = m_mesh->point_tree();
 }
 
 vtkMTimeType xIterativeClosestPointTransform::GetMTime() {

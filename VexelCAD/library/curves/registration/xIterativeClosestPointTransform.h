@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "VexelCAD/library/curves/registration/xLandmarkTransform.h"
-#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
 #include "foundation/Result.h"
 
 /// Moves one surface onto another by pairing points of the source with the nearest ones of the target, again and again.
@@ -101,16 +101,16 @@ private:
 
     Status Register();
     void ComputeError();
-    void BuildTree();
+    void PrepareTarget();
     static std::span<const ml::vec3f> PointsOf(vtkPolyData* mesh);
     static std::span<const ml::vec3f> NormalsOf(vtkPolyData* mesh);
 
     vtkSmartPointer<vtkPolyData> Source, Target;
     std::vector<float> SourceWeights, TargetWeights;
     vtkNew<xLandmarkTransform> LandmarkTransform;
-    std::unique_ptr<ml::rtree::points> m_tree;  // of the target as it was at m_treeTime
-    vtkPoints* m_treePoints = nullptr;
-    vtkMTimeType m_treeTime = 0;
+    vtkSmartPointer<xPolyData> m_mesh;  // the target, or a view of it as it was at m_meshTime
+    vtkMTimeType m_meshTime = 0;
+    std::shared_ptr<const ml::rtree::points> m_tree;
     Status m_status;
 
     int MaximumNumberOfIterations = 50, NumberOfIterations = 0, NumberOfKdTreeResults = 1;

@@ -97,8 +97,8 @@ TEST(IterativeClosestPoint, RegistersScansThatOverlapByAThird) {
     const auto target = MakePartOfScan(head, {.triangles = 200000, .noise = 0.02}, 0, 0.588);
     const auto source = MakePartOfScan(head, {.triangles = 170000, .noise = 0.02}, 0.412, 1);
     vtkNew<vtkTransform> moved;
-    moved->Translate(0.8, -0.6, 0.5);
-    moved->RotateWXYZ(4, 1, 2, -1);
+    moved->Translate(1.6, -1.2, 1);
+    moved->RotateWXYZ(8, 1, 0.5, -1);
     TransformPoints(source->GetPoints(), moved, false);
 
     vtkNew<xIterativeClosestPointTransform> icp;

@@ -44,8 +44,11 @@ struct Misfit {
     Misfit(xPolyData* source, vtkLinearTransform* found, vtkTransform* moved) {
         vtkNew<vtkMatrix4x4> both;
         vtkMatrix4x4::Multiply4x4(found->GetMatrix(), moved->GetMatrix(), both);
-        const double trace = both->GetElement(0, 0) + both->GetElement(1, 1) + both->GetElement(2, 2);
-        angle = std::acos(std::clamp((trace - 1) / 2, -1., 1.)) * 180 / M_PI;
+        double off2 = 0;  // from no rotation; tells small angles better than the trace
+        for (int row = 0; row < 3; ++row)
+            for (int column = 0; column < 3; ++column)
+                off2 += std::pow(both->GetElement(row, column) - (row == column), 2);
+        angle = 2 * std::asin(std::min(1., std::sqrt(off2 / 8))) * 180 / M_PI;
         vtkNew<vtkTransform> back;
         back->SetMatrix(moved->GetMatrix());
         back->Inverse();
