@@ -1,10 +1,11 @@
 #include "VexelCAD/library/deform/cholesky.h"
 
-#include <Eigen/Cholesky>
 #include <Eigen/Dense>
 #include <algorithm>
 #include <atomic>
+#include <mutex>
 
+#include "VexelCAD/library/deform/dense_elimination.h"
 #include "VexelCAD/library/deform/dissection.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/per_thread.h"
@@ -45,10 +46,37 @@ topology::id_lists neighbours(const column_major& lower, int block) {
 struct panel {
     int first = 0, columns = 0;
     std::vector<int> below;
-    buffer<double> values;
+    double* values = nullptr;
 
     int height() const { return columns + static_cast<int>(below.size()); }
-    const_dense all() const { return {values.data(), height(), columns}; }
+    std::size_t size() const { return static_cast<std::size_t>(height()) * columns; }
+    const_dense all() const { return {values, height(), columns}; }
+};
+
+/// Square matrices that come and go: new memory costs more than the work in most of them.
+class matrix_pool {
+public:
+    buffer<double> take(std::size_t size) {
+        buffer<double> matrix;
+        {
+            const std::lock_guard lock(m_mutex);
+            if (!m_unused.empty()) {
+                matrix.swap(m_unused.back());
+                m_unused.pop_back();
+            }
+        }
+        if (matrix.capacity() < size) matrix = {};
+        matrix.resize(size);
+        return matrix;
+    }
+    void give(buffer<double> matrix) {
+        const std::lock_guard lock(m_mutex);
+        m_unused.push_back(std::move(matrix));
+    }
+
+private:
+    std::mutex m_mutex;
+    std::vector<buffer<double>> m_unused;
 };
 
 }  // namespace
@@ -58,6 +86,7 @@ struct cholesky::factor_type {
     std::vector<int> places;  ///< where each row stands in the order of elimination
     std::vector<graph::dissection_part> parts;
     std::vector<panel> panels;
+    buffer<double> values;  ///< of all panels
 
     /// Runs a task for both children of a part, at the same time when they are worth it.
     template <class Task>
@@ -85,66 +114,66 @@ class elimination {
 public:
     elimination(const column_major& permuted, std::vector<panel>& panels,
                 const std::vector<graph::dissection_part>& parts)
-        : m_matrix(permuted),
-          m_panels(panels),
-          m_parts(parts),
-          m_places([&] { return std::vector<int>(permuted.rows()); }) {}
+        : m_matrix(permuted), m_panels(panels), m_parts(parts), m_updates(parts.size()), m_places([&] {
+              return std::vector<int>(permuted.rows());
+          }) {}
 
-    /// `updates` holds for each part what its elimination changes in the rows below it.
-    void eliminate(int at) {
+    /// Finds the rows that a part touches; its children's must be known.
+    void find_rows(int at) {
         panel& p = m_panels[at];
-        std::vector<int>& places = m_places.local();
         const int end = p.first + p.columns;
-        const auto children = {m_parts[at].left, m_parts[at].right};
-
         for (int c = p.first; c < end; ++c)
             for (column_major::InnerIterator it(m_matrix, c); it; ++it)
                 if (it.row() >= end) p.below.push_back(static_cast<int>(it.row()));
-        for (const int child : children)
+        for (const int child : {m_parts[at].left, m_parts[at].right})
             if (child >= 0)
                 for (const int row : m_panels[child].below)
                     if (row >= end) p.below.push_back(row);
         std::sort(p.below.begin(), p.below.end());
         p.below.erase(std::unique(p.below.begin(), p.below.end()), p.below.end());
+    }
+
+    void eliminate(int at) {
+        panel& p = m_panels[at];
+        std::vector<int>& places = m_places.local();
         for (int i = 0; i < p.columns; ++i) places[p.first + i] = i;
         for (std::size_t i = 0; i < p.below.size(); ++i) places[p.below[i]] = p.columns + static_cast<int>(i);
 
         const int height = p.height(), below = height - p.columns;
-        p.values.assign(static_cast<std::size_t>(height) * p.columns, 0);
-        dense own(p.values.data(), height, p.columns);
-        Eigen::MatrixXd& rest = m_updates[at];
-        rest.setZero(below, below);
-        for (int c = p.first; c < end; ++c)
-            for (column_major::InnerIterator it(m_matrix, c); it; ++it)
-                own(places[it.row()], c - p.first) += it.value();
-        for (const int child : children) {
+        std::fill_n(p.values, p.size(), 0);
+        buffer<double> rest = m_pool.take(static_cast<std::size_t>(below) * below);
+        for (long c = 0; c < below; ++c) std::fill_n(rest.data() + c * below + c, below - c, 0);
+        // Where the column of a row that both know begins.
+        const auto column_of = [&](int place) {
+            return place < p.columns ? p.values + static_cast<long>(place) * height
+                                     : rest.data() + static_cast<long>(place - p.columns) * below - p.columns;
+        };
+        for (int c = 0; c < p.columns; ++c)
+            for (column_major::InnerIterator it(m_matrix, p.first + c); it; ++it)
+                column_of(c)[places[it.row()]] += it.value();
+        for (const int child : {m_parts[at].left, m_parts[at].right}) {
             if (child < 0) continue;
             const std::vector<int>& rows = m_panels[child].below;
-            const Eigen::MatrixXd update = std::move(m_updates[child]);
-            for (std::size_t c = 0; c < rows.size(); ++c) {
-                const int column = places[rows[c]];
-                double* const to = column < p.columns ? &own(0, column) : &rest(0, column - p.columns) - p.columns;
-                for (std::size_t r = c; r < rows.size(); ++r) to[places[rows[r]]] += update(r, c);
+            const long count = static_cast<long>(rows.size());
+            for (long c = 0; c < count; ++c) {
+                double* const to = column_of(places[rows[c]]);
+                const double* const from = m_updates[child].data() + c * count;
+                for (long r = c; r < count; ++r) to[places[rows[r]]] += from[r];
             }
+            m_pool.give(std::move(m_updates[child]));
         }
-
-        auto top = own.topRows(p.columns);
-        Eigen::LLT<Eigen::Ref<Eigen::MatrixXd>> triangle(top);
-        if (triangle.info() != Eigen::Success || !top.diagonal().allFinite()) m_failed = true;
-        if (below == 0 || p.columns == 0) return;
-        auto bottom = own.bottomRows(below);
-        top.transpose().triangularView<Eigen::Upper>().solveInPlace<Eigen::OnTheRight>(bottom);
-        rest.selfadjointView<Eigen::Lower>().rankUpdate(bottom, -1);
+        if (!ml::sparse::eliminate(p.values, height, p.columns, rest.data())) m_failed = true;
+        m_updates[at] = std::move(rest);
     }
 
-    void reserve(std::size_t parts) { m_updates.resize(parts); }
     bool failed() const { return m_failed; }
 
 private:
     const column_major& m_matrix;
     std::vector<panel>& m_panels;
     const std::vector<graph::dissection_part>& m_parts;
-    std::vector<Eigen::MatrixXd> m_updates;
+    std::vector<buffer<double>> m_updates;  ///< what each part's elimination leaves of the rows below it
+    matrix_pool m_pool;
     thread::per_thread<std::vector<int>> m_places;
     std::atomic<bool> m_failed{false};
 };
@@ -154,7 +183,7 @@ private:
 bool cholesky::factor_type::build(const column_major& lower, int block) {
     constexpr int SmallestPart = 48;
     size = static_cast<int>(lower.cols());
-    graph::dissection cuts = graph::dissect(neighbours(lower, block), std::max(8, SmallestPart / block));
+    graph::dissection cuts = graph::dissect(neighbours(lower, block), std::max(40, SmallestPart / block));
     parts = std::move(cuts.parts);
     places.resize(size);
     for (int i = 0; i < size; ++i) places[cuts.order[i / block] * block + i % block] = i;
@@ -169,12 +198,23 @@ bool cholesky::factor_type::build(const column_major& lower, int block) {
     permuted.selfadjointView<Eigen::Lower>() = lower.selfadjointView<Eigen::Lower>().twistedBy(permutation);
 
     elimination steps(permuted, panels, parts);
-    steps.reserve(parts.size());
-    const auto run = [&](const auto& self, int at) -> void {
-        for_children(at, [&](int child) { self(self, child); });
-        if (!steps.failed()) steps.eliminate(at);
+    const auto from_leaves = [&](const auto& self, int at, const auto& task) -> void {
+        for_children(at, [&](int child) { self(self, child, task); });
+        task(at);
     };
-    run(run, static_cast<int>(parts.size()) - 1);
+    const int root = static_cast<int>(parts.size()) - 1;
+    from_leaves(from_leaves, root, [&](int at) { steps.find_rows(at); });
+    std::size_t all = 0;
+    for (const panel& p : panels) all += p.size();
+    values.resize(all);
+    all = 0;
+    for (panel& p : panels) {
+        p.values = values.data() + all;
+        all += p.size();
+    }
+    from_leaves(from_leaves, root, [&](int at) {
+        if (!steps.failed()) steps.eliminate(at);
+    });
     return !steps.failed();
 }
 
