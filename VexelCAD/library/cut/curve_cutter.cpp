@@ -32,12 +32,11 @@ Status curve_cutter::build(xPolyData* mesh, const std::vector<std::span<const ve
         if (curve.size() < 2) return bad("The curve to cut along has too few points.");
         for (const vec3f& p : curve)
             if (!std::isfinite(p.x + p.y + p.z)) return bad("A point of the curve is undefined.");
+        laid.push_back(csg::lay_curve(ground, curve, how.cost, job));
         if (job.IsCancelled()) return Cancelled();
-        laid.push_back(csg::lay_curve(ground, curve, how.cost));
         if (!Near(laid.back(), curve)) return bad("The curve lies off the mesh.");
         if (laid.back().gaps > 0) return bad("The curve leads across a gap of the mesh.");
     }
-    if (job.IsCancelled()) return Cancelled();
     m_surface.mesh = mesh;
     curve_divider divider(ground, laid, *this);
     if (Status divided = divider.divide(); !divided) return divided;

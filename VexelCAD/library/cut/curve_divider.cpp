@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <mutex>
-#include <unordered_map>
 
 #include "VexelCAD/library/cut/split_triangle.h"
 #include "VexelCAD/library/ml/per_thread.h"
@@ -11,39 +10,10 @@
 namespace ml::vtk::poly {
 namespace {
 
+using csg::mixed_less;
 using csg::mixed_point;
 using csg::surface_curve;
 using csg::surface_point;
-
-bool Less(const mixed_point& x, const mixed_point& y) {
-    return std::tie(x.a, x.b, x.c, x.u, x.v) < std::tie(y.a, y.b, y.c, y.u, y.v);
-}
-
-/// How far along the edge from `edge.a` to `edge.b` a place is; -1 when it isn't on it.
-double Along(const mixed_point& edge, const surface_point& p) {
-    if (p.on_point()) return p.at.a == edge.a ? 0 : p.at.a == edge.b ? 1 : -1;
-    return p.on_edge() && p.at.a == edge.a && p.at.b == edge.b ? p.at.u : -1;
-}
-
-/// Leaves out places between others on the same edge: where a curve wavers along it, it would lie on itself.
-void Straighten(surface_curve& curve) {
-    auto& points = curve.points;
-    for (std::size_t i = 0, steady = 0; points.size() > 3 && steady <= points.size();) {
-        const std::size_t count = points.size();
-        i %= count;
-        const surface_point &p = points[(i + count - 1) % count], &q = points[i], &r = points[(i + 1) % count];
-        const bool inner = curve.closed || (i > 0 && i + 1 < count);
-        const surface_point* const edge = p.on_edge() ? &p : q.on_edge() ? &q : &r;
-        if (inner && edge->on_edge() && Along(edge->at, p) >= 0 && Along(edge->at, q) >= 0 && Along(edge->at, r) >= 0) {
-            points.erase(points.begin() + static_cast<std::ptrdiff_t>(i));
-            steady = 0;
-            i = i > 1 ? i - 2 : 0;
-        } else {
-            ++i;
-            ++steady;
-        }
-    }
-}
 
 /// The corners, points and lines of one triangle, in the splitter's numbers.
 class local_triangle {
@@ -89,15 +59,15 @@ void curve_divider::number_points() {
     for (const surface_curve& curve : m_curves)
         for (const surface_point& p : curve.points)
             if (!p.on_point()) fresh.push_back(p.at);
-    std::sort(fresh.begin(), fresh.end(), Less);
-    const auto same = [](const mixed_point& x, const mixed_point& y) { return !Less(x, y) && !Less(y, x); };
+    std::sort(fresh.begin(), fresh.end(), mixed_less);
+    const auto same = [](const mixed_point& x, const mixed_point& y) { return !mixed_less(x, y) && !mixed_less(y, x); };
     fresh.erase(std::unique(fresh.begin(), fresh.end(), same), fresh.end());
 }
 
 int curve_divider::id_of(const surface_point& p) const {
     if (p.on_point()) return p.at.a;
     const auto& fresh = m_target.m_surface.fresh;
-    const auto found = std::lower_bound(fresh.begin(), fresh.end(), p.at, Less);
+    const auto found = std::lower_bound(fresh.begin(), fresh.end(), p.at, mixed_less);
     return static_cast<int>(m_ground.points.size() + (found - fresh.begin()));
 }
 
@@ -194,75 +164,10 @@ std::vector<curve_divider::crossing> curve_divider::split(const std::vector<task
     return crossings;
 }
 
-bool curve_divider::leave_out_loop(surface_curve& curve, int first, int last, bool samePoint) const {
-    auto& points = curve.points;
-    const int count = static_cast<int>(points.size());
-    double inner = 0, outer = 0;
-    for (int i = 0; i < count - !curve.closed; ++i)
-        (i >= first && i < last ? inner : outer) +=
-            distance(m_ground.position(points[i]), m_ground.position(points[(i + 1) % count]));
-    constexpr double Small = 0.25;  // of the whole curve
-    if (std::min(inner, curve.closed ? outer : inner) > Small * (inner + outer)) return false;
-    const int begin = first + !samePoint, end = last + !samePoint;
-    if (!curve.closed || inner <= outer)
-        points.erase(points.begin() + begin, points.begin() + end);
-    else
-        points = std::vector<surface_point>(points.begin() + begin, points.begin() + end);
-    return true;
-}
-
-bool curve_divider::leave_out_repetitions(surface_curve& curve) const {
-    for (bool again = true; again;) {
-        again = false;
-        std::unordered_map<int, int> seen;
-        for (int i = 0; i < static_cast<int>(curve.points.size()) && !again; ++i) {
-            const auto [before, fresh] = seen.emplace(id_of(curve.points[i]), i);
-            if (fresh) continue;
-            if (!leave_out_loop(curve, before->second, i, true)) return false;
-            again = true;
-        }
-    }
-    return true;
-}
-
-void curve_divider::divide_stretches() {
-    std::vector<surface_point> places;
-    for (const surface_curve& curve : m_curves)
-        for (const surface_point& p : curve.points)
-            if (p.on_edge()) places.push_back(p);
-    std::sort(places.begin(), places.end(), [](const auto& p, const auto& q) { return Less(p.at, q.at); });
-    places.erase(std::unique(places.begin(), places.end(), csg::same_place), places.end());
-    for (surface_curve& curve : m_curves) {
-        std::vector<surface_point> points;
-        const std::size_t count = curve.points.size();
-        for (std::size_t i = 0; i < count; ++i) {
-            const surface_point &p = curve.points[i], &q = curve.points[(i + 1) % count];
-            points.push_back(p);
-            if (i + 1 == count && !curve.closed) continue;
-            mixed_point edge = p.on_edge() ? p.at : q.at;
-            if (p.on_point() && q.on_point()) edge = {std::min(p.at.a, q.at.a), std::max(p.at.a, q.at.a), 0, 0, 0};
-            const double from = Along(edge, p), to = Along(edge, q);
-            if (from < 0 || to < 0 || edge.a == edge.b) continue;
-            edge.c = edge.a;
-            edge.v = 0;
-            const auto limit = [&](double t) {
-                edge.u = t;
-                return std::lower_bound(places.begin(), places.end(), edge,
-                                        [](const surface_point& x, const mixed_point& e) { return Less(x.at, e); });
-            };
-            const std::size_t before = points.size();
-            for (auto at = limit(std::min(from, to)); at != limit(std::max(from, to)); ++at)
-                if (at->at.u > std::min(from, to)) points.push_back(*at);
-            if (from > to) std::reverse(points.begin() + static_cast<std::ptrdiff_t>(before), points.end());
-        }
-        curve.points = std::move(points);
-    }
-}
-
 Status curve_divider::divide() {
     const auto crossed = [] { return Fail(Failure::Kind::BadInput, "The curve crosses itself."); };
     for (;;) {
-        std::for_each(m_curves.begin(), m_curves.end(), Straighten);
+        straighten();
         divide_stretches();
         number_points();
         for (surface_curve& curve : m_curves) {

@@ -30,6 +30,8 @@ private:
     };
 
     void number_points();
+    /// Leaves out places between others on the same edge: where a curve wavers along it, it would lie on itself.
+    void straighten();
     int id_of(const csg::surface_point& p) const;
     std::vector<task> collect() const;
     std::vector<crossing> split(const std::vector<task>& tasks);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <tuple>
 
 class vtkDataSetAttributes;
 
@@ -11,6 +12,10 @@ struct mixed_point {
     int a, b, c;
     double u, v;
 };
+/// Some order; equal points are made alike.
+inline bool mixed_less(const mixed_point& x, const mixed_point& y) {
+    return std::tie(x.a, x.b, x.c, x.u, x.v) < std::tie(y.a, y.b, y.c, y.u, y.v);
+}
 
 }  // namespace ml::csg
 

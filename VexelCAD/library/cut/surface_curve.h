@@ -6,6 +6,7 @@
 #include "VexelCAD/library/cut/mix_rows.h"
 #include "VexelCAD/library/ml/topology.h"
 #include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
 
 class xPolyData;
 
@@ -55,7 +56,8 @@ struct surface_curve {
     float distance = 0;  ///< of the curve point that lies farthest from the mesh
 };
 
-/// Lays a polyline on a mesh. It is closed when its last point repeats its first.
-surface_curve lay_curve(const curve_ground& ground, std::span<const vec3f> curve, path_cost cost);
+/// Lays a polyline on a mesh. It is closed when its last point repeats its first. After a cancel it is incomplete.
+surface_curve lay_curve(const curve_ground& ground, std::span<const vec3f> curve, path_cost cost,
+                        const Job& job = Job::Silent());
 
 }  // namespace ml::csg

@@ -104,6 +104,15 @@ TEST(CurveCutter, RefusesWhatCantCut) {
     curve_cutter cutter;
     for (const auto& curve : {eight, far, undefined, Ring(0, 20, 0, false), std::vector<vec3f>{{1, 2, 3}}})
         EXPECT_FALSE(cutter.build(ball.get(), curve));
+    const xPolyDataPtr other = MakeBall(40, 10, {21, 0, 0});  // beside the first, without touching it
+    std::vector<vec3f> points(ball->Points().begin(), ball->Points().end());
+    std::vector<ml::triangle_ids> triangles(ball->Triangles().begin(), ball->Triangles().end());
+    const long long first = static_cast<long long>(points.size());
+    points.insert(points.end(), other->Points().begin(), other->Points().end());
+    for (const auto& [a, b, c] : other->Triangles()) triangles.push_back({a + first, b + first, c + first});
+    const std::vector<vec3f> across{{0, 0, 10}, {21, 0, 10}, {21, 10, 0}, {0, 10, 0}, {0, 0, 10}};
+    EXPECT_FALSE(cutter.build(MakeMesh(points, triangles).get(), across));
+
     Job job;
     job.Cancel();
     EXPECT_EQ(cutter.build(ball.get(), curl, job).error().kind, Failure::Kind::Cancelled);
