@@ -51,7 +51,7 @@ xIterativeClosestPointTransform::Iteration::Iteration(xIterativeClosestPointTran
         m_normals.push_back(m_sourceNormals[id]);
     }
     m_goals.resize(m_count);
-    m_pairs.resize(m_count);
+    m_pairs.resize(m_count, -1);
     m_distances.resize(m_count);
     m_weights.resize(m_count);
     m_badness.resize(m_count);
@@ -99,6 +99,13 @@ int xIterativeClosestPointTransform::Iteration::BestOfNearest(const vec3f& point
     });
 }
 
+/// The point of the last time tells how far to look at most.
+int xIterativeClosestPointTransform::Iteration::Nearest(const vec3f& point, int last) const {
+    if (last < 0 || !std::isfinite(length2(point))) return m_self.m_tree->closest(point).id;
+    const auto nearer = m_self.m_tree->closest(point, distance2(point, m_target[last]));
+    return nearer ? nearer.id : last;
+}
+
 /// The nearest place on the triangles around a target point: between points of two scans that never coincide.
 vec3f xIterativeClosestPointTransform::Iteration::OnSurface(const vec3f& point, int nearest) const {
     vec3f best = m_target[nearest];
@@ -116,7 +123,7 @@ void xIterativeClosestPointTransform::Iteration::FindPairs() {
         static_cast<long>(m_count),
         [&](long i) {
             m_pairs[i] = m_self.NumberOfKdTreeResults > 1 ? BestOfNearest(m_points[i], m_normals[i])
-                                                          : m_self.m_tree->closest(m_points[i]).id;
+                                                          : Nearest(m_points[i], m_pairs[i]);
             // A point without defined coordinates has no partner.
             m_goals[i] = m_pairs[i] < 0 ? m_points[i] : OnSurface(m_points[i], m_pairs[i]);
             m_distances[i] = m_pairs[i] < 0 ? Unlimited : distance(m_points[i], m_goals[i]);

@@ -30,6 +30,7 @@ private:
     void DropOutliers();
     double MeanGap2() const;
     bool Apply(const std::optional<std::array<double, 16>>& step);
+    int Nearest(const ml::vec3f& point, int last) const;
     int BestOfNearest(const ml::vec3f& point, const ml::vec3f& normal) const;
     ml::vec3f OnSurface(const ml::vec3f& point, int nearest) const;
 

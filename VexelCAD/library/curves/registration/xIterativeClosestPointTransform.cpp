@@ -41,7 +41,11 @@ bool xIterativeClosestPointTransform::ComputeNormals(vtkPolyData* mesh) {
     if (!NormalsOf(mesh).empty()) return false;
     vtkNew<xPolyData> own;
     own->ShallowCopy(mesh);
-    if (own->HasPointsPolys()) own->ComputeNormals(false);
+    if (own->HasPointsPolys()) {
+        xPolyData* const cached = xPolyData::SafeDownCast(mesh);
+        own->ComputePolyNormals();
+        own->ComputePointNormals(*(cached ? cached : own.Get())->point_poly_connectivity(), false);
+    }
     vtkSmartPointer<vtkDataArray> normals = own->GetPointData()->GetNormals();
     if (!own->HasPointsPolys() || !normals || normals->GetNumberOfTuples() != mesh->GetNumberOfPoints()) {
         normals = vtkSmartPointer<vtkFloatArray>::New();
