@@ -11,7 +11,7 @@ struct quadric_decimate_params {
     long triangles = 0, points = 0;
     /// Points that are left keep their place, and others may merge into locked ones.
     bool in_place = false;
-    shape_limits shape;
+    shape_limits shape{};
 };
 
 /// Merges neighbouring points, cheapest first, until a limit is reached. Returns whether it was, and false when no

@@ -1,31 +1,35 @@
 #include "VexelCAD/library/remesh/shape_limits.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace ml::csg {
 namespace {
 
-/// About the squared sine of the smallest angle, from the edges' squared lengths and the doubled area.
+/// About the squared sine of the smallest angle, from the squares of the edges' lengths and of the doubled area.
 double sharpness(double ab, double bc, double ca, double size) {
     const double longest = std::max({ab, bc, ca});
-    return size * size / (longest * (ab + bc + ca - longest));
+    return size / (longest * (ab + bc + ca - longest));
 }
 
+double square(double x) {
+    return x * x;
+}
+
+// All lengths are compared squared: this runs several times for each triangle that a decimation takes away.
 bool is_fit(const vec3f& old, const vec3f& place, const vec3f& b, const vec3f& c, const shape_limits& limits) {
     const vec3d before = area_vector(old, b, c), after = area_vector(place, b, c);
-    const double size = length(after), was = length(before);
+    const double size = length2(after), was = length2(before), along = dot(before, after);
     if (!(size > 0)) return !(was > 0);
-    if (was > 0 && !(dot(before, after) >= limits.normal * was * size)) return false;
+    if (limits.normal >= 0 && was > 0 && !(along >= 0 && along * along >= square(limits.normal) * was * size))
+        return false;
     const vec3d p(place), q(old), r(b), s(c);
-    if (std::abs(dot(after, q - p)) > limits.depth * size) return false;
+    if (square(dot(after, q - p)) > square(limits.depth) * size) return false;
     const double pr = distance2(p, r), rs = distance2(r, s), sp = distance2(s, p);
     // As bad as before is no reason to refuse, or needles would never go.
     const double sharp = sharpness(pr, rs, sp, size);
-    if (sharp < 1 - limits.angle * limits.angle && was > 0 &&
-        sharp < sharpness(distance2(q, r), rs, distance2(s, q), was))
+    if (sharp < 1 - square(limits.angle) && was > 0 && sharp < sharpness(distance2(q, r), rs, distance2(s, q), was))
         return false;
-    return std::max(pr, sp) <= limits.longest * limits.longest && std::max({pr, rs, sp}) <= limits.aspect * size;
+    return std::max(pr, sp) <= square(limits.longest) && square(std::max({pr, rs, sp})) <= square(limits.aspect) * size;
 }
 
 }  // namespace

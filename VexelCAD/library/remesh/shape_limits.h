@@ -8,7 +8,7 @@ namespace ml::csg {
 
 /// What an edit may leave of the triangles that it changes.
 struct shape_limits {
-    double normal = 0.3;    ///< the least cosine between a triangle's direction before and after
+    double normal = 0.3;    ///< the least cosine between a triangle's direction before and after; below 0: any
     double angle = 0.9999;  ///< about the largest cosine of an angle, unless it was worse before
     double longest = std::numeric_limits<double>::infinity();  ///< for edges
     double aspect = std::numeric_limits<double>::infinity();   ///< longest edge to the height on it

@@ -39,6 +39,23 @@ TEST(IsotropicRemesher, KeepsWhatIsProtected) {
     EXPECT_FALSE(xOpenMeshLibrary::IsotropicRemesher(mesh.get(), 1.5, mask, mesh.get(), false, true, 3, false));
 }
 
+TEST(IsotropicRemesher, LeavesTheMeshAloneWhenCancelled) {
+    const xPolyDataPtr mesh = MakeBowl(40);
+    const vtkIdType before = mesh->GetNumberOfPolys();
+    Job* running = nullptr;
+    Job job([&](double done) {
+        if (done >= 0.5) running->Cancel();
+    });
+    running = &job;
+    std::vector<unsigned char> mask(mesh->GetNumberOfPoints(), 0);
+    const auto result =
+        xOpenMeshLibrary::IsotropicRemesher(mesh.get(), 0.5, mask, mesh.get(), false, true, 10, false, job);
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().kind, Failure::Kind::Cancelled);
+    EXPECT_EQ(mesh->GetNumberOfPolys(), before);
+    EXPECT_EQ(mask.size(), mesh->GetNumberOfPoints());
+}
+
 TEST(Remesh, CarriesPointData) {
     const xPolyDataPtr mesh = MakeBowl(30);
     vtkNew<vtkFloatArray> texture;
