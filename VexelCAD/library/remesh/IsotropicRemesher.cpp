@@ -29,9 +29,12 @@ Status Rework(xPolyData* in, std::vector<unsigned char>& protection, xPolyData* 
     return {};
 }
 
-void EvenOut(edit_mesh& mesh, int round, const ml::rtree::triangles& surface, bool projectToSurface, bool smooth) {
+void EvenOut(edit_mesh& mesh, int round, const ml::rtree::triangles& surface, bool projectToSurface, bool smooth,
+             Job& job) {
     optimize_valence(mesh, round);
+    if (job.IsCancelled()) return;
     relax(mesh, ml::csg::relaxation::unit_normals, 1, 1, true);
+    if (job.IsCancelled()) return;
     if (projectToSurface) project(mesh, surface);
     if (smooth) relax(mesh, ml::csg::relaxation::laplacian, 1, 1, false);
 }
@@ -49,7 +52,7 @@ Status IsotropicRemesher(xPolyData* in, double length, std::vector<unsigned char
                       collapse_short_edges(mesh, shortest, longest, true, true, round);
                       if (job.IsCancelled()) return;
                       if (!splitCollapseOnly)
-                          EvenOut(mesh, round, surface, projectToSurface, smooth);
+                          EvenOut(mesh, round, surface, projectToSurface, smooth, job);
                       else if (smooth)
                           relax(mesh, ml::csg::relaxation::laplacian, 1, 1, false);
                   });
@@ -69,7 +72,7 @@ Status EqualizeValences(xPolyData* in, double, std::vector<unsigned char>& prote
                         bool projectToSurface, int iterations, bool smooth, Job& job) {
     return Rework(in, protection, out, iterations, job,
                   [&](edit_mesh& mesh, int round, const ml::rtree::triangles& surface) {
-                      EvenOut(mesh, round, surface, projectToSurface, smooth);
+                      EvenOut(mesh, round, surface, projectToSurface, smooth, job);
                   });
 }
 

@@ -32,7 +32,7 @@ private:
     int apply(int from, const merge& step);
     float price(double share) const;
     long work_off(std::span<const int> points, float limit, long most, const neighbourhoods* piece, Job& job);
-    void refresh();
+    void refresh(Job& job);
     long missing() const { return std::min(m_triangles - m_params.triangles, 2 * (m_points - m_params.points)); }
 
     edit_mesh& m;
@@ -182,7 +182,7 @@ long decimater::work_off(std::span<const int> points, float limit, long most, co
     return gone;
 }
 
-void decimater::refresh() {
+void decimater::refresh(Job& job) {
     if (2 * m_points < m.point_count()) {
         const buffer<int> moved = m.compact();
         keep_moved(m_quadrics, moved, m.point_count());
@@ -192,7 +192,7 @@ void decimater::refresh() {
     alg::parallel_for(
         m.point_count(),
         [&](long i) {
-            if (!m_touched[i]) return;
+            if (!m_touched[i] || job.IsCancelled()) return;
             m_touched[i] = 0;
             m_best[i] = cheapest(static_cast<int>(i));
         },
@@ -214,7 +214,7 @@ Result<bool> decimater::run(Job& job) {
     // Pieces work off what is cheap everywhere, so that none runs ahead of the others.
     for (int round = 0; missing() > 0; ++round) {
         job.Report(1 - static_cast<double>(missing()) / static_cast<double>(all));
-        refresh();
+        refresh(job);
         if (job.IsCancelled()) return Cancelled();
         const double share = std::min(0.5, 0.4 * static_cast<double>(missing()) / static_cast<double>(m_points));
         if (m_points < 5000 || share < 0.02) break;
@@ -233,7 +233,7 @@ Result<bool> decimater::run(Job& job) {
     for (long before = -1; missing() > 0 && before != m_triangles;) {
         if (job.IsCancelled()) return Cancelled();
         before = m_triangles;
-        refresh();
+        refresh(job);
         std::vector<int> points(m.point_count());
         std::iota(points.begin(), points.end(), 0);
         count(work_off(points, std::numeric_limits<float>::infinity(), missing(), nullptr, job));

@@ -107,6 +107,6 @@ TEST(Remesh, SplitsOnlyEdgesThatAreTooLong) {
         ASSERT_TRUE(ml::vtk::poly::remesh(square.get(), square.get(), mask, operations,
                                           {.iterations = 1, .target_edge_length = c.length, .flags = c.flags}));
         EXPECT_EQ(square->GetNumberOfPolys(), c.triangles);
-        if (!c.mask.empty()) EXPECT_EQ(mask.size(), square->GetNumberOfPoints());
+        EXPECT_EQ(mask.size(), c.mask.empty() ? 0 : square->GetNumberOfPoints());
     }
 }
