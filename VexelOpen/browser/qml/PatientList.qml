@@ -106,7 +106,11 @@ Item {
         }
         function showSelected() {
             const row = patientModel.getItemIndex(plManager.selectedStudyId)
-            if (row >= 0) positionViewAtIndex(row, ListView.Contain)
+            if (row < 0) return
+            // The chosen row is higher than the others, which the list only knows when it is there.
+            positionViewAtIndex(row, ListView.Contain)
+            forceLayout()
+            positionViewAtIndex(row, ListView.Contain)
         }
         Component.onCompleted: showSelected()
         Connections {

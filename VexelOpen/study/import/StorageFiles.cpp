@@ -29,9 +29,10 @@ Status StorageFiles::Copy(const QString& from, const QString& to) {
     fs::copy_file(source, part, fs::copy_options::overwrite_existing, error);
     if (!error) fs::permissions(part, fs::perms::owner_read | fs::perms::owner_write, error);
     // On a full disk the copy ends early without an error.
-    if (!error && fs::file_size(part, error) != fs::file_size(source, error) && !error)
-        error =
-            std::make_error_code(fs::space(part).available == 0 ? std::errc::no_space_on_device : std::errc::io_error);
+    const auto size = error ? 0 : fs::file_size(source, error);
+    if (!error && fs::file_size(part, error) != size && !error)
+        error = std::make_error_code(fs::space(part).available < size ? std::errc::no_space_on_device
+                                                                      : std::errc::io_error);
     const fs::path old = target.string() + oldSuffix;
     const bool hasOld = !error && fs::exists(target, error);
     if (hasOld) fs::rename(target, old, error);
