@@ -11,6 +11,7 @@
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
+#include "VexelCAD/library/mesh/clean_polys.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -47,13 +48,14 @@ void Invert(Mask& mask) {
 
 void ExtractMeshFromMask(xPolyData* mesh, xPolyData* output, const int* labels, int label,
                          std::vector<long long>& kept) {
-    for (int i = 0; i < mesh->GetNumberOfPoints(); ++i)
-        if (labels[i] == label) kept.push_back(i);
     const Mask mask = Choose(mesh, [&](long, const ml::triangle_ids& ids) {
         return std::all_of(ids.begin(), ids.end(), [&](long long id) { return labels[id] == label; });
     });
-    subset_polys_from_mask(mesh, output, mask, false);
-    CleanPolys(output, output, false);
+    const ml::mapping_t labelled = subset_polys_from_mask(mesh, output, mask, false);
+    ml::mapping_t triangles, points;
+    ml::vtk::clean_polys_mesh(output, output, triangles, points, DefaultPolyTolerance, false);
+    kept.clear();
+    for (const int id : points.inverse) kept.push_back(labelled.inverse[id]);
 }
 
 void ExtractMeshFromMask(xPolyData* mesh, xPolyData* output, const int* labels, int label) {

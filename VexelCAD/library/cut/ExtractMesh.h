@@ -9,8 +9,8 @@ class xPolyData;
 /// Parts of a mesh, taken out by whole triangles. The output may be the input unless said otherwise.
 namespace xMeshLibrary {
 
-/// The triangles whose three points all have `label`; one label a point. The ids of all points with the label are added
-/// to `kept`. Points at the same place are then united, and attributes stay behind.
+/// The triangles whose three points all have `label`; one label a point. Points at the same place are united, and
+/// attributes stay behind. `kept` is given the mesh point that each point of the output is.
 void ExtractMeshFromMask(xPolyData* mesh, xPolyData* output, const int* labels, int label,
                          std::vector<long long>& kept);
 void ExtractMeshFromMask(xPolyData* mesh, xPolyData* output, const int* labels, int label);

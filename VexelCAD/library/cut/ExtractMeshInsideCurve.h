@@ -16,8 +16,9 @@ namespace xMeshLibrary {
 void AssignMeshScalarsInsideCurve(xPolyData* mesh, xPolyData* curve, vtkFloatArray* scalars, float* direction,
                                   bool keepMinimum, float margin, float spacing);
 
-/// What lies inside a closed curve, or with `outside` the rest, seen along `direction` (null: along z) and cut exactly
-/// there. A positive `offset` grows the curve first. The output may be the mesh; after a failure it is as it was.
+/// What lies inside a closed curve, or with `outside` the rest, seen along `direction` (null: along z). The cut follows
+/// the curve as closely as the triangles are fine. A positive `offset` grows the curve first. The output may be the
+/// mesh; after a failure it is as it was.
 Status ExtractMeshInsideCurve(xPolyData* mesh, xPolyData* curve, xPolyData* output, float* direction, bool outside,
                               float offset, bool withData, float spacing);
 

@@ -2,13 +2,12 @@
 
 #include <vtkPolyData.h>
 
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/views.h"
 
 namespace ml::vtk::poly {
 
-void subset_polys_from_mask(vtkPolyData* input, vtkPolyData* output, std::span<const unsigned char> mask,
-                            bool attributes) {
+mapping_t subset_polys_from_mask(vtkPolyData* input, vtkPolyData* output, std::span<const unsigned char> mask,
+                                 bool attributes) {
     const auto triangles = range::triangles(input);
     const mapping_t chosen = alg_r::mapping_from_mask(mask);
     const int none = static_cast<int>(range::points(input).size());
@@ -21,6 +20,7 @@ void subset_polys_from_mask(vtkPolyData* input, vtkPolyData* output, std::span<c
                 points.inverse.push_back(static_cast<int>(id));
             }
     subset_polys(input, output, chosen, points, attributes);
+    return points;
 }
 
 }  // namespace ml::vtk::poly

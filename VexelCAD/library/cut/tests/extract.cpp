@@ -27,8 +27,9 @@ TEST(ExtractMesh, TakesWholeTriangles) {
     for (const vec3f& p : ball->Points()) labels.push_back(p.z > 0.01f ? 7 : 1);
     xPolyDataPtr part = MakePolyData(), rest = MakePolyData();
     xMeshLibrary::ExtractMeshFromMask(ball.get(), part.get(), labels.data(), 7, kept);
-    EXPECT_EQ(kept.size(), static_cast<std::size_t>(part->GetNumberOfPoints()));
-    for (const vec3f& p : part->Points()) EXPECT_GT(p.z, 0.01f);
+    ASSERT_EQ(kept.size(), static_cast<std::size_t>(part->GetNumberOfPoints()));
+    for (std::size_t i = 0; i < kept.size(); ++i) EXPECT_EQ(part->Points()[i], ball->Points()[kept[i]]);
+    EXPECT_EQ(std::count(labels.begin(), labels.end(), 7), part->GetNumberOfPoints());
 
     const double bounds[] = {-20, 20, -20, 20, 9, 20};
     xMeshLibrary::ExtractMeshInsideBounds(ball.get(), bounds, part.get(), rest.get());
