@@ -7,6 +7,7 @@
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
 
 namespace xMeshLibrary {
 
@@ -65,6 +66,30 @@ bool ControlMesh(const double* bounds, vtkPoints* curve, const float* axis, int 
     }
     SetMesh(output, points, triangles);
     return true;
+}
+
+void BoundsMesh(xPolyData* output, const double* bounds, double edgeLength) {
+    std::vector<ml::vec3f> points;
+    for (int i = 0; i < 8; ++i) {
+        const bool right = (i & 3) == 1 || (i & 3) == 2;
+        points.emplace_back(ml::vec3d(bounds[right], bounds[2 + (i >> 1 & 1)], bounds[4 + (i >> 2)]));
+    }
+    SetMesh(output, points,
+            std::vector<ml::triangle_ids>{{4, 7, 3},
+                                          {0, 4, 3},
+                                          {5, 4, 0},
+                                          {1, 5, 0},
+                                          {6, 5, 1},
+                                          {2, 6, 1},
+                                          {7, 6, 2},
+                                          {3, 7, 2},
+                                          {6, 7, 4},
+                                          {5, 6, 4},
+                                          {2, 1, 0},
+                                          {3, 2, 0}});
+    constexpr int MostRounds = 10;
+    std::vector<unsigned char> free;
+    if (edgeLength > 0) Subdivide(output, free, nullptr, static_cast<float>(edgeLength), MostRounds);
 }
 
 }  // namespace xMeshLibrary

@@ -13,4 +13,7 @@ namespace xMeshLibrary {
 bool ControlMesh(const double* bounds, vtkPoints* curve, const float* axis, int columns, int divisions, int rings,
                  int innerRings, bool reduced, xPolyData* output);
 
+/// The box as a mesh that faces outward, with edges no longer than `edgeLength` if that is above 0.
+void BoundsMesh(xPolyData* output, const double* bounds, double edgeLength);
+
 }  // namespace xMeshLibrary

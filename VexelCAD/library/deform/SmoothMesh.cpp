@@ -100,3 +100,13 @@ void SmoothMeshPoints(xPolyData* mesh, const float* weights, unsigned iterations
 }
 
 }  // namespace xMeshLibrary
+
+void ml::vtk::poly::simple_smooth(xPolyData* mesh, int iterations, const std::vector<unsigned char>& mask) {
+    if (!mesh || !mesh->HasPointsPolys()) return;
+    const auto direct = mesh->point_point_connectivity();
+    const auto free = [&](long i) {
+        return mask.empty() || mask[i] == 0 ? (*direct)[static_cast<int>(i)] : std::span<const int>();
+    };
+    xArrayLibrary::IterSmoothArray3D(mesh->Points().data()->data(), free, mesh->GetNumberOfPoints(), iterations, false);
+    mesh->PointsModified();
+}

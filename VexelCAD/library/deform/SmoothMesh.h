@@ -22,6 +22,15 @@ void SmoothMesh(xPolyData* mesh, const xMeshConnectivities& tables, bool positio
 /// Smooths the positions. Each point has a weight: 0 lets it move freely, 1 holds it.
 void SmoothMeshPoints(xPolyData* mesh, const float* weights, unsigned iterations, unsigned depth);
 
+/// Relaxes an open patch towards a taut surface over its boundary, which stays: makes it coarser and smooths it, both
+/// `coarsening` times, then refines it to edges of `edgeLength` and smooths it, `refinement` times. The mesh keeps
+/// points and triangles only.
+void SmoothMeshToMinimalSurface(xPolyData* mesh, int coarsening, int refinement, int iterations, float edgeLength);
+
+/// Smooths and refines the mesh where it passes through itself, until it doesn't any more or nothing helps. Its
+/// boundary stays. Returns whether it is free of self-intersections now.
+bool SmoothOutSelfIntersections(xPolyData* mesh);
+
 /// Smooths only where the surface is sharply bent: where the triangles around a point leave out more than `threshold`
 /// of a full turn, and `rings` (1 or 2) around there.
 void SmoothHighCurvaturePoints(xPolyData* mesh, int iterations, float threshold, int rings);
@@ -31,3 +40,8 @@ void SmoothWeightedNormals(xPolyData* mesh, int iterations);
 void SmoothWeightedNormals(xPolyData* mesh, const ml::topology::point_poly_connectivity& around, int iterations);
 
 }  // namespace xMeshLibrary
+
+namespace ml::vtk::poly {
+/// Moves each point to the middle of its neighbours, `iterations` times. Points with a mask byte other than 0 stay.
+void simple_smooth(xPolyData* mesh, int iterations, const std::vector<unsigned char>& mask = {});
+}  // namespace ml::vtk::poly

@@ -112,6 +112,13 @@ TEST(LaplacianMerge, MovesCurvesButNotWhatIsAnchoredOrMasked) {
 TEST(Cages, AreClosedAndFaceOutward) {
     const double bounds[6] = {-1, 1, -2, 2, 0, 3};
     const xPolyDataPtr mesh = MakePolyData();
+    xMeshLibrary::BoundsMesh(mesh.get(), bounds, 0);
+    EXPECT_EQ(mesh->GetNumberOfPolys(), 12);
+    EXPECT_NEAR(mesh->ComputeVolume(), 24, 1e-5);
+    xMeshLibrary::BoundsMesh(mesh.get(), bounds, 0.5);
+    EXPECT_NEAR(mesh->ComputeVolume(), 24, 1e-4);
+    EXPECT_GT(mesh->GetNumberOfPolys(), 400);
+
     for (const bool reduced : {false, true}) {
         ASSERT_TRUE(xMeshLibrary::ControlMesh(bounds, Circle(20, 0.8f, 0), Up, 20, 5, 6, 2, reduced, mesh.get()));
         EXPECT_EQ(mesh->GetNumberOfPoints(), 2 + 20 * (reduced ? 4 : 6));

@@ -3,8 +3,8 @@
 #include <vtkFloatArray.h>
 
 #include "VexelCAD/library/deform/SmoothMesh.h"
+#include "VexelCAD/library/deform/tests/sheet.h"
 #include "VexelCAD/library/mesh/xPointsConnectivity.h"
-#include "VexelCAD/library/tests/shapes.h"
 
 namespace {
 
@@ -104,6 +104,34 @@ TEST(SmoothWeightedNormals, PointsOutwardOnAWavyBall) {
     xMeshLibrary::SmoothWeightedNormals(ball.get(), 50);
     EXPECT_GT(worst(), rough);
     EXPECT_GT(worst(), 0.98f);
+}
+
+TEST(SmoothMeshToMinimalSurface, TightensAPatchOverItsBorder) {
+    const xPolyDataPtr sheet = MakeSheet(31);
+    for (vec3f& p : sheet->Points())
+        if (std::max(std::abs(p.x), std::abs(p.y)) < 9.9f) p.z = 2 + std::sin(p.x);
+    xMeshLibrary::SmoothMeshToMinimalSurface(sheet.get(), 4, 3, 50, 0.7f);
+    float highest = 0, width = 0;
+    for (const vec3f& p : sheet->Points()) {
+        highest = std::max(highest, std::abs(p.z));
+        width = std::max({width, std::abs(p.x), std::abs(p.y)});
+    }
+    EXPECT_LT(highest, 0.5f);
+    EXPECT_EQ(width, 10);
+    EXPECT_GT(sheet->GetNumberOfPolys(), 500);
+}
+
+TEST(SmoothOutSelfIntersections, UntanglesAFold) {
+    const xPolyDataPtr sheet = MakeSheet(41);
+    const std::vector<vec3f> flat = Copy(sheet->Points());
+    EXPECT_TRUE(xMeshLibrary::SmoothOutSelfIntersections(sheet.get()));
+    EXPECT_EQ(Copy(sheet->Points()), flat);
+    for (vec3f& p : sheet->Points())  // a few points go through their neighbours' surface
+        if (length(p) < 0.8f) p = {p.x + 1.2f, p.y, p.x > 0 ? -0.4f : 0.4f};
+    sheet->PointsModified();
+    EXPECT_TRUE(xMeshLibrary::SmoothOutSelfIntersections(sheet.get()));
+    EXPECT_EQ(sheet->Points()[0], flat[0]);
+    EXPECT_GT(sheet->GetNumberOfPoints(), static_cast<long long>(flat.size()));
 }
 
 }  // namespace
