@@ -186,7 +186,9 @@ void TMainForm::ShowInfo(const QString& text) {
 }
 
 void TMainForm::InfoChangeOnButtonEnter() {
-    if (const auto* const button = qobject_cast<QWidget*>(sender())) ShowInfo(button->toolTip());
+    auto* const button = qobject_cast<QWidget*>(sender());
+    THintWidget* const hints = UpperToolbar->HintWidget();
+    if (button && hints) hints->ExplainButton(button);
 }
 
 void TMainForm::ReportError(const QString& text) {

@@ -58,6 +58,16 @@ void THintWidget::ShowStatusInfo(const QString& text) {
     Fill(rows);
 }
 
+void THintWidget::ExplainButton(QWidget* button) {
+    if (explained)
+        explained->removeEventFilter(this);
+    else
+        before = shown;
+    explained = button;
+    button->installEventFilter(this);
+    ShowStatusInfo(button->toolTip());
+}
+
 void THintWidget::ShowHUInfo(const QString& text) {
     if (!text.isEmpty()) ShowStatusInfo(text);
 }
@@ -87,6 +97,12 @@ void THintWidget::showEvent(QShowEvent* event) {
 }
 
 bool THintWidget::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == explained && (event->type() == QEvent::Leave || event->type() == QEvent::Hide)) {
+        const bool untouched = shown == explained->toolTip();
+        explained->removeEventFilter(this);
+        explained = nullptr;
+        if (untouched) before.isEmpty() ? restoreDefaultText() : ShowStatusInfo(before);
+    }
     if (watched == parentWidget() && event->type() == QEvent::Resize) updateGeo();
     return QWidget::eventFilter(watched, event);
 }

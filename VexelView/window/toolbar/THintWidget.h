@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QWidget>
 
 class QLabel;
@@ -14,6 +15,8 @@ public:
 
     void restoreDefaultText();  ///< the mouse legend
     void ShowStatusInfo(const QString& text);
+    /// What a button does, until the mouse leaves it.
+    void ExplainButton(QWidget* button);
     /// An empty text leaves the box as it is.
     void ShowHUInfo(const QString& text);
     /// Keeps this much free at the right and below.
@@ -31,6 +34,7 @@ private:
     void Fill(const QList<std::pair<QString, QString>>& rows);
 
     QVBoxLayout* lines;
-    QString shown;
+    QString shown, before;  ///< the mouse legend: empty
+    QPointer<QWidget> explained;
     int rightPadding = 0, lowerPadding = 0;
 };
