@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "VexelCAD/library/curves/meshes/Protections.h"
+#include "VexelCAD/library/holes/CloseMeshBoundaryLoops.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/fill_rim.h"
@@ -166,6 +167,12 @@ Status FillHolesPoisson(xPolyData* input, xPolyData* output,
     const Status done = fill(result.get(), shape::curved, chosen, nullptr, job);
     if (done) CopyMesh(result.get(), output, false, false);
     return done;
+}
+
+void FillHolesByTriangulateOnPlaneContour(xPolyData* input, xPolyData* output) {
+    if (!input || !output || !input->HasPointsPolys()) return;
+    const xPolyDataPtr closed = CloseMeshBoundaryLoopsSimpleFlat(input);
+    FixMeshFaceOrientations(closed.get(), output, false);
 }
 
 }  // namespace xMeshLibrary
