@@ -10,9 +10,11 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/remesh/CollapseBoundaryEdges.h"
 
 namespace xMeshLibrary {
 namespace {
@@ -99,9 +101,14 @@ Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const sur
 }
 
 /// A copy whose border can be filled.
-xPolyDataPtr prepare(xPolyData* mesh, float) {
+xPolyDataPtr prepare(xPolyData* mesh, float edgeLength) {
     xPolyDataPtr copy = MakePolyData();
     CopyMesh(mesh, copy.get(), false, false);
+    if (edgeLength > 1.1920929e-7f) {
+        const xPolyDataPtr border = MakePolyData();
+        BoundaryEdges(copy.get(), border.get());
+        DecimateBoundary(copy.get(), border->GetPoints(), edgeLength);
+    }
     ForceUniqueBoundaryVertex(copy.get());
     if (!copy->HasPolys()) CopyMesh(mesh, copy.get(), false, false);  // nothing but border
     return copy;

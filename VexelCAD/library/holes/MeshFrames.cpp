@@ -3,10 +3,7 @@
 #include <vtkOBBTree.h>
 #include <vtkTransform.h>
 
-#include <cmath>
-
 #include "VexelCAD/library/math/Transforms.h"
-#include "VexelCAD/library/math/Vectors.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
 namespace xMeshLibrary {
@@ -30,8 +27,10 @@ void AlignedBoundingBox(const std::variant<xPolyData*, vtkPoints*>& object, vtkT
     else
         vtkOBBTree::ComputeOBB(points, corner.data(), largest.data(), middle.data(), smallest.data(), sizes);
 
-    const vec3d up = cross(smallest, middle);
-    if (std::round(xMathLibrary::AngleBetweenVectors(up.data(), largest.data())) >= 2) std::swap(middle, smallest);
+    if (dot(cross(largest, smallest), middle) < 0) {  // the frame has to be right-handed
+        corner += middle;
+        middle = -middle;
+    }
     const double widths[3] = {length(smallest), length(middle), length(largest)};
     for (int i = 0; i < 3; ++i) {
         bounds[2 * i] = -margin;
