@@ -52,30 +52,40 @@ bool AreNeighbours(std::span<const contact> contacts) {
     return !contacts.empty() && contacts[0].count > 0 && lines < 2;
 }
 
-/// Contacts between triangles of two meshes, or within one. The mesh with fewer triangles looks into the other's tree.
-buffer<contact> FindContacts(const space& in, const rtree::triangles& first, int firstMesh,
-                             const rtree::triangles& second, int secondMesh, Job& job) {
-    const bool within = firstMesh == secondMesh, swapped = !within && second.size() < first.size();
-    const auto pairs = swapped ? second.close_boxes(first, static_cast<float>(in.slack()))
-                               : first.close_boxes(second, static_cast<float>(in.slack()));
-    const int outerStart = in.triangle_start(swapped ? secondMesh : firstMesh);
-    const int innerStart = in.triangle_start(swapped ? firstMesh : secondMesh);
+/// Contacts of pairs of triangles, sorted by the first one.
+buffer<contact> FindContacts(const space& in, const rtree::id_pairs& pairs, int firstStart, int secondStart, Job& job) {
+    const bool within = firstStart == secondStart, swapped = firstStart > secondStart;
     return alg::parallel_collect<contact>(
         static_cast<long>(pairs.size()),
         [&](long i, std::vector<contact>& out) {
             if (job.IsCancelled()) return;
             if (i % 256 != 0 && pairs[i - 1].first == pairs[i].first) return;  // seen with the pair before it
-            const face_view outer(in, outerStart + pairs[i].first);
+            const face_view one(in, firstStart + pairs[i].first);
             for (long k = i; k < static_cast<long>(pairs.size()) && pairs[k].first == pairs[i].first; ++k) {
                 if (k != i && k % 256 == 0) break;
-                if (within && pairs[k].second <= pairs[k].first) continue;
-                const face_view inner(in, innerStart + pairs[k].second);
+                const face_view other(in, secondStart + pairs[k].second);
                 const std::size_t before = out.size();
-                find_contacts(in, swapped ? inner : outer, swapped ? outer : inner, out);
+                find_contacts(in, swapped ? other : one, swapped ? one : other, out);
                 if (within && AreNeighbours(std::span(out).subspan(before))) out.resize(before);
             }
         },
         256);
+}
+
+/// The mesh with fewer triangles looks into the other's tree.
+buffer<contact> FindContacts(const space& in, const rtree::triangles& first, const rtree::triangles& second, Job& job) {
+    const float slack = static_cast<float>(in.slack());
+    return first.size() <= second.size()
+               ? FindContacts(in, first.close_boxes(second, slack), 0, in.triangle_start(1), job)
+               : FindContacts(in, second.close_boxes(first, slack), in.triangle_start(1), 0, job);
+}
+
+buffer<contact> FindOwnContacts(const space& in, const mesh_data& data, int mesh, own_crossings which, Job& job) {
+    const int start = in.triangle_start(mesh);
+    if (which == own_crossings::between_parts) return FindContacts(in, data.touching, start, start, job);
+    rtree::id_pairs pairs = data.tree->close_boxes(*data.tree, static_cast<float>(in.slack()));
+    std::erase_if(pairs, [](const auto& pair) { return pair.second <= pair.first; });
+    return FindContacts(in, pairs, start, start, job);
 }
 
 int CornerOf(unsigned edges) {
@@ -369,13 +379,14 @@ bool arrangement::is_curve(int from, int to) const {
     return std::binary_search(m_curve.begin(), m_curve.end(), edge_key(from, to));
 }
 
-Status arrangement::find_lines(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job) {
-    buffer<contact> contacts = FindContacts(m_in, first, 0, second, 1, job);
-    if (within) {
-        for (const auto& own :
-             {FindContacts(m_in, first, 0, first, 0, job), FindContacts(m_in, second, 1, second, 1, job)})
-            contacts.insert(contacts.end(), own.begin(), own.end());
-    }
+Status arrangement::find_lines(const mesh_data& first, const mesh_data& second, own_crossings own, Job& job) {
+    buffer<contact> contacts = FindContacts(m_in, *first.tree, *second.tree, job);
+    const bool within = own != own_crossings::none;
+    if (within)
+        for (int mesh = 0; mesh < 2; ++mesh) {
+            const auto more = FindOwnContacts(m_in, mesh == 0 ? first : second, mesh, own, job);
+            contacts.insert(contacts.end(), more.begin(), more.end());
+        }
     if (job.IsCancelled()) return Cancelled();
     name_triangles(contacts, within);
     name_nodes(contacts);
@@ -384,8 +395,8 @@ Status arrangement::find_lines(const rtree::triangles& first, const rtree::trian
     return {};
 }
 
-Status arrangement::build(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job) {
-    if (auto done = find_lines(first, second, within, job); !done) return done;
+Status arrangement::build(const mesh_data& first, const mesh_data& second, own_crossings own, Job& job) {
+    if (auto done = find_lines(first, second, own, job); !done) return done;
     list_lines();
     if (auto done = split_all(job); !done) return done;
     mark_lines();
@@ -393,9 +404,8 @@ Status arrangement::build(const rtree::triangles& first, const rtree::triangles&
     return {};
 }
 
-Result<arrangement::lines> arrangement::find_curve(const rtree::triangles& first, const rtree::triangles& second,
-                                                   Job& job) {
-    if (auto done = find_lines(first, second, false, job); !done) return tl::unexpected(done.error());
+Result<arrangement::lines> arrangement::find_curve(const mesh_data& first, const mesh_data& second, Job& job) {
+    if (auto done = find_lines(first, second, own_crossings::none, job); !done) return tl::unexpected(done.error());
     lines result;
     std::vector<std::pair<int, int>>& edges = result.edges;
     std::vector<int> way;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VexelCAD/library/boolean/contact.h"
+#include "VexelCAD/library/boolean/mesh_data.h"
 #include "VexelCAD/library/boolean/node_table.h"
 #include "VexelCAD/library/boolean/splitter.h"
 #include "VexelCAD/library/ml/buffer.h"
@@ -34,10 +35,9 @@ public:
     };
 
     explicit arrangement(const space& in) : m_in(in), m_table(in, 0) {}
-    /// `within`: divide the meshes also where they cross themselves.
-    Status build(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job);
+    Status build(const mesh_data& first, const mesh_data& second, own_crossings own, Job& job);
     /// Only the lines along which the meshes meet, without dividing anything.
-    Result<lines> find_curve(const rtree::triangles& first, const rtree::triangles& second, Job& job);
+    Result<lines> find_curve(const mesh_data& first, const mesh_data& second, Job& job);
 
     const space& in() const { return m_in; }
     const std::vector<node>& nodes() const { return m_table.nodes(); }
@@ -84,7 +84,7 @@ private:
     void split_flat(int slot, const std::vector<int>& outline);
     Status split_all(Job& job);
     bool settle_meetings();
-    Status find_lines(const rtree::triangles& first, const rtree::triangles& second, bool within, Job& job);
+    Status find_lines(const mesh_data& first, const mesh_data& second, own_crossings own, Job& job);
     void mark_lines();
     void gather();
 

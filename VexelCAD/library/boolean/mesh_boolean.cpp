@@ -75,6 +75,8 @@ Status boolean_data_handle::build(vtkPolyData* mesh) {
 
 namespace {
 
+using csg::exact::own_crossings;
+
 constexpr std::uint16_t SideBits = 0x60, FilterBits = 0x180;
 
 /// Takes one result for each list of codes.
@@ -84,27 +86,35 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
     const auto has = [&](std::uint16_t bits) { return (wanted[0][0] & bits) != 0; };
     const bool closed = firstData.closed && secondData.closed && !has(SideBits | FilterBits | csg::op::split);
     std::unique_ptr<solved> all;
-    const auto solve = [&](bool within) -> Status {
+    const auto solve = [&](own_crossings own) -> Status {
         all = std::make_unique<solved>(first, firstData, second, secondData);
-        if (auto done = all->divided.build(*firstData.tree, *secondData.tree, within, job); !done) return done;
-        return all->parts.classify(has(FilterBits), within, job);
+        if (auto done = all->divided.build(firstData, secondData, own, job); !done) return done;
+        return all->parts.classify(has(FilterBits), own != own_crossings::none, job);
     };
-    // Meshes that cross themselves need more work: all their own crossings count too.
-    const bool within = closed && (firstData.overlaps || secondData.overlaps);
-    Status done = solve(within);
-    if (closed && !within && (done ? all->parts.overlap() : done.error().kind == Failure::Kind::BadInput))
-        done = solve(true);
-    if (!done) return tl::unexpected(done.error());
     std::vector<boolean_result_with_graph> results;
-    for (const codes& code : wanted) {
-        // The first mesh's pieces give the curve, unless the result has none of them.
-        const bool second_only = (code[0] & SideBits) == 0x40 || (code[0] & 0x80);
-        csg::exact::assembly made = csg::exact::assemble(all->divided, all->parts, code, curves ? second_only : -1);
-        if (closed && !made.closed)
-            return Fail(Failure::Kind::NoResult, "The meshes can't be combined: they intersect themselves.");
-        csg::exact::carry_point_data(first, second, all->divided, made);
-        results.push_back(Take(std::move(made)));
+    const auto take = [&]() -> Status {
+        for (const codes& code : wanted) {
+            // The first mesh's pieces give the curve, unless the result has none of them.
+            const bool second_only = (code[0] & SideBits) == 0x40 || (code[0] & 0x80);
+            csg::exact::assembly made = csg::exact::assemble(all->divided, all->parts, code, curves ? second_only : -1);
+            if (closed && !made.closed)
+                return Fail(Failure::Kind::BadInput, "The meshes can't be combined: they intersect themselves.");
+            csg::exact::carry_point_data(first, second, all->divided, made);
+            results.push_back(Take(std::move(made)));
+        }
+        return {};
+    };
+    // Sound meshes never cross themselves. For others all their own crossings count too, which takes longer.
+    const bool touching = closed && !(firstData.touching.empty() && secondData.touching.empty());
+    Status done = solve(touching ? own_crossings::between_parts : own_crossings::none);
+    const bool overlap = done && closed && !touching && all->parts.overlap();
+    if (done && !overlap) done = take();
+    if (closed && (overlap || (!done && done.error().kind == Failure::Kind::BadInput))) {
+        results.clear();
+        done = solve(own_crossings::all);
+        if (done) done = take();
     }
+    if (!done) return tl::unexpected(done.error());
     return results;
 }
 
@@ -227,8 +237,7 @@ Result<intersection_curve> intersection_grapher::extract_graph(vtkPolyData* seco
     boolean_data_handle secondData;
     if (auto done = secondData.build(second); !done) return tl::unexpected(done.error());
     const csg::exact::space in(View(m_first), View(second));
-    auto found =
-        csg::exact::arrangement(in).find_curve(*m_data.m_content->data.tree, *secondData.m_content->data.tree, job);
+    auto found = csg::exact::arrangement(in).find_curve(m_data.m_content->data, secondData.m_content->data, job);
     if (!found) return tl::unexpected(found.error());
     intersection_curve result;
     result.lines = Chains(found->edges, static_cast<int>(found->points.size()));

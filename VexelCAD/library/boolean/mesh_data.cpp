@@ -6,7 +6,7 @@
 
 #include "VexelCAD/library/boolean/contact.h"
 #include "VexelCAD/library/ml/graph.h"
-#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/ranges.h"
 #include "VexelCAD/library/ml/weld.h"
 
 namespace ml::csg::exact {
@@ -47,8 +47,9 @@ void FindParts(const surface& mesh, const buffer<int>& same, mesh_data& data) {
     for (int i = 0; i < parts; ++i) data.closed_parts[i] = balances[i].closed();
 }
 
-/// Whether parts of a closed mesh touch. Most meshes have one part, and most others parts that lie apart.
-bool PartsTouch(const surface& mesh, const rtree::triangles& tree) {
+/// Triangles of different parts of a closed mesh that touch. Most meshes have one part, and most others parts that lie
+/// apart.
+rtree::id_pairs TouchingParts(const surface& mesh, const rtree::triangles& tree) {
     const long count = static_cast<long>(mesh.triangles.size());
     graph::detail::disjoint_sets sets(mesh.points.size());
     alg::parallel_for(count, [&](long i) {
@@ -56,7 +57,7 @@ bool PartsTouch(const surface& mesh, const rtree::triangles& tree) {
         sets.unite(static_cast<int>(mesh.triangles[i][1]), static_cast<int>(mesh.triangles[i][2]));
     });
     buffer<int> label(mesh.points.size());
-    if (graph::detail::number_components(sets, label.data()) < 2) return false;
+    if (graph::detail::number_components(sets, label.data()) < 2) return {};
 
     const auto part = [&](int triangle) { return label[mesh.triangles[triangle][0]]; };
     std::vector<int> size;
@@ -64,29 +65,36 @@ bool PartsTouch(const surface& mesh, const rtree::triangles& tree) {
         size.resize(std::max<std::size_t>(size.size(), part(i) + 1));
         ++size[part(i)];
     }
-    const int largest = static_cast<int>(std::max_element(size.begin(), size.end()) - size.begin());
+    // Of two parts the smaller one looks for the other.
+    const auto looks = [&](int a, int b) { return std::pair(size[a], a) < std::pair(size[b], b); };
+    const int largest = static_cast<int>(size.rend() - std::max_element(size.rbegin(), size.rend())) - 1;
     const space in(mesh, {});
     std::atomic<bool> touch = false;
-    alg::parallel_for(
+    const auto found = alg::parallel_collect<std::pair<int, int>>(
         count,
-        [&](long i) {
+        [&](long i, rtree::id_pairs& out) {
             const int id = static_cast<int>(i);
-            if (touch.load(std::memory_order_relaxed) || part(id) == largest) return;
+            if (part(id) == largest) return;
             box3f box;
             for (const long long corner : mesh.triangles[i]) box.add(vec3f(mesh.points[corner]));
             box.grow(static_cast<float>(in.slack()));
             std::vector<contact> contacts;
             tree.tree().search([&](const box3f& b) { return b.overlaps(box); },
                                [&](int first, int number) {
-                                   for (int k = first; k < first + number; ++k)
-                                       if (const int other = tree.tree().items()[k]; part(other) != part(id))
-                                           find_contacts(in, face_view(in, id), face_view(in, other), contacts);
+                                   for (int k = first; k < first + number; ++k) {
+                                       const int other = tree.tree().items()[k];
+                                       if (part(other) == part(id) || !looks(part(id), part(other))) continue;
+                                       if (k > first && tree.tree().items()[k - 1] == other) continue;
+                                       contacts.clear();
+                                       find_contacts(in, face_view(in, id), face_view(in, other), contacts);
+                                       if (contacts.empty()) continue;
+                                       out.emplace_back(id, other);
+                                       if (contacts[0].count > 0) touch.store(true, std::memory_order_relaxed);
+                                   }
                                });
-            if (std::any_of(contacts.begin(), contacts.end(), [](const contact& c) { return c.count > 0; }))
-                touch.store(true, std::memory_order_relaxed);
         },
         256);
-    return touch;
+    return touch ? rtree::id_pairs(found.begin(), found.end()) : rtree::id_pairs();
 }
 
 bool AllFinite(const coordinates& points) {
@@ -132,7 +140,7 @@ Result<mesh_data> prepare(const surface& mesh, std::shared_ptr<const rtree::tria
         }
     }
     data.tree = tree ? std::move(tree) : MakeTree(mesh);
-    data.overlaps = data.closed && PartsTouch(mesh, *data.tree);
+    if (data.closed) data.touching = TouchingParts(mesh, *data.tree);
     return data;
 }
 

@@ -15,13 +15,16 @@ struct mesh_data {
     std::shared_ptr<const rtree::triangles> tree;
     /// No edge is open. Otherwise `part` numbers the connected parts, and `closed_parts` tells which of them are.
     bool closed = true;
-    /// Closed parts touch or cross each other.
-    bool overlaps = false;
+    /// Triangles of different parts that touch or cross, when the mesh is closed.
+    rtree::id_pairs touching;
     buffer<int> part;  ///< by triangle
     std::vector<unsigned char> closed_parts;
 
     bool is_closed(int triangle) const { return closed || closed_parts[part[triangle]]; }
 };
+
+/// Which of their own crossings meshes are divided at: a boolean of sound meshes needs none.
+enum class own_crossings { none, between_parts, all };
 
 /// Fails when the mesh can't be used: undefined coordinates, or a closed surface whose triangles look to both sides.
 /// `tree` may be one that the mesh has already.

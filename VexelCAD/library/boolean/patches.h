@@ -25,7 +25,7 @@ public:
     };
 
     patches(const arrangement& divided, const mesh_data& first, const mesh_data& second);
-    /// `outlines`: whether runs_out is wanted. `within`: the meshes are divided also where they cross themselves.
+    /// `outlines`: whether runs_out is wanted. `within`: the meshes are divided at crossings of their own too.
     Status classify(bool outlines, bool within, Job& job);
     /// Whether a mesh overlaps itself next to the other one, by more than rounding does.
     bool overlap() const;
