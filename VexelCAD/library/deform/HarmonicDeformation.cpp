@@ -3,11 +3,17 @@
 #include <vtkNew.h>
 #include <vtkPoints.h>
 
+#include <map>
+
 #include "VexelCAD/library/deform/MeshMatrices.h"
+#include "VexelCAD/library/deform/flattening.h"
 #include "VexelCAD/library/deform/harmonic.h"
+#include "VexelCAD/library/mesh/CleanMesh.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/remesh/Decimate.h"
 
 namespace xLibiglLibrary {
 
@@ -88,6 +94,64 @@ bool HarmonicDeformation(xPolyData* mesh, const std::vector<int>& regionVertices
         points[regionVertices[i]] = ml::vec3f(ml::vec3d(points[regionVertices[i]]) + ml::vec3d(row(0), row(1), row(2)));
     }
     mesh->PointsModified();
+    return true;
+}
+
+namespace {
+
+/// Divides every triangle into four. Those of triangle t start at 4 t; new points come after the old ones.
+void Upsample(std::vector<ml::vec3f>& points, std::vector<ml::triangle_ids>& triangles) {
+    std::map<std::pair<long long, long long>, long long> middles;
+    const auto middle = [&](long long a, long long b) {
+        const auto [at, isNew] = middles.try_emplace(std::minmax(a, b), static_cast<long long>(points.size()));
+        if (isNew) points.push_back((points[a] + points[b]) * 0.5f);
+        return at->second;
+    };
+    std::vector<ml::triangle_ids> finer;
+    for (const auto& [a, b, c] : triangles) {
+        const long long ab = middle(a, b), bc = middle(b, c), ca = middle(c, a);
+        finer.insert(finer.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
+    }
+    triangles.swap(finer);
+}
+
+}  // namespace
+
+bool SmoothlyFillingHoles(xPolyData* mesh, int subdivisions, int targetFaces, xPolyData* output) {
+    if (!mesh || !mesh->HasPointsPolys()) return false;
+    const std::vector<int> loop = ml::geom::longest_loop(mesh);
+    if (loop.empty()) {
+        xMeshLibrary::CopyMesh(mesh, output, false, false);
+        return true;
+    }
+    std::vector<ml::vec3f> points(mesh->Points().begin(), mesh->Points().end());
+    std::vector<ml::triangle_ids> triangles(mesh->Triangles().begin(), mesh->Triangles().end());
+    std::size_t patch = triangles.size();
+    ml::vec3f center;
+    for (const int id : loop) center += points[id];
+    const auto middle = static_cast<long long>(points.size());
+    points.push_back(center / static_cast<float>(loop.size()));
+    for (std::size_t i = 0; i < loop.size(); ++i) triangles.push_back({loop[(i + 1) % loop.size()], loop[i], middle});
+    for (int i = 0; i < subdivisions; ++i, patch *= 4) Upsample(points, triangles);
+
+    const xPolyDataPtr filled = MakePolyData();
+    vtkNew<vtkPoints> coordinates;
+    for (const ml::vec3f& p : points) coordinates->InsertNextPoint(p.data());
+    filled->SetPoints(coordinates);
+    filled->SetPolys(ml::vtk::memory::make_polys(triangles));
+    std::vector<unsigned char> fixed(points.size(), 1);
+    for (std::size_t t = patch; t < triangles.size(); ++t)
+        for (const long long id : triangles[t]) fixed[id] = 0;
+    Eigen::MatrixXd places;
+    Eigen::MatrixXi faces;
+    xMeshConvert::PolyDataToTriMesh(filled.get(), places, faces);
+    if (!BendLeast(filled.get(), fixed, places)) return false;
+    xMeshConvert::TriMeshToPolyData(places, faces, filled.get());
+    xMeshLibrary::CleanPolys(filled.get(), filled.get(), 0, false);
+    const auto count = static_cast<float>(filled->GetNumberOfPolys());
+    const float share = targetFaces < 0 ? 0 : 1 - static_cast<float>(targetFaces) / count;
+    if (share > 0 && !xMeshLibrary::Decimate(filled.get(), filled.get(), share, 1, true)) return false;
+    xMeshLibrary::CopyMesh(filled.get(), output, false, false);
     return true;
 }
 

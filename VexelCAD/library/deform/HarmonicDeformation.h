@@ -20,4 +20,9 @@ bool IGLHarmonic(xPolyData* mesh, vtkPoints* fixedPoints, xPolyData* output,
 bool HarmonicDeformation(xPolyData* mesh, const std::vector<int>& regionVertices, const std::vector<int>& regionFaces,
                          const std::vector<int>& constrainedVertices, const ml::vec3f& displacement);
 
+/// Closes the longest hole of a mesh with a patch that goes on smoothly. All triangles are divided into four first,
+/// `subdivisions` times; then the mesh is reduced to `targetFaces` triangles, unless that is negative. A closed mesh is
+/// only copied.
+bool SmoothlyFillingHoles(xPolyData* mesh, int subdivisions, int targetFaces, xPolyData* output);
+
 }  // namespace xLibiglLibrary

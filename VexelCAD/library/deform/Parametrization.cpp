@@ -1,52 +1,48 @@
 #include "VexelCAD/library/deform/Parametrization.h"
 
-#include <numbers>
-
 #include "VexelCAD/library/deform/MeshMatrices.h"
-#include "VexelCAD/library/deform/harmonic.h"
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/deform/flattening.h"
 
 namespace xLibiglLibrary {
 
 namespace {
 
 constexpr double Radius = 5;
+constexpr int RigidIterations = 100;
 
-/// The boundary loop with the most points, each once.
-std::span<const int> LongestLoop(const ml::topology::id_lists& loops) {
-    std::span<const int> longest;
-    for (int i = 0; i < loops.size(); ++i)
-        if (loops[i].size() > longest.size()) longest = loops[i];
-    return longest.empty() ? longest : longest.first(longest.size() - 1);
+/// Calls flatten(mesh, loop) and writes what it returns, `scale` times as large.
+template <class Flatten>
+bool Flattened(vtkPolyData* patch, vtkPolyData* output, double scale, Flatten&& flatten) {
+    const xPolyDataPtr mesh = MakePolyData();
+    if (!patch || !output || !mesh->Adopt(patch) || !mesh->HasPointsPolys()) return false;
+    const std::vector<int> loop = ml::geom::longest_loop(mesh.get());
+    if (loop.size() < 3) return false;
+    const Eigen::MatrixXd flat = flatten(mesh.get(), loop);
+    if (flat.rows() == 0) return false;
+    Eigen::MatrixXd points;
+    Eigen::MatrixXi triangles;
+    xMeshConvert::PolyDataToTriMesh(mesh.get(), points, triangles);
+    xMeshConvert::TriMeshToPolyData(scale * flat, triangles, output);
+    return true;
 }
 
 }  // namespace
 
 bool HARMParametrization(vtkPolyData* patch, vtkPolyData* output) {
-    const xPolyDataPtr mesh = MakePolyData();
-    if (!patch || !output || !mesh->Adopt(patch) || !mesh->HasPointsPolys()) return false;
-    const auto loops = ml::topology::compute_boundary_paths(mesh->Triangles(), *mesh->point_poly_connectivity());
-    const std::span<const int> rim = LongestLoop(loops);
-    if (rim.size() < 3) return false;
+    return Flattened(patch, output, Radius,
+                     [](xPolyData* mesh, auto& loop) { return ml::geom::flatten_harmonic(mesh, loop, 1); });
+}
 
-    const auto points = mesh->Points();
-    std::vector<double> along(rim.size() + 1);
-    for (std::size_t i = 0; i < rim.size(); ++i)
-        along[i + 1] = along[i] + ml::distance(points[rim[i]], points[rim[(i + 1) % rim.size()]]);
-    Eigen::MatrixXd flat = Eigen::MatrixXd::Zero(static_cast<long>(points.size()), 3);
-    std::vector<unsigned char> fixed(points.size());
-    for (std::size_t i = 0; i < rim.size(); ++i) {
-        const double turn = 2 * std::numbers::pi * along[i] / along.back();
-        flat.row(rim[i]) << Radius * std::cos(turn), Radius * std::sin(turn), 0;
-        fixed[rim[i]] = 1;
-    }
-    if (!ml::sparse::fill_in(xMeshLibrary::BuildCotangentPointConnectivity(mesh.get()), {}, fixed, 1, flat))
-        return false;
-    Eigen::MatrixXd places;
-    Eigen::MatrixXi triangles;
-    xMeshConvert::PolyDataToTriMesh(mesh.get(), places, triangles);
-    xMeshConvert::TriMeshToPolyData(flat, triangles, output);
-    return true;
+bool LSCMParametrization(vtkPolyData* patch, vtkPolyData* output) {
+    return Flattened(patch, output, 5,
+                     [](xPolyData* mesh, auto& loop) { return ml::geom::flatten_conformal(mesh, loop); });
+}
+
+bool ARAPParametrization(vtkPolyData* patch, vtkPolyData* output) {
+    return Flattened(patch, output, 20, [](xPolyData* mesh, auto& loop) {
+        Eigen::MatrixXd flat = ml::geom::flatten_harmonic(mesh, loop, 1);
+        return flat.rows() > 0 && ml::geom::flatten_rigid(mesh, RigidIterations, flat) ? flat : Eigen::MatrixXd();
+    });
 }
 
 std::vector<long long> MeshSamplingViaParametrization(vtkPolyData* patch, float step) {

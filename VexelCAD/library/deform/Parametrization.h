@@ -10,8 +10,13 @@ namespace xLibiglLibrary {
 
 /// The longest boundary becomes a circle of radius 5 about the origin, and the rest spreads evenly inside.
 bool HARMParametrization(vtkPolyData* patch, vtkPolyData* output);
+/// Keeps angles. Two points of the boundary, across from each other, are 5 apart.
+bool LSCMParametrization(vtkPolyData* patch, vtkPolyData* output);
+/// Keeps shapes and sizes, drawn 20 times as large.
+bool ARAPParametrization(vtkPolyData* patch, vtkPolyData* output);
 
-/// The points nearest to a grid with steps of `step`, laid over that disc; a point can be there more than once.
+/// The points nearest to a grid with steps of `step`, laid over the disc that the first of them makes; a point can be
+/// there more than once.
 std::vector<long long> MeshSamplingViaParametrization(vtkPolyData* patch, float step);
 
 }  // namespace xLibiglLibrary

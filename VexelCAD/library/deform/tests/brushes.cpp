@@ -10,6 +10,7 @@
 #include "VexelCAD/library/deform/HarmonicDeformation.h"
 #include "VexelCAD/library/deform/tests/sheet.h"
 #include "VexelCAD/library/deform/xGeodesicPolarCoordinates.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 
 namespace {
 
@@ -106,6 +107,22 @@ TEST(IGLHarmonic, FairsBetweenFixedPoints) {
     ASSERT_TRUE(xLibiglLibrary::IGLHarmonic(bumpy.get(), rim, fair.get(), free));
     EXPECT_NEAR(fair->Points()[220].z, 0, 1e-3);
     EXPECT_EQ(fair->Points()[100], bumpy->Points()[100]);
+}
+
+TEST(SmoothlyFillingHoles, GoesOnWithABall) {
+    const xPolyDataPtr ball = MakeBall(24), filled = MakePolyData();
+    std::vector<ml::triangle_ids> kept;
+    for (const auto& t : ball->Triangles())
+        if (std::ranges::none_of(t, [&](long long id) { return ball->Points()[id].z > 8; })) kept.push_back(t);
+    const xPolyDataPtr open = MakeMesh({ball->Points().begin(), ball->Points().end()}, kept);
+    for (const auto& [subdivisions, faces] : {std::pair(0, -1), std::pair(1, 3000)}) {
+        ASSERT_TRUE(xLibiglLibrary::SmoothlyFillingHoles(open.get(), subdivisions, faces, filled.get()));
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(filled.get()));
+        if (faces > 0) {
+            EXPECT_NEAR(static_cast<double>(filled->GetNumberOfPolys()), faces, 100);
+        }
+    }
+    for (const vec3f& p : filled->Points()) ASSERT_NEAR(length(p), 10, 0.5);
 }
 
 }  // namespace

@@ -117,6 +117,28 @@ TEST(Parametrization, SpreadsAPatchOverADisc) {
 
     const xPolyDataPtr ball = MakeBall(5);
     EXPECT_FALSE(xLibiglLibrary::HARMParametrization(ball.get(), disc.get()));
+    EXPECT_FALSE(xLibiglLibrary::LSCMParametrization(ball.get(), disc.get()));
+    EXPECT_FALSE(xLibiglLibrary::ARAPParametrization(ball.get(), disc.get()));
+}
+
+TEST(Parametrization, UnrollsWhatCanBeUnrolled) {
+    // Part of a tube, whose flat form is known: neither angles nor lengths have to change.
+    const xPolyDataPtr sheet = MakeSheet(21), bent = MakePolyData(), flat = MakePolyData();
+    bent->DeepCopy(sheet.get());
+    for (vec3f& p : bent->Points()) p = {6 * std::sin(p.x / 6), p.y, 6 * std::cos(p.x / 6)};
+    const auto worst = [&](float scale) {
+        float error = 0;
+        for (const auto& [a, b, c] : sheet->Triangles())
+            for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c)})
+                error = std::max(error, std::abs(distance(flat->Points()[from], flat->Points()[to]) / scale /
+                                                     distance(sheet->Points()[from], sheet->Points()[to]) -
+                                                 1));
+        return error;
+    };
+    ASSERT_TRUE(xLibiglLibrary::ARAPParametrization(bent.get(), flat.get()));
+    EXPECT_LT(worst(20), 0.01);
+    ASSERT_TRUE(xLibiglLibrary::LSCMParametrization(bent.get(), flat.get()));
+    EXPECT_LT(worst(distance(flat->Points()[0], flat->Points()[1])), 0.02);
 }
 
 }  // namespace

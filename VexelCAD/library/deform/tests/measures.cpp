@@ -50,8 +50,7 @@ TEST(ExactDistances, AreStraightOnASheetAndAroundItsHoles) {
     const xPolyDataPtr slotted = MakeMesh({sheet->Points().begin(), sheet->Points().end()}, kept);
     found = ExactDiscreteGeodesicDistances(slotted.get(), 5);
     const vec3f from = sheet->Points()[5], to = sheet->Points()[15];
-    const double around =
-        std::hypot(-1 - from.x, 4 - from.y) + std::hypot(1, 1) + 1 + std::hypot(to.x - 1, 5 - to.y);
+    const double around = std::hypot(-1 - from.x, 4 - from.y) + std::hypot(1, 1) + 1 + std::hypot(to.x - 1, 5 - to.y);
     EXPECT_NEAR(found[15], around, 1e-4);
     EXPECT_TRUE(std::isinf(found[10]));
 
