@@ -10,6 +10,7 @@
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/library/volume/box_frame.h"
+#include "VexelCAD/library/volume/creases.h"
 #include "VexelCAD/library/volume/distance_band.h"
 #include "VexelCAD/library/volume/lids.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -49,8 +50,9 @@ xPolyDataPtr Copy(xPolyData* mesh) {
     return copy;
 }
 
-/// Interpolation between voxels cuts off sharp edges. Moves each point to where its distance to the mesh is exact.
-void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance, float voxel, const Job& job) {
+/// Moves each point to where its distance to the mesh is exact, and writes in which direction it grows there.
+void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance, float voxel, const Job& job,
+            std::span<ml::vec3f> directions) {
     const auto points = surface->Points();
     const float far = distance + voxel;
     ml::alg::parallel_for(
@@ -61,8 +63,10 @@ void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance
             for (int round = 0; round < 4; ++round) {
                 const auto nearest = tree.closest(p, far * far);
                 const float away = std::sqrt(nearest.distance2), error = std::abs(away - distance);
-                if (!nearest || away == 0 || error > voxel / 2 || error < voxel / 500) break;
-                p = nearest.point + (p - nearest.point) * (distance / away);
+                if (!nearest || away == 0) break;
+                directions[i] = (p - nearest.point) / away;
+                if (error > voxel / 2 || error < voxel / 500) break;
+                p = nearest.point + directions[i] * distance;
                 if (error < voxel / 20) break;  // what is nearest hardly changes any more
             }
             if (ml::distance(p, points[i]) < voxel) points[i] = p;
@@ -188,13 +192,20 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
             auto built = OffsetSurface(source.get(), volume, distance, signedDistance, running);
             if (!built) return tl::unexpected(built.error());
             surface = std::move(*built);
+            // So near the mesh its two sides can't be told apart.
+            if (std::abs(distance) > voxel / 4) {
+                const auto tree = source->polygon_tree();
+                ml::buffer<ml::vec3f> directions(surface->GetNumberOfPoints());
+                Refine(surface.get(), *tree, std::abs(distance), voxel, running, directions);
+                if (running.IsCancelled()) return Cancelled();
+                ml::voxel::sharpen_creases(surface->Points(), directions, surface->Triangles(), *tree,
+                                           std::abs(distance), voxel);
+                surface->PointsModified();
+            }
             if (Status s =
                     FinishSurface(surface.get(), source->GetNumberOfPolys(), decimate, nullptr, keepAll, running);
                 !s)
                 return tl::unexpected(s.error());
-            // So near the mesh its two sides can't be told apart.
-            if (std::abs(distance) > voxel / 4)
-                Refine(surface.get(), *source->polygon_tree(), std::abs(distance), voxel, running);
         }
         if (running.IsCancelled()) return Cancelled();
         frame.leave(surface.get());

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "VexelCAD/library/volume/iso_surface.h"
+#include "VexelCAD/library/volume/near_surface.h"
 #include "VexelCAD/library/volume/xUtil.h"
 
 namespace ml::voxel {
@@ -28,8 +29,10 @@ public:
         const vec3d &o = m_grid.origin, &s = m_grid.spacing;
         const vec3f middle(vec3d(o.x + (x + half) * s.x, o.y + (y + half) * s.y, o.z + (z + half) * s.z));
         const auto around = static_cast<float>(half * length(s) * 1.00001);
-        const auto [triangle, distance] =
-            nearest(middle, std::max(std::abs(m_low), std::abs(m_high)) + margin + around, guess);
+        const float reach = std::max(std::abs(m_low), std::abs(m_high)) + margin + around;
+        const auto [triangle, distance2] =
+            nearest_triangle(m_surface.tree, m_surface.points, m_surface.triangles, middle, reach * reach, guess);
+        const float distance = triangle < 0 ? std::numeric_limits<float>::infinity() : std::sqrt(distance2);
         if (side > 1 || triangle < 0) {
             const bool sure = distance > around, negative = sure && is_inside(x, y, z);
             const float least = negative || (!sure && m_inside) ? -distance - around : distance - around;
@@ -53,22 +56,6 @@ public:
     }
 
 private:
-    std::pair<int, float> nearest(const vec3f& p, float reach, int guess) const {
-        float limit2 = reach * reach;
-        if (guess >= 0) {
-            const auto& [a, b, c] = m_surface.triangles[guess];
-            const vec3f near =
-                geom::closest_point_on_triangle(p, m_surface.points[a], m_surface.points[b], m_surface.points[c]).point;
-            const float d = distance2(p, near);
-            if (d < limit2)
-                limit2 = d;
-            else
-                guess = -1;
-        }
-        if (const auto better = m_surface.tree.closest(p, limit2)) return {better.id, std::sqrt(better.distance2)};
-        return {guess, guess < 0 ? std::numeric_limits<float>::infinity() : std::sqrt(limit2)};
-    }
-
     const grid& m_grid;
     const distance_band::surface& m_surface;
     std::optional<inside_rows> m_inside;

@@ -10,6 +10,20 @@
 
 namespace ml::voxel {
 
+/// The triangle nearest to a point, and the squared distance, if that is below `reach2`; else -1. A good guess makes it
+/// much faster; -1 is none.
+inline std::pair<int, float> nearest_triangle(const rtree::triangles& tree, std::span<const vec3f> points,
+                                              std::span<const triangle_ids> triangles, const vec3f& p, float reach2,
+                                              int guess) {
+    float guessed2 = reach2;
+    if (guess >= 0) {
+        const auto& [a, b, c] = triangles[guess];
+        guessed2 = distance2(p, geom::closest_point_on_triangle(p, points[a], points[b], points[c]).point);
+    }
+    if (const auto better = tree.closest(p, std::min(guessed2, reach2))) return {better.id, better.distance2};
+    return {guessed2 < reach2 ? guess : -1, guessed2};
+}
+
 /// Measures the distances of voxels to a surface. It asks for the middle of a block first and divides only the blocks
 /// that the surface comes near to. What is nearest to a block's middle is a good first guess for its parts.
 class near_blocks {
@@ -27,7 +41,8 @@ public:
         const vec3d &o = m_grid.origin, &s = m_grid.spacing;
         const vec3f middle(vec3d(o.x + (x + half) * s.x, o.y + (y + half) * s.y, o.z + (z + half) * s.z));
         const float reach = m_reach + static_cast<float>(half * length(s) * 1.00001);
-        const auto [triangle, distance2] = nearest(middle, reach * reach, guess);
+        const auto [triangle, distance2] =
+            nearest_triangle(m_tree, m_points, m_triangles, middle, reach * reach, guess);
         if (triangle < 0) return;
         if (side == 1) {
             found(x, y, z, std::sqrt(distance2), triangle);
@@ -41,17 +56,6 @@ public:
     }
 
 private:
-    std::pair<int, float> nearest(const vec3f& p, float reach2, int guess) const {
-        float guessed2 = reach2;
-        if (guess >= 0) {
-            const auto& [a, b, c] = m_triangles[guess];
-            guessed2 =
-                ml::distance2(p, geom::closest_point_on_triangle(p, m_points[a], m_points[b], m_points[c]).point);
-        }
-        if (const auto better = m_tree.closest(p, std::min(guessed2, reach2))) return {better.id, better.distance2};
-        return {guessed2 < reach2 ? guess : -1, guessed2};
-    }
-
     const rtree::triangles& m_tree;
     std::span<const vec3f> m_points;
     std::span<const triangle_ids> m_triangles;

@@ -54,6 +54,15 @@ TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
     }
 }
 
+TEST(MeshVolumeOffset, KeepsEdgesSharp) {
+    vtkNew<vtkTransform> turn;
+    turn->RotateWXYZ(40, 1, 2, 3);
+    const xPolyDataPtr cube = MakeCube();
+    cube->TransformPoints(turn, false);
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(cube.get(), -0.2f, true, 0, false, 60, false));
+    EXPECT_NEAR(cube->ComputeVolume(), 0.216, 1e-4);
+}
+
 TEST(MeshVolumeOffset, DecimatesTowardsTheMeshItHad) {
     const xPolyDataPtr ball = MakeBall(60), surface = Copy(ball.get());
     ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(surface.get(), 1, true, 0, true, 60, false));
