@@ -7,6 +7,16 @@
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/settings/xIni.h"
 
+namespace {
+
+QStringList LinesOf(const QString& path) {
+    QFile file(path);
+    if (path.isEmpty() || !file.open(QIODevice::ReadOnly | QIODevice::Text)) return {};
+    return QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
+}
+
+}  // namespace
+
 CommandLine::CommandLine(const QStringList& arguments) {
     QCommandLineParser parser;
     parser.setSingleDashWordOptionMode(QCommandLineParser::ParseAsLongOptions);
@@ -14,6 +24,8 @@ CommandLine::CommandLine(const QStringList& arguments) {
     parser.addPositionalArgument("dest", "export/save folder");
     parser.addOptions({
         {"import", "Imports data"},
+        {"doublescan", "Specifies that the dicom is a doublescan."},
+        {"dicomfiles", "Specifies the list of original dicom files for the project.", "df"},
         {"input_path", "Specifies the folder that will be used for inputs, STL import,...", "bimport"},
         {"output_path", "Specifies the folder for output,...", "boutput"},
         {"dicomCFG", "Specifies the path to dicom print config file for Pradell.", "dicomCFG"},
@@ -30,6 +42,9 @@ CommandLine::CommandLine(const QStringList& arguments) {
     m_outputFolder = parser.isSet("output_path") ? parser.value("output_path") : m_output;
     m_printSettings = parser.value("dicomCFG");
     m_printProgram = parser.value("dicomAPP");
+
+    m_isDoubleScan = parser.isSet("doublescan");
+    m_fileList = parser.value("dicomfiles");
 
     if (parser.isSet("import")) {
         imports = sources;
@@ -56,6 +71,7 @@ void CommandLine::Open(VexelOpen& browser) const {
     const QFileInfo source(m_source);
     LoadRequest request;
     request.isCommandLine = true;
+    request.isDoubleScan = m_isDoubleScan;
     request.mode = EProjectSaveMode::CommandLine;
     request.projectFolder = (m_output.isEmpty() ? source.absolutePath() : QDir(m_output).absolutePath()) + '/';
     switch (m_kind) {
@@ -63,6 +79,7 @@ void CommandLine::Open(VexelOpen& browser) const {
             return;
         case Kind::Project:
             request.projectFile = source.absolutePath() + '/' + xProjectFileUtil::GetProjectName(m_source);
+            request.files = LinesOf(m_fileList);
             break;
         case Kind::Mesh:
             request.kind = LoadRequest::Kind::CadFile;

@@ -24,5 +24,7 @@ private:
     enum class Kind { None, Project, Mesh, Folder } m_kind = Kind::None;
     QString m_source;
     QString m_output;
+    QString m_fileList;
+    bool m_isDoubleScan = false;
     QString m_inputFolder, m_outputFolder, m_printSettings, m_printProgram;
 };

@@ -28,6 +28,7 @@ struct LoadRequest {
     QString seriesId;
     bool readOnly = false;
     bool isCommandLine = false;
+    bool isDoubleScan = false;  ///< also when the series doesn't say so
     EProjectSaveMode mode = EProjectSaveMode::Ordinary;
     ProjectExtraInfo extra;
 };

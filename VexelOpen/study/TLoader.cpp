@@ -165,7 +165,8 @@ Status TLoader::LoadFiles(const LoadRequest& request, QWidget* browser) {
         PlannerTexts::Of(request, studies.isEmpty() ? nullptr : &studies[0], listedSeries, input.volume.header);
     input.flags = m->database.modeWord();
     if (request.readOnly) input.flags |= readOnlyFlag;
-    if (IsDoubleScan(listedSeries) && request.projectFile.isEmpty()) input.flags |= doubleScanFlag;
+    if (request.isDoubleScan || (IsDoubleScan(listedSeries) && request.projectFile.isEmpty()))
+        input.flags |= doubleScanFlag;
     input.client = m->services.client;
     input.library = m->services.library;
     input.projects = m->services.projects;

@@ -68,8 +68,14 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
     initQML();
 
     const SortFilterModel* const sorting = m->manager.sortFilterModel();
-    connect(sorting, &SortFilterModel::filterStringChanged, this, &PatientList::selectFirst);
-    connect(sorting, &SortFilterModel::filterStateChanged, this, &PatientList::selectFirst);
+    const auto searchAnew = [this] {
+        endTransientStudyPin();
+        selectFirst();
+    };
+    connect(sorting, &SortFilterModel::filterStringChanged, this, searchAnew);
+    connect(sorting, &SortFilterModel::filterStateChanged, this, searchAnew);
+    connect(sorting, &SortFilterModel::sortOrderChanged, this, searchAnew);
+    connect(sorting, &SortFilterModel::sortRoleChanged, this, searchAnew);
     connect(sorting, &SortFilterModel::multiSelectActiveChanged, this,
             [this, sorting] { sorting->multiSelectActive() ? studyIdChangedByUser({}) : selectFirst(); });
     for (const QAbstractItemModel* model :
@@ -161,6 +167,10 @@ int PatientList::stlCount() const {
     return m->meshes.rowCount();
 }
 
+void PatientList::beginTransientStudyPin(const QString& studyId) {
+    m->shown.setPinnedStudyId(studyId);
+}
+
 void PatientList::studyIdChangedByUser(const QString& studyId) {
     m->autoSelect = false;
     Choose(studyId);
@@ -188,7 +198,8 @@ void PatientList::reloadAndSelectStudy(const QString& studyId) {
     m->database.reloadLocalStudies();
     if (studyId.isEmpty() || m->shown.getItemIndex(studyId) < 0) return selectFirst();
     m->manager.fullUpdateForStudy(studyId);
-    studyIdChangedByUser(studyId);
+    m->autoSelect = false;
+    Choose(studyId);
 }
 
 void PatientList::updateStudy(const QString& studyId) {

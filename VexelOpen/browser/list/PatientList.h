@@ -41,6 +41,9 @@ public:
     /// Reads the folder of one study again.
     void updateStudy(const QString& studyId);
     void selectFirst();
+    /// Keeps a study in sight, and first, whatever the filters say, until the user searches or sorts anew.
+    void beginTransientStudyPin(const QString& studyId);
+    void endTransientStudyPin() { beginTransientStudyPin({}); }
 
     Q_INVOKABLE void studyIdChangedByUser(const QString& studyId);
 

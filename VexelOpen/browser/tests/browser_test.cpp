@@ -17,6 +17,8 @@
 #include "VexelOpen/browser/edit/TEditStudyDialog.h"
 #include "VexelOpen/browser/import/ImportReportDialog.h"
 #include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/PLManager.h"
+#include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/window/StudiesUtil.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
@@ -122,7 +124,8 @@ TEST_F(Browser, ImportsOpensAndDeletes) {
     Open();
     kit::Save(*window, "browser-empty");
     EXPECT_TRUE(Item("importFolderButton"));
-    ASSERT_TRUE(window->importSources({source.path()}));
+    window->findChild<PatientList*>()->manager().sortFilterModel()->setFilterString("somebody else");
+    ASSERT_TRUE(window->importSources({source.path()}));  // shown in spite of the search
     ASSERT_TRUE(Item("openSeriesButton"));
     kit::Save(*window, "browser-imported");
     EXPECT_TRUE(isWest && Item("04/06/1972", "text"));

@@ -88,13 +88,19 @@ void VexelOpen::checkProjectAutoSave() {
     if (study.isEmpty() || project.isEmpty()) return;
     WriteStringSetting("Autosave", "ProjectName", {});
     WriteStringSetting("Autosave", "StudyID", {});
-    m_list->reloadAndSelectStudy(study);
+    ShowStudy(study);
     const int chosen = xError::AskQuestion(
         tr("Auto-Saved project detected: %1. This was most likely caused by a software crash.\nYou can use "
            "the Auto-Saved project to recover your work!")
             .arg(project),
         tr("Auto-Saved project"), {tr("Open it"), tr("Later")}, this);
     if (chosen == 0) openProject(study, project);
+}
+
+/// What the user has just added must not hide behind a search.
+void VexelOpen::ShowStudy(const QString& studyId) {
+    m_list->beginTransientStudyPin(studyId);
+    m_list->reloadAndSelectStudy(studyId);
 }
 
 bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStudy) {
@@ -121,9 +127,9 @@ bool VexelOpen::importSources(const QStringList& sources, const QString& targetS
     checkFreeDiskSpaceInGB();
     const std::optional<ImportReport> report = RunImport(m_database, request, this);
     if (!report) return false;
-    m_list->reloadAndSelectStudy(!report->studyId.isEmpty() ? report->studyId
-                                 : !targetStudy.isEmpty()   ? targetStudy
-                                                            : report->studies.value(0));
+    ShowStudy(!report->studyId.isEmpty() ? report->studyId
+              : !targetStudy.isEmpty()   ? targetStudy
+                                         : report->studies.value(0));
     return true;
 }
 
@@ -137,7 +143,7 @@ void VexelOpen::addPatient() {
     if (!added)
         xError::ShowError(QString::fromStdString(added.error().text), tr("Add patient"), false, this);
     else if (!added->isEmpty())
-        m_list->reloadAndSelectStudy(*added);
+        ShowStudy(*added);
 }
 
 void VexelOpen::editStudy(const QString& studyId) {

@@ -59,6 +59,7 @@ private:
     void openFile(const QString& studyId, const QString& fileName);
     void addObject(const QString& studyId);
     void addPatient();
+    void ShowStudy(const QString& studyId);
     void editStudy(const QString& studyId);
 
     void exportPatientsZip(const QStringList& studyIds);
