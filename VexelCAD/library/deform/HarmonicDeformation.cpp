@@ -6,6 +6,7 @@
 #include <map>
 
 #include "VexelCAD/library/deform/MeshMatrices.h"
+#include "VexelCAD/library/deform/eigen_points.h"
 #include "VexelCAD/library/deform/flattening.h"
 #include "VexelCAD/library/deform/harmonic.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
@@ -91,7 +92,7 @@ bool HarmonicDeformation(xPolyData* mesh, const std::vector<int>& regionVertices
     if (!BendLeast(region.get(), fixed, moves)) return false;
     for (std::size_t i = 0; i < regionVertices.size(); ++i) {
         const auto row = moves.row(static_cast<long>(i));
-        points[regionVertices[i]] = ml::vec3f(ml::vec3d(points[regionVertices[i]]) + ml::vec3d(row(0), row(1), row(2)));
+        points[regionVertices[i]] = ml::vec3f(ml::vec3d(points[regionVertices[i]]) + ml::to_point(row));
     }
     mesh->PointsModified();
     return true;

@@ -1,6 +1,7 @@
 #include <Eigen/Geometry>
 #include <algorithm>
 
+#include "VexelCAD/library/deform/eigen_points.h"
 #include "VexelCAD/library/deform/nearest_rotation.h"
 #include "VexelCAD/library/deform/rings.h"
 #include "VexelCAD/library/deform/xLocalizedMeshDeformation.h"
@@ -15,13 +16,6 @@ using ml::vec3d;
 namespace {
 
 constexpr double Nothing = 1e-12;
-
-Vector3d ToVector(const vec3d& p) {
-    return {p.x, p.y, p.z};
-}
-vec3d ToPoint(const Vector3d& v) {
-    return {v.x(), v.y(), v.z()};
-}
 
 vec3d Mean(const std::vector<vec3d>& points) {
     vec3d sum;
@@ -38,12 +32,13 @@ struct rigid_motion {
     static rigid_motion fit(const std::vector<vec3d>& from, const std::vector<vec3d>& to) {
         const vec3d a = Mean(from), b = Mean(to);
         Matrix3d spread = Matrix3d::Zero();
-        for (std::size_t k = 0; k < from.size(); ++k) spread += ToVector(to[k] - b) * ToVector(from[k] - a).transpose();
+        for (std::size_t k = 0; k < from.size(); ++k)
+            spread += ml::to_vector(to[k] - b) * ml::to_vector(from[k] - a).transpose();
         rigid_motion motion;
         const Vector3d sizes = Eigen::JacobiSVD<Matrix3d>(spread).singularValues();
         if (sizes[0] > Nothing && sizes[1] > 1e-8 * sizes[0])
             motion.real = Quaterniond(ml::geom::nearest_rotation(spread / sizes[0])).normalized();
-        const Vector3d shift = ToVector(b) - motion.real * ToVector(a);
+        const Vector3d shift = ml::to_vector(b) - motion.real * ml::to_vector(a);
         motion.dual = 0.5 * (Quaterniond(0, shift.x(), shift.y(), shift.z()) * motion.real).coeffs();
         if (motion.real.w() < 0) {
             motion.real.coeffs() *= -1;
@@ -142,11 +137,11 @@ bool xLocalizedMeshDeformation::DeformWithInfluencePreview(const Points& targets
         const int id = m_activeIds[k];
         const double weight = m_influence[id], fade = 2 * weight * (1 - weight);
         const rigid_motion part = motion.part(weight);
-        Vector3d p = part(ToVector(m_rest[id]));
-        if (!p.allFinite()) p = ToVector(m_rest[id]);
+        Vector3d p = part(ml::to_vector(m_rest[id]));
+        if (!p.allFinite()) p = ml::to_vector(m_rest[id]);
         const Vector3d pushed =
-            p + std::clamp(fade * fade * bulge, -limit, limit) * (part.real * ToVector(m_normals[id]));
-        output[id] = m_current[id] = ToPoint(pushed.allFinite() ? pushed : p);
+            p + std::clamp(fade * fade * bulge, -limit, limit) * (part.real * ml::to_vector(m_normals[id]));
+        output[id] = m_current[id] = ml::to_point(pushed.allFinite() ? pushed : p);
     });
     for (std::size_t k = 0; k < targets.size(); ++k) output[m_movingIds[k]] = m_current[m_movingIds[k]] = targets[k];
     return true;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/deform/cholesky.h"
+#include "VexelCAD/library/deform/eigen_points.h"
 #include "VexelCAD/library/deform/harmonic.h"
 #include "VexelCAD/library/deform/ridge_unknowns.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -111,7 +112,7 @@ bool xMeshLabelRidgeLaplacianDeformer::ApplyTranslation(xPolyData* mesh, const s
     }
     for (std::size_t i = 0; i < m_state->unknowns.size(); ++i) {
         const auto row = x.row(static_cast<long>(i));
-        points[m_state->unknowns[i]] = ml::vec3f(ml::vec3d(row(0), row(1), row(2)));
+        points[m_state->unknowns[i]] = ml::vec3f(ml::to_point(row));
     }
     for (std::size_t i = 0; i < m_state->moving.size(); ++i)
         points[m_state->moving[i]] = m_state->movingPlaces[i] + move;

@@ -10,26 +10,27 @@ namespace {
 constexpr double Tolerance = 1e-6;
 constexpr double Flat = 0x1p-26;
 
-/// Where the source lies that is `da` from a and `db` from b, across the edge a-b, as seen from t.
-struct unfolded {
-    vec3d source;
-    double distance = 0;
-    bool through_edge = false;  ///< else the way leads through a corner
+/// How a point is reached from two others, a and b, that know their distances. Places are seen from that point.
+struct way_type {
+    double distance;
+    vec3d source;         ///< across the edge a-b, as far from both as they know
+    double through = -1;  ///< or the way leads through a corner: 0 for a, 1 for b
 };
 
-unfolded unfold(const vec3d& ta, const vec3d& tb, double da, double db) {
-    unfolded result;
-    const vec3d ab = tb - ta;
+way_type find_way(const vec3d& a, const vec3d& b, double da, double db) {
+    const vec3d ab = b - a;
     const double c2 = length2(ab), sum = da + db, difference = da - db;
     const double j = (sum * sum - c2) * (c2 - difference * difference);
-    if (j <= Flat) return result;
-    const double root = std::sqrt(j), m = length(cross(ta, tb)), shift = db * db - da * da;
-    const double wa = m * (c2 + shift) + root * dot(tb, ab), wb = m * (c2 - shift) - root * dot(ta, ab);
-    if (wa < Flat || wb < Flat) return result;
-    result.source = (ta * wa + tb * wb) / (2 * m * c2);
-    result.distance = length(result.source);
-    result.through_edge = true;
-    return result;
+    if (j > Flat) {
+        const double root = std::sqrt(j), m = length(cross(a, b)), shift = db * db - da * da;
+        const double wa = m * (c2 + shift) + root * dot(b, ab), wb = m * (c2 - shift) - root * dot(a, ab);
+        if (wa >= Flat && wb >= Flat) {
+            const vec3d source = (a * wa + b * wb) / (2 * m * c2);
+            return {length(source), source};
+        }
+    }
+    const double through_a = da + length(a), through_b = db + length(b);
+    return {std::min(through_a, through_b), {}, through_a <= through_b ? 0. : 1.};
 }
 
 double angle_between(const vec3d& a, const vec3d& b) {
@@ -58,8 +59,8 @@ void surface_front::push(int point) {
     std::push_heap(m_queue.begin(), m_queue.end());
 }
 
-template <class Update>
-void surface_front::spread(double limit, Update&& update) {
+template <class Reached>
+void surface_front::spread(double limit, Reached&& reached) {
     while (!m_queue.empty()) {
         std::pop_heap(m_queue.begin(), m_queue.end());
         const node next = m_queue.back();
@@ -72,7 +73,13 @@ void surface_front::spread(double limit, Update&& update) {
             for (const auto& [target, other] : {std::pair(b, c), std::pair(c, b)}) {
                 const double known = m_distances[target], beside = m_distances[other];
                 if (beside == Unreached || known <= std::min(next.distance, beside)) continue;
-                if (update(target, next.point, other) && m_distances[target] < limit) push(target);
+                const vec3d here(m_points[target]);
+                const way_type way = find_way(vec3d(m_points[next.point]) - here, vec3d(m_points[other]) - here,
+                                              m_distances[next.point], beside);
+                if (!(way.distance * (1 + Tolerance) < known)) continue;
+                set(target, way.distance);
+                reached(target, next.point, other, way);
+                if (way.distance < limit) push(target);
             }
         }
     }
@@ -90,16 +97,7 @@ void surface_front::run(std::span<const long long> seeds, double limit) {
                 set(point, straight);
                 push(point);
             }
-    spread(limit, [&](int target, int a, int b) {
-        const vec3d at(m_points[target]);
-        const vec3d ta = vec3d(m_points[a]) - at, tb = vec3d(m_points[b]) - at;
-        const double da = m_distances[a], db = m_distances[b];
-        const unfolded way = unfold(ta, tb, da, db);
-        const double found = way.through_edge ? way.distance : std::min(da + length(ta), db + length(tb));
-        if (!(found * (1 + Tolerance) < m_distances[target])) return false;
-        set(target, found);
-        return true;
-    });
+    spread(limit, [](int, int, int, const auto&) {});
 }
 
 void surface_front::run_polar(int seed, const vec3d& normal, double limit) {
@@ -120,25 +118,17 @@ void surface_front::run_polar(int seed, const vec3d& normal, double limit) {
             m_angles[point] = std::copysign(angle_between(zero, way), dot(cross(zero, way), normal));
             push(point);
         }
-    spread(limit, [&](int target, int a, int b) {
-        const vec3d at(m_points[target]);
-        const vec3d ta = vec3d(m_points[a]) - at, tb = vec3d(m_points[b]) - at;
-        const double da = m_distances[a], db = m_distances[b];
-        const unfolded way = unfold(ta, tb, da, db);
-        const double through_a = da + length(ta), through_b = db + length(tb);
-        const double found = way.through_edge ? way.distance : std::min(through_a, through_b);
-        if (!(found * (1 + Tolerance) < m_distances[target])) return false;
-        set(target, found);
+    spread(limit, [&](int target, int a, int b, const auto& way) {
         // The seed has every angle, so nothing is interpolated beside it.
-        if (!way.through_edge || da == 0 || db == 0) {
-            m_angles[target] = m_angles[da == 0 ? b : db == 0 ? a : through_a <= through_b ? a : b];
-            return true;
+        if (way.through >= 0 || a == seed || b == seed) {
+            m_angles[target] = m_angles[a == seed ? b : b == seed ? a : way.through == 0 ? a : b];
+            return;
         }
-        const vec3d sa = ta - way.source, sb = tb - way.source;
+        const vec3d at(m_points[target]), sa = vec3d(m_points[a]) - at - way.source,
+                                          sb = vec3d(m_points[b]) - at - way.source;
         const double share = angle_between(sa, -way.source) / angle_between(sa, sb);
         const double turn = std::remainder(m_angles[b] - m_angles[a], 2 * Pi);
         m_angles[target] = std::remainder(m_angles[a] + share * turn, 2 * Pi);
-        return true;
     });
 }
 

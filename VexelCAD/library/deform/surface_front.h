@@ -41,8 +41,9 @@ private:
     void clear();
     void set(int point, double distance);
     void push(int point);
-    template <class Update>
-    void spread(double limit, Update&& update);
+    /// Calls reached(point, a, b, way) for each point that gets a shorter distance, over the triangle with a and b.
+    template <class Reached>
+    void spread(double limit, Reached&& reached);
 
     std::span<const vec3f> m_points;
     std::span<const triangle_ids> m_triangles;

@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 
 #include "VexelCAD/library/deform/cholesky.h"
+#include "VexelCAD/library/deform/eigen_points.h"
 #include "VexelCAD/library/deform/ring_system.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "foundation/log/xLog.h"
@@ -18,10 +19,6 @@ constexpr double Slight = 1e-10;
 
 void Log(const QString& text) {
     logging::xGlobalLogger::GetLogger()->WriteString("LaplacianPerf " + text);
-}
-
-Vector3d ToVector(const ml::vec3d& p) {
-    return {p.x, p.y, p.z};
 }
 
 Matrix3d CrossMatrix(const Vector3d& a) {
@@ -162,7 +159,7 @@ bool xLaplacianDeformation::InitializeDeformation(std::span<const int> region, s
 
     const long count = static_cast<long>(region.size());
     next->rest.resize(count, 3);
-    for (long i = 0; i < count; ++i) next->rest.row(i) = ToVector(m_points[region[i]]);
+    for (long i = 0; i < count; ++i) next->rest.row(i) = ml::to_vector(m_points[region[i]]);
     next->center = next->rest.colwise().mean();
     next->rest.rowwise() -= next->center;
 
@@ -215,7 +212,7 @@ bool xLaplacianDeformation::ExecuteDeformation(std::span<const ml::vec3d> handle
     total.start();
     const system& s = *m_system;
     MatrixXd goals = s.rest;
-    for (int h = 0; h < s.handles; ++h) goals.row(h) = ToVector(handleTargets[h]).transpose() - s.center;
+    for (int h = 0; h < s.handles; ++h) goals.row(h) = ml::to_vector(handleTargets[h]).transpose() - s.center;
     if (s.handles > 0) {
         const Eigen::RowVector3d shift = (goals - s.rest).topRows(s.handles).colwise().mean();
         for (long i = s.handles; i < goals.rows(); ++i)
@@ -241,7 +238,7 @@ bool xLaplacianDeformation::ExecuteDeformation(std::span<const ml::vec3d> handle
     if (!x.allFinite()) return false;
     for (long i = 0; i < x.rows(); ++i) {
         const Eigen::RowVector3d p = x.row(i) + s.center;
-        m_points[s.region[i]] = {p.x(), p.y(), p.z()};
+        m_points[s.region[i]] = ml::to_point(p);
     }
     Log(QString("Execute total_ms=%1 nRoi=%2 nHandles=%3 rsi=%4")
             .arg(static_cast<double>(total.nsecsElapsed()) / 1e6, 0, 'f', 3)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VexelCAD/library/deform/cholesky.h"
+#include "VexelCAD/library/deform/eigen_points.h"
 #include "VexelCAD/library/deform/nearest_rotation.h"
 #include "VexelCAD/library/deform/rings.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -15,10 +16,6 @@ using ml::vec3d;
 namespace {
 
 constexpr double Nothing = 1e-12;
-
-Vector3d ToVector(const vec3d& p) {
-    return {p.x, p.y, p.z};
-}
 
 }  // namespace
 
@@ -195,7 +192,8 @@ void xLocalizedMeshDeformation::ComputeRotations() {
             Matrix3d turn = Matrix3d::Zero();
             for (int k = m_connectivity.Offsets[i]; k < m_connectivity.Offsets[i + 1]; ++k) {
                 const auto& [j, weight] = m_connectivity.Neighbors[k];
-                turn += ToVector((m_current[i] - m_current[j]) * weight) * ToVector(m_rest[i] - m_rest[j]).transpose();
+                turn += ml::to_vector((m_current[i] - m_current[j]) * weight) *
+                        ml::to_vector(m_rest[i] - m_rest[j]).transpose();
             }
             m_solver->rotations[i] = ml::geom::nearest_rotation(turn);
         },
@@ -208,17 +206,17 @@ bool xLocalizedMeshDeformation::SolveCoordinates(const Points& targets) {
     ml::alg::parallel_for(
         count,
         [&](long i) {
-            Vector3d b = ToVector((s.offsets[i] + m_rest[i] - s.duals[i]) * m_rho);
+            Vector3d b = ml::to_vector((s.offsets[i] + m_rest[i] - s.duals[i]) * m_rho);
             for (int k = m_connectivity.Offsets[i]; k < m_connectivity.Offsets[i + 1]; ++k) {
                 const auto& [j, weight] = m_connectivity.Neighbors[k];
-                b += (s.rotations[i] + s.rotations[j]) * ToVector((m_rest[i] - m_rest[j]) * (0.5 * weight));
+                b += (s.rotations[i] + s.rotations[j]) * ml::to_vector((m_rest[i] - m_rest[j]) * (0.5 * weight));
             }
-            if (m_fixed[i]) b += m_options.constraintWeight * ToVector(m_rest[i]);
+            if (m_fixed[i]) b += m_options.constraintWeight * ml::to_vector(m_rest[i]);
             s.x.row(i) = b;
         },
         512);
     for (std::size_t k = 0; k < targets.size(); ++k)
-        s.x.row(m_movingIds[k]) += m_options.constraintWeight * ToVector(targets[k]).transpose();
+        s.x.row(m_movingIds[k]) += m_options.constraintWeight * ml::to_vector(targets[k]).transpose();
     s.factor.solve(s.x);
     if (!s.x.allFinite()) return false;
     ml::alg::parallel_for(count, [&](long i) { m_current[i] = {s.x(i, 0), s.x(i, 1), s.x(i, 2)}; });
