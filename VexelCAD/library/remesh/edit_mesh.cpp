@@ -62,7 +62,8 @@ void edit_mesh::connect() {
         std::sort(first, last);
         for (side *s = first, *end; s != last; s = end) {
             for (end = s + 1; end != last && end->other == s->other;) ++end;
-            const bool pair = end - s == 2 && corners[s[0].corner] != corners[s[1].corner];
+            const bool pair = end - s == 2 && corners[s[0].corner] != corners[s[1].corner] &&
+                              s[0].corner / 3 != s[1].corner / 3;
             for (side* e = s; e != end; ++e)
                 twin[e->corner] = pair ? (e == s ? s[1] : s[0]).corner : end - s == 1 && s->other != i ? Open : Tangled;
         }
