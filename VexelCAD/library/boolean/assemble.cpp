@@ -110,15 +110,17 @@ int copies(const patches::patch& p, std::uint16_t code) {
         if (p.hidden) return 0;
         return Combine(code, p.behind) - Combine(code, p.ahead);
     }
+    // Only in a whole result do parts that count twice, or against others, belong together.
+    const auto times = [&](int count) { return code & 0x1E0 ? std::clamp(count, 0, 1) : count; };
     switch (code & op::mask) {
         case op::merge:
-            return 1 - p.grown;
+            return 1 - times(p.grown);
         case op::intersection:
-            return p.shrunk;
+            return times(p.shrunk);
         case op::left_difference:
-            return first ? 1 - p.shrunk : -p.shrunk;
+            return first ? 1 - times(p.shrunk) : -times(p.shrunk);
         case op::right_difference:
-            return first ? -p.grown : 1 - p.grown;
+            return first ? -times(p.grown) : 1 - times(p.grown);
         case op::split:
             return 1;
         default:

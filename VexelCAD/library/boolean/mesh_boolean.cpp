@@ -79,12 +79,39 @@ using csg::exact::own_crossings;
 
 constexpr std::uint16_t SideBits = 0x60, FilterBits = 0x180;
 
+Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data&, vtkPolyData*,
+                                                     const csg::exact::mesh_data&, vtkPolyData*,
+                                                     const std::vector<codes>&, bool curves, Job&);
+
+/// A closed mesh whose parts overlap, as one surface; any other mesh as it is.
+struct united {
+    vtkSmartPointer<vtkPolyData> mesh;
+    csg::exact::mesh_data data;
+};
+Result<united> Unite(const csg::exact::mesh_data& data, vtkPolyData* mesh, Job& job) {
+    if (data.touching.empty()) return united{mesh, data};
+    vtkNew<vtkPolyData> nothing;
+    const auto none = csg::exact::prepare({});
+    auto merged = Solve(data, mesh, *none, nothing, {{csg::op::merge}}, false, job);
+    if (!merged) return tl::unexpected(merged.error());
+    auto prepared = csg::exact::prepare(View(merged->front().mesh));
+    if (!prepared) return tl::unexpected(prepared.error());
+    prepared->touching.clear();  // what still touches only shares a line or a point
+    return united{merged->front().mesh, std::move(*prepared)};
+}
+
 /// Takes one result for each list of codes.
 Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data& firstData, vtkPolyData* first,
                                                      const csg::exact::mesh_data& secondData, vtkPolyData* second,
                                                      const std::vector<codes>& wanted, bool curves, Job& job) {
     const auto has = [&](std::uint16_t bits) { return (wanted[0][0] & bits) != 0; };
-    const bool closed = firstData.closed && secondData.closed && !has(SideBits | FilterBits | csg::op::split);
+    const bool bodies = firstData.closed && secondData.closed && !has(FilterBits | csg::op::split);
+    if (!bodies && !(firstData.touching.empty() && secondData.touching.empty())) {
+        const auto one = Unite(firstData, first, job), other = Unite(secondData, second, job);
+        if (!one) return tl::unexpected(one.error());
+        if (!other) return tl::unexpected(other.error());
+        return Solve(one->data, one->mesh, other->data, other->mesh, wanted, curves, job);
+    }
     std::unique_ptr<solved> all;
     const auto solve = [&](own_crossings own) -> Status {
         all = std::make_unique<solved>(first, firstData, second, secondData);
@@ -97,7 +124,7 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
             // The first mesh's pieces give the curve, unless the result has none of them.
             const bool second_only = (code[0] & SideBits) == 0x40 || (code[0] & 0x80);
             csg::exact::assembly made = csg::exact::assemble(all->divided, all->parts, code, curves ? second_only : -1);
-            if (closed && !made.closed)
+            if (bodies && !has(SideBits) && !made.closed)
                 return Fail(Failure::Kind::BadInput, "The meshes can't be combined: they intersect themselves.");
             csg::exact::carry_point_data(first, second, all->divided, made);
             results.push_back(Take(std::move(made)));
@@ -105,11 +132,11 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
         return {};
     };
     // Sound meshes never cross themselves. For others all their own crossings count too, which takes longer.
-    const bool touching = closed && !(firstData.touching.empty() && secondData.touching.empty());
+    const bool touching = bodies && !(firstData.touching.empty() && secondData.touching.empty());
     Status done = solve(touching ? own_crossings::between_parts : own_crossings::none);
-    const bool overlap = done && closed && !touching && all->parts.overlap();
+    const bool overlap = done && bodies && !touching && all->parts.overlap();
     if (done && !overlap) done = take();
-    if (closed && (overlap || (!done && done.error().kind == Failure::Kind::BadInput))) {
+    if (bodies && (overlap || (!done && done.error().kind == Failure::Kind::BadInput))) {
         results.clear();
         done = solve(own_crossings::all);
         if (done) done = take();

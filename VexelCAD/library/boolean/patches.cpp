@@ -189,6 +189,13 @@ bool patches::overlap() const {
     return false;
 }
 
+/// Next to an open mesh nothing balances parts that count more than once.
+void patches::limit() {
+    if (m_data[0]->closed && m_data[1]->closed) return;
+    for (patch& p : m_patches)
+        for (int* const times : {&p.shrunk, &p.grown}) *times = std::clamp(*times, 0, 1);
+}
+
 Status patches::classify(bool outlines, bool within, Job& job) {
     connect();
     if (job.IsCancelled()) return Cancelled();
@@ -203,6 +210,7 @@ Status patches::classify(bool outlines, bool within, Job& job) {
         },
         1);
     if (job.IsCancelled()) return Cancelled();
+    limit();
     return {};
 }
 

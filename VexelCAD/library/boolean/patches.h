@@ -45,6 +45,7 @@ private:
     void find_open_outlines();
     void settle(int id);
     void settle_within(int id);
+    void limit();
 
     const arrangement& m_divided;
     const space& m_in;

@@ -139,6 +139,12 @@ TEST(Boolean, TakesAMeshThatOverlapsItselfForOneBody) {
     EXPECT_NEAR(VolumeOf(BooleanIntersection, block.get(), pins.get()), inside, 1e-3);
     EXPECT_NEAR(VolumeOf(BooleanDifference, block.get(), pins.get()), 1000 - inside, 1e-3);
     EXPECT_NEAR(VolumeOf(BooleanReverseDifference, block.get(), pins.get()), 216 + 27 - 12 - inside, 1e-3);
+    // An open surface loses one piece of area, too.
+    const auto sheet = MakeMesh({{0, 0, 7}, {10, 0, 7}, {10, 10, 7}, {0, 10, 7}}, {{0, 1, 2}, {0, 2, 3}});
+    const auto rest = MakePolyData();
+    xMeshLibrary::Boolean(sheet.get(), pins.get(), rest.get(), nullptr, BooleanIntersection, false, {}, true, true,
+                          nullptr, true, 1);
+    EXPECT_NEAR(rest->ComputeArea(), 36 + 9 - 4, 1e-4);
 }
 
 /// A plane cuts a body and closes it; a scan it only cuts. What points carry goes with them.
