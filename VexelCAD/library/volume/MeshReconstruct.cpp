@@ -142,7 +142,9 @@ Status MeshVolumeReconstruct(xPolyData* mesh, vtkImageData* volume, float value,
 }
 
 Status FinishSurface(xPolyData* surface, long long before, bool decimate, const float* seed, bool keepAll, Job& job) {
+    if (job.IsCancelled()) return Cancelled();
     if (!keepAll) KeepPiece(surface, seed);
+    if (job.IsCancelled()) return Cancelled();
     return decimate ? Decimate(surface, before, job) : Status{};
 }
 

@@ -90,6 +90,13 @@ Result<xPolyDataPtr> OffsetSurface(xPolyData* mesh, vtkImageData* layout, float 
     xPolyDataPtr surface = MakePolyData();
     band->extract(distance, surface.get());
     if (!surface->HasPolys()) return Fail(Failure::Kind::NoResult, "The mesh has no surface at this distance");
+    const auto voxel = static_cast<float>(GetMaxSpacing(layout));
+    if (std::abs(distance) <= voxel / 4) return surface;  // the two sides of the mesh can't be told apart
+    ml::buffer<ml::vec3f> directions(surface->GetNumberOfPoints());
+    Refine(surface.get(), *tree, std::abs(distance), voxel, job, directions);
+    if (job.IsCancelled()) return Cancelled();
+    ml::voxel::sharpen_creases(surface->Points(), directions, surface->Triangles(), *tree, std::abs(distance), voxel);
+    surface->PointsModified();
     return surface;
 }
 
@@ -173,8 +180,7 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
         const auto [spacing, side] = LayOutMeshVolumeOffset(source.get(), volume, offset, margins, samples);
         if (!(spacing > 0)) return Fail(Failure::Kind::BadInput, "The mesh has no size");
         const double cap = options.capVoxels * spacing + std::abs(offset);
-        const auto voxel = static_cast<float>(spacing);
-        const float distance = signedDistance ? offset : std::max(voxel, offset);
+        const float distance = signedDistance ? offset : std::max(static_cast<float>(spacing), offset);
 
         xPolyDataPtr surface;
         if (options.weight || source->GetPointData()->HasArray("Weights")) {
@@ -192,16 +198,6 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
             auto built = OffsetSurface(source.get(), volume, distance, signedDistance, running);
             if (!built) return tl::unexpected(built.error());
             surface = std::move(*built);
-            // So near the mesh its two sides can't be told apart.
-            if (std::abs(distance) > voxel / 4) {
-                const auto tree = source->polygon_tree();
-                ml::buffer<ml::vec3f> directions(surface->GetNumberOfPoints());
-                Refine(surface.get(), *tree, std::abs(distance), voxel, running, directions);
-                if (running.IsCancelled()) return Cancelled();
-                ml::voxel::sharpen_creases(surface->Points(), directions, surface->Triangles(), *tree,
-                                           std::abs(distance), voxel);
-                surface->PointsModified();
-            }
             if (Status s =
                     FinishSurface(surface.get(), source->GetNumberOfPolys(), decimate, nullptr, keepAll, running);
                 !s)

@@ -4,7 +4,6 @@
 
 #include "VexelCAD/library/volume/iso_surface.h"
 #include "VexelCAD/library/volume/near_surface.h"
-#include "VexelCAD/library/volume/xUtil.h"
 
 namespace ml::voxel {
 namespace {
@@ -62,29 +61,13 @@ private:
     float m_low, m_high;
 };
 
-}  // namespace
-
-std::optional<distance_band> distance_band::measure_around(const grid& g, const surface& s, float distance,
-                                                           const go_on& proceed) {
-    // The surface passes between neighbours, whose distances differ by a voxel at most. But it also cuts cells of which
-    // only the far corner is that near: their tiles are needed too.
-    const auto reach = static_cast<float>(1.01 * std::max({g.spacing.x, g.spacing.y, g.spacing.z}));
-    return build(g, s, distance - reach, distance + reach, static_cast<float>(length(g.spacing)), proceed);
-}
-
-/// Tiles get memory when they come within `rim` of the limits.
-std::optional<distance_band> distance_band::build(const grid& g, const surface& s, float low, float high, float rim,
-                                                  const go_on& proceed) {
-    const measuring measured(g, s, low, high);
-    distance_band band(g, low, high);
-    tiles& layout = band.m_tiles;
-    std::atomic<bool> stopped{!proceed(0)};
-
-    // First, which tiles there are. Until they have their numbers, each place holds a triangle near it.
+/// Finds the tiles that come within `rim` of the limits, and returns a triangle near each of them. Nothing when
+/// stopped.
+std::optional<buffer<int>> find_tiles(const measuring& measured, const std::array<int, 3>& size, float low, float rim,
+                                      tiles& layout, const distance_band::go_on& proceed) {
     constexpr int Start = 4 * Side;
+    // Until the tiles have their numbers, each place holds its triangle.
     layout.numbers.resize(layout.count());
-    const std::array<long, 3> starts{(g.size[0] + Start - 1) / Start, (g.size[1] + Start - 1) / Start,
-                                     (g.size[2] + Start - 1) / Start};
     const auto set = [&](int x, int y, int z, int side, int value) {
         std::array<int, 3> end;
         for (int k = 0; k < 3; ++k) end[k] = std::min(std::array{x, y, z}[k] / Side + side / Side, layout.blocks[k]);
@@ -92,13 +75,16 @@ std::optional<distance_band> distance_band::build(const grid& g, const surface& 
             for (int j = y / Side; j < end[1]; ++j)
                 for (int i = x / Side; i < end[0]; ++i) layout.numbers[layout.place(i, j, k)] = value;
     };
+    const auto starts = [&](int axis) { return (size[axis] + Start - 1) / Start; };
+    const int nx = starts(0), ny = starts(1);
+    std::atomic<bool> stopped{false};
     alg::parallel_for(
-        starts[0] * starts[1] * starts[2],
+        1L * nx * ny * starts(2),
         [&](long i) {
             if (stopped.load(std::memory_order_relaxed)) return;
             measured.divide(
-                static_cast<int>(i % starts[0]) * Start, static_cast<int>(i / starts[0] % starts[1]) * Start,
-                static_cast<int>(i / starts[0] / starts[1]) * Start, Start, Side, rim, -1,
+                static_cast<int>(i % nx) * Start, static_cast<int>(i / nx % ny) * Start,
+                static_cast<int>(i / nx / ny) * Start, Start, Side, rim, -1,
                 [&](int x, int y, int z, int side, float limit) {
                     set(x, y, z, side, limit == low ? tiles::Below : tiles::Above);
                 },
@@ -107,6 +93,7 @@ std::optional<distance_band> distance_band::build(const grid& g, const surface& 
         },
         2);
     if (stopped) return std::nullopt;
+
     buffer<int> next(layout.count());
     alg::parallel_for(layout.count(), [&](long i) { next[i] = layout.numbers[i] >= 0; });
     const int count = alg::exclusive_sum(next.data(), layout.count());
@@ -117,9 +104,32 @@ std::optional<distance_band> distance_band::build(const grid& g, const surface& 
         layout.places[next[i]] = i;
         guesses[next[i]] = std::exchange(layout.numbers[i], next[i]);
     });
+    return guesses;
+}
 
-    band.m_values.resize(1L * count * tiles::Voxels);
+}  // namespace
+
+std::optional<distance_band> distance_band::measure_around(const grid& g, const surface& s, float distance,
+                                                           const go_on& proceed) {
+    // The surface passes between neighbours, whose distances differ by a voxel at most. But it also cuts cells of which
+    // only the far corner is that near: their tiles are needed too.
+    const auto reach = static_cast<float>(1.01 * std::max({g.spacing.x, g.spacing.y, g.spacing.z}));
+    return build(g, s, distance - reach, distance + reach, static_cast<float>(length(g.spacing)), proceed);
+}
+
+std::optional<distance_band> distance_band::build(const grid& g, const surface& s, float low, float high, float rim,
+                                                  const go_on& proceed) {
+    if (!proceed(0)) return std::nullopt;
+    const measuring measured(g, s, low, high);
+    distance_band band(g, low, high);
+    const tiles& layout = band.m_tiles;
+    const auto guesses = find_tiles(measured, g.size, low, rim, band.m_tiles, proceed);
+    if (!guesses) return std::nullopt;
+
+    const long count = static_cast<long>(guesses->size());
+    band.m_values.resize(count * tiles::Voxels);
     std::atomic<long> done{0};
+    std::atomic<bool> stopped{false};
     alg::parallel_for(
         count,
         [&](long i) {
@@ -131,7 +141,7 @@ std::optional<distance_band> distance_band::build(const grid& g, const surface& 
             };
             std::fill_n(values, tiles::Voxels, high);  // also what lies beyond the grid
             measured.divide(
-                x0, y0, z0, Side, 1, 0, guesses[i],
+                x0, y0, z0, Side, 1, 0, (*guesses)[i],
                 [&](int x, int y, int z, int side, float limit) {
                     for (int k = z; k < z + side; ++k)
                         for (int j = y; j < y + side; ++j) std::fill_n(&value(x, j, k), side, limit);
@@ -139,7 +149,7 @@ std::optional<distance_band> distance_band::build(const grid& g, const surface& 
                 [&](int x, int y, int z, int, float distance) {
                     value(x, y, z) = std::clamp(measured.is_inside(x, y, z) ? -distance : distance, low, high);
                 });
-            if (++done % 64 == 0 && !proceed(static_cast<double>(done) / count)) stopped = true;
+            if (++done % 64 == 0 && !proceed(static_cast<double>(done) / static_cast<double>(count))) stopped = true;
         },
         8);
     if (stopped || !proceed(1)) return std::nullopt;
@@ -178,26 +188,6 @@ void distance_band::extract(float distance, xPolyData* out) const {
     // Between two neighbouring floats, so that no voxel has the very value.
     const double next = std::nextafter(distance, std::numeric_limits<float>::infinity());
     iso_surface(m_tiles, below, m_grid, (distance + next) / 2, true, value, out);
-}
-
-void distance_band::fill(vtkImageData* volume) const {
-    auto* voxels = xUtil::CastScalarPointer<float>(volume);
-    alg::parallel_for(
-        1L * m_grid.size[1] * m_grid.size[2],
-        [&](long row) {
-            const int y = static_cast<int>(row % m_grid.size[1]), z = static_cast<int>(row / m_grid.size[1]);
-            float* to = voxels + row * m_grid.size[0];
-            for (int x = 0; x < m_grid.size[0]; x += Side) {
-                const int count = std::min(Side, m_grid.size[0] - x);
-                const int tile = m_tiles.numbers[m_tiles.place(x / Side, y / Side, z / Side)];
-                if (tile < 0)
-                    std::fill_n(to + x, count, tile == tiles::Below ? m_low : m_high);
-                else
-                    std::copy_n(&m_values[tile * 1L * tiles::Voxels + Side * (y % Side + Side * (z % Side))], count,
-                                to + x);
-            }
-        },
-        16);
 }
 
 }  // namespace ml::voxel

@@ -8,7 +8,6 @@
 #include "VexelCAD/library/volume/inside_rows.h"
 #include "VexelCAD/library/volume/tiles.h"
 
-class vtkImageData;
 class xPolyData;
 
 namespace ml::voxel {
@@ -38,8 +37,6 @@ public:
     /// The surface of all places at that distance, which faces away from the lower ones. Of other bands it has to lie
     /// between the limits by the diagonal of a voxel.
     void extract(float distance, xPolyData* out) const;
-    /// Writes all voxels to a volume of floats with the band's grid.
-    void fill(vtkImageData* volume) const;
 
     float at(int x, int y, int z) const;
     std::size_t bytes() const;

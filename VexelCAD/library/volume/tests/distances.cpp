@@ -4,6 +4,7 @@
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/MeshToDistanceField.h"
 #include "VexelCAD/library/volume/VolumeSignLUT.h"
+#include "VexelCAD/library/volume/distance_band.h"
 #include "VexelCAD/library/volume/xDistanceMap.h"
 
 namespace {
@@ -101,6 +102,33 @@ TEST(DistanceMap, NormalsGiveTheSameSigns) {
     xDistanceMap::sSignedByEvaluatingNormals = false;
     EXPECT_FALSE(behind.mesh->HasNormals());
     for (int x = 0; x < 11; ++x) EXPECT_FLOAT_EQ(inside.At(x), behind.At(x)) << x;
+}
+
+TEST(DistanceBand, HoldsWhatADenseVolumeDoes) {
+    const xPolyDataPtr ball = MakeBall(30, 8, {15, 16, 14}, 1);
+    vtkNew<vtkImageData> dense;
+    dense->SetDimensions(37, 30, 33);
+    dense->AllocateScalars(VTK_FLOAT, 1);
+    const auto tree = ball->polygon_tree();
+    for (const bool closed : {true, false}) {
+        vtkNew<xDistanceMap> map;
+        map->SetInputData(ball.get());
+        map->SetAllocatedOutput(dense, 100);
+        map->SetUseSignedDistance(closed);
+        map->Update();
+        for (const auto& [low, high] : {std::pair{-2.f, 2.f}, {3.f, 5.f}, {-5.f, -3.f}}) {
+            const auto band = ml::voxel::distance_band::measure(ml::voxel::grid(dense),
+                                                                {*tree, ball->Points(), ball->Triangles(), closed}, low,
+                                                                high, [](double) { return true; });
+            ASSERT_TRUE(band);
+            for (int z = 0; z < 33; ++z)
+                for (int y = 0; y < 30; ++y)
+                    for (int x = 0; x < 37; ++x)
+                        ASSERT_NEAR(band->at(x, y, z),
+                                    std::clamp<double>(dense->GetScalarComponentAsDouble(x, y, z, 0), low, high), 1e-5)
+                            << x << ' ' << y << ' ' << z << ' ' << low;
+        }
+    }
 }
 
 TEST(MeshToDistanceField, TakesSignsFromTheOtherVolume) {
