@@ -41,21 +41,23 @@ double angle_between(const vec3d& a, const vec3d& b) {
 
 surface_front::surface_front(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
                              const topology::point_poly_connectivity& around)
-    : m_points(points), m_triangles(triangles), m_around(around), m_distances(points.size(), Unreached) {}
+    : m_triangles(triangles), m_around(around), m_points(points.size()) {
+    for (std::size_t i = 0; i < points.size(); ++i) m_points[i].at = points[i];
+}
 
 void surface_front::clear() {
-    for (const int point : m_reached) m_distances[point] = Unreached;
+    for (const int point : m_reached) m_points[point].distance = Unreached;
     m_reached.clear();
     m_queue.clear();
 }
 
 void surface_front::set(int point, double distance) {
-    if (m_distances[point] == Unreached) m_reached.push_back(point);
-    m_distances[point] = distance;
+    if (m_points[point].distance == Unreached) m_reached.push_back(point);
+    m_points[point].distance = distance;
 }
 
 void surface_front::push(int point) {
-    m_queue.push_back({m_distances[point], point});
+    m_queue.push_back({m_points[point].distance, point});
     std::push_heap(m_queue.begin(), m_queue.end());
 }
 
@@ -65,17 +67,18 @@ void surface_front::spread(double limit, Reached&& reached) {
         std::pop_heap(m_queue.begin(), m_queue.end());
         const node next = m_queue.back();
         m_queue.pop_back();
-        if (next.distance > m_distances[next.point]) continue;  // a shorter way was found since
+        if (next.distance > m_points[next.point].distance) continue;  // a shorter way was found since
         for (const int t : m_around[next.point]) {
             const triangle_ids& ids = m_triangles[t];
             const int at = ids[0] == next.point ? 0 : ids[1] == next.point ? 1 : 2;
             const int b = static_cast<int>(ids[(at + 1) % 3]), c = static_cast<int>(ids[(at + 2) % 3]);
             for (const auto& [target, other] : {std::pair(b, c), std::pair(c, b)}) {
-                const double known = m_distances[target], beside = m_distances[other];
+                const double known = m_points[target].distance, beside = m_points[other].distance;
                 if (beside == Unreached || known <= std::min(next.distance, beside)) continue;
-                const vec3d here(m_points[target]);
-                const way_type way = find_way(vec3d(m_points[next.point]) - here, vec3d(m_points[other]) - here,
-                                              m_distances[next.point], beside);
+                if (beside > next.distance && known != Unreached) continue;  // the other one's turn comes later
+                const vec3d here(m_points[target].at);
+                const way_type way = find_way(vec3d(m_points[next.point].at) - here, vec3d(m_points[other].at) - here,
+                                              m_points[next.point].distance, beside);
                 if (!(way.distance * (1 + Tolerance) < known)) continue;
                 set(target, way.distance);
                 reached(target, next.point, other, way);
@@ -92,8 +95,8 @@ void surface_front::run(std::span<const long long> seeds, double limit) {
         for (const int t : m_around[static_cast<int>(seed)])
             for (const long long id : m_triangles[t]) {
                 const int point = static_cast<int>(id);
-                const double straight = ml::distance(vec3d(m_points[seed]), vec3d(m_points[point]));
-                if (straight >= m_distances[point]) continue;
+                const double straight = ml::distance(vec3d(m_points[seed].at), vec3d(m_points[point].at));
+                if (!(straight < m_points[point].distance)) continue;
                 set(point, straight);
                 push(point);
             }
@@ -106,13 +109,14 @@ void surface_front::run_polar(int seed, const vec3d& normal, double limit) {
     m_angles.resize(m_points.size());
     m_angles[seed] = 0;
     set(seed, 0);
-    const vec3d center(m_points[seed]);
+    const vec3d center(m_points[seed].at);
     vec3d zero;
     for (const int t : m_around[seed])
         for (const long long id : m_triangles[t]) {
             const int point = static_cast<int>(id);
-            if (m_distances[point] != Unreached) continue;
-            const vec3d way = vec3d(m_points[point]) - center;
+            if (m_points[point].distance != Unreached) continue;
+            const vec3d way = vec3d(m_points[point].at) - center;
+            if (!std::isfinite(length2(way))) continue;
             if (m_reached.size() == 1) zero = way;
             set(point, length(way));
             m_angles[point] = std::copysign(angle_between(zero, way), dot(cross(zero, way), normal));
@@ -124,8 +128,8 @@ void surface_front::run_polar(int seed, const vec3d& normal, double limit) {
             m_angles[target] = m_angles[a == seed ? b : b == seed ? a : way.through == 0 ? a : b];
             return;
         }
-        const vec3d at(m_points[target]), sa = vec3d(m_points[a]) - at - way.source,
-                                          sb = vec3d(m_points[b]) - at - way.source;
+        const vec3d at(m_points[target].at), sa = vec3d(m_points[a].at) - at - way.source,
+                                             sb = vec3d(m_points[b].at) - at - way.source;
         const double share = angle_between(sa, -way.source) / angle_between(sa, sb);
         const double turn = std::remainder(m_angles[b] - m_angles[a], 2 * Pi);
         m_angles[target] = std::remainder(m_angles[a] + share * turn, 2 * Pi);

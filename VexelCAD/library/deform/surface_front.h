@@ -25,7 +25,7 @@ public:
     /// From one seed, with the angle around it about the normal, from the direction of its first neighbour.
     void run_polar(int seed, const vec3d& normal, double limit);
 
-    double distance(int point) const { return m_distances[point]; }
+    double distance(int point) const { return m_points[point].distance; }
     /// From -pi to pi, only after run_polar.
     double angle(int point) const { return m_angles[point]; }
     /// The points that have a distance, in no order.
@@ -45,10 +45,15 @@ private:
     template <class Reached>
     void spread(double limit, Reached&& reached);
 
-    std::span<const vec3f> m_points;
+    struct place {
+        vec3f at;
+        double distance = Unreached;
+    };
+
     std::span<const triangle_ids> m_triangles;
     const topology::point_poly_connectivity& m_around;
-    std::vector<double> m_distances, m_angles;
+    std::vector<place> m_points;
+    std::vector<double> m_angles;
     std::vector<int> m_reached;
     std::vector<node> m_queue;
 };

@@ -7,6 +7,7 @@
 
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/deform/SmoothMesh.h"
+#include "VexelCAD/library/deform/xLaplacianDeformation.h"
 #include "VexelCAD/library/deform/xLocalizedMeshDeformation.h"
 #include "VexelCAD/library/tests/shapes.h"
 
@@ -172,5 +173,30 @@ void DeformCgal(benchmark::State& state) {
     for (auto _ : state) deformation.deform(1, 0);
 }
 BENCHMARK(DeformCgal)->Name("deformation step/CGAL")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+/// The region around a point of the ball that is dragged by it, with what is held around the region.
+void DragOurs(benchmark::State& state, bool prepared) {
+    constexpr int Dragged = 60000;
+    const auto points = Ball()->Points();
+    std::vector<int> region{Dragged}, free;
+    for (int i = 0; i < static_cast<int>(points.size()); ++i) {
+        const float d = distance(points[i], points[Dragged]);
+        if (i != Dragged && d < 2) free.push_back(i);
+        if (d >= 2 && d < 2.3f) region.push_back(i);
+    }
+    const std::vector<double> weights(region.size(), 0.5);
+    std::vector<ml::vec3d> targets;
+    for (const int id : region) targets.emplace_back(points[id] * (id == Dragged ? 1.1f : 1.f));
+    region.insert(region.end(), free.begin(), free.end());
+    xLaplacianDeformation deformation(Ball().get());
+    deformation.InitializeDeformation(region, weights);
+    for (auto _ : state) {
+        if (!prepared) deformation.InitializeDeformation(region, weights);
+        deformation.ExecuteDeformation(targets);
+    }
+    state.counters["points"] = static_cast<double>(region.size());
+}
+BENCHMARK_CAPTURE(DragOurs, first, false)->Name("drag/first")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(DragOurs, again, true)->Name("drag/again")->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace

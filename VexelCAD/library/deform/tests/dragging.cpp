@@ -14,6 +14,7 @@
 #include "VexelCAD/library/deform/loops.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "testing/phantom/head.h"
 
 namespace {
 
@@ -86,6 +87,37 @@ TEST(LaplacianDeformation, PutsHandlesOnTheirTargets) {
     const std::vector<vec3f> after(ball->Points().begin(), ball->Points().end());
     xMeshLibrary::LaplacianDeformation(ball.get(), from, to, {.radius = 4, .bandWidth = 2});
     EXPECT_TRUE(std::ranges::equal(ball->Points(), after));
+}
+
+TEST(LaplacianDeformation, DragsTheCuspsOfACrown) {
+    const phantom::Mesh tooth = phantom::Head().Tooth(37, 8000);
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : tooth.points) points.emplace_back(p.data());
+    for (const auto& t : tooth.triangles) triangles.push_back({t[0], t[1], t[2]});
+    const xPolyDataPtr crown = MakeMesh(points, triangles);
+    crown->ComputeNormals(false);
+    const std::vector<float> normals(crown->GetPolyNormalsPointer(),
+                                     crown->GetPolyNormalsPointer() + 3 * triangles.size());
+    const double volume = crown->ComputeVolume();
+
+    vec3f center;
+    for (const vec3f& p : points) center += p / static_cast<float>(points.size());
+    vtkNew<vtkPoints> cusps, raised;
+    for (const vec3f way : {vec3f(1, 1, 2), vec3f(1, -1, 2), vec3f(-1, 1, 2), vec3f(-1, -1, 2)}) {
+        const vec3f cusp = *std::ranges::max_element(points, {}, [&](const vec3f& p) { return dot(p - center, way); });
+        cusps->InsertNextPoint(cusp.data());
+        raised->InsertNextPoint((cusp + vec3f(0, 0, 0.4f)).data());
+    }
+    xMeshLibrary::LaplacianDeformation(crown.get(), cusps, raised, {.radius = 3, .bandWidth = 1.5f});
+    for (const vec3f& cusp : ml::vtk::range::points(raised))
+        EXPECT_TRUE(std::ranges::find(crown->Points(), cusp) != crown->Points().end());
+    const double grown = crown->ComputeVolume() / volume;
+    EXPECT_GT(grown, 1);
+    EXPECT_LT(grown, 1.1);
+    crown->ComputeNormals(false);  // smooth: no triangle turns far
+    for (std::size_t t = 0; t < triangles.size(); ++t)
+        ASSERT_GT(dot(vec3f(&normals[3 * t]), vec3f(crown->GetPolyNormalsPointer() + 3 * t)), 0.5f) << t;
 }
 
 TEST(LaplacianMerge, MovesCurvesButNotWhatIsAnchoredOrMasked) {
