@@ -33,7 +33,7 @@ struct triangle_quadric_t {
     /// The place of least value, drawn towards `near` with a force so small that it only matters where the planes leave
     /// the place open.
     vec3d best(const vec3d& near) const {
-        const double pull = 1e-3 * trace();
+        const double pull = 1e-4 * trace();
         const double a = xx + pull, d = yy + pull, f = zz + pull;
         const vec3d right = near * pull - b;
         const double m0 = d * f - yz * yz, m1 = xz * yz - xy * f, m2 = xy * yz - xz * d;

@@ -51,7 +51,7 @@ void decimater::measure() {
         const auto rim = [&](int c, const vec3d& normal) {
             // A plane upright on an open or folded edge holds the outline in place.
             const vec3d a(m.points[m.corners[c]]), edge = vec3d(m.points[m.target(c)]) - a;
-            sum += lin_alg::triangle_quadric_t::plane(normalized(cross(edge, normal)), a, length2(edge));
+            sum += lin_alg::triangle_quadric_t::plane(normalized(cross(edge, normal)), a, 3 * length2(edge));
         };
         const auto ends = [&](int c, const vec3d& normal) {
             const int t = m.twin[c];
@@ -85,7 +85,7 @@ merge decimater::cheapest(int point, const neighbourhoods* piece) const {
         const vec3f place = m_params.in_place ? m.points[other] : vec3f(sum.best((a + b) * 0.5));
         // In flat places short edges go first, which keeps triangles even.
         found.push_back(
-            {c, other, static_cast<float>(sum(vec3d(place)) + 1e-5 * sum.trace() * distance2(a, b)), place});
+            {c, other, static_cast<float>(sum(vec3d(place)) + 3e-6 * sum.trace() * distance2(a, b)), place});
     };
     m.around(point, [&](int c) {
         price(c, m.target(c));
