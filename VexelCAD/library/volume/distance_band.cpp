@@ -28,6 +28,14 @@ public:
         const vec3d &o = m_grid.origin, &s = m_grid.spacing;
         const vec3f middle(vec3d(o.x + (x + half) * s.x, o.y + (y + half) * s.y, o.z + (z + half) * s.z));
         const auto around = static_cast<float>(half * length(s) * 1.00001);
+        if (const float near = std::max(m_low, -m_high) - margin - around; near > 0 && guess >= 0) {
+            // Nearer than both limits for sure, whatever is nearest.
+            const auto& [a, b, c] = m_surface.triangles[guess];
+            const auto on =
+                geom::closest_point_on_triangle(middle, m_surface.points[a], m_surface.points[b], m_surface.points[c]);
+            if (ml::distance2(middle, on.point) < near * near)
+                return uniform(x, y, z, side, m_low > 0 ? m_low : m_high);
+        }
         const float reach = std::max(std::abs(m_low), std::abs(m_high)) + margin + around;
         const auto [triangle, distance2] =
             nearest_triangle(m_surface.tree, m_surface.points, m_surface.triangles, middle, reach * reach, guess);
