@@ -46,7 +46,7 @@ surface_front::surface_front(std::span<const vec3f> points, std::span<const tria
 }
 
 void surface_front::clear() {
-    for (const int point : m_reached) m_points[point].distance = Unreached;
+    for (const int point : m_reached) m_points[point] = {m_points[point].at};
     m_reached.clear();
     m_queue.clear();
 }
@@ -57,6 +57,7 @@ void surface_front::set(int point, double distance) {
 }
 
 void surface_front::push(int point) {
+    m_points[point].waits = true;
     m_queue.push_back({m_points[point].distance, point});
     std::push_heap(m_queue.begin(), m_queue.end());
 }
@@ -68,6 +69,7 @@ void surface_front::spread(double limit, Reached&& reached) {
         const node next = m_queue.back();
         m_queue.pop_back();
         if (next.distance > m_points[next.point].distance) continue;  // a shorter way was found since
+        m_points[next.point].waits = false;
         for (const int t : m_around[next.point]) {
             const triangle_ids& ids = m_triangles[t];
             const int at = ids[0] == next.point ? 0 : ids[1] == next.point ? 1 : 2;
@@ -75,7 +77,7 @@ void surface_front::spread(double limit, Reached&& reached) {
             for (const auto& [target, other] : {std::pair(b, c), std::pair(c, b)}) {
                 const double known = m_points[target].distance, beside = m_points[other].distance;
                 if (beside == Unreached || known <= std::min(next.distance, beside)) continue;
-                if (beside > next.distance && known != Unreached) continue;  // the other one's turn comes later
+                if (m_points[other].waits && known != Unreached) continue;  // its own turn comes later
                 const vec3d here(m_points[target].at);
                 const way_type way = find_way(vec3d(m_points[next.point].at) - here, vec3d(m_points[other].at) - here,
                                               m_points[next.point].distance, beside);

@@ -47,6 +47,7 @@ private:
 
     struct place {
         vec3f at;
+        bool waits = false;  ///< in the queue
         double distance = Unreached;
     };
 
