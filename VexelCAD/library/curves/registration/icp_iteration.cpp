@@ -5,29 +5,17 @@
 #include <numeric>
 
 #include "VexelCAD/library/curves/points/best.h"
+#include "VexelCAD/library/curves/registration/move.h"
 
 using ml::vec3d;
 using ml::vec3f;
+using ml::registration::MoveNormal;
+using ml::registration::MovePoint;
 
 namespace {
 
 constexpr long Grain = 256;
 constexpr float Unlimited = std::numeric_limits<float>::max();
-/// What a pair counts that can hardly be right.
-constexpr float Suspect = 0.01f;
-
-vec3f MovePoint(const std::array<double, 16>& m, const vec3f& p) {
-    return vec3f(vec3d(m[0] * p.x + m[1] * p.y + m[2] * p.z + m[3], m[4] * p.x + m[5] * p.y + m[6] * p.z + m[7],
-                       m[8] * p.x + m[9] * p.y + m[10] * p.z + m[11]));
-}
-
-/// Normals turn with the inverse transpose, which the cofactors are but for a factor.
-vec3f MoveNormal(const std::array<double, 16>& m, const vec3f& n) {
-    const vec3d x(m[0], m[1], m[2]), y(m[4], m[5], m[6]), z(m[8], m[9], m[10]);
-    const vec3d yz = cross(y, z), zx = cross(z, x), xy = cross(x, y), v(n);
-    const double side = dot(x, yz) < 0 ? -1 : 1;
-    return vec3f(normalized(vec3d(dot(yz, v), dot(zx, v), dot(xy, v)) * side));
-}
 
 }  // namespace
 
@@ -131,92 +119,6 @@ void xIterativeClosestPointTransform::Iteration::FindPairs() {
         Grain);
 }
 
-double xIterativeClosestPointTransform::Iteration::PartBelow(float distance) const {
-    return static_cast<double>(
-               std::count_if(m_distances.begin(), m_distances.end(), [&](float d) { return d < distance; })) /
-           static_cast<double>(m_count);
-}
-
-float xIterativeClosestPointTransform::Iteration::WeightByNormals(std::size_t i, float relative, bool mostAreNear) {
-    constexpr float Least = 0.05f, Nearly1 = 0.9999999f;
-    const float agreement = std::clamp(dot(m_targetNormals[m_pairs[i]], m_normals[i]), -Nearly1, Nearly1);
-    float weight = std::max(Least, 1 - std::acos(agreement) / static_cast<float>(M_PI));
-    const int done = m_self.NumberOfIterations;
-    if (m_distances[i] > m_self.DistanceLimit) {
-        if (mostAreNear) {
-            weight *= Suspect;
-            m_isFar[i] = true;
-        } else if (done <= 9 && done < 0.2 * m_self.MaximumNumberOfIterations &&
-                   m_self.MeanDistance > 2 * m_self.MaximumMeanDistance) {
-            // At first, distant pairs are what pulls the surfaces together.
-            weight = std::min(weight + 0.5f, 1.f);
-            m_isFar[i] = true;
-        }
-    }
-    relative = std::max(relative, Least);
-    m_badness[i] = 1 - std::min(weight + relative, 1 - relative);
-    return relative * weight;
-}
-
-void xIterativeClosestPointTransform::Iteration::WeighPairs() {
-    float farthest = 0;
-    for (std::size_t i = 0; i < m_count; ++i)
-        if (m_pairs[i] >= 0) farthest = std::max(farthest, m_distances[i]);
-    const bool mostAreNear = PartBelow(m_self.DistanceLimit) > 0.5;
-    std::fill(m_isFar.begin(), m_isFar.end(), 0);
-    for (std::size_t i = 0; i < m_count; ++i) {
-        m_weights[i] = 0;
-        m_badness[i] = Unlimited;
-        if (m_pairs[i] < 0) continue;
-        const float relative = farthest > 0 ? m_distances[i] / farthest : 0;
-        m_badness[i] = relative;
-        float weight = 1;
-        // When all pairs have met, distances tell nothing.
-        if (farthest > 0) switch (m_self.WeightComputationMode) {
-                case 1:
-                    weight = relative;
-                    break;
-                case 2:
-                    weight = 1 - relative;
-                    break;
-                case 3:
-                    weight = WeightByNormals(i, relative, mostAreNear);
-                    break;
-                default:
-                    break;
-            }
-        m_weights[i] = weight * m_self.SourceWeights[m_ids[i]] * m_self.TargetWeights[m_pairs[i]];
-    }
-    DropOutliers();
-}
-
-void xIterativeClosestPointTransform::Iteration::DropOutliers() {
-    const std::size_t worst = std::min(
-        m_count, static_cast<std::size_t>(std::ceil(std::max(0.f, m_self.PercentageOfOutliers) * float(m_count))));
-    if (worst > 0) {
-        std::vector<int> order(m_count);
-        std::iota(order.begin(), order.end(), 0);
-        const auto isWorse = [&](int a, int b) {
-            return m_badness[a] != m_badness[b] ? m_badness[a] > m_badness[b] : a < b;
-        };
-        std::nth_element(order.begin(), order.begin() + static_cast<long>(worst) - 1, order.end(), isWorse);
-        for (std::size_t i = 0; i < worst; ++i) m_weights[order[i]] = 0;
-    }
-    const auto doubt = [&](float limit) {
-        for (std::size_t i = 0; i < m_count; ++i) {
-            if (m_isFar[i] || !(m_distances[i] > limit)) continue;
-            m_weights[i] *= Suspect;
-            m_isFar[i] = true;
-        }
-    };
-    if (m_self.DistanceLimit < Unlimited) doubt(m_self.DistanceLimit);
-    const bool isLate = 2 * m_self.MaximumMeanDistance >= m_self.MeanDistance ||
-                        m_self.NumberOfIterations > 0.9 * m_self.MaximumNumberOfIterations;
-    if (!isLate) return;
-    for (const float limit : {0.5f, 1.f, 2.f, 3.f})
-        if (PartBelow(limit) > 0.5) return doubt(limit);
-}
-
 bool xIterativeClosestPointTransform::Iteration::Apply(const std::optional<std::array<double, 16>>& step) {
     if (!step) return false;
     m_step = *step;
@@ -232,16 +134,6 @@ bool xIterativeClosestPointTransform::Iteration::Fit() {
     xLandmarkTransform* const fit = m_self.LandmarkTransform;
     return Apply(
         ml::registration::fit_landmarks(m_points, m_goals, m_weights, fit->GetFreedom(), fit->GetUseJacobiSVD() == 1));
-}
-
-double xIterativeClosestPointTransform::Iteration::MeanGap2() const {
-    double sum = 0, weight = 0;
-    for (std::size_t i = 0; i < m_count; ++i) {
-        if (m_weights[i] == 0) continue;
-        sum += m_weights[i] * static_cast<double>(m_distances[i]) * m_distances[i];
-        weight += m_weights[i];
-    }
-    return weight > 0 ? sum / weight : std::numeric_limits<double>::max();
 }
 
 void xIterativeClosestPointTransform::Iteration::Polish() {
@@ -308,45 +200,4 @@ Status xIterativeClosestPointTransform::Register() {
         return Fail(Failure::Kind::NoResult, "The surfaces don't come near each other");
     Matrix->DeepCopy(run.Matrix().data());
     return {};
-}
-
-void xIterativeClosestPointTransform::ComputeError() {
-    const auto source = PointsOf(Source), target = PointsOf(Target);
-    const auto sourceNormals = NormalsOf(Source), targetNormals = NormalsOf(Target);
-    const long most = std::max(1, MaximumNumberOfLandmarksForErrorComputation);
-    const long stride = std::max(1L, static_cast<long>(source.size()) / most);
-    std::array<double, 16> matrix;
-    std::copy_n(Matrix->GetData(), 16, matrix.begin());
-    struct Sample {
-        float distance = Unlimited, error = 0, weight = 1;
-    };
-    std::vector<Sample> samples((source.size() + stride - 1) / stride);
-    ml::alg::parallel_for(
-        static_cast<long>(samples.size()),
-        [&](long i) {
-            const auto nearest = m_tree->closest(MovePoint(matrix, source[i * stride]));
-            if (!nearest) return;
-            Sample& s = samples[i];
-            s.distance = std::sqrt(nearest.distance2);
-            s.error = ErrorComputationMode == 0 ? nearest.distance2 : s.distance;
-            if (ErrorComputationMode != 2) return;
-            const float agreement = dot(targetNormals[nearest.id], MoveNormal(matrix, sourceNormals[i * stride]));
-            const float angle = std::acos(std::clamp(agreement, -0.9999999f, 0.9999999f));
-            s.error = (s.distance + angle / static_cast<float>(M_PI)) / 2;
-            s.weight = SourceWeights[i * stride] * TargetWeights[nearest.id];
-        },
-        Grain);
-    std::sort(samples.begin(), samples.end(), [](const Sample& a, const Sample& b) { return a.distance < b.distance; });
-    // The farthest one never counts, unless there is no other.
-    const double outliers = std::ceil(PercentageOfOutliersForErrorComputation * static_cast<float>(samples.size())) + 1;
-    samples.resize(static_cast<std::size_t>(std::max(1., static_cast<double>(samples.size()) - outliers)));
-    double errors = 0, weights = 0, distances = 0;
-    for (const Sample& s : samples) {
-        errors += s.error * s.weight;
-        weights += s.weight;
-        distances += s.distance;
-    }
-    const double mean = weights > 0 ? errors / weights : Unlimited;
-    FinalError = static_cast<float>(ErrorComputationMode == 0 ? std::sqrt(mean) : mean);
-    FinalDistanceError = static_cast<float>(distances / static_cast<double>(samples.size()));
 }
