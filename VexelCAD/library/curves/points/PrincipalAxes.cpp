@@ -33,8 +33,11 @@ Eigen::Matrix3d Spread(std::span<const vec3f> all, const vec3d& center) {
     return Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d>(covariance).eigenvectors();
 }
 
+/// Of the two opposite directions the one with more positive components, so that results repeat.
 vec3d Column(const Eigen::Matrix3d& m, int column) {
-    return {m(0, column), m(1, column), m(2, column)};
+    const vec3d v(m(0, column), m(1, column), m(2, column));
+    const auto sign = [](double x) { return (x > 0) - (x < 0); };
+    return sign(v.x) + sign(v.y) + sign(v.z) < 0 ? -v : v;
 }
 
 }  // namespace

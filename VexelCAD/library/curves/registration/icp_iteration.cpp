@@ -137,13 +137,13 @@ bool xIterativeClosestPointTransform::Iteration::Fit() {
 }
 
 void xIterativeClosestPointTransform::Iteration::Polish() {
-    constexpr int Steps = 30;
+    const int steps = std::min(30, m_self.NumberOfIterations - 1);  // one iteration is one step
     constexpr double Enough = 1e-4;
     if (m_triangles.empty() || m_self.LandmarkTransform->GetFreedom() != ml::registration::freedom::rigid) return;
     auto best = m_matrix;
     double least = std::numeric_limits<double>::max();
     std::vector<vec3f> normals(m_count);
-    for (int step = 0; step < Steps; ++step) {
+    for (int step = 0; step < steps; ++step) {
         Move();
         FindPairs();
         WeighPairs();

@@ -31,6 +31,16 @@ void vtkHermiteSpline::RemoveAllPoints() {
     TangentFunction->RemoveAllPoints();
 }
 
+void vtkHermiteSpline::SetKnots(const std::vector<std::array<double, 3>>& knots) {
+    std::vector<double> values, tangents;
+    for (const auto& [t, x, tangent] : knots) {
+        values.insert(values.end(), {t, x});
+        tangents.insert(tangents.end(), {t, tangent});
+    }
+    PiecewiseFunction->FillFromDataPointer(static_cast<int>(knots.size()), values.data());
+    TangentFunction->FillFromDataPointer(static_cast<int>(knots.size()), tangents.data());
+}
+
 void vtkHermiteSpline::Compute() {
     const auto knots = ml::vtk::knots::read(PiecewiseFunction), tangents = ml::vtk::knots::read(TangentFunction);
     if (knots.size() < 2) {

@@ -4,6 +4,9 @@
 #include <vtkPiecewiseFunction.h>
 #include <vtkSpline.h>
 
+#include <array>
+#include <vector>
+
 /// A cubic spline of one value with a given slope at each knot, per unit of the parameter. Beyond its ends it stays at
 /// the end values. Closing and end constraints have no effect.
 class vtkHermiteSpline : public vtkSpline {
@@ -15,6 +18,8 @@ public:
     void AddPoint(double t, double x, double tangent);
     void RemovePoint(double t);
     void RemoveAllPoints();
+    /// Replaces all knots at once, which is much faster for many: t, x and tangent of each, in ascending t.
+    void SetKnots(const std::vector<std::array<double, 3>>& knots);
 
     void Compute() override;
     double Evaluate(double t) override;

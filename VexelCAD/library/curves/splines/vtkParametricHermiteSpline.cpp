@@ -49,10 +49,11 @@ int vtkParametricHermiteSpline::Initialize() {
     if (!(Length > 0)) return fail("Spline must have non-zero length");
     ClosedLength = Length + (ParameterizeByLength ? distance(point(Points, 0), point(Points, count - 1)) : 1);
     for (int axis = 0; axis < 3; ++axis) {
-        splines[axis]->RemoveAllPoints();
-        splines[axis]->SetParametricRange(0, Range());
+        std::vector<std::array<double, 3>> all;
         for (vtkIdType i = 0; i < count; ++i)
-            splines[axis]->AddPoint(knots[i], point(Points, i)[axis], point(Tangents, i)[axis]);
+            all.push_back({knots[i], point(Points, i)[axis], point(Tangents, i)[axis]});
+        splines[axis]->SetParametricRange(0, Range());
+        splines[axis]->SetKnots(all);
         splines[axis]->Compute();
     }
     InitializationTime = GetMTime();

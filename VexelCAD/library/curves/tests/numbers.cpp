@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "VexelCAD/library/curves/numbers/Distances.h"
+#include "VexelCAD/library/curves/numbers/FitCircle.h"
 #include "VexelCAD/library/curves/numbers/Intersections.h"
 #include "VexelCAD/library/curves/numbers/Numbers.h"
 #include "VexelCAD/library/curves/numbers/ViewPlanes.h"
@@ -81,6 +82,17 @@ TEST(Distances, BetweenLinesAlsoParallelOnesAndPoints) {
     EXPECT_EQ(DistanceBetweenLines(o, x, m0, m1, 1e-4, near1, near2, det, t1, t2), 2);
     EXPECT_EQ(DistanceBetweenLines(o, x, m0, p, near1, near2, t1, t2), 5);   // parallel
     EXPECT_EQ(DistanceBetweenLines(o, x, m0, m0, near1, near2, t1, t2), 5);  // a point
+}
+
+TEST(FitCircle, ThroughThreePoints) {
+    const double a[3] = {101, 50, 7}, b[3] = {100, 51, 7}, c[3] = {99, 50, 7};
+    double radius = 7, center[3];
+    ASSERT_TRUE(FitCircle(a, b, c, radius, center));
+    EXPECT_NEAR(radius, 1, 1e-12);
+    EXPECT_THAT(center, ElementsAre(100, 50, 7));
+    radius = 7;
+    EXPECT_FALSE(FitCircle(a, a, c, radius, center));
+    EXPECT_EQ(radius, 7);
 }
 
 TEST(Intersections, OfSegmentsInThePlane) {
