@@ -72,12 +72,13 @@ buffer<contact> FindContacts(const space& in, const rtree::id_pairs& pairs, int 
         256);
 }
 
-/// The mesh with fewer triangles looks into the other's tree.
-buffer<contact> FindContacts(const space& in, const rtree::triangles& first, const rtree::triangles& second, Job& job) {
-    const float slack = static_cast<float>(in.slack());
-    return first.size() <= second.size()
-               ? FindContacts(in, first.close_boxes(second, slack), 0, in.triangle_start(1), job)
-               : FindContacts(in, second.close_boxes(first, slack), in.triangle_start(1), 0, job);
+bool AreEqual(const corners& a, const corners& b) {
+    for (int i = 0; i < 3; ++i)
+        if (a[0] == b[i]) {
+            const vec3d &next = b[(i + 1) % 3], &last = b[(i + 2) % 3];
+            return (a[1] == next && a[2] == last) || (a[1] == last && a[2] == next);
+        }
+    return false;
 }
 
 buffer<contact> FindOwnContacts(const space& in, const mesh_data& data, int mesh, own_crossings which, Job& job) {
@@ -93,6 +94,32 @@ int CornerOf(unsigned edges) {
 }
 
 }  // namespace
+
+buffer<contact> arrangement::find_contacts_between(const mesh_data& first, const mesh_data& second, Job& job) {
+    // The mesh with fewer triangles looks into the other's tree.
+    const bool swapped = second.tree->size() < first.tree->size();
+    const auto& [few, many] = swapped ? std::pair(second.tree, first.tree) : std::pair(first.tree, second.tree);
+    rtree::id_pairs pairs = few->close_boxes(*many, static_cast<float>(m_in.slack()));
+    const int fewStart = m_in.triangle_start(swapped), manyStart = m_in.triangle_start(!swapped);
+
+    // Edited copies of a mesh have most triangles in common. These meet only their neighbours' copies.
+    const auto doubles = alg::parallel_transform_if<std::pair<int, int>>(
+        static_cast<long>(pairs.size()),
+        [&](long i) {
+            return AreEqual(m_in.triangle(fewStart + pairs[i].first), m_in.triangle(manyStart + pairs[i].second));
+        },
+        [&](long i) { return pairs[i]; });
+    if (!doubles.empty()) {
+        m_double.resize(m_in.triangles());
+        for (const auto& [a, b] : doubles) m_double[fewStart + a] = m_double[manyStart + b] = 1;
+        const auto kept = alg::parallel_transform_if<std::pair<int, int>>(
+            static_cast<long>(pairs.size()),
+            [&](long i) { return !m_double[fewStart + pairs[i].first] || !m_double[manyStart + pairs[i].second]; },
+            [&](long i) { return pairs[i]; });
+        pairs.assign(kept.begin(), kept.end());
+    }
+    return FindContacts(m_in, pairs, fewStart, manyStart, job);
+}
 
 void arrangement::name_triangles(const buffer<contact>& contacts, bool within) {
     m_slot.resize(m_in.triangles());
@@ -380,7 +407,7 @@ bool arrangement::is_curve(int from, int to) const {
 }
 
 Status arrangement::find_lines(const mesh_data& first, const mesh_data& second, own_crossings own, Job& job) {
-    buffer<contact> contacts = FindContacts(m_in, *first.tree, *second.tree, job);
+    buffer<contact> contacts = find_contacts_between(first, second, job);
     const bool within = own != own_crossings::none;
     if (within)
         for (int mesh = 0; mesh < 2; ++mesh) {

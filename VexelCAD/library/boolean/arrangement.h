@@ -43,6 +43,8 @@ public:
     const std::vector<node>& nodes() const { return m_table.nodes(); }
     /// Whether a triangle was divided, or looked at: its pieces stand for it.
     bool is_divided(int triangle) const { return m_slot[triangle] >= 0; }
+    /// Whether a triangle is there in both meshes. Such areas are divided only along their border.
+    bool is_double(int triangle) const { return !m_double.empty() && m_double[triangle]; }
     /// The node at a vertex of a divided triangle, or -1.
     int node_of(int vertex) const { return m_nodeOf[vertex]; }
     /// Whether a node lies where surfaces meet.
@@ -71,6 +73,7 @@ private:
         friend auto operator<=>(const on_line&, const on_line&) = default;
     };
 
+    buffer<contact> find_contacts_between(const mesh_data& first, const mesh_data& second, Job& job);
     void name_triangles(const buffer<contact>& contacts, bool within);
     void name_nodes(const buffer<contact>& contacts);
     void sort_edges();
@@ -91,7 +94,7 @@ private:
     const space& m_in;
     node_table m_table;
     buffer<int> m_slot, m_nodeOf;
-    std::vector<unsigned char> m_shared;
+    std::vector<unsigned char> m_shared, m_double;
     std::vector<int> m_triangles;  // the divided ones, ascending
     std::vector<line> m_lines;
     std::vector<on_edge> m_onEdges;        // sorted by edge, then along it

@@ -26,15 +26,15 @@ winding find_winding(const space& in, const mesh_data& data, int mesh, const exa
         [&](int first, int count) {
             for (int i = first; i < first + count; ++i) {
                 const int id = data.tree->tree().items()[i];
-                if (!data.is_closed(id)) continue;
                 const corners t = in.triangle(in.triangle_start(mesh) + id);
                 const int facing = Decide(v, t[0], t[1], p);
                 if (facing == 0 || Decide(v, t[1], t[2], p) != facing || Decide(v, t[2], t[0], p) != facing) continue;
                 const int beyond = side(t, p);
                 if (beyond == 0) {
+                    if (!data.is_closed(id) && facing < 0) ++result.besides;  // the far wall that it lacks
                     ++(facing > 0 ? result.up : result.down);
                     result.first = result.first < 0 ? id : std::min(result.first, id);
-                } else if (beyond != facing)
+                } else if (beyond != facing && data.is_closed(id))
                     result.besides += facing;
             }
         });

@@ -18,8 +18,8 @@ struct winding {
     int inside() const { return besides + up; }
 };
 
-/// Exact for any point. Only closed parts of the mesh count. `axis` must not lie in the plane of triangles that the
-/// point lies on.
+/// Exact for any point. Open parts of the mesh count only where the point lies on them. `axis` must not lie in the
+/// plane of triangles that the point lies on.
 winding find_winding(const space& in, const mesh_data& data, int mesh, const exact_point& p, int axis);
 
 }  // namespace ml::csg::exact

@@ -133,32 +133,7 @@ void patches::find_open_outlines() {
     }
 }
 
-void patches::settle(int id) {
-    patch& p = m_patches[id];
-    const int other = 1 - p.mesh;
-    const votes& v = m_votes[id];
-    if (!v.closed && v.inside + v.outside > 0) {
-        p.shrunk = p.grown = v.inside > v.outside;
-        return;
-    }
-    if (m_sampleTriangle[id] >= 0) {
-        p.shrunk = p.grown =
-            find_winding(m_in, *m_data[other], other, m_in.exact(m_in.at_corner(m_in.ids(m_sampleTriangle[id])[0])), 0)
-                .besides;
-        return;
-    }
-    const arrangement::piece& piece = m_divided.pieces()[m_samplePiece[id]];
-    const face_view face(m_in, piece.triangle);
-    const auto& nodes = m_divided.nodes();
-    const exact_point at = m_in.inside(nodes[piece.nodes[0]], nodes[piece.nodes[1]], nodes[piece.nodes[2]]);
-    const winding w = find_winding(m_in, *m_data[other], other, at, face.look.depth());
-    // Moving the first mesh moves its own patches, and the second one's to its other side.
-    p.shrunk = p.mesh == 0 ? w.moved(-face.look.facing()) : w.outside();
-    p.grown = p.mesh == 0 ? w.moved(face.look.facing()) : w.inside();
-}
-
-void patches::settle_within(int id) {
-    patch& p = m_patches[id];
+patches::sample patches::take_sample(int id) const {
     const bool whole = m_sampleTriangle[id] >= 0;
     const int triangle = whole ? m_sampleTriangle[id] : m_divided.pieces()[m_samplePiece[id]].triangle;
     std::array<node, 3> ends;
@@ -166,13 +141,43 @@ void patches::settle_within(int id) {
         ends[i] = whole ? m_in.at_corner(m_in.ids(triangle)[i])
                         : m_divided.nodes()[m_divided.pieces()[m_samplePiece[id]].nodes[i]];
     const face_view face(m_in, triangle);
-    const exact_point at = m_in.inside(ends[0], ends[1], ends[2]);
+    return {m_in.inside(ends[0], ends[1], ends[2]), triangle, face.look.depth(), face.look.facing()};
+}
+
+void patches::settle(int id) {
+    patch& p = m_patches[id];
+    const int other = 1 - p.mesh;
+    const votes& v = m_votes[id];
+    const bool voted = !v.closed && v.inside + v.outside > 0;
+    const int whole = m_sampleTriangle[id];
+    const bool apart = whole >= 0 && !m_divided.is_double(whole);  // has points that don't lie on the other mesh
+    winding w;
+    sample from{};
+    if (!apart) {
+        from = take_sample(id);
+        w = find_winding(m_in, *m_data[other], other, from.at, from.axis);
+    } else if (!voted) {
+        const exact_point at = m_in.exact(m_in.at_corner(m_in.ids(whole)[0]));
+        w = find_winding(m_in, *m_data[other], other, at, 0);
+    }
+    if (voted && w.up + w.down == 0) {
+        p.shrunk = p.grown = v.inside > v.outside;
+        return;
+    }
+    // Moving the first mesh moves its own patches, and the second one's to its other side.
+    p.shrunk = p.mesh == 0 ? w.moved(-from.facing) : w.outside();
+    p.grown = p.mesh == 0 ? w.moved(from.facing) : w.inside();
+}
+
+void patches::settle_within(int id) {
+    patch& p = m_patches[id];
+    const sample from = take_sample(id);
     p.settled = true;
     for (int mesh = 0; mesh < 2; ++mesh) {
-        const winding w = find_winding(m_in, *m_data[mesh], mesh, at, face.look.depth());
-        p.ahead[mesh] = w.moved(face.look.facing()) > 0;
-        p.behind[mesh] = w.moved(-face.look.facing()) > 0;
-        if (w.first >= 0 && w.first + m_in.triangle_start(mesh) < triangle) p.hidden = true;
+        const winding w = find_winding(m_in, *m_data[mesh], mesh, from.at, from.axis);
+        p.ahead[mesh] = w.moved(from.facing) > 0;
+        p.behind[mesh] = w.moved(-from.facing) > 0;
+        if (w.first >= 0 && w.first + m_in.triangle_start(mesh) < from.triangle) p.hidden = true;
     }
 }
 

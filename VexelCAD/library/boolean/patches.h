@@ -39,6 +39,12 @@ private:
         int inside = 0, outside = 0;
         bool closed = false;  ///< a closed part of the other mesh is next to it
     };
+    /// A point inside a patch, and how its triangle looks along an axis.
+    struct sample {
+        exact_point at;
+        int triangle, axis, facing;
+    };
+    sample take_sample(int id) const;
     void connect();
     void number();
     void vote();

@@ -174,6 +174,22 @@ TEST(Boolean, CutsWithAnOpenSurface) {
     }
 }
 
+/// An edited copy of a scan has most triangles in common with it.
+TEST(Boolean, CountsCommonSurfaceOnce) {
+    for (const bool open : {false, true}) {
+        SCOPED_TRACE(open);
+        const auto scan = MakeBall(20), edited = MakeBall(20);
+        for (const auto& mesh : {scan.get(), edited.get()})
+            if (open) mesh->SetPolys(ml::vtk::memory::make_polys(mesh->Triangles().subspan(0, 38 * 36)));
+        edited->Points()[300] = edited->Points()[300] * 1.2f;
+        edited->Points()[500] = edited->Points()[500] * .8f;
+        const auto both = MakePolyData();
+        xMeshLibrary::Boolean(scan.get(), edited.get(), both.get(), nullptr, BooleanUnion, false, {}, false, true,
+                              nullptr, true, 1);
+        EXPECT_EQ(both->GetNumberOfPolys(), scan->GetNumberOfPolys());
+    }
+}
+
 TEST(Boolean, SaysWhatIsWrongAndLeavesAllAsItWas) {
     const auto cube = MakeCube();
     const auto lost = MakeCube();
