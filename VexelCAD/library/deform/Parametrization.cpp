@@ -1,5 +1,7 @@
 #include "VexelCAD/library/deform/Parametrization.h"
 
+#include <numbers>
+
 #include "VexelCAD/library/deform/MeshMatrices.h"
 #include "VexelCAD/library/deform/flattening.h"
 
@@ -42,6 +44,25 @@ bool ARAPParametrization(vtkPolyData* patch, vtkPolyData* output) {
     return Flattened(patch, output, 20, [](xPolyData* mesh, auto& loop) {
         Eigen::MatrixXd flat = ml::geom::flatten_harmonic(mesh, loop, 1);
         return flat.rows() > 0 && ml::geom::flatten_rigid(mesh, RigidIterations, flat) ? flat : Eigen::MatrixXd();
+    });
+}
+
+bool SLIMParametrization(vtkPolyData* patch, int iterations, vtkPolyData* output) {
+    return Flattened(patch, output, 1, [&](xPolyData* mesh, auto& loop) {
+        constexpr double Size = 15;
+        const double scale = Size / std::sqrt(mesh->ComputeArea());
+        Eigen::MatrixXd flat = ml::geom::flatten_harmonic(mesh, loop, 1);
+        const bool done = flat.rows() > 0 && ml::geom::flatten_injective(mesh, loop, iterations, false, flat);
+        return done ? Eigen::MatrixXd(scale * flat) : Eigen::MatrixXd();
+    });
+}
+
+bool SCAFParametrization(vtkPolyData* patch, int iterations, vtkPolyData* output) {
+    return Flattened(patch, output, 0.2, [&](xPolyData* mesh, auto& loop) {
+        const double radius = std::sqrt(mesh->ComputeArea() / std::numbers::pi);
+        Eigen::MatrixXd flat = ml::geom::flatten_harmonic(mesh, loop, radius);
+        const bool done = flat.rows() > 0 && ml::geom::flatten_injective(mesh, loop, iterations, true, flat);
+        return done ? flat : Eigen::MatrixXd();
     });
 }
 

@@ -15,6 +15,12 @@ bool LSCMParametrization(vtkPolyData* patch, vtkPolyData* output);
 /// Keeps shapes and sizes, drawn 20 times as large.
 bool ARAPParametrization(vtkPolyData* patch, vtkPolyData* output);
 
+/// Keeps shapes and sizes without turning a triangle over; improves step by step. The larger the patch, the smaller its
+/// scale: an area of 225 comes out.
+bool SLIMParametrization(vtkPolyData* patch, int iterations, vtkPolyData* output);
+/// The same at a fifth of its size, and without parts that overlap.
+bool SCAFParametrization(vtkPolyData* patch, int iterations, vtkPolyData* output);
+
 /// The points nearest to a grid with steps of `step`, laid over the disc that the first of them makes; a point can be
 /// there more than once.
 std::vector<long long> MeshSamplingViaParametrization(vtkPolyData* patch, float step);

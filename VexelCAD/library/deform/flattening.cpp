@@ -4,35 +4,10 @@
 #include <numbers>
 
 #include "VexelCAD/library/deform/cholesky.h"
+#include "VexelCAD/library/deform/flat_triangle.h"
 #include "VexelCAD/library/deform/harmonic.h"
 
 namespace ml::geom {
-
-namespace {
-
-using corners_type = Eigen::Matrix<double, 3, 2>;
-
-/// A triangle laid into the plane, and the cotangents of its corners; never negative, for the sake of a solution.
-struct flat_triangle {
-    corners_type corners;
-    Eigen::Vector3d cotangents;
-};
-
-flat_triangle lay_flat(xPolyData* mesh, const triangle_ids& ids) {
-    const auto points = mesh->Points();
-    const vec3d a(points[ids[0]]), ab = vec3d(points[ids[1]]) - a, ac = vec3d(points[ids[2]]) - a;
-    const double side = std::max(length(ab), 1e-12), x = dot(ab, ac) / side, y = length(cross(ab, ac)) / side;
-    flat_triangle flat;
-    flat.corners << 0, 0, side, 0, x, y;
-    for (int k = 0; k < 3; ++k) {
-        const Eigen::RowVector2d u = flat.corners.row((k + 1) % 3) - flat.corners.row(k),
-                                 v = flat.corners.row((k + 2) % 3) - flat.corners.row(k);
-        flat.cotangents[k] = std::clamp(u.dot(v) / std::max(side * y, 1e-12), 1e-6, 1e6);
-    }
-    return flat;
-}
-
-}  // namespace
 
 std::vector<int> longest_loop(xPolyData* mesh) {
     const auto loops = topology::compute_boundary_paths(mesh->Triangles(), *mesh->point_poly_connectivity());
@@ -72,7 +47,7 @@ Eigen::MatrixXd flatten_conformal(xPolyData* patch, const std::vector<int>& loop
     for (long i = 0; i < 2 * count; ++i) entries.emplace_back(i, i, is_known(i) ? 1 : 1e-12);
     for (const triangle_ids& ids : patch->Triangles()) {
         // In a conformal map, turning one side's image by the corner's angle gives the other's.
-        const corners_type flat = lay_flat(patch, ids).corners;
+        const corners_type flat = lay_flat(patch->Points(), ids).corners;
         const double scale = 1 / std::sqrt(std::max(flat(1, 0) * flat(2, 1), 1e-12));
         Eigen::Matrix<double, 2, 6> rows;
         for (int k = 0; k < 3; ++k) {
@@ -106,7 +81,7 @@ bool flatten_rigid(xPolyData* patch, int iterations, Eigen::MatrixXd& flat) {
     std::vector<Eigen::Triplet<double>> entries;
     for (long i = 0; i < flat.rows(); ++i) entries.emplace_back(i, i, 1e-9);  // holds the whole map in place
     for (const triangle_ids& ids : triangles) {
-        rest.push_back(lay_flat(patch, ids));
+        rest.push_back(lay_flat(patch->Points(), ids));
         for (int k = 0; k < 3; ++k) {
             const long a = ids[(k + 1) % 3], b = ids[(k + 2) % 3];
             const double weight = rest.back().cotangents[k];

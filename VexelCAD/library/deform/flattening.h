@@ -19,4 +19,9 @@ Eigen::MatrixXd flatten_conformal(xPolyData* patch, const std::vector<int>& loop
 /// Rigid: lengths are kept as well as possible. Starts from another flattening and improves it step by step.
 bool flatten_rigid(xPolyData* patch, int iterations, Eigen::MatrixXd& flat);
 
+/// The same without any triangle turning over, at the price of slower steps. With `apart`, no part of the boundary
+/// comes to lie over another either. The flattening to start from must be free of both.
+bool flatten_injective(xPolyData* patch, const std::vector<int>& loop, int iterations, bool apart,
+                       Eigen::MatrixXd& flat);
+
 }  // namespace ml::geom

@@ -137,6 +137,10 @@ TEST(Parametrization, UnrollsWhatCanBeUnrolled) {
     };
     ASSERT_TRUE(xLibiglLibrary::ARAPParametrization(bent.get(), flat.get()));
     EXPECT_LT(worst(20), 0.01);
+    ASSERT_TRUE(xLibiglLibrary::SLIMParametrization(bent.get(), 20, flat.get()));
+    EXPECT_LT(worst(0.75f), 0.01);
+    ASSERT_TRUE(xLibiglLibrary::SCAFParametrization(bent.get(), 20, flat.get()));
+    EXPECT_LT(worst(0.2f), 0.01);
     ASSERT_TRUE(xLibiglLibrary::LSCMParametrization(bent.get(), flat.get()));
     EXPECT_LT(worst(distance(flat->Points()[0], flat->Points()[1])), 0.02);
 }
