@@ -63,8 +63,12 @@ void xIterativeClosestPointTransform::Iteration::DrawLandmarks() {
     }
     for (std::size_t i = 0; i < m_count; ++i)
         std::swap(m_order[i], m_order[std::uniform_int_distribution<std::size_t>(i, m_order.size() - 1)(m_random)]);
+    std::copy_n(m_order.begin(), m_count, m_ids.begin());
+    PlaceLandmarks();
+}
+
+void xIterativeClosestPointTransform::Iteration::PlaceLandmarks() {
     ml::alg::parallel_for(static_cast<long>(m_count), [&](long i) {
-        m_ids[i] = m_order[i];
         m_points[i] = MovePoint(m_matrix, m_source[m_ids[i]]);
         m_normals[i] = MoveNormal(m_matrix, m_sourceNormals[m_ids[i]]);
     });
@@ -144,7 +148,7 @@ void xIterativeClosestPointTransform::Iteration::Polish() {
     double least = std::numeric_limits<double>::max();
     std::vector<vec3f> normals(m_count);
     for (int step = 0; step < steps; ++step) {
-        Move();
+        PlaceLandmarks();
         FindPairs();
         WeighPairs();
         const double gap = MeanGap2(), gain = least - gap;

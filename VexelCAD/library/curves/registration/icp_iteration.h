@@ -26,6 +26,8 @@ public:
     double PartBelow(float distance) const;
 
 private:
+    /// Where the whole transform so far brings them.
+    void PlaceLandmarks();
     float WeightByNormals(std::size_t i, float distance, bool mostAreNear);
     void DropOutliers();
     double MeanGap2() const;

@@ -108,12 +108,16 @@ TEST(IterativeClosestPoint, RegistersScansThatOverlapByAThird) {
     icp->SetMaximumNumberOfLandmarks(10000);
     icp->SetPercentageOfOutliers(0.7f);
     icp->SetPercentageOfOutliersForErrorComputation(0.7f);
-    icp->Update();
-    ASSERT_TRUE(icp->GetStatus());
-    const Misfit misfit(source.get(), icp, moved);
-    EXPECT_LT(misfit.distance, 0.02);
-    EXPECT_LT(misfit.angle, 0.05);
-    EXPECT_LT(icp->GetFinalDistanceError(), 0.15);
+    for (const int stopEarly : {0, 1}) {
+        icp->SetCheckMeanDistance(stopEarly);
+        icp->Update();
+        ASSERT_TRUE(icp->GetStatus());
+        EXPECT_EQ(icp->GetNumberOfIterations() < icp->GetMaximumNumberOfIterations(), stopEarly == 1);
+        const Misfit misfit(source.get(), icp, moved);
+        EXPECT_LT(misfit.distance, 0.02);
+        EXPECT_LT(misfit.angle, 0.05);
+        EXPECT_LT(icp->GetFinalDistanceError(), 0.15);
+    }
 }
 
 TEST(IterativeClosestPoint, EverySettingUndoesASmallMove) {
