@@ -73,7 +73,7 @@ Status collapse_short_boundary_edges(vtkPolyData* input, vtkPolyData* output, st
     }
     m.compact();
     csg::write(m, output);
-    if (!mask.empty()) mask = csg::locked_points(m);
+    mask.assign(m.mask.begin(), m.mask.end());
     return {};
 }
 

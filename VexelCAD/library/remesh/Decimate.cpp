@@ -1,22 +1,26 @@
 #include "VexelCAD/library/remesh/Decimate.h"
 
+#include <vtkPointData.h>
+#include <vtkPolyData.h>
+
 #include <algorithm>
 #include <cmath>
 
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/views.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
 #include "VexelCAD/library/remesh/quadric_decimate.h"
 
-namespace xMeshLibrary {
+namespace ml::vtk::poly {
 namespace {
 
-using ml::csg::edit_mesh;
+using csg::edit_mesh;
 
 /// Triangles without a locked corner: the others can't go.
-long CountFree(const edit_mesh& mesh) {
-    return ml::alg::parallel_reduce(
+long count_free(const edit_mesh& mesh) {
+    return alg::parallel_reduce(
         static_cast<long>(mesh.triangle_count()), 0L,
         [&](long begin, long end, long sum) {
             for (long t = begin; t < end; ++t)
@@ -29,39 +33,47 @@ long CountFree(const edit_mesh& mesh) {
 
 }  // namespace
 
+Result<bool> quadric_decimate(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask, double share,
+                              const decimate_options& options, Job& job) {
+    const auto points = range::points(input);
+    if (!mask.empty() && mask.size() != points.size())
+        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
+    edit_mesh mesh(points, range::triangles(input), mask);
+    const auto values = options.attributes ? csg::point_values(input->GetPointData()) : csg::point_values();
+    values.read(mesh);
+    if (options.keep_boundary)
+        for (unsigned char& f : mesh.flags)
+            if (f & edit_mesh::boundary) f |= edit_mesh::locked;
+    bool reached = true;
+    for (int pass = 0; pass < options.passes; ++pass) {
+        const long removed = static_cast<long>(std::clamp(share, 0.0, 1.0) * static_cast<double>(count_free(mesh)));
+        const auto done = csg::quadric_decimate(mesh, {.triangles = mesh.triangle_count() - removed}, job);
+        if (!done) return done;
+        reached &= *done;
+        mesh.compact();
+    }
+    csg::write(mesh, output);
+    values.write(mesh, output->GetPointData());
+    mask.assign(mesh.mask.begin(), mesh.mask.end());
+    return reached;
+}
+
+}  // namespace ml::vtk::poly
+
+namespace xMeshLibrary {
+
 Result<Decimated> Decimate(xPolyData* in, xPolyData* out, std::vector<unsigned char>& protection, float reduction,
                            int passes, bool keepBoundary, Job& job) {
     if (!in || !out || !in->HasPointsPolys()) return Decimated::AsAsked;
-    if (!protection.empty() && static_cast<long>(protection.size()) != in->GetNumberOfPoints())
-        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
-    const double share = std::clamp(reduction, 0.f, 1.f);
     const auto all = static_cast<double>(in->GetNumberOfPolys());
-    const double target = std::round((1 - share) * all);
+    const double target = std::round((1 - std::clamp<double>(reduction, 0, 1)) * all);
     if (passes < 1 || target == 0 || target == all) {
         CopyMesh(in, out, false, false);
         return Decimated::AsAsked;
     }
-
-    edit_mesh mesh(in->Points(), in->Triangles(), protection);
-    if (keepBoundary)
-        for (unsigned char& f : mesh.flags)
-            if (f & edit_mesh::boundary) f |= edit_mesh::locked;
-    // The caller's bytes travel with their points.
-    if (!protection.empty()) {
-        mesh.channels = 1;
-        mesh.values.assign(protection.begin(), protection.end());
-    }
-    bool reached = true;
-    for (int pass = 0; pass < passes; ++pass) {
-        const long removed = static_cast<long>(share * static_cast<double>(CountFree(mesh)));
-        const auto done = quadric_decimate(mesh, {.triangles = mesh.triangle_count() - removed}, job);
-        if (!done) return tl::unexpected(done.error());
-        reached &= *done;
-        mesh.compact();
-    }
-    ml::csg::write(mesh, out);
-    if (!protection.empty()) protection.assign(mesh.values.begin(), mesh.values.end());
-    return reached ? Decimated::AsAsked : Decimated::Short;
+    return ml::vtk::poly::quadric_decimate(in, out, protection, reduction,
+                                           {.passes = passes, .keep_boundary = keepBoundary}, job)
+        .map([](bool reached) { return reached ? Decimated::AsAsked : Decimated::Short; });
 }
 
 Result<Decimated> Decimate(xPolyData* in, xPolyData* out, float reduction, int passes, bool keepBoundary, Job& job) {

@@ -5,6 +5,7 @@
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
+class vtkPolyData;
 class xPolyData;
 
 namespace xMeshLibrary {
@@ -23,3 +24,16 @@ Result<Decimated> Decimate(xPolyData* in, xPolyData* out, float reduction, int p
                            Job& job = Job::Silent());
 
 }  // namespace xMeshLibrary
+
+namespace ml::vtk::poly {
+
+struct decimate_options {
+    int passes = 1;
+    bool keep_boundary = false;
+    bool attributes = false;  ///< carries the point data along, with mean values where points merge
+};
+/// The same for any mesh of triangles. Returns whether all of the share went.
+Result<bool> quadric_decimate(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask, double share,
+                              const decimate_options& options = {}, Job& job = Job::Silent());
+
+}  // namespace ml::vtk::poly

@@ -47,7 +47,7 @@ Status Decimater(xPolyData* in, xPolyData* out, double ratio, std::vector<unsign
         mesh.compact();
     }
     ml::csg::write(mesh, out);
-    if (!protection.empty()) protection = ml::csg::locked_points(mesh);
+    protection.assign(mesh.mask.begin(), mesh.mask.end());
     return {};
 }
 

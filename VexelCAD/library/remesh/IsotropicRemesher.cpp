@@ -25,7 +25,7 @@ Status Rework(xPolyData* in, std::vector<unsigned char>& protection, xPolyData* 
     }
     if (job.IsCancelled()) return Cancelled();
     ml::csg::write(mesh, out);
-    if (!protection.empty()) protection = ml::csg::locked_points(mesh);
+    protection.assign(mesh.mask.begin(), mesh.mask.end());
     return {};
 }
 

@@ -4,6 +4,7 @@
 
 #include "foundation/Result.h"
 
+class vtkPolyData;
 class vtkTransform;
 class xPolyData;
 
@@ -21,3 +22,8 @@ Status AdaptiveSubdivide(xPolyData* in, xPolyData* out, float length);
 Status AdaptiveSubdivideBoundaryProtection(xPolyData* in, xPolyData* out, float length);
 
 }  // namespace xMeshLibrary
+
+namespace ml::vtk::poly {
+/// One pass of xMeshLibrary::Subdivide into another mesh, or the same.
+void subdivide(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask, float length);
+}  // namespace ml::vtk::poly

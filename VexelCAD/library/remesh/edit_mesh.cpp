@@ -19,7 +19,8 @@ struct side {
 }  // namespace
 
 edit_mesh::edit_mesh(std::span<const vec3f> places, std::span<const triangle_ids> triangles,
-                     std::span<const unsigned char> mask) {
+                     std::span<const unsigned char> protection)
+    : mask(protection.begin(), protection.end()) {
     points.resize(places.size());
     alg::parallel_copy(places.data(), static_cast<long>(places.size()), points.data());
     corners.resize(3 * triangles.size());
@@ -62,8 +63,8 @@ void edit_mesh::connect() {
         std::sort(first, last);
         for (side *s = first, *end; s != last; s = end) {
             for (end = s + 1; end != last && end->other == s->other;) ++end;
-            const bool pair = end - s == 2 && corners[s[0].corner] != corners[s[1].corner] &&
-                              s[0].corner / 3 != s[1].corner / 3;
+            const bool pair =
+                end - s == 2 && corners[s[0].corner] != corners[s[1].corner] && s[0].corner / 3 != s[1].corner / 3;
             for (side* e = s; e != end; ++e)
                 twin[e->corner] = pair ? (e == s ? s[1] : s[0]).corner : end - s == 1 && s->other != i ? Open : Tangled;
         }
@@ -101,6 +102,7 @@ buffer<int> edit_mesh::compact() {
     });
     keep_moved(points, moved, left);
     keep_moved(flags, moved, left);
+    if (!mask.empty()) keep_moved(mask, moved, left);
     if (channels) keep_moved(values, moved, left, channels);
 
     buffer<int> renumbered(triangle_count());

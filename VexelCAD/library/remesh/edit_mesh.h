@@ -24,9 +24,9 @@ public:
     static constexpr int Open = -1, Tangled = -2;
 
     edit_mesh() = default;
-    /// `mask`: one byte a point, non-zero for those to lock, or empty.
+    /// `protection`: one byte a point, non-zero for those to lock, or empty.
     edit_mesh(std::span<const vec3f> places, std::span<const triangle_ids> triangles,
-              std::span<const unsigned char> mask);
+              std::span<const unsigned char> protection);
 
     static int next(int c) { return c % 3 == 2 ? c - 2 : c + 1; }
     static int prev(int c) { return c % 3 == 0 ? c + 2 : c - 1; }
@@ -78,6 +78,7 @@ public:
     buffer<int> twin;     ///< the corner that runs the same edge the other way, or Open, Tangled
     buffer<int> start;    ///< a corner of each point, the first of the fan on the boundary; -1 for unused points
     buffer<unsigned char> flags;
+    buffer<unsigned char> mask;  ///< the bytes of the given one, which follow their points; or empty
     /// Any floats that belong to a point, `channels` for each. They take halfway values where points arise or merge.
     buffer<float> values;
     int channels = 0;

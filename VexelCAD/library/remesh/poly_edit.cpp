@@ -5,7 +5,6 @@
 #include <vtkPoints.h>
 #include <vtkPolyData.h>
 
-#include <algorithm>
 #include <cmath>
 
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -70,13 +69,6 @@ void write(const edit_mesh& mesh, vtkPolyData* output) {
     output->Initialize();
     output->SetPoints(points);
     output->SetPolys(polys);
-}
-
-std::vector<unsigned char> locked_points(const edit_mesh& mesh) {
-    std::vector<unsigned char> mask(mesh.point_count());
-    std::transform(mesh.flags.begin(), mesh.flags.end(), mask.begin(),
-                   [](unsigned char f) { return f & edit_mesh::locked ? 1 : 0; });
-    return mask;
 }
 
 }  // namespace ml::csg

@@ -31,7 +31,5 @@ private:
 
 /// Gives a poly data the points and triangles of a compact mesh; all else that it held goes.
 void write(const edit_mesh& mesh, vtkPolyData* output);
-/// One byte a point: 1 for the locked ones.
-std::vector<unsigned char> locked_points(const edit_mesh& mesh);
 
 }  // namespace ml::csg

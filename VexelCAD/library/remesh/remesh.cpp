@@ -76,7 +76,7 @@ Status vtk::poly::remesh(vtkPolyData* input, vtkPolyData* output, std::vector<un
     if (job.IsCancelled()) return Cancelled();
     csg::write(mesh, output);
     values.write(mesh, output->GetPointData());
-    if (!mask.empty()) mask = csg::locked_points(mesh);
+    mask.assign(mesh.mask.begin(), mesh.mask.end());
     return {};
 }
 
@@ -87,7 +87,7 @@ Status vtk::poly::subdivide_half_edges(vtkPolyData* input, vtkPolyData* output, 
     edit_mesh mesh(points, range::triangles(input), mask);
     split_long_edges(mesh, longest, true);
     csg::write(mesh, output);
-    if (!mask.empty()) mask = csg::locked_points(mesh);
+    mask.assign(mesh.mask.begin(), mesh.mask.end());
     return {};
 }
 

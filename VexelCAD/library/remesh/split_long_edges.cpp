@@ -22,12 +22,14 @@ void split_long_edges(edit_mesh& m, float longest, bool keepBoundary) {
 
     m.points.resize(count + added);
     m.flags.resize(count + added);
+    if (!m.mask.empty()) m.mask.resize(count + added);
     m.values.resize((count + added) * m.channels);
     alg::parallel_for(sides, [&](long c) {
         if (!marked[c]) return;
         const long a = m.corners[c], b = m.target(static_cast<int>(c)), p = count + middle[c];
         m.points[p] = (m.points[a] + m.points[b]) * 0.5f;
         m.flags[p] = 0;
+        if (!m.mask.empty()) m.mask[p] = 0;
         for (int k = 0; k < m.channels; ++k)
             m.values[p * m.channels + k] = (m.values[a * m.channels + k] + m.values[b * m.channels + k]) / 2;
     });

@@ -5,6 +5,7 @@
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
 #include "VexelCAD/library/remesh/MeshEdges.h"
 #include "VexelCAD/library/remesh/tests/measures.h"
@@ -73,6 +74,7 @@ TEST(Remesh, CarriesPointData) {
     mesh->GetPointData()->SetScalars(colours);
 
     std::vector<unsigned char> mask;
+    ASSERT_TRUE(ml::vtk::poly::quadric_decimate(mesh.get(), mesh.get(), mask, 0.3, {.attributes = true}));
     const std::vector operations{remesh_operation_t::split_long_edges, remesh_operation_t::collapse_short_edges,
                                  remesh_operation_t::flip_edges, remesh_operation_t::relax_area_normals};
     ASSERT_TRUE(ml::vtk::poly::remesh(mesh.get(), mesh.get(), mask, operations, {.target_edge_length = 0.6f}, true));
@@ -83,7 +85,7 @@ TEST(Remesh, CarriesPointData) {
     for (int i = 0; i < mesh->GetNumberOfPoints(); ++i) {
         const vec3f& p = mesh->Points()[i];
         ASSERT_NEAR(uv->GetComponent(i, 0), p.x, 0.3);
-        ASSERT_NEAR(uv->GetComponent(i, 1), p.y + 2 * p.z, 0.5);
+        ASSERT_NEAR(uv->GetComponent(i, 1), p.y + 2 * p.z, 0.8);
         ASSERT_NEAR(rgb->GetComponent(i, 0), shade(p.x), 5);
         ASSERT_EQ(rgb->GetComponent(i, 2), 255);
     }
