@@ -82,9 +82,16 @@ TAbutmentInfo TImplant::GetPartInfo(TObjectType part) const {
 }
 
 void TImplant::SetAbutmentAngle(double degrees) {
+    ChangeAbutment([=](TAbutmentInfo& abutment) { abutment.angle = degrees; });
+}
+void TImplant::SetAbutmentRotation(double degrees) {
+    ChangeAbutment([=](TAbutmentInfo& abutment) { abutment.rotationZ = degrees; });
+}
+
+void TImplant::ChangeAbutment(const std::function<void(TAbutmentInfo&)>& change) {
     const auto found = m_implant.Parts.find(_ABUTMENT_OBJECT);
     if (found == m_implant.Parts.end()) return;
-    found->second.Info.angle = degrees;
+    change(found->second.Info);
     SetModified(true);
     if (Body) Rebuild();
 }

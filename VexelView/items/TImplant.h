@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "VexelView/items/TPin.h"
@@ -45,6 +46,8 @@ public:
     void SetAbutmentInfo(const TAbutmentInfo& info) { SetPartInfo(_ABUTMENT_OBJECT, info); }
     TAbutmentInfo GetAbutmentInfo() const { return GetPartInfo(_ABUTMENT_OBJECT); }
     void SetAbutmentAngle(double degrees);
+    /// Turn of the abutment on the implant.
+    void SetAbutmentRotation(double degrees);
     /// Also of _IMPLANT_OBJECT and _SLEEVE_OBJECT.
     void SetPartVisibility(bool visible, TObjectType part);
     bool GetPartVisibility(TObjectType part) const;
@@ -92,6 +95,7 @@ protected:
     void Rebuild() override;
 
 private:
+    void ChangeAbutment(const std::function<void(TAbutmentInfo&)>& change);
     void PlaceParts();
     /// Drill length with the sleeve standing directly on the implant.
     double ShortestDrill() const;

@@ -37,7 +37,9 @@ TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollecti
     connect(this, &TSTLLibraryBaseViewer::choiceChanged, this, [this] {
         const auto chosen = choice();
         if (!m_implant || !chosen) return;
-        const Status updated = updateImplant(*m_implant, *chosen);
+        Status updated = updateImplant(*m_implant, *chosen);
+        for (const auto& other : m_group)
+            if (other && updated) updated = updateImplant(*other, *chosen);
         if (!updated) xError::ShowError(QString::fromStdString(updated.error().text), tr("STL Library"), false, this);
     });
     const auto finish = [this](bool keep) {
@@ -57,6 +59,8 @@ TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollecti
             WriteIntegerSetting(kVisibility, key, visible);
             if (!m_implant) return;
             updateImplantObjectVisibility(*m_implant);
+            for (const auto& other : m_group)
+                if (other) updateImplantObjectVisibility(*other);
             m_items.Host().Draw();
         });
     }
@@ -107,6 +111,11 @@ void TSTLLibraryWizard::StepTo(int direction) {
     const auto wanted = std::find(all.begin(), all.end(), m_implant.data()) - all.begin() + direction;
     if (!m_implant || wanted < 0 || wanted >= std::ptrdiff_t(all.size())) return;
     TImplant* const next = all[std::size_t(wanted)];
+    if (!m_group.empty() &&
+        xError::ShowError(tr("Please select Implant Type for all added implants. Switching implants will disable group "
+                             "changes. Do you still want to switch?"),
+                          tr("Warning"), true, this, true) != 0)
+        return;
     showSelectionForExistingImplant(next);
     m_items.SelectItem(next);
     m_items.Host().Draw();
@@ -143,6 +152,19 @@ TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoi
     (void)updateImplant(*implant, *chosen);
     m_items.SelectItem(implant);
     return implant;
+}
+
+TImplant* TSTLLibraryWizard::addNewImplants(const std::vector<NewImplant>& wanted) {
+    TImplant* last = nullptr;
+    std::vector<QPointer<TImplant>> group;
+    for (const NewImplant& place : wanted) {
+        if (last) group.emplace_back(last), m_implant = nullptr;
+        last = addNewImplant(place.Tooth, place.Platform, place.Axis);
+        if (!last) break;
+    }
+    m_group = std::move(group);
+    if (!last) EndGroup(false);
+    return last;
 }
 
 void TSTLLibraryWizard::showSelectionForExistingImplant(TImplant* implant) {
@@ -189,7 +211,15 @@ void TSTLLibraryWizard::SetSleeve(TImplant& implant, const std::optional<stllib:
     if (sleeve && !IsEqualSleeve(implant.SleeveInfo(), info)) implant.SetSleeveParameters(info);
 }
 
+void TSTLLibraryWizard::EndGroup(bool keep) {
+    for (const auto& implant : std::exchange(m_group, {})) {
+        if (!implant) continue;
+        keep ? RecordStep(*implant) : void(m_items.DeleteItemIndex(m_items.GetItemIndex(implant), true));
+    }
+}
+
 void TSTLLibraryWizard::End(bool keep) {
+    EndGroup(keep);
     const QPointer<TImplant> implant = std::exchange(m_implant, nullptr);
     if (implant) {
         if (keep) {

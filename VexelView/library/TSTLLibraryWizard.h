@@ -15,6 +15,13 @@ public:
     TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollection& items, QWidget* parent = nullptr);
     ~TSTLLibraryWizard() override;
 
+    struct NewImplant {
+        QString Tooth;
+        VolumePoint Platform;
+        VolumeVector Axis;  ///< out of the bone
+    };
+    /// New implants that share every choice until the user goes to one of them. Returns the last one.
+    TImplant* addNewImplants(const std::vector<NewImplant>& wanted);
     /// A new implant for a tooth, beginning with the choice last applied. `axis` points out of the bone. Null when the
     /// library has no implant with a mesh; the user was told.
     TImplant* addNewImplant(const QString& tooth, const VolumePoint& platform, const VolumeVector& axis);
@@ -38,6 +45,8 @@ private:
     std::vector<TImplant*> Implants() const;
     void updateImplantObjectVisibility(TImplant& implant);
     void End(bool keep);
+    /// The other new implants stay as they are now, or go.
+    void EndGroup(bool keep);
     /// Makes all changes since `m_before` one step.
     void RecordStep(TImplant& implant);
     /// Gives the implant what is chosen; it stays as it was when a mesh is missing.
@@ -47,6 +56,7 @@ private:
 
     STLLibraryManager& m_manager;
     TItem3DCollection& m_items;
-    QPointer<TImplant> m_implant;         ///< being worked on
-    std::unique_ptr<UndoState> m_before;  ///< none for a new implant
+    QPointer<TImplant> m_implant;             ///< being worked on
+    std::unique_ptr<UndoState> m_before;      ///< none for a new implant
+    std::vector<QPointer<TImplant>> m_group;  ///< new ones that follow each choice
 };

@@ -72,6 +72,15 @@ void JawChart::updateItems() {
     for (const Place& place : m_places) Paint(place, place.Status);
 }
 
+void JawChart::SetToothMode(const QString& name, ToothEditMode mode) {
+    for (Place& place : m_places) {
+        if (place.Name == name) place.Mode = mode;
+    }
+}
+void JawChart::SetAllTeethMode(ToothEditMode mode) {
+    for (Place& place : m_places) place.Mode = mode;
+}
+
 void JawChart::setCollisionString(const QString& text) {
     if (!m_message) return;
     m_message->setPlainText(text);
@@ -102,16 +111,33 @@ int JawChart::PlaceAt(QPointF point) const {
     return -1;
 }
 
-void JawChart::Choose(int index, Qt::MouseButton button) {
+bool JawChart::CanAdd(const Place& place) const {
+    return (place.Status == ItemStatus::Free || place.Status == ItemStatus::FreeMarked) &&
+           place.Mode != ToothEditMode::SelectOnly && place.Mode != ToothEditMode::Locked;
+}
+
+void JawChart::Choose(int index, Qt::MouseButton button, Qt::KeyboardModifiers keys) {
     if (index < 0) return;
     // The answer may draw the chart anew.
     const Place place = m_places[std::size_t(index)];
-    if (place.Status != ItemStatus::Free && place.Status != ItemStatus::FreeMarked) {
-        if (button == Qt::LeftButton) emit objectLeftClick(place.Object);
-        if (button == Qt::RightButton) emit objectRightClick(place.Object);
-    } else if (button == Qt::LeftButton) {
-        if (m_add) m_add->hide();
+    const bool removes = place.Mode == ToothEditMode::AllowRemove && keys == Qt::AltModifier;
+    if (place.Mode == ToothEditMode::Locked) return;
+    if (place.Status == ItemStatus::Pending) {
         emit addObject(place.Name);
+    } else if (CanAdd(place)) {
+        if (button != Qt::LeftButton || removes) return;
+        if (m_add) m_add->hide();
+        keys == Qt::ControlModifier ? emit appendObject(place.Name) : emit addObject(place.Name);
+    } else if (place.Status == ItemStatus::Free || place.Status == ItemStatus::FreeMarked) {
+        return;
+    } else if (removes) {
+        emit removeObject(place.Name);
+    } else if (button == Qt::LeftButton) {
+        if (place.Mode != ToothEditMode::ObjectPick && canShift && canShift(place.Name)) m_shifted = place.Name;
+        emit objectLeftClick(place.Object);
+        if (place.Mode != ToothEditMode::ObjectPick) emit objectIdLeftClick(place.Name);
+    } else if (button == Qt::RightButton) {
+        emit objectRightClick(place.Object);
     }
 }
 
@@ -122,16 +148,24 @@ void JawChart::PointAt(int index) {
     if (m_add) m_add->hide();
     if (index < 0) return;
     const Place& place = m_places[std::size_t(index)];
-    if (place.Status == ItemStatus::Free || place.Status == ItemStatus::FreeMarked) {
+    if (place.Mode == ToothEditMode::Locked) return;
+    if (CanAdd(place)) {
         m_add->setPos(place.Body->sceneBoundingRect().center() - m_add->boundingRect().center());
         m_add->show();
-    } else {
+    } else if (place.Status != ItemStatus::Free && place.Status != ItemStatus::FreeMarked) {
         Paint(place, HoverLook(place.Status));
     }
 }
 
 void JawChart::mousePressEvent(QGraphicsSceneMouseEvent* event) {
-    Choose(PlaceAt(event->scenePos()), event->button());
+    Choose(PlaceAt(event->scenePos()), event->button(), event->modifiers());
+}
+void JawChart::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
+    const QString from = std::exchange(m_shifted, {});
+    const int index = PlaceAt(event->scenePos());
+    if (!from.isEmpty() && index >= 0 && event->button() == Qt::LeftButton && m_places[std::size_t(index)].Name != from)
+        emit shiftObject(from, QString(m_places[std::size_t(index)].Name));
+    QGraphicsScene::mouseReleaseEvent(event);
 }
 void JawChart::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
     PointAt(PlaceAt(event->scenePos()));
@@ -148,10 +182,13 @@ void JawChart::keyPressEvent(QKeyEvent* event) {
         case Qt::Key_Space:
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            return Choose(m_pointed, Qt::LeftButton);
+            return Choose(m_pointed, Qt::LeftButton, event->modifiers());
         default:
             event->ignore();
     }
+}
+void JawChart::keyReleaseEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Control && !event->isAutoRepeat()) emit addObjects();
 }
 void JawChart::focusOutEvent(QFocusEvent* event) {
     PointAt(-1);

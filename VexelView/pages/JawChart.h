@@ -2,12 +2,22 @@
 
 #include <QGraphicsScene>
 #include <QPointer>
+#include <functional>
 #include <vector>
 
 #include "VexelView/pages/TeethLook.h"
 #include "VexelView/scene/TObject3D.h"
 
 class QGraphicsTextItem;
+
+/// What the mouse may do with a place.
+enum class ToothEditMode : int {
+    Default = 0,
+    AllowRemove = 1,  ///< with Alt a click takes away what is there
+    SelectOnly = 2,   ///< nothing can be added
+    Locked = 3,
+    ObjectPick = 4,  ///< only the object counts, not the place
+};
 
 enum class JawboneType : int { Maxilla = 0, Mandible = 1, NoCurve = 2 };
 
@@ -26,6 +36,10 @@ public:
     void setObjectInfo(const QString& name, ItemStatus status, TObject3D* object);
     ItemStatus getObjectStatus(const QString& name) const;  ///< Free for a name that isn't on the chart
     void updateItems();
+    void SetToothMode(const QString& name, ToothEditMode mode);
+    void SetAllTeethMode(ToothEditMode mode);
+    /// Whether what is at a place can be dragged to another one. Unset: never.
+    std::function<bool(const QString&)> canShift;
 
     /// A line for what is wrong with the selected item.
     void setCollisionString(const QString& text);
@@ -36,7 +50,12 @@ public:
 signals:
     void objectLeftClick(TObject3D* object);
     void objectRightClick(TObject3D* object);
-    void addObject(const QString& name);  ///< a free place was chosen
+    void objectIdLeftClick(const QString& name);
+    void addObject(const QString& name);     ///< a free place was chosen, or one that waits
+    void appendObject(const QString& name);  ///< the same with Control held: more will follow
+    void addObjects();                       ///< Control was released
+    void removeObject(const QString& name);
+    void shiftObject(const QString& from, const QString& to);
 
 protected:
     struct Place {
@@ -46,6 +65,7 @@ protected:
         QString Picture;
         ItemStatus Status = ItemStatus::Free;
         QPointer<TObject3D> Object;
+        ToothEditMode Mode = ToothEditMode::Default;
     };
 
     explicit JawChart(QObject* parent) : QGraphicsScene(parent) {}
@@ -56,12 +76,15 @@ protected:
 
     void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
     void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
+    void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
     int PlaceAt(QPointF point) const;  ///< -1: none
-    void Choose(int index, Qt::MouseButton button);
+    void Choose(int index, Qt::MouseButton button, Qt::KeyboardModifiers keys);
+    bool CanAdd(const Place& place) const;
     void PointAt(int index);
 
     JawboneType m_jaw = JawboneType::NoCurve;
@@ -69,4 +92,5 @@ private:
     QGraphicsTextItem* m_message = nullptr;
     QGraphicsItem* m_add = nullptr;  // marks the free place that a click would fill
     int m_pointed = -1;
+    QString m_shifted;  // what is being dragged
 };

@@ -43,6 +43,10 @@ void TImplantWizardBaseObjectWidget::hideLockButton() {
     lockBtn->hide();
 }
 
+void TImplantWizardBaseObjectWidget::hideDeleteButton() {
+    deleteBtn->hide();
+}
+
 void TImplantWizardBaseObjectWidget::update(const Shown& part) {
     objectName->setText(part.Text);
     changeBtn->setEnabled(!part.Locked);

@@ -19,6 +19,7 @@ public:
     TObjectType Type() const { return m_type; }
     /// Only implants can be locked.
     void hideLockButton();
+    void hideDeleteButton();
     struct Shown {
         QString Text;
         QColor Colour;

@@ -16,6 +16,7 @@
 #include "VexelView/pages/ToothNames.h"
 #include "VexelView/pages/ToothPlace.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/TSwitcher.h"
@@ -35,6 +36,7 @@ const Part kParts[] = {
     {_PRIMARY_SCAN_ABUTMENT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Scan abt."), true},
     {_SECONDARY_ABUTMENT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Sec. abt."), true},
     {_SECONDARY_SCAN_ABUTMENT_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Sec. scan abt."), true},
+    {_ANALOG_EXTRUSION_OBJECT, QT_TRANSLATE_NOOP("TImplantWizard", "Analog Extrusion"), true},
 };
 
 QString Lines(std::initializer_list<std::string> lines) {
@@ -64,6 +66,10 @@ std::optional<Shown> Describe(const TImplant& implant, TObjectType type) {
         part.Text = Lines({info.manufacturer, info.model, info.sellingCode});
         part.Colour = {150, 170, 190};
         part.Mesh = info.mesh;
+    } else if (type == _ANALOG_EXTRUSION_OBJECT) {
+        part.Text = QString::fromStdString(implant.GetModelInfo().name);
+        part.Visible = implant.GetModelToolPolyObject();
+        if (part.Text.isEmpty()) return {};
     } else {
         const TAbutmentInfo info = implant.GetPartInfo(type);
         if (info.IsEmpty()) return {};
@@ -84,9 +90,16 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
     teethView = new TTeethView(JawboneType::NoCurve);
     page::Chart(column, "implantWizardTeethView", teethView);
 
+    switchButton = page::Button(column, "switchButton", tr("Other Jaw"));
+    switchButton->setToolTip(tr("Go to Antagonist Project"));
+    connect(switchButton, &QToolButton::clicked, this, [this] {
+        if (m_form.Project) m_form.Project->SwitchProjectFile();
+    });
+
     for (const Part& part : kParts) {
         auto* const panel = new TImplantWizardBaseObjectWidget(tr(part.Title), part.Type);
         if (part.Type != _IMPLANT_OBJECT) panel->hideLockButton();
+        if (part.Type == _ANALOG_EXTRUSION_OBJECT) panel->hideDeleteButton();
         panel->setVisible(!part.Secondary);
         m_panels[part.Type] = panel;
         column->addWidget(panel);
@@ -105,6 +118,10 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
         abutmentRotationSlider->setRange(-180, 180);
         abutmentRotationSlider->setPageStep(1);
         row->addWidget(abutmentRotationSlider, 1);
+        prostheticAxisSwitcher = Named(new TSwitcher(TSwitcher::TextSwitch, this), "prostheticAxisSwitcher");
+        prostheticAxisSwitcher->setText(tr("Turn the abutment alone"));
+        column->addWidget(prostheticAxisSwitcher);
+        connect(prostheticAxisSwitcher, &QCheckBox::toggled, this, [this] { ShowParts(Selected()); });
     }
     auto* const bottom = new QHBoxLayout;
     column->addLayout(bottom);
@@ -126,6 +143,8 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
         for (const Part& part : kParts) m_panels[part.Type]->setVisible(part.Secondary == secondary);
     });
     connect(teethView, &JawChart::addObject, this, &TImplantWizard::addObject);
+    connect(teethView, &JawChart::appendObject, this, &TImplantWizard::appendObject);
+    connect(teethView, &JawChart::addObjects, this, [this] { AddImplants(std::exchange(m_queued, {})); });
     connect(teethView, &JawChart::objectLeftClick, this, [this](TObject3D* item) { chartpage::Select(m_form, item); });
     connect(teethView, &JawChart::objectRightClick, this, [this](TObject3D* item) {
         if (item) m_form.ShowObjectPopup(item, QCursor::pos());
@@ -154,11 +173,17 @@ void TImplantWizard::ShowParts(const TImplant* implant) {
         const auto part = implant ? Describe(*implant, type) : std::nullopt;
         part ? panel->update(*part) : panel->clear(implant && implant->IsEnabled());
     }
+    switchButton->setVisible(m_form.Project && teethView->Jaw() != JawboneType::NoCurve);
+    prostheticAxisSwitcher->setEnabled(implant && !implant->GetAbutmentInfo().IsEmpty());
     btnSetAligningOptions->setEnabled(implant && implant->IsEnabled());
     abutmentRotationSlider->setEnabled(implant && implant->IsEnabled());
     const QSignalBlocker silent(abutmentRotationSlider);
     if (!abutmentRotationSlider->isSliderDown())
-        abutmentRotationSlider->setValue(implant ? qRound(std::remainder(implant->GetRotation(), 360)) : 0);
+        abutmentRotationSlider->setValue(
+            !implant
+                ? 0
+                : qRound(std::remainder(
+                      TurnsAbutment(*implant) ? implant->GetAbutmentInfo().rotationZ : implant->GetRotation(), 360)));
 }
 
 // Commands.
@@ -172,16 +197,35 @@ LibraryDialog& TImplantWizard::Library() {
 }
 
 void TImplantWizard::addObject(const QString& tooth) {
+    // A tooth that waits with others is left out again.
+    if (m_queued.removeAll(tooth) == 0) return AddImplants({tooth});
+    teethView->setObjectInfo(tooth, ItemStatus::Free, nullptr);
+    teethView->updateItems();
+}
+
+void TImplantWizard::appendObject(const QString& tooth) {
+    m_queued << tooth;
+    teethView->setObjectInfo(tooth, ItemStatus::Pending, nullptr);
+    teethView->updateItems();
+}
+
+void TImplantWizard::AddImplants(const QStringList& teeth) {
     const TCPRCurve* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
-    const auto place = curve ? ProposeToothPlace(*m_form.Volume(), *curve, TTeethUtil::ToFdi(tooth)) : std::nullopt;
-    if (!place) {
-        xError::ShowError(tr("There is no bone for an implant at tooth %1 along the panoramic curve.").arg(tooth), {},
-                          false, &m_form);
-        return;
+    std::vector<TSTLLibraryWizard::NewImplant> wanted;
+    QStringList missing;
+    for (const QString& tooth : teeth) {
+        const auto place = curve ? ProposeToothPlace(*m_form.Volume(), *curve, TTeethUtil::ToFdi(tooth)) : std::nullopt;
+        place ? wanted.push_back({tooth, place->Platform, place->Axis}) : missing.push_back(tooth);
     }
+    if (!missing.isEmpty())
+        xError::ShowError(
+            tr("There is no bone for an implant at tooth %1 along the panoramic curve.").arg(missing.join(", ")), {},
+            false, &m_form);
+    onUpdate();
+    if (wanted.empty()) return;
     m_form.Item3DCollection->DeSelectAll(true);
     LibraryDialog& library = Library();
-    TImplant* const implant = library.Library().addNewImplant(tooth, place->Platform, place->Axis);
+    TImplant* const implant = library.Library().addNewImplants(wanted);
     if (!implant) return;
     chartpage::Select(m_form, implant);
     library.OpenBelowViews();
@@ -214,7 +258,12 @@ void TImplantWizard::deleteObjectClicked(TObjectType type) {
 void TImplantWizard::visibilityButtonPressed(TObjectType type, bool visible) {
     TImplant* const implant = Selected();
     if (!implant) return;
-    type == _IMPLANT_OBJECT ? m_form.SetItemVisibility(implant, visible) : implant->SetPartVisibility(visible, type);
+    if (type == _IMPLANT_OBJECT)
+        m_form.SetItemVisibility(implant, visible);
+    else if (type == _ANALOG_EXTRUSION_OBJECT)
+        implant->ShowModelTool(visible);
+    else
+        implant->SetPartVisibility(visible, type);
     m_form.SetIsSceneChanged();
     m_form.OnItemSelect(nullptr, true);
     m_form.Draw();
@@ -228,12 +277,16 @@ void TImplantWizard::lockButtonPressed() {
     m_form.Draw();
 }
 
+bool TImplantWizard::TurnsAbutment(const TImplant& implant) const {
+    return prostheticAxisSwitcher->isChecked() && !implant.GetAbutmentInfo().IsEmpty();
+}
+
 void TImplantWizard::Rotate(int degrees) {
     TImplant* const implant = Selected();
     if (!implant) return;
     // Keys turn it in steps of their own.
     const int step = m_turning ? 0 : m_form.StartUndoOperation(implant, tr("Rotate Implant"));
-    implant->SetRotation(degrees);
+    TurnsAbutment(*implant) ? implant->SetAbutmentRotation(degrees) : implant->SetRotation(degrees);
     if (step) m_form.EndUndoOperation(step);
     m_form.Draw();
 }

@@ -31,19 +31,25 @@ private:
     TImplant* Selected() const;
     LibraryDialog& Library();
     void addObject(const QString& tooth);
+    void appendObject(const QString& tooth);
+    void AddImplants(const QStringList& teeth);
     void changeSelectedObjectClicked();
     void deleteObjectClicked(TObjectType type);
     void visibilityButtonPressed(TObjectType type, bool visible);
     void lockButtonPressed();
     void ShowParts(const TImplant* implant);
     void Rotate(int degrees);
+    bool TurnsAbutment(const TImplant& implant) const;
 
     TMainForm& m_form;
     TTeethView* teethView;
     TSwitcher* switcher;
     std::map<TObjectType, TImplantWizardBaseObjectWidget*> m_panels;
     QToolButton* btnSetAligningOptions;
+    QToolButton* switchButton;
     QSlider* abutmentRotationSlider;
+    TSwitcher* prostheticAxisSwitcher;
+    QStringList m_queued;  // teeth that get an implant when Control is released
     QPointer<LibraryDialog> m_library;
     int m_turning = 0;  // the undo step of a drag of the slider
 };

@@ -214,3 +214,29 @@ TEST_F(PlanningPages, StandImplantsInTheGapsThatAreClicked) {
     Form().Undo();
     EXPECT_EQ(second->Pose(), pose);
 }
+
+TEST_F(PlanningPages, AddSeveralImplantsAtOnce) {
+    DrawCurve();
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    TTeethView& teeth = Widget<TImplantWizard>("implantWizard").Teeth();
+    for (const char* const tooth : {"36", "45", "46"}) emit teeth.appendObject(tooth);
+    EXPECT_EQ(teeth.getObjectStatus("46"), ItemStatus::Pending);
+    emit teeth.addObject("45");  // not that one after all
+    emit teeth.addObjects();
+    kit::Settle();
+    TSTLLibraryWizard& library = Form().findChild<LibraryDialog*>()->Library();
+    stllib::ChoiceNames names;
+    names.manufacturer = "Generic [Imported]", names.model = "Conical Tapered", names.size = "4.0x10";
+    ASSERT_TRUE(library.select(names));
+    Save("several");
+    library.ui().btnApply->click();
+    for (const char* const tooth : {"36", "46"}) {
+        const auto* const implant = qobject_cast<TImplant*>(Items().FindItem(tooth, _IMPLANT_OBJECT));
+        ASSERT_TRUE(implant) << tooth;
+        EXPECT_EQ(implant->GetImplantInfo().entryName, "4.0x10");
+    }
+    EXPECT_FALSE(Items().FindItem("45", _IMPLANT_OBJECT));
+    Form().Undo();
+    Form().Undo();
+    EXPECT_FALSE(Items().FindItem("36", _IMPLANT_OBJECT) || Items().FindItem("46", _IMPLANT_OBJECT));
+}
