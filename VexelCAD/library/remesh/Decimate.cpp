@@ -10,6 +10,7 @@
 #include "VexelCAD/library/mesh/views.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/remesh/InCrashReport.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
 #include "VexelCAD/library/remesh/quadric_decimate.h"
 
@@ -71,6 +72,7 @@ Result<Decimated> Decimate(xPolyData* in, xPolyData* out, std::vector<unsigned c
         CopyMesh(in, out, false, false);
         return Decimated::AsAsked;
     }
+    const InCrashReport report(in, "decimate");
     return ml::vtk::poly::quadric_decimate(in, out, protection, reduction,
                                            {.passes = passes, .keep_boundary = keepBoundary}, job)
         .map([](bool reached) { return reached ? Decimated::AsAsked : Decimated::Short; });

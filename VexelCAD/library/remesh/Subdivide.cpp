@@ -8,6 +8,7 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/remesh/InCrashReport.h"
 #include "VexelCAD/library/remesh/halve_edges.h"
 
 namespace xMeshLibrary {
@@ -67,6 +68,7 @@ void Subdivide(xPolyData* mesh, std::vector<unsigned char>& protection, vtkTrans
     if (transform)
         for (int i = 0; i < 3; ++i)
             for (int k = 0; k < 3; ++k) rows[i][k] = static_cast<float>(transform->GetMatrix()->GetElement(i, k));
+    const InCrashReport report(mesh, "subdivide");
     Surface surface(mesh);
     for (int pass = 0; pass < passes && surface.Halve(protection, rows, length);) ++pass;
     surface.Write(mesh);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/library/remesh/edit_mesh.h"
 
 namespace ml::lin_alg {
 
@@ -47,3 +47,8 @@ struct triangle_quadric_t {
 };
 
 }  // namespace ml::lin_alg
+
+namespace ml::csg {
+/// For each point the distance from the planes of its triangles, weighted by their areas, and from its outline.
+buffer<lin_alg::triangle_quadric_t> point_quadrics(const edit_mesh& mesh);
+}  // namespace ml::csg

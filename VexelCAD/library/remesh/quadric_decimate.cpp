@@ -23,7 +23,6 @@ public:
     Result<bool> run(Job& job);
 
 private:
-    void measure();
     merge cheapest(int point, const neighbourhoods* piece = nullptr) const;
     bool is_legal(int from, const merge& step) const {
         return m.can_collapse(step.corner, from) && keeps_shape(m, from, step.to, step.place, m_params.shape) &&
@@ -42,34 +41,6 @@ private:
     buffer<unsigned char> m_touched;  // points whose best merge must be looked for anew
     long m_triangles = 0, m_points = 0;
 };
-
-void decimater::measure() {
-    m_quadrics.resize(m.point_count());
-    alg::parallel_for(m.point_count(), [&](long i) {
-        lin_alg::triangle_quadric_t sum;
-        const vec3d here(m.points[i]);
-        const auto rim = [&](int c, const vec3d& normal) {
-            // A plane upright on an open or folded edge holds the outline in place.
-            const vec3d a(m.points[m.corners[c]]), edge = vec3d(m.points[m.target(c)]) - a;
-            sum += lin_alg::triangle_quadric_t::plane(normalized(cross(edge, normal)), a, 3 * length2(edge));
-        };
-        const auto ends = [&](int c, const vec3d& normal) {
-            const int t = m.twin[c];
-            return t < 0 || dot(normal, area_vector(m.points[m.corners[t]], m.points[m.target(t)],
-                                                    m.points[m.corners[edit_mesh::prev(t)]])) < 0;
-        };
-        m.around(static_cast<int>(i), [&](int c) {
-            const int p = edit_mesh::prev(c);
-            const vec3d n = area_vector(m.points[i], m.points[m.target(c)], m.points[m.corners[p]]);
-            const double area = length(n);
-            if (!(area > 0)) return;
-            sum += lin_alg::triangle_quadric_t::plane(n / area, here, area);
-            if (ends(c, n)) rim(c, n / area);
-            if (ends(p, n)) rim(p, n / area);
-        });
-        m_quadrics[i] = sum;
-    });
-}
 
 /// Within a piece a merge with a point on its rim has to wait, as others may be at work there.
 merge decimater::cheapest(int point, const neighbourhoods* piece) const {
@@ -200,7 +171,7 @@ void decimater::refresh(Job& job) {
 }
 
 Result<bool> decimater::run(Job& job) {
-    measure();
+    m_quadrics = point_quadrics(m);
     m_triangles = m.triangle_count();
     m_points = m.point_count();
     const long all = std::max(1L, missing());
