@@ -40,7 +40,7 @@ bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree) {
                                [&](int first, int count) {
                                    for (int k = first; k < first + count; ++k)
                                        if (const int other = tree.tree().items()[k]; other > id)
-                                           find_contacts(in, face, face_view(in, other), contacts);
+                                           find_contacts(face, face_view(in, other), contacts);
                                });
             if (std::any_of(contacts.begin(), contacts.end(), Pierce)) found.store(true, std::memory_order_relaxed);
         }

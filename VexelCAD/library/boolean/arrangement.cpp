@@ -65,19 +65,22 @@ buffer<contact> FindContacts(const space& in, const rtree::id_pairs& pairs, int 
                 if (k != i && k % 256 == 0) break;
                 const face_view other(in, secondStart + pairs[k].second);
                 const std::size_t before = out.size();
-                find_contacts(in, swapped ? other : one, swapped ? one : other, out);
+                find_contacts(swapped ? other : one, swapped ? one : other, out);
                 if (within && AreNeighbours(std::span(out).subspan(before))) out.resize(before);
             }
         },
         256);
 }
 
-bool AreEqual(const corners& a, const corners& b) {
-    for (int i = 0; i < 3; ++i)
-        if (a[0] == b[i]) {
-            const vec3d &next = b[(i + 1) % 3], &last = b[(i + 2) % 3];
-            return (a[1] == next && a[2] == last) || (a[1] == last && a[2] == next);
-        }
+bool AreEqual(const space& in, int triangle, int other) {
+    const auto a = in.ids(triangle), b = in.ids(other);
+    const vec3d first = in.corner(a[0]);
+    for (int i = 0; i < 3; ++i) {
+        if (in.corner(b[i]) != first) continue;
+        const vec3d second = in.corner(a[1]), third = in.corner(a[2]);
+        const vec3d next = in.corner(b[(i + 1) % 3]), last = in.corner(b[(i + 2) % 3]);
+        return (second == next && third == last) || (second == last && third == next);
+    }
     return false;
 }
 
@@ -105,9 +108,7 @@ buffer<contact> arrangement::find_contacts_between(const mesh_data& first, const
     // Edited copies of a mesh have most triangles in common. These meet only their neighbours' copies.
     const auto doubles = alg::parallel_transform_if<std::pair<int, int>>(
         static_cast<long>(pairs.size()),
-        [&](long i) {
-            return AreEqual(m_in.triangle(fewStart + pairs[i].first), m_in.triangle(manyStart + pairs[i].second));
-        },
+        [&](long i) { return AreEqual(m_in, fewStart + pairs[i].first, manyStart + pairs[i].second); },
         [&](long i) { return pairs[i]; });
     if (!doubles.empty()) {
         m_double.resize(m_in.triangles());
@@ -159,7 +160,7 @@ void arrangement::name_nodes(const buffer<contact>& contacts) {
         line l{{}, c.triangles, {-1, -1}, c.in_plane};
         for (int i = 0; i < c.count; ++i) {
             const contact::end& end = c.ends[i];
-            const int id = end.at.made == node::kind::corner ? m_nodeOf[end.at.of[0]] : m_table.insert(end.at);
+            const int id = end.to < 0 ? m_nodeOf[end.vertex] : m_table.insert(c.node_at(m_in, i));
             l.ends[i] = id;
             m_shared.resize(nodes().size());
             m_shared[id] = 1;

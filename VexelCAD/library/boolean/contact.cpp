@@ -14,13 +14,11 @@ unsigned char AtCorner(int corner) {
 /// The common points of two triangles, each once.
 class ends_list {
 public:
-    void add(const node& at, int mesh, int ownEdges, int otherEdges) {
-        contact::end end{at, {}};
-        end.edges[mesh] = static_cast<unsigned char>(ownEdges);
-        end.edges[1 - mesh] = static_cast<unsigned char>(otherEdges);
-        for (int i = 0; i < m_count; ++i)
-            if (m_ends[i].edges == end.edges) return;
-        if (m_count < 2) m_ends[m_count++] = end;
+    void add_corner(int vertex, int mesh, int ownEdges, int otherEdges) {
+        add({vertex, -1, 0, {}}, mesh, ownEdges, otherEdges);
+    }
+    void add_crossing(int from, int to, long long plane, int mesh, int ownEdges, int otherEdges) {
+        add({from, to, plane, {}}, mesh, ownEdges, otherEdges);
     }
     void flush(int first, int second, bool inPlane, std::vector<contact>& out) {
         if (m_count > 0) out.push_back({{first, second}, m_count, inPlane, m_ends});
@@ -28,6 +26,13 @@ public:
     }
 
 private:
+    void add(contact::end end, int mesh, int ownEdges, int otherEdges) {
+        end.edges[mesh] = static_cast<unsigned char>(ownEdges);
+        end.edges[1 - mesh] = static_cast<unsigned char>(otherEdges);
+        for (int i = 0; i < m_count; ++i)
+            if (m_ends[i].edges == end.edges) return;
+        if (m_count < 2) m_ends[m_count++] = end;
+    }
     std::array<contact::end, 2> m_ends;
     int m_count = 0;
 };
@@ -55,18 +60,18 @@ int LocateCrossing(const face_view& face, const vec3d& above, const vec3d& below
 }
 
 /// Where the outline of `own` meets `other`; `sides` tells where own's corners lie.
-void AddOutline(const space& in, const face_view& own, const std::array<int, 3>& sides, const face_view& other,
-                int mesh, ends_list& ends) {
+void AddOutline(const face_view& own, const std::array<int, 3>& sides, const face_view& other, int mesh,
+                ends_list& ends) {
     for (int i = 0; i < 3; ++i) {
         const int k = Next[i];
         if (sides[i] == 0) {
             const int edges = Locate(other, own.at[i]);
-            if (edges >= 0) ends.add(in.at_corner(own.vertices[i]), mesh, AtCorner(i), edges);
+            if (edges >= 0) ends.add_corner(own.vertices[i], mesh, AtCorner(i), edges);
         } else if (sides[i] * sides[k] < 0) {
             const int above = sides[i] > 0 ? i : k, below = sides[i] > 0 ? k : i;
             const int edges = LocateCrossing(other, own.at[above], own.at[below]);
             if (edges >= 0)
-                ends.add(in.on_line(own.vertices[i], own.vertices[k], space::plane_of(other.id)), mesh, 1 << i, edges);
+                ends.add_crossing(own.vertices[i], own.vertices[k], space::plane_of(other.id), mesh, 1 << i, edges);
         }
     }
 }
@@ -78,8 +83,7 @@ bool Between(const vec3d& p, const vec3d& a, const vec3d& b) {
 }
 
 /// Triangles in one plane: the part of each edge of `own` that lies in `other`.
-void AddEdgesInPlane(const space& in, const face_view& own, const face_view& other, int mesh,
-                     std::vector<contact>& out) {
+void AddEdgesInPlane(const face_view& own, const face_view& other, int mesh, std::vector<contact>& out) {
     std::array<std::array<int, 3>, 3> across;  // own corner [k] seen from the edge [i] of the other triangle
     for (int i = 0; i < 3; ++i)
         for (int k = 0; k < 3; ++k) across[i][k] = turn(other.look, other.at[i], other.at[Next[i]], own.at[k]);
@@ -88,16 +92,15 @@ void AddEdgesInPlane(const space& in, const face_view& own, const face_view& oth
         const int l = Next[k];
         for (const int corner : {k, l}) {
             const int edges = Locate(other, own.at[corner]);
-            if (edges >= 0) ends.add(in.at_corner(own.vertices[corner]), mesh, AtCorner(corner), edges);
+            if (edges >= 0) ends.add_corner(own.vertices[corner], mesh, AtCorner(corner), edges);
         }
         std::array<int, 3> along;  // the other's corners seen from this edge
         for (int i = 0; i < 3; ++i) along[i] = turn(other.look, own.at[k], own.at[l], other.at[i]);
         for (int i = 0; i < 3; ++i) {
             if (along[i] == 0 && Between(other.at[i], own.at[k], own.at[l]))
-                ends.add(in.at_corner(other.vertices[i]), mesh, 1 << k, AtCorner(i));
+                ends.add_corner(other.vertices[i], mesh, 1 << k, AtCorner(i));
             if (across[i][k] * across[i][l] < 0 && along[i] * along[Next[i]] < 0)
-                ends.add(in.on_line(own.vertices[k], own.vertices[l], space::plane_of(other.id, i)), mesh, 1 << k,
-                         1 << i);
+                ends.add_crossing(own.vertices[k], own.vertices[l], space::plane_of(other.id, i), mesh, 1 << k, 1 << i);
         }
         ends.flush(mesh == 0 ? own.id : other.id, mesh == 0 ? other.id : own.id, true, out);
     }
@@ -111,7 +114,7 @@ bool Sides(const face_view& of, const face_view& plane, std::array<int, 3>& side
 
 }  // namespace
 
-void find_contacts(const space& in, const face_view& first, const face_view& second, std::vector<contact>& out) {
+void find_contacts(const face_view& first, const face_view& second, std::vector<contact>& out) {
     if (first.flat || second.flat) {
         out.push_back({{first.id, second.id}, 0, false, {}});
         return;
@@ -119,13 +122,13 @@ void find_contacts(const space& in, const face_view& first, const face_view& sec
     std::array<int, 3> firstSides, secondSides;
     if (!Sides(first, second, firstSides) || !Sides(second, first, secondSides)) return;
     if (firstSides == std::array{0, 0, 0}) {
-        AddEdgesInPlane(in, first, second, 0, out);
-        AddEdgesInPlane(in, second, first, 1, out);
+        AddEdgesInPlane(first, second, 0, out);
+        AddEdgesInPlane(second, first, 1, out);
         return;
     }
     ends_list ends;
-    AddOutline(in, first, firstSides, second, 0, ends);
-    AddOutline(in, second, secondSides, first, 1, ends);
+    AddOutline(first, firstSides, second, 0, ends);
+    AddOutline(second, secondSides, first, 1, ends);
     ends.flush(first.id, second.id, false, out);
 }
 

@@ -11,7 +11,9 @@ namespace ml::csg::exact {
 /// have a contact for each edge of one that reaches into the other.
 struct contact {
     struct end {
-        node at;
+        /// A vertex; or where the line from one vertex to another crosses a plane.
+        int vertex, to;
+        long long plane;
         /// For each triangle the edges (bits 0 to 2) on which the point lies; a corner lies on two.
         std::array<unsigned char, 2> edges;
     };
@@ -20,6 +22,10 @@ struct contact {
     bool in_plane;  ///< the triangles lie in one plane
     std::array<end, 2> ends;
 
+    node node_at(const space& in, int which) const {
+        const end& e = ends[which];
+        return e.to < 0 ? in.at_corner(e.vertex) : in.on_line(e.vertex, e.to, e.plane);
+    }
     /// The edge of a triangle that the whole contact lies on, or -1.
     int edge_of(int mesh) const {
         const int shared = ends[0].edges[mesh] & ends[count - 1].edges[mesh];
@@ -40,6 +46,6 @@ struct face_view {
 };
 
 /// Appends all contacts of two triangles, the first one from the first mesh.
-void find_contacts(const space& in, const face_view& first, const face_view& second, std::vector<contact>& out);
+void find_contacts(const face_view& first, const face_view& second, std::vector<contact>& out);
 
 }  // namespace ml::csg::exact

@@ -86,7 +86,7 @@ rtree::id_pairs TouchingParts(const surface& mesh, const rtree::triangles& tree)
                                        if (part(other) == part(id) || !looks(part(id), part(other))) continue;
                                        if (k > first && tree.tree().items()[k - 1] == other) continue;
                                        contacts.clear();
-                                       find_contacts(in, face_view(in, id), face_view(in, other), contacts);
+                                       find_contacts(face_view(in, id), face_view(in, other), contacts);
                                        if (contacts.empty()) continue;
                                        out.emplace_back(id, other);
                                        if (contacts[0].count > 0) touch.store(true, std::memory_order_relaxed);
