@@ -49,9 +49,10 @@ public:
     bevels(std::span<const vec3f> points, std::span<const vec3f> away, std::span<const triangle_ids> triangles,
            const rtree::triangles& mesh, float distance, float voxel) {
         // Between points whose directions face each other there is an edge, or just a hollow, which needs no care.
+        // Blades stay as they are: their edge is so far from some points that it would become ragged.
         const auto is_across = [&](long long a, long long b) {
             const float turn = dot(away[a], away[b]);
-            if (turn > 0.97f || dot(away[b] - away[a], points[b] - points[a]) >= 0) return false;
+            if (turn > 0.97f || turn < -0.3f || dot(away[b] - away[a], points[b] - points[a]) >= 0) return false;
             const auto nearest = mesh.closest((points[a] + points[b]) * 0.5f);
             return turn < 0.8f || std::abs(std::sqrt(nearest.distance2) - distance) > voxel / 12;
         };
@@ -90,8 +91,9 @@ private:
     std::vector<int> m_starts;
 };
 
-/// Moves points to new places, but leaves those where a triangle would turn over, unless hardly anything is left of it.
-void move_without_folds(std::span<vec3f> points, std::span<const triangle_ids> triangles,
+/// Moves points to new places, but leaves those where a triangle would turn over or stand up, unless hardly anything is
+/// left of it.
+void move_without_folds(std::span<vec3f> points, std::span<const vec3f> away, std::span<const triangle_ids> triangles,
                         std::vector<std::pair<int, vec3f>>& places, float voxel) {
     std::vector<unsigned char> moved(points.size()), folds(points.size());
     for (auto& [point, place] : places) {
@@ -111,7 +113,12 @@ void move_without_folds(std::span<vec3f> points, std::span<const triangle_ids> t
             vec3f old[3];
             for (int k = 0; k < 3; ++k) old[k] = before(static_cast<int>(t[k]));
             const vec3f now = normal(points[t[0]], points[t[1]], points[t[2]]);
-            if (dot(normal(old[0], old[1], old[2]), now) >= 0 || length(now) < 0.01f * voxel * voxel) return;
+            const float size = length(now);
+            if (size < 0.01f * voxel * voxel) return;
+            // It should lie on one of the sides now.
+            const bool aside = std::none_of(t.begin(), t.end(),
+                                            [&](long long id) { return std::abs(dot(away[id], now)) > 0.8f * size; });
+            if (!aside && dot(normal(old[0], old[1], old[2]), now) >= 0) return;
             for (const long long id : t) std::atomic_ref(folds[id]).store(1, std::memory_order_relaxed);
         });
         folded = false;
@@ -195,7 +202,7 @@ void sharpen_creases(std::span<vec3f> points, std::span<const vec3f> away, std::
     std::vector<std::pair<int, vec3f>> places;
     for (int n = 0; n < count; ++n)
         if (moved[n]) places.emplace_back(near.point(n), targets[n]);
-    move_without_folds(points, triangles, places, voxel);
+    move_without_folds(points, away, triangles, places, voxel);
 }
 
 }  // namespace ml::voxel

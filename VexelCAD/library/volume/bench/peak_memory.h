@@ -1,5 +1,7 @@
 #pragma once
 
+#include <malloc.h>
+
 #include <fstream>
 #include <string>
 
@@ -7,6 +9,7 @@
 class PeakMemory {
 public:
     PeakMemory() {
+        malloc_trim(0);                               // what earlier cases left would hide what this one takes
         std::ofstream("/proc/self/clear_refs") << 5;  // forgets the peak so far
         m_before = Read("VmRSS:");
     }
