@@ -76,7 +76,7 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
 /// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without.
 Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const surface&)>& choose_rims,
             xPolyData* patches, Job& job) {
-    constexpr int Rounds = 6;
+    constexpr int Rounds = 5;
     const double edge = 1.6 * MeanEdgeLength(mesh, true);
     const xPolyDataPtr open = MakePolyData();
     CopyMesh(mesh, open.get(), false, false);

@@ -27,7 +27,17 @@ bool pierces(const vec3d* s, const vec3d* t) {
     return false;
 }
 
-bool crossing(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b) {
+}  // namespace
+
+bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b) {
+    for (int axis = 0; axis < 3; ++axis) {
+        const auto range = [&](const triangle_ids& t) {
+            return std::minmax({points[t[0]][axis], points[t[1]][axis], points[t[2]][axis]});
+        };
+        const auto [lowA, highA] = range(a);
+        const auto [lowB, highB] = range(b);
+        if (highA < lowB || highB < lowA) return false;
+    }
     vec3d s[3], t[3];
     int shared = 0;
     for (int k = 0; k < 3; ++k) {
@@ -37,8 +47,6 @@ bool crossing(std::span<const vec3f> points, const triangle_ids& a, const triang
     }
     return shared < 2 && (pierces(s, t) || pierces(t, s));
 }
-
-}  // namespace
 
 std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
                                                 int first) {
@@ -50,7 +58,7 @@ std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, s
         [&](long i) {
             const int a = near[i].first + first, b = near[i].second;
             if (b >= first && b <= a) return;  // both orders come
-            cross[i] = crossing(points, triangles[a], triangles[b]);
+            cross[i] = triangles_cross(points, triangles[a], triangles[b]);
         },
         256);
     std::vector<std::pair<int, int>> found;

@@ -7,8 +7,10 @@
 
 namespace ml::holes {
 
-/// Pairs of triangles that pass through each other, the first one among those from `first` on. Triangles that only
-/// touch, as neighbours do, don't count. Exact.
+/// Whether two triangles pass through each other. Those that only touch, as neighbours do, don't.
+bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b);
+
+/// Pairs of triangles that pass through each other, the first one among those from `first` on. Exact.
 std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
                                                 int first = 0);
 

@@ -1,6 +1,7 @@
 #include "VexelCAD/library/holes/fill_rim.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 #include <set>
 #include <unordered_map>
@@ -9,6 +10,7 @@
 #include "VexelCAD/library/holes/crossings.h"
 #include "VexelCAD/library/holes/patch.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
 
 namespace ml::holes {
 namespace {
@@ -145,38 +147,150 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
     return result;
 }
 
+namespace {
+
+/// Where fillings pass through something.
+struct tangle {
+    std::vector<std::pair<int, int>> pairs;
+    std::vector<int> deep;  ///< for each rim, how often that is away from any rim
+    std::set<int> spikes;   ///< triangles of the mesh near a rim
+    std::set<int> spiked;   ///< these rims
+};
+
+tangle find_tangle(const surface& s, const merged& all, int rims, const std::vector<char>& nearRim) {
+    const int given = static_cast<int>(s.triangles.size());
+    tangle found;
+    found.deep.resize(rims);
+    found.pairs = find_crossings(all.points, all.triangles, given);
+    for (const auto& [a, b] : found.pairs) {
+        const int rim = all.owners[a - given];
+        if (b < given && std::ranges::any_of(all.triangles[b], [&](long long p) { return nearRim[p] != 0; })) {
+            found.spikes.insert(b);
+            found.spiked.insert(rim);
+            continue;
+        }
+        ++found.deep[rim];
+        if (b >= given) ++found.deep[all.owners[b - given]];
+    }
+    return found;
+}
+
+/// Finds better places for the fillings' own points that are in the way: away from what their triangles pass through.
+void move_away(const surface& s, const tangle& found, merged& all) {
+    const long long points = static_cast<long long>(s.points.size());
+    const int given = static_cast<int>(s.triangles.size());
+    struct place {
+        std::vector<int> own;        ///< triangles around the point
+        std::vector<vec3f> choices;  ///< where it could go
+    };
+    std::map<long long, place> places;
+    for (const auto& [a, b] : found.pairs)
+        for (const auto& [t, other] : {std::pair{a, b}, {b, a}}) {
+            if (t < given) continue;
+            const auto& [p, q, r] = all.triangles[other];
+            const vec3f middle = (all.points[p] + all.points[q] + all.points[r]) / 3.f;
+            const vec3f n = cross(all.points[q] - all.points[p], all.points[r] - all.points[p]);
+            const float size = std::sqrt(length(n));
+            vec3f rim;
+            int onRim = 0;
+            for (const long long v : all.triangles[t])
+                if (v < points) {
+                    rim += all.points[v];
+                    ++onRim;
+                }
+            for (const long long v : all.triangles[t]) {
+                if (v < points) continue;
+                std::vector<vec3f>& choices = places[v].choices;
+                const vec3f at = all.points[v];
+                for (const float step : {0.15f, 0.4f, 0.8f}) {
+                    for (const float side : {-step, step}) choices.push_back(at + normalized(n) * (side * size));
+                    if (onRim > 0) {
+                        const vec3f from = rim / static_cast<float>(onRim);
+                        choices.push_back(from + normalized(from - middle) * (step * size));
+                    }
+                }
+            }
+        }
+    for (int t = given; t < static_cast<int>(all.triangles.size()); ++t)
+        for (const long long v : all.triangles[t])
+            if (const auto it = places.find(v); it != places.end()) it->second.own.push_back(t);
+    const rtree::triangles tree(all.points, all.triangles);
+    for (auto& [v, at] : places) {
+        box3f room;
+        for (const int t : at.own)
+            for (const long long q : all.triangles[t]) room.add(all.points[q]);
+        for (const vec3f& q : at.choices) room.add(q);
+        const std::vector<int> near = tree.overlapping(room);
+        const auto count = [&](const vec3f& q) {
+            all.points[v] = q;
+            int sum = 0;
+            for (const int t : at.own)
+                for (const int other : near)
+                    sum += other != t && triangles_cross(all.points, all.triangles[t], all.triangles[other]);
+            return sum;
+        };
+        vec3f chosen = all.points[v];
+        int best = count(chosen);
+        for (const vec3f& q : at.choices)
+            if (best == 0)
+                break;
+            else if (const int there = count(q); there < best) {
+                best = there;
+                chosen = q;
+            }
+        all.points[v] = chosen;
+    }
+}
+
+}  // namespace
+
 Result<merged> fill_rims(const surface& s, const topology::id_lists& rims, std::vector<filling_options> options,
                          Job& job) {
-    const int triangles = static_cast<int>(s.triangles.size());
-    std::vector<char> onRim(s.points.size(), 0);
-    for (const int p : rims.ids) onRim[p] = 1;
-    std::vector<filling> fillings(rims.size());
-    std::vector<int> todo(rims.size());
-    std::iota(todo.begin(), todo.end(), 0);
-    while (true) {
+    std::vector<char> nearRim(s.points.size(), 0);
+    for (const int p : rims.ids)
+        for (const int t : s.around[p])
+            for (const long long q : s.triangles[t]) nearRim[q] = 1;
+    const auto fill = [&](std::vector<filling>& fillings, const auto& wanted) {
         alg::parallel_for(
-            static_cast<long>(todo.size()),
+            rims.size(),
             [&](long i) {
-                if (auto one = fill_rim(s, rims[todo[i]], options[todo[i]], job)) fillings[todo[i]] = std::move(*one);
+                if (!wanted(i)) return;
+                if (auto one = fill_rim(s, rims[static_cast<int>(i)], options[i], job)) fillings[i] = std::move(*one);
             },
             1);
+    };
+    std::vector<filling> fillings(rims.size());
+    fill(fillings, [](long) { return true; });
+    if (job.IsCancelled()) return Cancelled();
+    merged all = merge(s, fillings);
+    tangle found = find_tangle(s, all, rims.size(), nearRim);
+    const auto entangled = [deep = found.deep](long i) { return deep[i] > 0; };
+    if (std::ranges::any_of(found.deep, [](int n) { return n > 0; })) {
+        // The other shape may get by.
+        for (filling_options& o : options) o.how = o.how == shape::curved ? shape::taut : shape::curved;
+        std::vector<filling> others = fillings;
+        fill(others, entangled);
         if (job.IsCancelled()) return Cancelled();
-        merged all = merge(s, fillings);
-        std::set<int> crossed, spikes;
-        for (const auto& [a, b] : find_crossings(all.points, all.triangles, triangles)) {
-            if (b < triangles && std::ranges::any_of(all.triangles[b], [&](long long p) { return onRim[p] != 0; })) {
-                spikes.insert(b);
-                continue;
-            }
-            for (const int t : {a, b})
-                if (t >= triangles && options[all.owners[t - triangles]].how == shape::curved)
-                    crossed.insert(all.owners[t - triangles]);
-        }
-        all.spikes.assign(spikes.begin(), spikes.end());
-        if (crossed.empty()) return all;
-        for (const int rim : crossed) options[rim].how = shape::taut;
-        todo.assign(crossed.begin(), crossed.end());
+        const tangle second = find_tangle(s, merge(s, others), rims.size(), nearRim);
+        for (int i = 0; i < rims.size(); ++i)
+            if (second.deep[i] < found.deep[i]) fillings[i] = std::move(others[i]);
+        all = merge(s, fillings);
+        found = find_tangle(s, all, rims.size(), nearRim);
     }
+    // Rough surfaces graze what hangs on them closely.
+    constexpr int Moves = 3;
+    constexpr std::size_t Many = 300;
+    for (int i = 0; i < Moves && !found.pairs.empty() && found.pairs.size() < Many; ++i) {
+        if (job.IsCancelled()) return Cancelled();
+        move_away(s, found, all);
+        found = find_tangle(s, all, rims.size(), nearRim);
+    }
+    // Where there is one spike there are more.
+    for (const int rim : found.spiked)
+        for (const int p : rims[rim])
+            if (s.around[p].size() == 1) found.spikes.insert(s.around[p][0]);
+    all.spikes.assign(found.spikes.begin(), found.spikes.end());
+    return all;
 }
 
 merged merge(const surface& s, std::span<const filling> fillings) {

@@ -40,8 +40,8 @@ struct merged {
 };
 merged merge(const surface& s, std::span<const filling> fillings);
 
-/// Closes all rims, each in its own way. A curved filling that can't but pass through itself or through the surface is
-/// drawn taut instead.
+/// Closes all rims, each in its own way. A filling that passes through itself or through the surface gets the other
+/// shape when that does better.
 Result<merged> fill_rims(const surface& s, const topology::id_lists& rims, std::vector<filling_options> options,
                          Job& job = Job::Silent());
 

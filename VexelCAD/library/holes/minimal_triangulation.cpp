@@ -144,7 +144,11 @@ Result<triangles> minimal_triangulation(const rim_view& rim, Job& job) {
     const int coarse = Longest / 2;
     std::vector<int> chosen(coarse);
     std::vector<vec3d> beyond(coarse);
-    for (int i = 0; i < coarse; ++i) chosen[i] = static_cast<int>(static_cast<long>(i) * count / coarse);
+    for (int i = 0; i < coarse; ++i) {
+        chosen[i] = static_cast<int>(static_cast<long>(i) * count / coarse);
+        if (i > 0 && !rim.joinable(chosen[i - 1], chosen[i])) ++chosen[i];
+    }
+    while (!rim.joinable(chosen.back(), 0) && chosen.back() > chosen[coarse - 2] + 1) --chosen.back();
     const auto end_of = [&](int i) { return i + 1 < coarse ? chosen[i + 1] : count; };
     for (int i = 0; i < coarse; ++i) {
         const vec3d &a = rim.points[chosen[i]], &b = rim.points[end_of(i) % count];
