@@ -17,11 +17,12 @@ Status Rework(xPolyData* in, std::vector<unsigned char>& protection, xPolyData* 
     if (!protection.empty() && static_cast<long>(protection.size()) != in->GetNumberOfPoints())
         return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
     edit_mesh mesh(in->Points(), in->Triangles(), protection);
-    const auto surface = in->polygon_tree();
+    const auto tree = in->polygon_tree();
+    const ml::csg::reference surface{*tree, in->Points(), in->Triangles()};
     for (int round = 0; round < rounds; ++round) {
         if (job.IsCancelled()) return Cancelled();
         job.Report(static_cast<double>(round) / rounds);
-        edit(mesh, round, *surface);
+        edit(mesh, round, surface);
     }
     if (job.IsCancelled()) return Cancelled();
     ml::csg::write(mesh, out);
@@ -29,7 +30,7 @@ Status Rework(xPolyData* in, std::vector<unsigned char>& protection, xPolyData* 
     return {};
 }
 
-void EvenOut(edit_mesh& mesh, int round, const ml::rtree::triangles& surface, bool projectToSurface, bool smooth,
+void EvenOut(edit_mesh& mesh, int round, const ml::csg::reference& surface, bool projectToSurface, bool smooth,
              Job& job) {
     optimize_valence(mesh, round);
     if (job.IsCancelled()) return;
@@ -46,7 +47,7 @@ Status IsotropicRemesher(xPolyData* in, double length, std::vector<unsigned char
     if (!(length > 0)) return Fail(Failure::Kind::BadInput, "The edge length must be above 0");
     const float longest = static_cast<float>(length * 4 / 3), shortest = static_cast<float>(length * 4 / 5);
     return Rework(in, protection, out, iterations, job,
-                  [&](edit_mesh& mesh, int round, const ml::rtree::triangles& surface) {
+                  [&](edit_mesh& mesh, int round, const ml::csg::reference& surface) {
                       split_long_edges(mesh, longest, false);
                       if (job.IsCancelled()) return;
                       collapse_short_edges(mesh, shortest, longest, true, true, round);
@@ -71,7 +72,7 @@ Status IsotropicRemesher(xPolyData* in, double length, xPolyData* out, Job& job)
 Status EqualizeValences(xPolyData* in, double, std::vector<unsigned char>& protection, xPolyData* out, bool,
                         bool projectToSurface, int iterations, bool smooth, Job& job) {
     return Rework(in, protection, out, iterations, job,
-                  [&](edit_mesh& mesh, int round, const ml::rtree::triangles& surface) {
+                  [&](edit_mesh& mesh, int round, const ml::csg::reference& surface) {
                       EvenOut(mesh, round, surface, projectToSurface, smooth, job);
                   });
 }

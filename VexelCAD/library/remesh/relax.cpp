@@ -103,14 +103,19 @@ void relax(edit_mesh& m, relaxation kind, int steps, float factor, bool keepBoun
     move_points(m, from, free);
 }
 
-void project(edit_mesh& m, const rtree::triangles& surface) {
+void project(edit_mesh& m, const reference& surface) {
+    const buffer<direction> around = directions(m, relaxation::area_normals);
     buffer<vec3f> places(m.point_count());
     alg::parallel_for(
         m.point_count(),
         [&](long i) {
             places[i] = m.points[i];
             if (m.is_held(static_cast<int>(i)) || m.flags[i] & edit_mesh::boundary || m.start[i] < 0) return;
-            if (const auto near = surface.closest(places[i])) places[i] = near.point;
+            const auto near = surface.tree.closest(places[i]);
+            if (!near) return;
+            const auto& [a, b, c] = surface.triangles[near.id];
+            const vec3d normal = area_vector(surface.points[a], surface.points[b], surface.points[c]);
+            if (dot(normal, vec3d(around[i].normal)) >= 0) places[i] = near.point;
         },
         256);
     move_points(m, places, false);

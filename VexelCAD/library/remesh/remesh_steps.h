@@ -26,7 +26,14 @@ enum class relaxation {
 /// `factor`: how much of the way points go in each step.
 void relax(edit_mesh& mesh, relaxation kind, int steps, float factor, bool keepBoundary);
 
-/// Moves all points but those of the boundary to the nearest place on the surface.
-void project(edit_mesh& mesh, const rtree::triangles& surface);
+/// What a mesh was before it was edited.
+struct reference {
+    const rtree::triangles& tree;
+    std::span<const vec3f> points;
+    std::span<const triangle_ids> triangles;
+};
+/// Moves all points but those of the boundary to the nearest place on the surface. Where that faces the other way, as
+/// across a thin wall or a narrow gap, they stay.
+void project(edit_mesh& mesh, const reference& surface);
 
 }  // namespace ml::csg
