@@ -56,7 +56,10 @@ Item {
             text: panel.width < 520 ? "" : qsTr("Multiple Selection")
             onClicked: panel.marking.toggleMultiSelect()
         }
-        FilterMenu { id: filterMenu }
+        MenuLoader {
+            id: filterMenu
+            sourceComponent: FilterMenu {}
+        }
     }
 
     Row {

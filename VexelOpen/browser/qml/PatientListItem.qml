@@ -103,11 +103,14 @@ Item {
         }
     }
 
-    Dropdown {
+    MenuLoader {
         id: toolsMenu
-        readonly property string id: item.study.studyInstanceUID
-        MenuEntry { menu: toolsMenu; icon: "ik_26_04"; text: qsTr("Edit"); onTaken: studyHandler.editStudy(toolsMenu.id) }
-        MenuEntry { menu: toolsMenu; icon: "ik_open"; text: qsTr("Locate Patient Folder"); onTaken: studyHandler.locateStudy(toolsMenu.id) }
-        MenuEntry { menu: toolsMenu; icon: "zip3"; text: qsTr("Export ZIP"); onTaken: studyHandler.exportStudiesZip([toolsMenu.id]) }
+        sourceComponent: Dropdown {
+            id: menu
+            readonly property string id: study.studyInstanceUID
+            MenuEntry { menu: menu; icon: "ik_26_04"; text: qsTr("Edit"); onTaken: studyHandler.editStudy(menu.id) }
+            MenuEntry { menu: menu; icon: "ik_open"; text: qsTr("Locate Patient Folder"); onTaken: studyHandler.locateStudy(menu.id) }
+            MenuEntry { menu: menu; icon: "zip3"; text: qsTr("Export ZIP"); onTaken: studyHandler.exportStudiesZip([menu.id]) }
+        }
     }
 }

@@ -98,19 +98,22 @@ Rectangle {
         }
     }
 
-    Dropdown {
+    MenuLoader {
         id: extraMenu
-        MenuEntry {
-            menu: extraMenu
-            icon: "zip3"
-            text: qsTr("Export ZIP")
-            onTaken: projectHandler.exportProject(card.project.studyId, card.project.name)
-        }
-        MenuEntry {
-            menu: extraMenu
-            icon: "ik_open"
-            text: qsTr("Locate project folder")
-            onTaken: projectHandler.locateProjectFolder(card.project.studyId, card.project.name)
+        sourceComponent: Dropdown {
+            id: menu
+            MenuEntry {
+                menu: menu
+                icon: "zip3"
+                text: qsTr("Export ZIP")
+                onTaken: projectHandler.exportProject(card.project.studyId, card.project.name)
+            }
+            MenuEntry {
+                menu: menu
+                icon: "ik_open"
+                text: qsTr("Locate project folder")
+                onTaken: projectHandler.locateProjectFolder(card.project.studyId, card.project.name)
+            }
         }
     }
 }
