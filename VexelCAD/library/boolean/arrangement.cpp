@@ -52,8 +52,9 @@ bool AreNeighbours(std::span<const contact> contacts) {
     return !contacts.empty() && contacts[0].count > 0 && lines < 2;
 }
 
-/// Contacts of pairs of triangles, sorted by the first one.
-buffer<contact> FindContacts(const space& in, const rtree::id_pairs& pairs, int firstStart, int secondStart, Job& job) {
+/// Contacts of pairs of triangles, those with the same first one side by side.
+buffer<contact> FindContacts(const space& in, std::span<const std::pair<int, int>> pairs, int firstStart,
+                             int secondStart, Job& job) {
     const bool within = firstStart == secondStart, swapped = firstStart > secondStart;
     return alg::parallel_collect<contact>(
         static_cast<long>(pairs.size()),
@@ -84,12 +85,40 @@ bool AreEqual(const space& in, int triangle, int other) {
     return false;
 }
 
+box3f BoxOf(const surface& mesh, int triangle) {
+    box3f box;
+    for (const long long corner : mesh.triangles[triangle]) box.add(vec3f(mesh.points[corner]));
+    return box;
+}
+
+/// Pairs of triangles whose boxes meet, those of one triangle of `mesh` side by side. Within one mesh each pair is
+/// there once.
+buffer<std::pair<int, int>> FindCandidates(const space& in, const mesh_data& data, int mesh, const mesh_data& otherData,
+                                           int other, Job& job) {
+    const std::span<const int> items = data.tree->tree().items();
+    const bvh& tree = otherData.tree->tree();
+    return alg::parallel_collect<std::pair<int, int>>(
+        static_cast<long>(items.size()),
+        [&](long i, rtree::id_pairs& out) {
+            if (job.IsCancelled() || (i % bvh::LeafSize != 0 && items[i - 1] == items[i])) return;
+            box3f box = BoxOf(in.mesh(mesh), items[i]);
+            box.grow(static_cast<float>(in.slack()));
+            tree.search([&](const box3f& b) { return b.overlaps(box); },
+                        [&](int first, int count) {
+                            for (int k = first; k < first + count; ++k) {
+                                const int id = tree.items()[k];
+                                if ((mesh != other || id > items[i]) && BoxOf(in.mesh(other), id).overlaps(box))
+                                    out.emplace_back(items[i], id);
+                            }
+                        });
+        },
+        512);
+}
+
 buffer<contact> FindOwnContacts(const space& in, const mesh_data& data, int mesh, own_crossings which, Job& job) {
     const int start = in.triangle_start(mesh);
     if (which == own_crossings::between_parts) return FindContacts(in, data.touching, start, start, job);
-    rtree::id_pairs pairs = data.tree->close_boxes(*data.tree, static_cast<float>(in.slack()));
-    std::erase_if(pairs, [](const auto& pair) { return pair.second <= pair.first; });
-    return FindContacts(in, pairs, start, start, job);
+    return FindContacts(in, FindCandidates(in, data, mesh, data, mesh, job), start, start, job);
 }
 
 int CornerOf(unsigned edges) {
@@ -100,10 +129,9 @@ int CornerOf(unsigned edges) {
 
 buffer<contact> arrangement::find_contacts_between(const mesh_data& first, const mesh_data& second, Job& job) {
     // The mesh with fewer triangles looks into the other's tree.
-    const bool swapped = second.tree->size() < first.tree->size();
-    const auto& [few, many] = swapped ? std::pair(second.tree, first.tree) : std::pair(first.tree, second.tree);
-    rtree::id_pairs pairs = few->close_boxes(*many, static_cast<float>(m_in.slack()));
-    const int fewStart = m_in.triangle_start(swapped), manyStart = m_in.triangle_start(!swapped);
+    const int few = second.tree->size() < first.tree->size(), many = 1 - few;
+    const int fewStart = m_in.triangle_start(few), manyStart = m_in.triangle_start(many);
+    auto pairs = FindCandidates(m_in, few == 0 ? first : second, few, few == 0 ? second : first, many, job);
 
     // Edited copies of a mesh have most triangles in common. These meet only their neighbours' copies.
     const auto doubles = alg::parallel_transform_if<std::pair<int, int>>(
@@ -113,11 +141,10 @@ buffer<contact> arrangement::find_contacts_between(const mesh_data& first, const
     if (!doubles.empty()) {
         m_double.resize(m_in.triangles());
         for (const auto& [a, b] : doubles) m_double[fewStart + a] = m_double[manyStart + b] = 1;
-        const auto kept = alg::parallel_transform_if<std::pair<int, int>>(
+        pairs = alg::parallel_transform_if<std::pair<int, int>>(
             static_cast<long>(pairs.size()),
             [&](long i) { return !m_double[fewStart + pairs[i].first] || !m_double[manyStart + pairs[i].second]; },
             [&](long i) { return pairs[i]; });
-        pairs.assign(kept.begin(), kept.end());
     }
     return FindContacts(m_in, pairs, fewStart, manyStart, job);
 }

@@ -84,7 +84,6 @@ rtree::id_pairs TouchingParts(const surface& mesh, const rtree::triangles& tree)
                                    for (int k = first; k < first + number; ++k) {
                                        const int other = tree.tree().items()[k];
                                        if (part(other) == part(id) || !looks(part(id), part(other))) continue;
-                                       if (k > first && tree.tree().items()[k - 1] == other) continue;
                                        contacts.clear();
                                        find_contacts(face_view(in, id), face_view(in, other), contacts);
                                        if (contacts.empty()) continue;
