@@ -53,10 +53,13 @@ void TPin::Rebuild() {
 void TPin::SetPose(const ItemPose& pose) {
     TItem3D::SetPose(pose);
     if (m_zone) m_zone->SetPose(pose);
-    if (m_sleeve) PlaceOnAxis(m_sleeve.get(), m_plan.Sleeve.distanceFromImplant - ConnectorHeight());
-    for (TPolyObjectVTK* const tool : {m_guide.get(), m_modelTool.get()}) {
-        if (tool) PlaceOnAxis(tool, -ConnectorHeight());
-    }
+    if (m_sleeve) PlaceOnAxis(m_sleeve.get(), SleeveBase() + m_plan.Sleeve.distanceFromImplant);
+    if (m_guide) PlaceOnAxis(m_guide.get(), SleeveBase());
+    if (m_modelTool) PlaceOnAxis(m_modelTool.get(), -ConnectorHeight());
+}
+
+double TPin::SleeveBase() const {
+    return GetType() == _PIN_OBJECT && Body ? -Body->Mesh().Height() : -ConnectorHeight();
 }
 
 void TPin::PlaceOnAxis(TPolyObjectVTK* part, double mm) const {
@@ -115,7 +118,7 @@ void TPin::RebuildSleeve() {
         info.mesh ? info.mesh : shapes::Sleeve(info.dExternal, info.dInternal, info.lSleeve, info.lLip, info.dHexagon),
         ReadColorSetting("Sleeves", "Color", QColor(0, 170, 0)));
     m_sleeve->SetMeshMode(false);
-    PlaceOnAxis(m_sleeve.get(), info.distanceFromImplant - ConnectorHeight());
+    PlaceOnAxis(m_sleeve.get(), SleeveBase() + info.distanceFromImplant);
     Host().SetIsSceneChanged();
 }
 

@@ -114,6 +114,8 @@ protected:
 
 private:
     void RebuildSleeve();
+    /// From where a sleeve's distance counts, in millimetres above the top: a pin's tip, an implant's platform.
+    double SleeveBase() const;
     std::array<TPolyObjectVTK*, 4> Attached() const {
         return {m_sleeve.get(), m_zone.get(), m_guide.get(), m_modelTool.get()};
     }

@@ -46,14 +46,23 @@ TPinWizard::TPinWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), 
     lockBtn = page::IconButton(title, "lockBtn", "IK_RV_Locked", tr("Lock pin"), true);
     pinTypeSelector = List(column, "pinTypeSelector", 120);
 
-    auto* const sleeves = new QHBoxLayout;
-    column->addLayout(sleeves);
-    page::Section(sleeves, "label_sleeve", tr("Sleeve"));
-    sleeves->setStretch(0, 1);
-    sleeveShowAll = Named(new TSwitcher(TSwitcher::TextSwitch, this), "sleeveShowAll");
-    sleeveShowAll->setText(tr("Show all"));
-    sleeves->addWidget(sleeveShowAll);
+    const auto heading = [&](const char* name, const QString& text, const char* all) {
+        auto* const row = new QHBoxLayout;
+        column->addLayout(row);
+        page::Section(row, name, text);
+        row->setStretch(0, 1);
+        auto* const showAll = Named(new TSwitcher(TSwitcher::TextSwitch, this), all);
+        showAll->setText(tr("Show all"));
+        row->addWidget(showAll);
+        return std::pair(row, showAll);
+    };
+    sleeveShowAll = heading("label_sleeve", tr("Sleeve"), "sleeveShowAll").second;
     sleeveSelector = List(column, "sleeveSelector", 90);
+    const auto [extrusions, all] = heading("label_extrusion", tr("Pin Extrusion"), "extrusionShowAll");
+    extrusionShowAll = all;
+    extrusionVisibilityBtn =
+        page::IconButton(extrusions, "extrusionVisibilityBtn", "eye", tr("Show pin extrusion"), true);
+    extrusionSelector = List(column, "extrusionSelector", 70);
     column->addStretch();
 
     connect(pinView, &JawChart::addObject, this, &TPinWizard::addNewPin);
@@ -77,6 +86,12 @@ TPinWizard::TPinWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), 
     connect(pinTypeSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseType);
     connect(sleeveSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseSleeve);
     connect(sleeveShowAll, &QCheckBox::toggled, this, [this] { FillSleeves(Selected()); });
+    connect(extrusionSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseExtrusion);
+    connect(extrusionShowAll, &QCheckBox::toggled, this, [this] { FillExtrusions(Selected()); });
+    connect(extrusionVisibilityBtn, &QToolButton::clicked, this, [this](bool on) {
+        if (TPin* const pin = Selected()) pin->ShowModelTool(on);
+        m_form.Draw();
+    });
 }
 
 TItem3DCollection& TPinWizard::Items() const {
@@ -90,9 +105,11 @@ void TPinWizard::onUpdate() {
     chartpage::FollowCurve(*pinView, m_form);
     chartpage::ShowItems(*pinView, m_form, _PIN_OBJECT);
     const TPin* const pin = Selected();
-    for (QWidget* const widget : std::initializer_list<QWidget*>{pinDeleteBtn, pinVisibilityBtn, lockBtn,
-                                                                 pinTypeSelector, sleeveSelector, sleeveShowAll})
+    for (QWidget* const widget :
+         std::initializer_list<QWidget*>{pinDeleteBtn, pinVisibilityBtn, lockBtn, pinTypeSelector, sleeveSelector,
+                                         sleeveShowAll, extrusionSelector, extrusionShowAll, extrusionVisibilityBtn})
         widget->setEnabled(pin);
+    extrusionVisibilityBtn->setChecked(pin && pin->GetModelToolPolyObject());
     pinVisibilityBtn->setChecked(pin && pin->IsVisible());
     lockBtn->setChecked(pin && !pin->IsEnabled());
     if (m_types.empty() && isVisible()) FillTypes();
@@ -103,6 +120,7 @@ void TPinWizard::onUpdate() {
         if (m_types[i].uuid.toString(QUuid::WithoutBraces) == guid) row = int(i);
     pinTypeSelector->setCurrentRow(row);
     FillSleeves(pin);
+    FillExtrusions(pin);
 }
 
 void TPinWizard::FillTypes() {
@@ -141,6 +159,26 @@ void TPinWizard::FillSleeves(const TPin* pin) {
     sleeveSelector->setCurrentRow(row);
 }
 
+void TPinWizard::FillExtrusions(const TPin* pin) {
+    const QSignalBlocker silent(extrusionSelector);
+    extrusionSelector->clear();
+    m_extrusions.clear();
+    if (!pin) return;
+    const int type = pinTypeSelector->currentRow();
+    if (extrusionShowAll->isChecked()) {
+        for (const auto& extrusion : assetLibrary().getCachedCollection()->getPinExtrusionsSorted())
+            m_extrusions.push_back(extrusion);
+    } else if (type >= 0) {
+        m_extrusions = m_types[std::size_t(type)].resolvedExtrusions;
+    }
+    int row = -1;
+    for (const stllib::STLExtrusion& extrusion : m_extrusions) {
+        extrusionSelector->addItem(extrusion.name);
+        if (library::modelInfo(extrusion).name == pin->GetModelInfo().name) row = extrusionSelector->count() - 1;
+    }
+    extrusionSelector->setCurrentRow(row);
+}
+
 /// Slots lie around the arch, A in front, B, D, F and H to the patient's left.
 static double AwayFromMiddle(const QString& position) {
     const int letter = position.back().toLatin1() - 'A';
@@ -170,13 +208,16 @@ void TPinWizard::addNewPin(const QString& position) {
     info->name = position.toStdString();
     Items().DeSelectAll(true);
     TPin* const pin = Items().AddPin(*info);
-    // Its head stays outside the bone.
-    const double half = m_form.Volume()->ConvertScalar_mm_3D({info->length / 2 - 3}).units;
+    // Head and sleeve stay outside the bone.
+    double deep = info->length - 3;
+    if (!type.resolvedSleeves.empty()) deep = std::min(deep, double(type.resolvedSleeves.front().height) - 2);
+    const double half = m_form.Volume()->ConvertScalar_mm_3D({deep - info->length / 2}).units;
     pin->InitVtkHandle(place->Platform - place->Axis * half, place->Axis, {{0, 0, 1}});
     if (!type.resolvedSleeves.empty()) {
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
         pin->SetSleeveVisibility(true);
     }
+    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(type.resolvedExtrusions.front()));
     pin->EndDraw();
     constexpr int creation = 1;  // undo takes the pin away again
     m_form.EndUndoOperation(m_form.StartUndoOperation(pin, tr("Add Pin"), creation));
@@ -201,9 +242,11 @@ void TPinWizard::ChooseType(int row) {
     pin->SetTopOfImplant(top);
     if (!type.resolvedSleeves.empty())
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
+    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(type.resolvedExtrusions.front()));
     m_form.EndUndoOperation(step);
     Items().CheckForImplantCollisions(pin);
     FillSleeves(pin);
+    FillExtrusions(pin);
     m_form.Draw();
 }
 
@@ -213,6 +256,15 @@ void TPinWizard::ChooseSleeve(int row) {
     const int step = m_form.StartUndoOperation(pin, tr("Change Sleeve"));
     pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), m_sleeves[std::size_t(row)]));
     pin->SetSleeveVisibility(true);
+    m_form.EndUndoOperation(step);
+    m_form.Draw();
+}
+
+void TPinWizard::ChooseExtrusion(int row) {
+    TPin* const pin = Selected();
+    if (!pin || row < 0) return;
+    const int step = m_form.StartUndoOperation(pin, tr("Change Pin Extrusion"));
+    pin->SetModelInfo(library::modelInfo(m_extrusions[std::size_t(row)]));
     m_form.EndUndoOperation(step);
     m_form.Draw();
 }

@@ -30,14 +30,18 @@ private:
     void addNewPin(const QString& position);
     void ChooseType(int row);
     void ChooseSleeve(int row);
+    void ChooseExtrusion(int row);
     void FillTypes();
     void FillSleeves(const TPin* pin);
+    void FillExtrusions(const TPin* pin);
 
     TMainForm& m_form;
     TPinView* pinView;
     QToolButton *pinDeleteBtn, *pinVisibilityBtn, *lockBtn;
-    QListWidget *pinTypeSelector, *sleeveSelector;
-    TSwitcher* sleeveShowAll;
+    QToolButton* extrusionVisibilityBtn;
+    QListWidget *pinTypeSelector, *sleeveSelector, *extrusionSelector;
+    TSwitcher *sleeveShowAll, *extrusionShowAll;
     std::vector<stllib::STLPin> m_types;
     std::vector<stllib::STLSleeve> m_sleeves;
+    std::vector<stllib::STLExtrusion> m_extrusions;
 };
