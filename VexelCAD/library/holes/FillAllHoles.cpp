@@ -15,6 +15,7 @@
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/remesh/CollapseBoundaryEdges.h"
+#include "VexelCAD/library/remesh/Decimater.h"
 
 namespace xMeshLibrary {
 namespace {
@@ -114,6 +115,17 @@ xPolyDataPtr prepare(xPolyData* mesh, float edgeLength) {
     return copy;
 }
 
+Status fill_free(xPolyData* mesh, const std::vector<unsigned char>& protection, shape large, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys() || protection.size() != static_cast<std::size_t>(mesh->GetNumberOfPoints()))
+        return {};
+    const auto rims = [&](const surface& s) {
+        const id_lists all = find_rims(s);
+        return select(all,
+                      [&](int i) { return std::ranges::none_of(all[i], [&](int p) { return protection[p] != 0; }); });
+    };
+    return rims(reader(mesh).surface).size() == 0 ? Status() : fill(mesh, large, rims, nullptr, job);
+}
+
 }  // namespace
 
 Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest, Job& job) {
@@ -145,14 +157,34 @@ Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* p
 }
 
 Status FillHoles(xPolyData* mesh, std::vector<unsigned char>& protection, Job& job) {
-    if (!mesh || !mesh->HasPointsPolys() || protection.size() != static_cast<std::size_t>(mesh->GetNumberOfPoints()))
-        return {};
-    const auto rims = [&](const surface& s) {
-        const id_lists all = find_rims(s);
-        return select(all,
-                      [&](int i) { return std::ranges::none_of(all[i], [&](int p) { return protection[p] != 0; }); });
-    };
-    return rims(reader(mesh).surface).size() == 0 ? Status() : fill(mesh, shape::curved, rims, nullptr, job);
+    return fill_free(mesh, protection, shape::curved, job);
+}
+
+Status FillHoles(xPolyData* mesh, vtkPoints* marks, float, bool fairing, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys() || !marks) return {};
+    std::vector<unsigned char> protection(mesh->GetNumberOfPoints(), 1);
+    FillPointsProtection(mesh, marks, protection, true);
+    const double held = CountProtected(protection), free = static_cast<double>(protection.size()) - held;
+    const xPolyDataPtr copy = MakePolyData();
+    CopyMesh(mesh, copy.get(), false, false);
+    constexpr double LongestEdge = 0.2;
+    if (held > 0)
+        if (const Status done = xOpenMeshLibrary::Decimater(copy.get(), copy.get(), free / held, protection, false, 0,
+                                                            LongestEdge, job);
+            !done)
+            return done;
+    if (const Status done = fill_free(copy.get(), protection, fairing ? shape::taut : shape::curved, job); !done)
+        return done;
+    CopyMesh(copy.get(), mesh, false, false);
+    return {};
+}
+
+Status FillHoles(xPolyData* mesh, const std::vector<xPolyDataPtr>& marks, float length, bool fairing, Job& job) {
+    vtkNew<vtkPoints> all;
+    for (const xPolyDataPtr& mark : marks)
+        if (mark)
+            for (const ml::vec3f& p : mark->Points()) all->InsertNextPoint(p.x, p.y, p.z);
+    return FillHoles(mesh, all, length, fairing, job);
 }
 
 Status FillHolesPoisson(xPolyData* input, xPolyData* output,

@@ -39,7 +39,7 @@ void ExpectClosed(xPolyData* mesh) {
 }  // namespace
 
 TEST(FillAllHoles, ClosesAScan) {
-    const xPolyDataPtr scan = MakeArch({.triangles = 200000, .holes = 12});
+    const xPolyDataPtr scan = MakeArch({.triangles = 60000, .holes = 12, .noise = 0.01});
     const long before = static_cast<long>(ml::holes::find_crossings(scan->Points(), scan->Triangles()).size());
     for (const bool fairing : {false, true}) {
         const xPolyDataPtr mesh = Copy(scan.get());
@@ -67,6 +67,24 @@ TEST(FillAllHoles, FollowsTheSurface) {
     ExpectClosed(taut.get());
     EXPECT_NEAR(curved->ComputeVolume(), whole, 0.01 * whole);
     EXPECT_NEAR(taut->ComputeVolume(), whole - M_PI * 4 * (30 - 2) / 3, 0.01 * whole);  // without the cap
+}
+
+TEST(FillHoles, OnlyWhereMarked) {
+    const xPolyDataPtr ball = MakeBall(60);
+    const xPolyDataPtr open = Open(ball.get(), [](const vec3f& p) { return std::abs(p.x) > 9; });
+    vtkNew<vtkPoints> marks;
+    for (const vec3f& p : open->Points())
+        if (p.x > 7) marks->InsertNextPoint(p.x, p.y, p.z);
+    ASSERT_TRUE(FillHoles(open.get(), marks, 0, false));
+    std::vector<xPolyDataPtr> rims;
+    BoundaryEdges(open.get(), rims);
+    ASSERT_EQ(rims.size(), 1u);
+    EXPECT_LT(rims[0]->Points()[0].x, 0);
+    const xPolyDataPtr patches = MakePolyData();
+    ASSERT_TRUE(FillAllHolesPatches(open.get(), 0, false, patches.get()));
+    EXPECT_TRUE(HasBoundaryEdges(open.get()));
+    EXPECT_NEAR(patches->GetBounds()[0], -10, 0.3);
+    EXPECT_LT(patches->GetBounds()[1], -8);
 }
 
 TEST(FillAllHoles, OddRims) {
