@@ -29,4 +29,12 @@ void ConcaveHull2D(vtkPoints* points, xPolyData* hull, float offset, double leng
 void ConcaveHull2D(vtkPoints* points, const std::variant<double*, float*>& direction, xPolyData* hull, float offset,
                    double lengthThreshold, double concavity);
 
+/// The outline of a mesh's shadow, widened by `offset`, and the surface in it. They lie across the direction at the
+/// middle of the mesh's points; `transform` becomes the way there: the direction is its z axis, and the shadow fits a
+/// small box. The shadow is drawn in pixels and smoothed `smoothing` times.
+void ConcaveHull2D(xPolyData* mesh, const std::variant<double*, float*>& direction, xPolyData* region,
+                   xPolyData* outline, vtkTransform* transform, float offset, double pixelSize, int smoothing);
+void ConcaveHull2D(xPolyData* mesh, const std::variant<double*, float*>& direction, xPolyData* region, float offset,
+                   double pixelSize, int smoothing);
+
 }  // namespace xMeshLibrary

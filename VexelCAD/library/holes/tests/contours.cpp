@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <vtkCellArray.h>
 #include <vtkPoints.h>
+#include <vtkTransform.h>
 
 #include <cmath>
 
@@ -142,6 +143,18 @@ TEST(ConcaveHull, FollowsTheShape) {
     EXPECT_NEAR(hull->ComputeArea(), area, 0.1 * area);
     ConcaveHull2D(Points(cloud), hull.get(), 1, 0.5, 2);
     EXPECT_GT(hull->ComputeArea(), area + 30);
+}
+
+TEST(ConcaveHull, OfAShadow) {
+    const xPolyDataPtr ball = MakeBall(30, 10, {5, 6, 7}), region = MakePolyData(), outline = MakePolyData();
+    vtkNew<vtkTransform> way;
+    double direction[3] = {1, 1, 0};
+    for (const float offset : {0.f, 2.f}) {
+        ConcaveHull2D(ball.get(), direction, region.get(), outline.get(), way, offset, 0.2, 2);
+        const double area = M_PI * (10 + offset) * (10 + offset);
+        EXPECT_NEAR(region->ComputeArea(), area, 0.03 * area);
+        for (const vec3f& p : outline->Points()) EXPECT_NEAR(p.x + p.y, 11, 0.01);
+    }
 }
 
 TEST(TriangulateCurves, BandsUseAllPoints) {

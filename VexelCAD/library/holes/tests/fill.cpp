@@ -6,6 +6,7 @@
 
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/crossings.h"
+#include "VexelCAD/library/holes/xOpenMesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -85,6 +86,35 @@ TEST(FillHoles, OnlyWhereMarked) {
     EXPECT_TRUE(HasBoundaryEdges(open.get()));
     EXPECT_NEAR(patches->GetBounds()[0], -10, 0.3);
     EXPECT_LT(patches->GetBounds()[1], -8);
+}
+
+TEST(OpenMesh, FillsPickedHoles) {
+    const xPolyDataPtr ball = MakeBall(40);
+    const xPolyDataPtr open = Open(ball.get(), [](const vec3f& p) { return p.x > 9 || p.y > 8 || p.z < -9.5f; });
+    xOpenMesh mesh(open.get());
+    mesh.InitializeFillHoles();
+    mesh.InitializeXFillHoles();
+    ASSERT_EQ(mesh.GetHoleCount(), 3);
+    const float middle[3] = {0, 8, 0};
+    const auto rims = [&] {
+        const xPolyDataPtr now = MakePolyData();
+        std::vector<xPolyDataPtr> loops;
+        mesh.GetPolyData(now.get());
+        BoundaryEdges(now.get(), loops);
+        return loops.size();
+    };
+    ASSERT_TRUE(mesh.FillHole(middle, 0.5f));
+    ASSERT_TRUE(mesh.FillHole(middle, 0.5f));  // it is filled already
+    EXPECT_EQ(rims(), 2u);
+    EXPECT_FALSE(mesh.FillHole(7));
+
+    const xOpenMesh::HoleInfo hole = mesh.GetHoleInfo(0);
+    const int count = static_cast<int>(hole.edgeCount);
+    std::vector<std::array<int, 3>> triangles;
+    ASSERT_TRUE(mesh.XFillHole(count, 1, hole.centroid.data(), 0.001f, false, &triangles));
+    EXPECT_EQ(static_cast<int>(triangles.size()), count - 2);
+    ASSERT_TRUE(mesh.FillAllHoles(false));
+    EXPECT_EQ(rims(), 0u);
 }
 
 TEST(FillAllHoles, OddRims) {
