@@ -15,6 +15,8 @@ using ml::registration::MovePoint;
 namespace {
 
 constexpr long Grain = 256;
+/// For work so light that waiting for other threads would cost more.
+constexpr long LightGrain = 32768;
 constexpr float Unlimited = std::numeric_limits<float>::max();
 
 }  // namespace
@@ -40,6 +42,7 @@ xIterativeClosestPointTransform::Iteration::Iteration(xIterativeClosestPointTran
     }
     m_goals.resize(m_count);
     m_pairs.resize(m_count, -1);
+    m_known.resize(m_count);
     m_distances.resize(m_count);
     m_weights.resize(m_count);
     m_badness.resize(m_count);
@@ -68,10 +71,13 @@ void xIterativeClosestPointTransform::Iteration::DrawLandmarks() {
 }
 
 void xIterativeClosestPointTransform::Iteration::PlaceLandmarks() {
-    ml::alg::parallel_for(static_cast<long>(m_count), [&](long i) {
-        m_points[i] = MovePoint(m_matrix, m_source[m_ids[i]]);
-        m_normals[i] = MoveNormal(m_matrix, m_sourceNormals[m_ids[i]]);
-    });
+    ml::alg::parallel_for(
+        static_cast<long>(m_count),
+        [&](long i) {
+            m_points[i] = MovePoint(m_matrix, m_source[m_ids[i]]);
+            m_normals[i] = MoveNormal(m_matrix, m_sourceNormals[m_ids[i]]);
+        },
+        LightGrain);
 }
 
 int xIterativeClosestPointTransform::Iteration::BestOfNearest(const vec3f& point, const vec3f& normal) const {
@@ -99,12 +105,19 @@ int xIterativeClosestPointTransform::Iteration::Nearest(const vec3f& point, int 
 }
 
 /// The nearest place on the triangles around a target point: between points of two scans that never coincide.
-vec3f xIterativeClosestPointTransform::Iteration::OnSurface(const vec3f& point, int nearest) const {
+vec3f xIterativeClosestPointTransform::Iteration::OnSurface(const vec3f& point, int nearest,
+                                                            surroundings& known) const {
     vec3f best = m_target[nearest];
     if (m_triangles.empty()) return best;
-    for (const int triangle : (*m_around)[nearest]) {
-        const auto& [a, b, c] = m_triangles[triangle];
-        const vec3f place = ml::geom::closest_point_on_triangle(point, m_target[a], m_target[b], m_target[c]).point;
+    if (known.center != nearest) {
+        known.center = nearest;
+        known.corners.clear();
+        for (const int triangle : (*m_around)[nearest])
+            for (const long long id : m_triangles[triangle]) known.corners.push_back(m_target[id]);
+    }
+    for (std::size_t i = 0; i < known.corners.size(); i += 3) {
+        const vec3f* const c = &known.corners[i];
+        const vec3f place = ml::geom::closest_point_on_triangle(point, c[0], c[1], c[2]).point;
         if (distance2(place, point) < distance2(best, point)) best = place;
     }
     return best;
@@ -117,7 +130,7 @@ void xIterativeClosestPointTransform::Iteration::FindPairs() {
             m_pairs[i] = m_self.NumberOfKdTreeResults > 1 ? BestOfNearest(m_points[i], m_normals[i])
                                                           : Nearest(m_points[i], m_pairs[i]);
             // A point without defined coordinates has no partner.
-            m_goals[i] = m_pairs[i] < 0 ? m_points[i] : OnSurface(m_points[i], m_pairs[i]);
+            m_goals[i] = m_pairs[i] < 0 ? m_points[i] : OnSurface(m_points[i], m_pairs[i], m_known[i]);
             m_distances[i] = m_pairs[i] < 0 ? Unlimited : distance(m_points[i], m_goals[i]);
         },
         Grain);
@@ -164,13 +177,14 @@ void xIterativeClosestPointTransform::Iteration::Polish() {
 
 float xIterativeClosestPointTransform::Iteration::Move() {
     const bool squares = m_self.MeanDistanceMode == 0;
-    const double sum = ml::alg::sum_of<double>(static_cast<long>(m_count), [&](long i) {
+    double sum = 0;
+    for (std::size_t i = 0; i < m_count; ++i) {
         const vec3f before = m_points[i];
         m_points[i] = MovePoint(m_step, before);
         m_normals[i] = MoveNormal(m_step, m_normals[i]);
         const double d2 = m_pairs[i] < 0 ? 0 : distance2(before, m_points[i]);
-        return squares ? d2 : std::sqrt(d2);
-    });
+        sum += squares ? d2 : std::sqrt(d2);
+    }
     const double mean = sum / static_cast<double>(m_count);
     return static_cast<float>(squares ? std::sqrt(mean) : mean);
 }

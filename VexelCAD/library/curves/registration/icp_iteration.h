@@ -26,6 +26,12 @@ public:
     double PartBelow(float distance) const;
 
 private:
+    /// The triangles around a target point, side by side: most landmarks keep their partner from step to step.
+    struct surroundings {
+        int center = -1;
+        std::vector<ml::vec3f> corners;
+    };
+
     /// Where the whole transform so far brings them.
     void PlaceLandmarks();
     float WeightByNormals(std::size_t i, float distance, bool mostAreNear);
@@ -34,7 +40,7 @@ private:
     bool Apply(const std::optional<std::array<double, 16>>& step);
     int Nearest(const ml::vec3f& point, int last) const;
     int BestOfNearest(const ml::vec3f& point, const ml::vec3f& normal) const;
-    ml::vec3f OnSurface(const ml::vec3f& point, int nearest) const;
+    ml::vec3f OnSurface(const ml::vec3f& point, int nearest, surroundings& known) const;
 
     xIterativeClosestPointTransform& m_self;
     std::span<const ml::vec3f> m_source, m_target, m_sourceNormals, m_targetNormals;
@@ -49,6 +55,7 @@ private:
     std::vector<int> m_ids;
     std::vector<ml::vec3f> m_points, m_normals, m_goals;
     std::vector<int> m_pairs;
+    std::vector<surroundings> m_known;
     std::vector<float> m_distances, m_weights, m_badness;
     std::vector<unsigned char> m_isFar;
 
