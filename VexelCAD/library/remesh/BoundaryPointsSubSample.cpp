@@ -5,10 +5,10 @@
 
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/remesh/CollapseBoundaryEdges.h"
+#include "VexelCAD/library/remesh/poly_edit.h"
 
 namespace xMeshLibrary {
 namespace {
@@ -83,12 +83,7 @@ void BoundaryPointsSubSample(vtkPoints* loop, xPolyData* mesh, float spacing) {
     }
     if (points.size() == before) return;
     KeepLargestPiece(static_cast<int>(points.size()), triangles);
-    vtkNew<vtkPoints> all;
-    all->SetNumberOfPoints(static_cast<vtkIdType>(points.size()));
-    std::copy(points.begin(), points.end(), ml::vtk::range::points(all).begin());
-    mesh->Initialize();
-    mesh->SetPoints(all);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    ml::csg::write(points, triangles, mesh);
     CleanPolysWithoutTolerance(mesh, mesh, false);
 }
 

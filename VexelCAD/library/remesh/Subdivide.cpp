@@ -7,9 +7,9 @@
 
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/remesh/InCrashReport.h"
 #include "VexelCAD/library/remesh/halve_edges.h"
+#include "VexelCAD/library/remesh/poly_edit.h"
 
 namespace xMeshLibrary {
 namespace {
@@ -25,14 +25,7 @@ struct Surface {
         triangles.assign(corners.begin(), corners.end());
     }
 
-    void Write(vtkPolyData* mesh) const {
-        vtkNew<vtkPoints> places;
-        places->SetNumberOfPoints(static_cast<vtkIdType>(points.size()));
-        std::copy(points.begin(), points.end(), ml::vtk::range::points(places).begin());
-        mesh->Initialize();
-        mesh->SetPoints(places);
-        mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
-    }
+    void Write(vtkPolyData* mesh) const { ml::csg::write(points, triangles, mesh); }
     /// Halves edges once and extends the mask; false when none is long enough.
     bool Halve(std::vector<unsigned char>& mask, const ml::vec3f (&rows)[3], float length) {
         const long added = halve_edges(

@@ -56,19 +56,21 @@ void point_values::write(const edit_mesh& mesh, vtkPointData* data) const {
     }
 }
 
+void write(std::span<const vec3f> points, std::span<const triangle_ids> triangles, vtkPolyData* output) {
+    vtkNew<vtkPoints> places;
+    places->SetNumberOfPoints(static_cast<vtkIdType>(points.size()));
+    alg::parallel_copy(points.data(), static_cast<long>(points.size()), vtk::range::points(places).data());
+    output->Initialize();
+    output->SetPoints(places);
+    output->SetPolys(vtk::memory::make_polys(triangles));
+}
+
 void write(const edit_mesh& mesh, vtkPolyData* output) {
-    vtkNew<vtkPoints> points;
-    points->SetDataTypeToFloat();
-    points->SetNumberOfPoints(mesh.point_count());
-    alg::parallel_copy(mesh.points.data(), mesh.point_count(), vtk::range::points(points).data());
-    const auto polys = vtk::memory::make_uninitialized_polys(mesh.triangle_count());
-    const auto triangles = vtk::range::triangles(polys);
+    buffer<triangle_ids> triangles(mesh.triangle_count());
     alg::parallel_for(mesh.triangle_count(), [&](long t) {
         triangles[t] = {mesh.corners[3 * t], mesh.corners[3 * t + 1], mesh.corners[3 * t + 2]};
     });
-    output->Initialize();
-    output->SetPoints(points);
-    output->SetPolys(polys);
+    write(mesh.points, triangles, output);
 }
 
 }  // namespace ml::csg

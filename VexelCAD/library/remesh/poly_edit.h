@@ -31,5 +31,6 @@ private:
 
 /// Gives a poly data the points and triangles of a compact mesh; all else that it held goes.
 void write(const edit_mesh& mesh, vtkPolyData* output);
+void write(std::span<const vec3f> points, std::span<const triangle_ids> triangles, vtkPolyData* output);
 
 }  // namespace ml::csg
