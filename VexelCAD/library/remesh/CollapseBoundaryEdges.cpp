@@ -39,10 +39,9 @@ int choose_parent(const edit_mesh& m, int point, float length2) {
 
 Status collapse_short_boundary_edges(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask,
                                      float length) {
-    const auto points = range::points(input);
-    if (!mask.empty() && mask.size() != points.size())
-        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
-    edit_mesh m(points, range::triangles(input), mask);
+    auto read = csg::read(input, mask);
+    if (!read) return tl::unexpected(read.error());
+    edit_mesh& m = *read;
     const int count = m.point_count();
     buffer<int> chosen(count), parent(count), children(count);
     alg::parallel_for(count, [&](long i) { chosen[i] = choose_parent(m, static_cast<int>(i), length * length); });

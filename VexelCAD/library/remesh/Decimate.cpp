@@ -7,7 +7,6 @@
 #include <cmath>
 
 #include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/library/mesh/views.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/InCrashReport.h"
@@ -36,10 +35,9 @@ long count_free(const edit_mesh& mesh) {
 
 Result<bool> quadric_decimate(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask, double share,
                               const decimate_options& options, Job& job) {
-    const auto points = range::points(input);
-    if (!mask.empty() && mask.size() != points.size())
-        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
-    edit_mesh mesh(points, range::triangles(input), mask);
+    auto read = csg::read(input, mask);
+    if (!read) return tl::unexpected(read.error());
+    edit_mesh& mesh = *read;
     const auto values = options.attributes ? csg::point_values(input->GetPointData()) : csg::point_values();
     values.read(mesh);
     if (options.keep_boundary)

@@ -32,9 +32,9 @@ Status Decimater(xPolyData* in, double ratio, xPolyData* out, Job& job) {
 Status Decimater(xPolyData* in, xPolyData* out, double ratio, std::vector<unsigned char>& protection, bool toFaceCount,
                  double maxAspectRatio, double maxEdgeLength, Job& job) {
     if (!in || !out || !in->HasPointsPolys()) return {};
-    if (!protection.empty() && static_cast<long>(protection.size()) != in->GetNumberOfPoints())
-        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
-    edit_mesh mesh(in->Points(), in->Triangles(), protection);
+    auto read = ml::csg::read(in, protection);
+    if (!read) return tl::unexpected(read.error());
+    edit_mesh& mesh = *read;
     const long points = Left(ratio, mesh.point_count()), triangles = Left(ratio, mesh.triangle_count());
     if (ratio != 0 && ratio != 1 && points > 0 && triangles > 0 && points < mesh.point_count() &&
         triangles < mesh.triangle_count()) {

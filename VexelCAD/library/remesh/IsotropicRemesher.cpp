@@ -14,9 +14,9 @@ template <class Edit>
 Status Rework(xPolyData* in, std::vector<unsigned char>& protection, xPolyData* out, int rounds, Job& job,
               Edit&& edit) {
     if (!in || !out || !in->HasPointsPolys()) return {};
-    if (!protection.empty() && static_cast<long>(protection.size()) != in->GetNumberOfPoints())
-        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
-    edit_mesh mesh(in->Points(), in->Triangles(), protection);
+    auto read = ml::csg::read(in, protection);
+    if (!read) return tl::unexpected(read.error());
+    edit_mesh& mesh = *read;
     const auto tree = in->polygon_tree();
     const ml::csg::reference surface{*tree, in->Points(), in->Triangles()};
     for (int round = 0; round < rounds; ++round) {

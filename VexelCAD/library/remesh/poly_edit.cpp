@@ -56,6 +56,17 @@ void point_values::write(const edit_mesh& mesh, vtkPointData* data) const {
     }
 }
 
+Result<edit_mesh> read(vtkPolyData* mesh, const std::vector<unsigned char>& mask) {
+    const auto points = vtk::range::points(mesh);
+    const auto triangles = vtk::range::triangles(mesh);
+    if (static_cast<vtkIdType>(points.size()) != mesh->GetNumberOfPoints() ||
+        static_cast<vtkIdType>(triangles.size()) != mesh->GetNumberOfPolys())
+        return Fail(Failure::Kind::BadInput, "The mesh isn't one of triangles");
+    if (!mask.empty() && mask.size() != points.size())
+        return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
+    return edit_mesh(points, triangles, mask);
+}
+
 void write(std::span<const vec3f> points, std::span<const triangle_ids> triangles, vtkPolyData* output) {
     vtkNew<vtkPoints> places;
     places->SetNumberOfPoints(static_cast<vtkIdType>(points.size()));

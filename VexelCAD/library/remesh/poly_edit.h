@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VexelCAD/library/remesh/edit_mesh.h"
+#include "foundation/Result.h"
 
 class vtkDataArray;
 class vtkPointData;
@@ -28,6 +29,9 @@ private:
     };
     std::vector<entry> m_arrays;
 };
+
+/// Fails when the mesh has other than float points and triangles, or the mask, unless empty, another length.
+Result<edit_mesh> read(vtkPolyData* mesh, const std::vector<unsigned char>& mask);
 
 /// Gives a poly data the points and triangles of a compact mesh; all else that it held goes.
 void write(const edit_mesh& mesh, vtkPolyData* output);

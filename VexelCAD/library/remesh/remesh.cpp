@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "VexelCAD/library/mesh/views.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
 
@@ -13,10 +12,6 @@ namespace ml {
 namespace {
 
 using csg::edit_mesh, csg::remesh_operation_t;
-
-auto Mismatch() {
-    return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
-}
 
 void run(edit_mesh& mesh, remesh_operation_t operation, const csg::remesh_parameters& p, int round) {
     const bool keepBoundary = p.flags & csg::remesh_parameters::keep_boundary;
@@ -62,9 +57,9 @@ void run(edit_mesh& mesh, remesh_operation_t operation, const csg::remesh_parame
 Status vtk::poly::remesh(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask,
                          std::span<const remesh_operation_t> operations, const csg::remesh_parameters& parameters,
                          bool attributes, Job& job) {
-    const auto points = range::points(input);
-    if (!mask.empty() && mask.size() != points.size()) return Mismatch();
-    edit_mesh mesh(points, range::triangles(input), mask);
+    auto read = csg::read(input, mask);
+    if (!read) return tl::unexpected(read.error());
+    edit_mesh& mesh = *read;
     const csg::point_values values = attributes ? csg::point_values(input->GetPointData()) : csg::point_values();
     values.read(mesh);
     const int count = static_cast<int>(operations.size()), steps = count * std::max(0, parameters.iterations);
@@ -82,9 +77,9 @@ Status vtk::poly::remesh(vtkPolyData* input, vtkPolyData* output, std::vector<un
 
 Status vtk::poly::subdivide_half_edges(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask,
                                        float longest) {
-    const auto points = range::points(input);
-    if (!mask.empty() && mask.size() != points.size()) return Mismatch();
-    edit_mesh mesh(points, range::triangles(input), mask);
+    auto read = csg::read(input, mask);
+    if (!read) return tl::unexpected(read.error());
+    edit_mesh& mesh = *read;
     split_long_edges(mesh, longest, true);
     csg::write(mesh, output);
     mask.assign(mesh.mask.begin(), mesh.mask.end());
