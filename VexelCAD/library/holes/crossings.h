@@ -3,15 +3,16 @@
 #include <span>
 #include <vector>
 
-#include "VexelCAD/library/ml/triangle.h"
+#include "VexelCAD/library/ml/rtree.h"
 
 namespace ml::holes {
 
 /// Whether two triangles pass through each other. Those that only touch, as neighbours do, don't.
 bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b);
 
-/// Pairs of triangles that pass through each other, the first one among those from `first` on. Exact.
+/// Pairs of triangles that pass through each other, the first one among those from `first` on. A search tree over the
+/// triangles before it can be passed in when it is at hand. Exact.
 std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
-                                                int first = 0);
+                                                int first = 0, const rtree::triangles* others = nullptr);
 
 }  // namespace ml::holes

@@ -157,11 +157,12 @@ struct tangle {
     std::set<int> spiked;   ///< these rims
 };
 
-tangle find_tangle(const surface& s, const merged& all, int rims, const std::vector<char>& nearRim) {
+tangle find_tangle(const surface& s, const rtree::triangles& tree, const merged& all, int rims,
+                   const std::vector<char>& nearRim) {
     const int given = static_cast<int>(s.triangles.size());
     tangle found;
     found.deep.resize(rims);
-    found.pairs = find_crossings(all.points, all.triangles, given);
+    found.pairs = find_crossings(all.points, all.triangles, given, &tree);
     for (const auto& [a, b] : found.pairs) {
         const int rim = all.owners[a - given];
         if (b < given && std::ranges::any_of(all.triangles[b], [&](long long p) { return nearRim[p] != 0; })) {
@@ -176,7 +177,7 @@ tangle find_tangle(const surface& s, const merged& all, int rims, const std::vec
 }
 
 /// Finds better places for the fillings' own points that are in the way: away from what their triangles pass through.
-void move_away(const surface& s, const tangle& found, merged& all) {
+void move_away(const surface& s, const rtree::triangles& tree, const tangle& found, merged& all) {
     const long long points = static_cast<long long>(s.points.size());
     const int given = static_cast<int>(s.triangles.size());
     struct place {
@@ -214,13 +215,14 @@ void move_away(const surface& s, const tangle& found, merged& all) {
     for (int t = given; t < static_cast<int>(all.triangles.size()); ++t)
         for (const long long v : all.triangles[t])
             if (const auto it = places.find(v); it != places.end()) it->second.own.push_back(t);
-    const rtree::triangles tree(all.points, all.triangles);
+    const rtree::triangles own(all.points, std::span(all.triangles).subspan(given));
     for (auto& [v, at] : places) {
         box3f room;
         for (const int t : at.own)
             for (const long long q : all.triangles[t]) room.add(all.points[q]);
         for (const vec3f& q : at.choices) room.add(q);
-        const std::vector<int> near = tree.overlapping(room);
+        std::vector<int> near = tree.overlapping(room);
+        for (const int t : own.overlapping(room)) near.push_back(t + given);
         const auto count = [&](const vec3f& q) {
             all.points[v] = q;
             int sum = 0;
@@ -246,6 +248,7 @@ void move_away(const surface& s, const tangle& found, merged& all) {
 
 Result<merged> fill_rims(const surface& s, const topology::id_lists& rims, std::vector<filling_options> options,
                          Job& job) {
+    const rtree::triangles tree(s.points, s.triangles);
     std::vector<char> nearRim(s.points.size(), 0);
     for (const int p : rims.ids)
         for (const int t : s.around[p])
@@ -263,7 +266,7 @@ Result<merged> fill_rims(const surface& s, const topology::id_lists& rims, std::
     fill(fillings, [](long) { return true; });
     if (job.IsCancelled()) return Cancelled();
     merged all = merge(s, fillings);
-    tangle found = find_tangle(s, all, rims.size(), nearRim);
+    tangle found = find_tangle(s, tree, all, rims.size(), nearRim);
     const auto entangled = [deep = found.deep](long i) { return deep[i] > 0; };
     if (std::ranges::any_of(found.deep, [](int n) { return n > 0; })) {
         // The other shape may get by.
@@ -271,19 +274,19 @@ Result<merged> fill_rims(const surface& s, const topology::id_lists& rims, std::
         std::vector<filling> others = fillings;
         fill(others, entangled);
         if (job.IsCancelled()) return Cancelled();
-        const tangle second = find_tangle(s, merge(s, others), rims.size(), nearRim);
+        const tangle second = find_tangle(s, tree, merge(s, others), rims.size(), nearRim);
         for (int i = 0; i < rims.size(); ++i)
             if (second.deep[i] < found.deep[i]) fillings[i] = std::move(others[i]);
         all = merge(s, fillings);
-        found = find_tangle(s, all, rims.size(), nearRim);
+        found = find_tangle(s, tree, all, rims.size(), nearRim);
     }
     // Rough surfaces graze what hangs on them closely.
     constexpr int Moves = 3;
     constexpr std::size_t Many = 300;
     for (int i = 0; i < Moves && !found.pairs.empty() && found.pairs.size() < Many; ++i) {
         if (job.IsCancelled()) return Cancelled();
-        move_away(s, found, all);
-        found = find_tangle(s, all, rims.size(), nearRim);
+        move_away(s, tree, found, all);
+        found = find_tangle(s, tree, all, rims.size(), nearRim);
     }
     // Where there is one spike there are more.
     for (const int rim : found.spiked)
