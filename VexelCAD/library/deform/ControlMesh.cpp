@@ -5,21 +5,13 @@
 
 #include "VexelCAD/library/curves/shape/CheckPointsOrientation.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/library/remesh/poly_edit.h"
 
 namespace xMeshLibrary {
 
 namespace {
-
-void SetMesh(xPolyData* output, std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles) {
-    vtkNew<vtkPoints> coordinates;
-    coordinates->SetNumberOfPoints(static_cast<long long>(points.size()));
-    std::copy(points.begin(), points.end(), ml::vtk::range::points(coordinates).begin());
-    output->SetPoints(coordinates);
-    output->SetPolys(ml::vtk::memory::make_polys(triangles));
-}
 
 /// Counter-clockwise from above, from the corner with the lowest x and y.
 void Rectangle(const double* b, int divisions, vtkPoints* out) {
@@ -64,7 +56,7 @@ bool ControlMesh(const double* bounds, vtkPoints* curve, const float* axis, int 
             triangles.push_back({before + k + 1, before + k, own + k + 1});
         }
     }
-    SetMesh(output, points, triangles);
+    ml::csg::write(points, triangles, output);
     return true;
 }
 
@@ -74,19 +66,20 @@ void BoundsMesh(xPolyData* output, const double* bounds, double edgeLength) {
         const bool right = (i & 3) == 1 || (i & 3) == 2;
         points.emplace_back(ml::vec3d(bounds[right], bounds[2 + (i >> 1 & 1)], bounds[4 + (i >> 2)]));
     }
-    SetMesh(output, points,
-            std::vector<ml::triangle_ids>{{4, 7, 3},
-                                          {0, 4, 3},
-                                          {5, 4, 0},
-                                          {1, 5, 0},
-                                          {6, 5, 1},
-                                          {2, 6, 1},
-                                          {7, 6, 2},
-                                          {3, 7, 2},
-                                          {6, 7, 4},
-                                          {5, 6, 4},
-                                          {2, 1, 0},
-                                          {3, 2, 0}});
+    ml::csg::write(points,
+                   std::vector<ml::triangle_ids>{{4, 7, 3},
+                                                 {0, 4, 3},
+                                                 {5, 4, 0},
+                                                 {1, 5, 0},
+                                                 {6, 5, 1},
+                                                 {2, 6, 1},
+                                                 {7, 6, 2},
+                                                 {3, 7, 2},
+                                                 {6, 7, 4},
+                                                 {5, 6, 4},
+                                                 {2, 1, 0},
+                                                 {3, 2, 0}},
+                   output);
     constexpr int MostRounds = 10;
     std::vector<unsigned char> free;
     if (edgeLength > 0) Subdivide(output, free, nullptr, static_cast<float>(edgeLength), MostRounds);

@@ -1,6 +1,5 @@
 #include "VexelCAD/library/deform/HarmonicDeformation.h"
 
-#include <vtkNew.h>
 #include <vtkPoints.h>
 
 #include <map>
@@ -12,9 +11,9 @@
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/remesh/Decimate.h"
+#include "VexelCAD/library/remesh/poly_edit.h"
 
 namespace xLibiglLibrary {
 
@@ -66,10 +65,10 @@ bool HarmonicDeformation(xPolyData* mesh, const std::vector<int>& regionVertices
 
     std::vector<int> place(points.size(), -1);
     const xPolyDataPtr region = MakePolyData();
-    vtkNew<vtkPoints> coordinates;
+    std::vector<ml::vec3f> corners;
     for (std::size_t i = 0; i < regionVertices.size(); ++i) {
         place[regionVertices[i]] = static_cast<int>(i);
-        coordinates->InsertNextPoint(points[regionVertices[i]].data());
+        corners.push_back(points[regionVertices[i]]);
     }
     std::vector<ml::triangle_ids> faces;
     for (const int face : regionFaces) {
@@ -77,8 +76,7 @@ bool HarmonicDeformation(xPolyData* mesh, const std::vector<int>& regionVertices
         if (place[a] < 0 || place[b] < 0 || place[c] < 0) return false;
         faces.push_back({place[a], place[b], place[c]});
     }
-    region->SetPoints(coordinates);
-    region->SetPolys(ml::vtk::memory::make_polys(faces));
+    ml::csg::write(corners, faces, region.get());
 
     std::vector<unsigned char> fixed(regionVertices.size());
     Eigen::MatrixXd moves = Eigen::MatrixXd::Zero(static_cast<long>(regionVertices.size()), 3);
@@ -136,10 +134,7 @@ bool SmoothlyFillingHoles(xPolyData* mesh, int subdivisions, int targetFaces, xP
     for (int i = 0; i < subdivisions; ++i, patch *= 4) Upsample(points, triangles);
 
     const xPolyDataPtr filled = MakePolyData();
-    vtkNew<vtkPoints> coordinates;
-    for (const ml::vec3f& p : points) coordinates->InsertNextPoint(p.data());
-    filled->SetPoints(coordinates);
-    filled->SetPolys(ml::vtk::memory::make_polys(triangles));
+    ml::csg::write(points, triangles, filled.get());
     std::vector<unsigned char> fixed(points.size(), 1);
     for (std::size_t t = patch; t < triangles.size(); ++t)
         for (const long long id : triangles[t]) fixed[id] = 0;

@@ -1,6 +1,5 @@
 #include "VexelCAD/library/deform/xGammaStitching.h"
 
-#include <vtkNew.h>
 #include <vtkPoints.h>
 
 #include "VexelCAD/library/curves/meshes/ExtractCurves.h"
@@ -9,7 +8,7 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/Points.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/remesh/poly_edit.h"
 
 namespace {
 
@@ -35,15 +34,6 @@ Points Closed(vtkPoints* curve) {
     Points closed(points.begin(), points.end());
     if (closed.front() != closed.back()) closed.push_back(closed.front());
     return closed;
-}
-
-void SetMesh(xPolyData* mesh, const Points& points, const Triangles& triangles) {
-    vtkNew<vtkPoints> coordinates;
-    coordinates->SetNumberOfPoints(static_cast<long long>(points.size()));
-    std::copy(points.begin(), points.end(), ml::vtk::range::points(coordinates).begin());
-    mesh->InitializeMesh();
-    mesh->SetPoints(coordinates);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
 }
 
 }  // namespace
@@ -95,7 +85,7 @@ void xGammaStitching::StitchCurves(vtkPoints* a, vtkPoints* b, xPolyData* output
     }
     for (int k = partners.back(); k + 1 < static_cast<int>(to.size()); ++k)
         ribbon(from.size() - 1, from.size() - 1, k, k + 1);
-    SetMesh(output, points, triangles);
+    ml::csg::write(points, triangles, output);
     xMeshLibrary::CleanPolysWithoutTolerance(output, output, false);
     if (aligned && swapped) output->ReversePolys();
 }
@@ -124,7 +114,7 @@ float xGammaStitching::StitchMeshes(xPolyData* a, xPolyData* b, xPolyData* outpu
         points.insert(points.end(), part->Points().begin(), part->Points().end());
         for (const auto& [p, q, r] : part->Triangles()) triangles.push_back({first + p, first + q, first + r});
     }
-    SetMesh(output, points, triangles);
+    ml::csg::write(points, triangles, output);
     xMeshLibrary::CleanPolys(output, output, false);
     return apart;
 }
