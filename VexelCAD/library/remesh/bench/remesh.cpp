@@ -132,7 +132,7 @@ void DecimateCgal(benchmark::State& state) {
         state.PauseTiming();
         mesh = CgalScan();
         state.ResumeTiming();
-        const SMS::GarlandHeckbert_policies<cgal_mesh, kernel> policies(mesh);
+        const SMS::GarlandHeckbert_plane_policies<cgal_mesh, kernel> policies(mesh);
         SMS::edge_collapse(mesh, SMS::Count_ratio_stop_predicate<cgal_mesh>(0.1),
                            CGAL::parameters::get_cost(policies.get_cost()).get_placement(policies.get_placement()));
     }
