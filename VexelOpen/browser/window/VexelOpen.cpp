@@ -47,7 +47,7 @@ VexelOpen::VexelOpen(TDatabase& database, const PlannerEntry& planner, QWidget* 
     m_toolbar->setAllowedAreas(Qt::TopToolBarArea);
     m_toolbar->setFixedHeight(adjustHeight(68));
     connect(m_toolbar->importMenu(), &QMenu::triggered, this,
-            [this](const QAction* action) { importMenuPressed(action->data().toString()); });
+            [this](const QAction* action) { importMenuPressed(action->data().toString(), m_importTarget); });
     setCentralWidget(m_list);
     initializePatientList();
     AnswerLoader();
@@ -134,8 +134,9 @@ bool VexelOpen::importSources(const QStringList& sources, const QString& targetS
 }
 
 void VexelOpen::addObject(const QString& studyId) {
-    const QAction* const chosen = m_toolbar->importMenu()->exec(QCursor::pos());
-    if (chosen) importMenuPressed(chosen->data().toString(), studyId);
+    m_importTarget = studyId;
+    m_toolbar->importMenu()->exec(QCursor::pos());
+    m_importTarget.clear();
 }
 
 void VexelOpen::addPatient() {

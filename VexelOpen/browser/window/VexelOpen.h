@@ -75,5 +75,6 @@ private:
     TVexelOpenToolbar* m_toolbar;
     PatientList* m_list;
     TLoader m_loader;
+    QString m_importTarget;  ///< study whose import menu is open
     bool m_restarts = false;
 };
