@@ -102,16 +102,15 @@ int Combine(std::uint16_t code, const std::array<bool, 2>& in) {
 
 int copies(const patches::patch& p, std::uint16_t code) {
     const bool first = p.mesh == 0;
-    const int sides = code & 0x60;
-    if ((first && sides == 0x40) || (!first && sides == 0x20)) return 0;
-    const int firstWide = code & 0x100, secondWide = code & 0x80;
-    if (p.runs_out && (first ? !firstWide && secondWide : firstWide != 0)) return 0;
+    if ((code & op::sides) == (first ? op::second_only : op::first_only)) return 0;
+    const bool firstWide = code & op::first_wide, secondWide = code & op::second_wide;
+    if (p.runs_out && (first ? !firstWide && secondWide : firstWide)) return 0;
     if (p.settled) {
         if (p.hidden) return 0;
         return Combine(code, p.behind) - Combine(code, p.ahead);
     }
     // Only in a whole result do parts that count twice, or against others, belong together.
-    const auto times = [&](int count) { return code & 0x1E0 ? std::clamp(count, 0, 1) : count; };
+    const auto times = [&](int count) { return code & (op::sides | op::filters) ? std::clamp(count, 0, 1) : count; };
     switch (code & op::mask) {
         case op::merge:
             return 1 - times(p.grown);
@@ -128,92 +127,125 @@ int copies(const patches::patch& p, std::uint16_t code) {
     }
 }
 
-assembly assemble(const arrangement& divided, const patches& parts, const std::vector<std::uint16_t>& codes,
-                  int curves) {
+namespace {
+
+/// In the order of the result: the first mesh's whole triangles, its pieces, and the same of the second.
+std::vector<section> Sections(const arrangement& divided, const std::vector<std::uint16_t>& codes) {
     const space& in = divided.in();
     const auto& pieces = divided.pieces();
-    const long firstPieces =
+    const long all = static_cast<long>(pieces.size());
+    const long first =
         std::partition_point(pieces.begin(), pieces.end(), [&](const auto& p) { return in.mesh_of(p.triangle) == 0; }) -
         pieces.begin();
     std::vector<section> sections;
-    for (int mesh = 0; mesh < 2; ++mesh)
-        for (const bool whole : {true, false})
-            for (const std::uint16_t code : codes)
-                sections.push_back(
-                    whole ? section{code, in.triangle_start(mesh), mesh ? in.triangles() : in.triangle_start(1), true}
-                          : section{code, mesh ? firstPieces : 0, mesh ? static_cast<long>(pieces.size()) : firstPieces,
-                                    false});
-
-    assembly out;
-    point_map map(divided);
-    const auto corners_of = [&](const section& s, long i) -> std::array<int, 3> {
-        if (s.whole) {
-            const auto [a, b, c] = in.ids(static_cast<int>(i));
-            return {map.place_of_vertex(a), map.place_of_vertex(b), map.place_of_vertex(c)};
-        }
-        const auto& [a, b, c] = pieces[i].nodes;
-        return {map.place_of_node(a), map.place_of_node(b), map.place_of_node(c)};
+    const auto add = [&](long begin, long end, bool whole) {
+        for (const std::uint16_t code : codes) sections.push_back({code, begin, end, whole});
     };
-    std::vector<buffer<int>> counts(sections.size());
-    int total = 0;
-    for (std::size_t k = 0; k < sections.size(); ++k) {
-        const section& s = sections[k];
-        counts[k].resize(s.end - s.begin + 1);
-        counts[k].back() = 0;
-        alg::parallel_for(s.end - s.begin, [&](long i) {
-            const long id = s.begin + i;
-            const int times = s.whole ? divided.is_divided(static_cast<int>(id))
-                                            ? 0
-                                            : copies(parts.of_triangle(static_cast<int>(id)), s.code)
-                                      : copies(parts.of_region(pieces[id].region), s.code);
-            counts[k][i] = std::abs(times);
-            if (times != 0)
-                for (const int place : corners_of(s, id)) map.use(place);
-        });
-        const int before = total;
-        total += alg::exclusive_sum(counts[k].data(), static_cast<long>(counts[k].size()));
-        for (int& offset : counts[k]) offset += before;
-        out.layout.polygon_offsets[k / codes.size() + 1] = total;
-    }
-    map.number(out);
+    add(0, in.triangle_start(1), true);
+    add(0, first, false);
+    add(in.triangle_start(1), in.triangles(), true);
+    add(first, all, false);
+    return sections;
+}
 
-    const auto polys = vtk::memory::make_uninitialized_polys(total);
-    const auto triangles = vtk::range::triangles(polys);
-    for (std::size_t k = 0; k < sections.size(); ++k) {
-        const section& s = sections[k];
-        alg::parallel_for(s.end - s.begin, [&](long i) {
-            const int from = counts[k][i], to = counts[k][i + 1];
-            if (from == to) return;
-            const long id = s.begin + i;
-            const patches::patch& patch =
-                s.whole ? parts.of_triangle(static_cast<int>(id)) : parts.of_region(pieces[id].region);
-            auto [a, b, c] = corners_of(s, id);
-            if (copies(patch, s.code) < 0) std::swap(b, c);
-            for (int t = from; t < to; ++t) triangles[t] = {map[a], map[b], map[c]};
-        });
+bool IsClosed(std::span<const triangle_ids> triangles) {
+    return alg::parallel_reduce(
+               static_cast<long>(triangles.size()), edge_balance(),
+               [&](long begin, long end, edge_balance sum) {
+                   for (long i = begin; i < end; ++i) sum.add(triangles[i][0], triangles[i][1], triangles[i][2]);
+                   return sum;
+               },
+               [](edge_balance a, const edge_balance& b) {
+                   a.add(b);
+                   return a;
+               })
+        .closed();
+}
+
+/// Chooses triangles and pieces and writes them.
+class builder {
+public:
+    builder(const arrangement& divided, const patches& parts, const std::vector<std::uint16_t>& codes)
+        : m_divided(divided), m_parts(parts), m_map(divided), m_sections(Sections(divided, codes)) {}
+
+    int place_of_node(int node) const { return m_map[m_map.place_of_node(node)]; }
+
+    void choose(assembly& out) {
+        const std::size_t perRange = m_sections.size() / 4;
+        m_starts.resize(m_sections.size());
+        int total = 0;
+        for (std::size_t k = 0; k < m_sections.size(); ++k) {
+            const section& s = m_sections[k];
+            buffer<int>& starts = m_starts[k];
+            starts.resize(s.end - s.begin + 1);
+            starts.back() = 0;
+            alg::parallel_for(s.end - s.begin, [&](long i) {
+                const int times = copies_of(s, s.begin + i);
+                starts[i] = std::abs(times);
+                if (times != 0)
+                    for (const int place : corners_of(s, s.begin + i)) m_map.use(place);
+            });
+            const int before = total;
+            total += alg::exclusive_sum(starts.data(), static_cast<long>(starts.size()));
+            alg::parallel_for(static_cast<long>(starts.size()), [&](long i) { starts[i] += before; });
+            out.layout.polygon_offsets[k / perRange + 1] = total;
+        }
+        m_map.number(out);
     }
 
+    void write(std::span<triangle_ids> triangles) const {
+        for (std::size_t k = 0; k < m_sections.size(); ++k) {
+            const section& s = m_sections[k];
+            alg::parallel_for(s.end - s.begin, [&](long i) {
+                const int from = m_starts[k][i], to = m_starts[k][i + 1];
+                if (from == to) return;
+                auto [a, b, c] = corners_of(s, s.begin + i);
+                if (copies_of(s, s.begin + i) < 0) std::swap(b, c);
+                for (int t = from; t < to; ++t) triangles[t] = {m_map[a], m_map[b], m_map[c]};
+            });
+        }
+    }
+
+private:
+    int copies_of(const section& s, long id) const {
+        if (!s.whole) return copies(m_parts.of_region(m_divided.pieces()[id].region), s.code);
+        const int triangle = static_cast<int>(id);
+        return m_divided.is_divided(triangle) ? 0 : copies(m_parts.of_triangle(triangle), s.code);
+    }
+    std::array<int, 3> corners_of(const section& s, long id) const {
+        if (s.whole) {
+            const auto [a, b, c] = m_divided.in().ids(static_cast<int>(id));
+            return {m_map.place_of_vertex(a), m_map.place_of_vertex(b), m_map.place_of_vertex(c)};
+        }
+        const auto& [a, b, c] = m_divided.pieces()[id].nodes;
+        return {m_map.place_of_node(a), m_map.place_of_node(b), m_map.place_of_node(c)};
+    }
+
+    const arrangement& m_divided;
+    const patches& m_parts;
+    point_map m_map;
+    std::vector<section> m_sections;
+    std::vector<buffer<int>> m_starts;  // for each section where the triangles of its elements begin
+};
+
+}  // namespace
+
+assembly assemble(const arrangement& divided, const patches& parts, const std::vector<std::uint16_t>& codes,
+                  int curves) {
+    assembly out;
+    builder from(divided, parts, codes);
+    from.choose(out);
+    const auto polys = vtk::memory::make_uninitialized_polys(out.layout.polygon_offsets.back());
+    from.write(vtk::range::triangles(polys));
+    out.closed = IsClosed(vtk::range::triangles(polys));
     out.mesh = vtkSmartPointer<vtkPolyData>::New();
     out.mesh->SetPolys(polys);
     out.mesh->SetPoints(MakePoints(divided, out.origins));
-    out.closed = alg::parallel_reduce(
-                     total, edge_balance(),
-                     [&](long begin, long end, edge_balance sum) {
-                         for (long i = begin; i < end; ++i) sum.add(triangles[i][0], triangles[i][1], triangles[i][2]);
-                         return sum;
-                     },
-                     [](edge_balance a, const edge_balance& b) {
-                         a.add(b);
-                         return a;
-                     })
-                     .closed();
-
     if (curves >= 0)
-        for (const arrangement::rim& r : divided.rims()) {
-            if (in.mesh_of(r.triangle) != curves || !divided.is_curve(r.from, r.to)) continue;
-            if (copies(parts.of_region(r.region), codes[0]) != 0)
-                out.curve.emplace_back(map[map.place_of_node(r.from)], map[map.place_of_node(r.to)]);
-        }
+        for (const arrangement::rim& r : divided.rims())
+            if (divided.in().mesh_of(r.triangle) == curves && divided.is_curve(r.from, r.to) &&
+                copies(parts.of_region(r.region), codes[0]) != 0)
+                out.curve.emplace_back(from.place_of_node(r.from), from.place_of_node(r.to));
     return out;
 }
 

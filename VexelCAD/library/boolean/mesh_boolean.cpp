@@ -67,7 +67,7 @@ Status boolean_data_handle::build(vtkPolyData* mesh) {
     if (mesh && mesh->GetNumberOfPolys() > 0 && view.triangles.empty())
         return Fail(Failure::Kind::BadInput, "A mesh has other polygons than triangles, or points of another type.");
     auto* const cached = view.points.twice.empty() ? dynamic_cast<polydata*>(mesh) : nullptr;
-    auto data = csg::exact::prepare(view, cached ? cached->polygon_tree() : nullptr);
+    auto data = cached ? csg::exact::prepare(view, [&] { return cached->polygon_tree(); }) : csg::exact::prepare(view);
     if (!data) return tl::unexpected(data.error());
     m_content = std::make_unique<content>(content{std::move(*data)});
     return {};
@@ -76,8 +76,6 @@ Status boolean_data_handle::build(vtkPolyData* mesh) {
 namespace {
 
 using csg::exact::own_crossings;
-
-constexpr std::uint16_t SideBits = 0x60, FilterBits = 0x180;
 
 Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data&, vtkPolyData*,
                                                      const csg::exact::mesh_data&, vtkPolyData*,
@@ -105,7 +103,7 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
                                                      const csg::exact::mesh_data& secondData, vtkPolyData* second,
                                                      const std::vector<codes>& wanted, bool curves, Job& job) {
     const auto has = [&](std::uint16_t bits) { return (wanted[0][0] & bits) != 0; };
-    const bool bodies = firstData.closed && secondData.closed && !has(FilterBits | csg::op::split);
+    const bool bodies = firstData.closed && secondData.closed && !has(csg::op::filters | csg::op::split);
     if (!bodies && !(firstData.touching.empty() && secondData.touching.empty())) {
         const auto one = Unite(firstData, first, job), other = Unite(secondData, second, job);
         if (!one) return tl::unexpected(one.error());
@@ -116,15 +114,16 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
     const auto solve = [&](own_crossings own) -> Status {
         all = std::make_unique<solved>(first, firstData, second, secondData);
         if (auto done = all->divided.build(firstData, secondData, own, job); !done) return done;
-        return all->parts.classify(has(FilterBits), own != own_crossings::none, job);
+        return all->parts.classify(has(csg::op::filters), own != own_crossings::none, job);
     };
     std::vector<boolean_result_with_graph> results;
     const auto take = [&]() -> Status {
         for (const codes& code : wanted) {
             // The first mesh's pieces give the curve, unless the result has none of them.
-            const bool second_only = (code[0] & SideBits) == 0x40 || (code[0] & 0x80);
+            const bool second_only =
+                (code[0] & csg::op::sides) == csg::op::second_only || (code[0] & csg::op::second_wide);
             csg::exact::assembly made = csg::exact::assemble(all->divided, all->parts, code, curves ? second_only : -1);
-            if (bodies && !has(SideBits) && !made.closed)
+            if (bodies && !has(csg::op::sides) && !made.closed)
                 return Fail(Failure::Kind::BadInput, "The meshes can't be combined: they intersect themselves.");
             csg::exact::carry_point_data(first, second, all->divided, made);
             results.push_back(Take(std::move(made)));
@@ -145,56 +144,63 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
     return results;
 }
 
+boolean_result_with_graph One(std::vector<boolean_result_with_graph>&& results) {
+    return std::move(results.front());
+}
+result_pair<boolean_result_with_graph> Both(std::vector<boolean_result_with_graph>&& results) {
+    return {std::move(results.front()), std::move(results.back())};
+}
+
 codes Adjusted(csg::boolean_operation_type code) {
     const auto bits = static_cast<std::uint16_t>(code);
-    return {static_cast<std::uint16_t>((bits & 0x70) == csg::op::split ? bits | 0x20 : bits)};
+    return {static_cast<std::uint16_t>(
+        (bits & (csg::op::split | csg::op::sides)) == csg::op::split ? bits | csg::op::first_only : bits)};
 }
 
 /// A slice is one result for each mesh. Both side bits together mean that both keep their parts.
 std::vector<codes> Sides(csg::slice_type code) {
     const auto bits = static_cast<std::uint16_t>(code);
     const auto only = [&](std::uint16_t side, std::uint16_t other) -> std::uint16_t {
-        return (bits & SideBits) == other ? 0 : (bits & ~SideBits) | side;
+        return (bits & csg::op::sides) == other ? 0 : (bits & ~csg::op::sides) | side;
     };
-    return {{only(0x20, 0x40)}, {only(0x40, 0x20)}};
+    return {{only(csg::op::first_only, csg::op::second_only)}, {only(csg::op::second_only, csg::op::first_only)}};
 }
 
 }  // namespace
 
+Result<std::vector<boolean_result_with_graph>> boolean_compute_handle::solve(
+    const boolean_data_handle& firstData, vtkPolyData* first, const boolean_data_handle& secondData,
+    vtkPolyData* second, const std::vector<codes>& wanted, bool curves, Job& job) {
+    if (!firstData.m_content || !secondData.m_content)
+        return Fail(Failure::Kind::BadInput, "A mesh wasn't prepared for booleans.");
+    return Solve(firstData.m_content->data, first, secondData.m_content->data, second, wanted, curves, job);
+}
+
 Result<boolean_result_with_graph> boolean_compute_handle::compute_with_intersection_graph(
     const boolean_data_handle& firstData, vtkPolyData* first, const boolean_data_handle& secondData,
     vtkPolyData* second, csg::boolean_operation_type code, Job& job) {
-    auto results =
-        Solve(firstData.m_content->data, first, secondData.m_content->data, second, {Adjusted(code)}, true, job);
-    if (!results) return tl::unexpected(results.error());
-    return std::move(results->front());
+    return solve(firstData, first, secondData, second, {Adjusted(code)}, true, job).map(One);
 }
 
 Result<result_pair<boolean_result_with_graph>> boolean_compute_handle::compute_with_intersection_graph(
     const boolean_data_handle& firstData, vtkPolyData* first, const boolean_data_handle& secondData,
     vtkPolyData* second, csg::slice_type code, Job& job) {
-    auto results = Solve(firstData.m_content->data, first, secondData.m_content->data, second, Sides(code), true, job);
-    if (!results) return tl::unexpected(results.error());
-    return std::pair(std::move(results->front()), std::move(results->back()));
+    return solve(firstData, first, secondData, second, Sides(code), true, job).map(Both);
 }
 
 Result<boolean_result_with_graph> boolean_compute_handle::symmetric_difference(const boolean_data_handle& firstData,
                                                                                vtkPolyData* first,
                                                                                const boolean_data_handle& secondData,
                                                                                vtkPolyData* second, Job& job) {
-    auto results = Solve(firstData.m_content->data, first, secondData.m_content->data, second,
-                         {{csg::op::left_difference, csg::op::right_difference}}, true, job);
-    if (!results) return tl::unexpected(results.error());
-    return std::move(results->front());
+    return solve(firstData, first, secondData, second, {{csg::op::left_difference, csg::op::right_difference}}, true,
+                 job)
+        .map(One);
 }
 
 Result<boolean_result> boolean_compute_handle::compute(const boolean_data_handle& firstData, vtkPolyData* first,
                                                        const boolean_data_handle& secondData, vtkPolyData* second,
                                                        csg::boolean_operation_type code, Job& job) {
-    auto results =
-        Solve(firstData.m_content->data, first, secondData.m_content->data, second, {Adjusted(code)}, false, job);
-    if (!results) return tl::unexpected(results.error());
-    return boolean_result(std::move(results->front()));
+    return solve(firstData, first, secondData, second, {Adjusted(code)}, false, job).map(One);
 }
 
 Result<result_pair<boolean_result>> boolean_compute_handle::compute(const boolean_data_handle& firstData,
@@ -202,9 +208,7 @@ Result<result_pair<boolean_result>> boolean_compute_handle::compute(const boolea
                                                                     const boolean_data_handle& secondData,
                                                                     vtkPolyData* second, csg::slice_type code,
                                                                     Job& job) {
-    auto results = Solve(firstData.m_content->data, first, secondData.m_content->data, second, Sides(code), false, job);
-    if (!results) return tl::unexpected(results.error());
-    return std::pair(boolean_result(std::move(results->front())), boolean_result(std::move(results->back())));
+    return solve(firstData, first, secondData, second, Sides(code), false, job).map(Both);
 }
 
 namespace {
@@ -261,6 +265,7 @@ Status intersection_grapher::prepare(vtkPolyData* first) {
 }
 
 Result<intersection_curve> intersection_grapher::extract_graph(vtkPolyData* second, Job& job) const {
+    if (!m_data.m_content) return Fail(Failure::Kind::BadInput, "A mesh wasn't prepared for booleans.");
     boolean_data_handle secondData;
     if (auto done = secondData.build(second); !done) return tl::unexpected(done.error());
     const csg::exact::space in(View(m_first), View(second));

@@ -91,6 +91,12 @@ public:
     Result<boolean_result_with_graph> symmetric_difference(const boolean_data_handle& firstData, vtkPolyData* first,
                                                            const boolean_data_handle& secondData, vtkPolyData* second,
                                                            Job& job = Job::Silent());
+
+private:
+    /// One result for each list of codes.
+    static Result<std::vector<boolean_result_with_graph>> solve(
+        const boolean_data_handle& firstData, vtkPolyData* first, const boolean_data_handle& secondData,
+        vtkPolyData* second, const std::vector<std::vector<std::uint16_t>>& wanted, bool curves, Job& job);
 };
 
 /// The lines along which two meshes meet. A closed one repeats its first point; where the second mesh's outside is the

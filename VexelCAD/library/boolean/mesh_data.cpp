@@ -109,6 +109,19 @@ bool AllFinite(const coordinates& points) {
         [](bool a, bool b) { return a && b; });
 }
 
+bool AllNamed(const surface& mesh) {
+    const auto points = static_cast<unsigned long long>(mesh.points.size());
+    return alg::parallel_reduce(
+        static_cast<long>(mesh.triangles.size()), true,
+        [&](long begin, long end, bool fine) {
+            for (long i = begin; i < end; ++i)
+                for (const long long id : mesh.triangles[i])
+                    fine = fine && static_cast<unsigned long long>(id) < points;
+            return fine;
+        },
+        [](bool a, bool b) { return a && b; });
+}
+
 std::shared_ptr<const rtree::triangles> MakeTree(const surface& mesh) {
     if (mesh.points.twice.empty()) return std::make_shared<const rtree::triangles>(mesh.points.single, mesh.triangles);
     buffer<vec3f> rounded(mesh.points.size());
@@ -118,8 +131,9 @@ std::shared_ptr<const rtree::triangles> MakeTree(const surface& mesh) {
 
 }  // namespace
 
-Result<mesh_data> prepare(const surface& mesh, std::shared_ptr<const rtree::triangles> tree) {
+Result<mesh_data> prepare(const surface& mesh, const std::function<std::shared_ptr<const rtree::triangles>()>& tree) {
     if (!AllFinite(mesh.points)) return Fail(Failure::Kind::BadInput, "A mesh has a point without a place.");
+    if (!AllNamed(mesh)) return Fail(Failure::Kind::BadInput, "A mesh has triangles between missing points.");
     mesh_data data;
     data.closed = Balance(mesh.triangles, [](long long id) { return id; }).closed();
     if (!data.closed) {  // points may be there once for each triangle, or along seams
@@ -138,7 +152,7 @@ Result<mesh_data> prepare(const surface& mesh, std::shared_ptr<const rtree::tria
             FindParts(mesh, ids, data);
         }
     }
-    data.tree = tree ? std::move(tree) : MakeTree(mesh);
+    data.tree = tree ? tree() : MakeTree(mesh);
     if (data.closed) data.touching = TouchingParts(mesh, *data.tree);
     return data;
 }

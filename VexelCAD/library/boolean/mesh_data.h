@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -27,8 +28,9 @@ struct mesh_data {
 enum class own_crossings { none, between_parts, all };
 
 /// Fails when the mesh can't be used: undefined coordinates, or a closed surface whose triangles look to both sides.
-/// `tree` may be one that the mesh has already.
-Result<mesh_data> prepare(const surface& mesh, std::shared_ptr<const rtree::triangles> tree = {});
+/// `tree` gives one that the mesh keeps itself.
+Result<mesh_data> prepare(const surface& mesh,
+                          const std::function<std::shared_ptr<const rtree::triangles>()>& tree = {});
 
 /// Whether triangles form closed surfaces: each edge is used as often in one direction as in the other. A sum of
 /// random numbers that cancel out then, and else practically never.
