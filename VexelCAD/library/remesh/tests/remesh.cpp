@@ -5,9 +5,9 @@
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
-#include "VexelCAD/library/remesh/MeshEdges.h"
 #include "VexelCAD/library/remesh/tests/measures.h"
 
 using ml::csg::remesh_operation_t;

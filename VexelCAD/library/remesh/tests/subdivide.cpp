@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <vtkTransform.h>
 
-#include "VexelCAD/library/remesh/MeshEdges.h"
+#include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/remesh/tests/measures.h"
 
 using namespace xMeshLibrary;
