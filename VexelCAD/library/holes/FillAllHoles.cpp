@@ -29,7 +29,7 @@ constexpr int LargeRimPoints = 16;
 /// The mesh as the filler reads it. Its tables stay while the mesh doesn't change.
 struct reader {
     explicit reader(xPolyData* mesh)
-        : around(mesh->point_poly_connectivity()), surface{mesh->Points(), mesh->Triangles(), *around} {}
+        : around(mesh->point_poly_connectivity()), surface{mesh->Points(), mesh->Triangles(), *around, {}} {}
     std::shared_ptr<const ml::topology::point_poly_connectivity> around;
     ml::holes::surface surface;
 };
@@ -77,7 +77,7 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
 /// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without.
 Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const surface&)>& choose_rims,
             xPolyData* patches, Job& job) {
-    constexpr int Rounds = 5;
+    constexpr int Rounds = 8;
     const double edge = 1.6 * MeanEdgeLength(mesh, true);
     const xPolyDataPtr open = MakePolyData();
     CopyMesh(mesh, open.get(), false, false);

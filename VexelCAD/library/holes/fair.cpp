@@ -25,7 +25,7 @@ public:
         double mean = 0;
         for (int i = 0; i < m_end; ++i) mean += m_weight[i] / m_end;
         for (int i = 0; i < static_cast<int>(m_weight.size()); ++i)
-            m_weight[i] = i < m_end ? mean / std::max(m_weight[i], mean * 0.5) : 0;
+            m_weight[i] = i < m_end ? mean / std::max(m_weight[i], mean * 0.1) : 0;
     }
 
     struct edge {

@@ -30,6 +30,13 @@ std::unordered_set<long> taken_pairs(const surface& s, std::span<const int> rim)
                     const int k = other->second, apart = std::abs(i - k);
                     if (apart > 1 && apart < count - 1) taken.insert(static_cast<long>(i) * count + k);
                 }
+    if (s.touching.empty()) return taken;
+    std::vector<int> shared;
+    for (int i = 0; i < count; ++i)
+        if (s.touching[rim[i]]) shared.push_back(i);
+    for (const int i : shared)
+        for (const int k : shared)
+            if (std::abs(i - k) > 1 && std::abs(i - k) < count - 1) taken.insert(static_cast<long>(i) * count + k);
     return taken;
 }
 
@@ -126,12 +133,15 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
         double size = 1 / options.density;
         const double usual = std::max(mean, largest);
         for (double triangles = area(p) / (0.43 * usual * usual); triangles > 8000; triangles /= 4) size *= 2;
-        for (;; size /= 2) {
+        // The first time its angles are those of a flat patch, which misleads: it is bent again from there.
+        for (int rounds = 3;; rounds = 1, size /= 2) {
             if (!p.refine(size, job)) return Cancelled();
-            neighbourhood n = with_surroundings(s, rim, p);
-            if (fair(n, options.how, job)) std::copy(n.points.begin(), n.points.begin() + n.end, p.points().begin());
-            if (job.IsCancelled()) return Cancelled();
-            p.relax();
+            for (int i = 0; i < rounds; ++i) {
+                neighbourhood n = with_surroundings(s, rim, p);
+                if (fair(n, options.how, job)) std::copy_n(n.points.begin(), n.end, p.points().begin());
+                if (job.IsCancelled()) return Cancelled();
+                p.relax();
+            }
             if (size <= 1 / options.density) break;
         }
     }
@@ -246,8 +256,14 @@ void move_away(const surface& s, const rtree::triangles& tree, const tangle& fou
 
 }  // namespace
 
-Result<merged> fill_rims(const surface& s, const topology::id_lists& rims, std::vector<filling_options> options,
+Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, std::vector<filling_options> options,
                          Job& job) {
+    std::vector<char> visits(mesh.points.size(), 0);
+    bool touch = false;
+    for (const int p : rims.ids) touch |= ++visits[p] > 1;
+    for (char& n : visits) n = n > 1;
+    surface s = mesh;
+    if (touch) s.touching = visits;
     const rtree::triangles tree(s.points, s.triangles);
     std::vector<char> nearRim(s.points.size(), 0);
     for (const int p : rims.ids)

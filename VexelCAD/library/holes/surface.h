@@ -11,6 +11,8 @@ struct surface {
     std::span<const vec3f> points;
     std::span<const triangle_ids> triangles;
     const topology::point_poly_connectivity& around;
+    /// Points where rims touch, when there are any. No filling joins two of them, since two fillings might.
+    std::span<const char> touching = {};
 
     /// The triangles with both points.
     int triangles_at(int a, int b) const;

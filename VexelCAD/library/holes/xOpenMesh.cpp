@@ -40,7 +40,7 @@ void xOpenMesh::GetPolyData(xPolyData* target) const {
 
 xOpenMesh::rims xOpenMesh::Collect() const {
     const auto around = m_mesh->point_poly_connectivity();
-    return find_rims({m_mesh->Points(), m_mesh->Triangles(), *around});
+    return find_rims({m_mesh->Points(), m_mesh->Triangles(), *around, {}});
 }
 
 xOpenMesh::HoleInfo xOpenMesh::Measure(std::span<const int> rim) const {
@@ -62,7 +62,7 @@ Status xOpenMesh::Fill(const rims& from, const std::vector<int>& holes, const re
                        std::vector<std::array<int, 3>>* triangles, Job& job) const {
     if (holes.empty()) return {};
     const auto around = m_mesh->point_poly_connectivity();
-    const surface s{m_mesh->Points(), m_mesh->Triangles(), *around};
+    const surface s{m_mesh->Points(), m_mesh->Triangles(), *around, {}};
     std::vector<filling> fillings;
     for (const int hole : holes) {
         if (s.triangles_at(from[hole][0], from[hole][1]) != 1) continue;  // filled meanwhile

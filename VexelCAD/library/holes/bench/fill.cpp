@@ -62,7 +62,7 @@ void Judge(benchmark::State& state, const std::vector<ml::vec3d>& points,
 void Ours(benchmark::State& state) {
     const Ball& ball = Opened();
     const ml::topology::point_poly_connectivity around(ball.triangles, static_cast<int>(ball.points.size()));
-    const ml::holes::surface s{ball.points, ball.triangles, around};
+    const ml::holes::surface s{ball.points, ball.triangles, around, {}};
     ml::holes::filling result;
     for (auto _ : state) {
         const auto rims = ml::holes::find_rims(s);
