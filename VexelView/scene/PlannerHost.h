@@ -76,7 +76,7 @@ public:
     virtual bool EndUndoOperation(int number, int kind = 0) { return false; }
 
     // Talking to the user.
-    virtual void ShowInfo(const QString& text) {}  ///< in the status line
+    virtual void ShowInfo(const QString& text) {}  ///< in the status line; empty: nothing is to be done
     virtual void ShowProgress(int percent) {}
     virtual void ReportError(const QString& text) {}  ///< logs it and shows a box
     /// One gathered warning about the plan, such as implants that touch. It replaces the last one; empty takes it back.

@@ -84,6 +84,7 @@ void TObject3D::StartDraw() {
     m_drawing = true;
 }
 void TObject3D::EndDraw() {
+    if (m_drawing) m_host.ShowInfo({});
     m_mode = _IDLE_MODE;
     m_drawing = false;
 }

@@ -182,7 +182,8 @@ void TMainForm::ClearUndoStack() {
 // Talking to the user.
 
 void TMainForm::ShowInfo(const QString& text) {
-    if (THintWidget* const hints = UpperToolbar->HintWidget()) hints->ShowStatusInfo(text);
+    THintWidget* const hints = UpperToolbar->HintWidget();
+    if (hints) text.isEmpty() ? hints->restoreDefaultText() : hints->ShowStatusInfo(text);
 }
 
 void TMainForm::InfoChangeOnButtonEnter() {
