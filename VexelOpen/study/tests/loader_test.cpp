@@ -100,7 +100,10 @@ TEST_F(Loader, OpensAStudyAndWaitsForThePlanner) {
     EXPECT_EQ(planner.firstVoxel, truth.voxels.front());
     EXPECT_EQ(planner.lastVoxel, truth.voxels.back());
     EXPECT_EQ(planner.flags, 128);
-    EXPECT_THAT(planner.dicom.toStdString(), testing::HasSubstr("PATIENT_NAME=Sample^Patient\nPATIENT_ID=QV-0001\n"));
+    // By the last one the planner names the study of an autosave.
+    EXPECT_THAT(planner.dicom.toStdString(),
+                testing::HasSubstr("PATIENT_NAME=Sample^Patient\nPATIENT_ID=QV-0001\nPATIENT_STUDY_ID=" +
+                                   report->studyId.toStdString()));
 }
 
 TEST_F(Loader, OpensASavedProjectOnlyWithAllItsVoxels) {
