@@ -95,9 +95,10 @@ void VexelOpen::AnswerLoader() {
         return xError::ShowError(warnings.join("\n\n"), {}, true, this) == 0;
     };
     m_loader.questions.convertToothNumbers = [this](bool usNumbers) {
-        const QString question = usNumbers ? tr("The project numbers the teeth in the US way. Show it in the FDI way?")
-                                           : tr("The project numbers the teeth in the FDI way. Show it in the US way?");
-        return xError::ShowError(question, tr("Tooth numbers"), true, this, true) == 0;
+        const QString saved = usNumbers ? tr("This project was saved with US/Universal tooth numbering system.")
+                                        : tr("This project was saved with ISO tooth numbering system.");
+        const QString question = tr("Do you want to convert to local tooth numbering system?");
+        return xError::ShowError(saved + '\n' + question, tr("Warning"), true, this, true) == 0;
     };
     connect(&m_loader, &TLoader::imageSaved, this, [this](const QString& study, const QString& file) {
         if (const Status filed = StudiesUtil::importBMP(m_database, file, study); !filed)
