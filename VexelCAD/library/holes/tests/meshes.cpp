@@ -17,6 +17,7 @@
 #include "VexelCAD/library/holes/MeshFrames.h"
 #include "VexelCAD/library/holes/MeshOutline.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
+#include "VexelCAD/library/holes/StraightenMesh.h"
 #include "VexelCAD/library/holes/TaubinSmoothing.h"
 #include "VexelCAD/library/holes/ValidateMesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
@@ -249,6 +250,27 @@ TEST(Surfaces, ExtrudeOffsetSmoothAndTrace) {
     for (const vec3f& p : outline->Points()) EXPECT_LT(std::abs(p.x), 2);
     MeshProjectionOutline(globe.get(), outline.get(), side, false);
     for (const vec3f& p : outline->Points()) EXPECT_NEAR(std::hypot(p.y, p.z), 9.6, 0.5);
+}
+
+TEST(StraightenMesh, EvensOutAJaggedBorder) {
+    int i = 0;
+    const xPolyDataPtr half =
+        Part(MakeBall(40).get(), [&](const vec3f& p) { return p.z > (++i % 3 == 0 ? 0.8f : 0.f); });
+    const auto border = [](xPolyData* mesh) {
+        const xPolyDataPtr rim = MakePolyData();
+        BoundaryEdges(mesh, rim.get());
+        double length = 0;
+        const auto lines = rim->Lines();
+        for (int l = 0; l < lines.size(); ++l)
+            for (std::size_t k = 1; k < lines[l].size(); ++k)
+                length += distance(rim->Points()[lines[l][k]], rim->Points()[lines[l][k - 1]]);
+        return length;
+    };
+    const xPolyDataPtr even = MakePolyData();
+    StraightenMeshOnBoundary(half.get(), 1.5f, 10, even.get());
+    EXPECT_LT(border(even.get()), 0.9 * border(half.get()));
+    EXPECT_NEAR(border(even.get()), 2 * M_PI * 10, 5);
+    EXPECT_NEAR(even->ComputeArea(), half->ComputeArea(), 0.05 * half->ComputeArea());
 }
 
 TEST(ValidateMesh, TellsFlaws) {
