@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+#include "VexelCAD/library/ml/buffer.h"
+
 namespace ml::plane {
 
 /// The triangulation over any kind of point. triangulate.h is the front for ordinary ones; this is for callers whose
@@ -110,7 +112,7 @@ private:
     void flip(int e);
     void legalize();
 
-    std::vector<cell> m_cells;
+    buffer<cell> m_cells;
     std::vector<mark> m_marks;
     std::vector<int> m_same, m_at, m_rounds, m_stack, m_free, m_rim;
     std::vector<chain_side> m_chain, m_left;
