@@ -11,6 +11,7 @@
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -32,6 +33,9 @@ void subset_polys_from_point_mask(vtkPolyData* input, vtkPolyData* output, std::
 }  // namespace ml::vtk::poly
 
 namespace xMeshLibrary {
+
+using ml::holes::raw;
+
 namespace {
 
 template <class Label>
@@ -79,12 +83,6 @@ bool is_flat(xPolyData* mesh) {
     double sum = 0;
     for (const ml::vec3f& p : mesh->Points()) sum += std::abs(dot(p - origin, normal));
     return !(sum / static_cast<double>(mesh->GetNumberOfPoints()) > 1e-5);
-}
-
-std::vector<xPolyData*> raw(const std::vector<xPolyDataPtr>& meshes) {
-    std::vector<xPolyData*> list;
-    for (const xPolyDataPtr& mesh : meshes) list.push_back(mesh.get());
-    return list;
 }
 
 }  // namespace

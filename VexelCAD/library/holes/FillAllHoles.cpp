@@ -10,6 +10,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
@@ -52,15 +53,6 @@ id_lists select(const id_lists& rims, Keep&& keep) {
     return some;
 }
 
-void write(const merged& all, xPolyData* mesh) {
-    vtkNew<vtkPoints> points;
-    points->SetNumberOfPoints(static_cast<long long>(all.points.size()));
-    std::copy(all.points.begin(), all.points.end(), ml::vtk::range::points(points).begin());
-    mesh->InitializeMesh();
-    mesh->SetPoints(points);
-    mesh->SetPolys(ml::vtk::memory::make_polys(all.triangles));
-}
-
 /// Large holes get edges a little longer than the mesh's own; small ones what fits their rim.
 std::vector<filling_options> choose(const surface& s, const id_lists& rims, double edge, shape large) {
     std::vector<filling_options> options(rims.size());
@@ -89,7 +81,7 @@ Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const sur
         if (all->spikes.empty() || round == Rounds) {
             if (patches)
                 all->triangles.erase(all->triangles.begin(), all->triangles.begin() + open->GetNumberOfPolys());
-            write(*all, patches ? patches : mesh);
+            write_mesh(all->points, all->triangles, patches ? patches : mesh);
             RemoveUnusedPoints(patches ? patches : mesh);
             if (patches) CopyMesh(open.get(), mesh, false, false);
             return {};

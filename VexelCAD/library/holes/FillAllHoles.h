@@ -9,7 +9,8 @@
 class vtkPoints;
 
 /// Closing holes, in place. After a failure or a cancel the mesh is as it was; otherwise it holds points and triangles
-/// only. Where the border touches itself in a point, the triangles there are taken out first.
+/// only. Where the border touches itself in a point, the triangles there are taken out first. Holes at edges that three
+/// or more triangles share can stay open.
 namespace xMeshLibrary {
 
 /// Closes every hole, with `keepLongest` all but the one with the longest rim. Above an `edgeLength` of 0 the rims are

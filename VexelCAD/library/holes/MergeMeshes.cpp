@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
@@ -15,13 +16,10 @@
 #include "foundation/jobs/xProgressBar.h"
 
 namespace xMeshLibrary {
-namespace {
 
-std::vector<xPolyData*> raw(const std::vector<xPolyDataPtr>& meshes) {
-    std::vector<xPolyData*> list;
-    for (const xPolyDataPtr& mesh : meshes) list.push_back(mesh.get());
-    return list;
-}
+using ml::holes::raw;
+
+namespace {
 
 bool has_cells(xPolyData* mesh, bool curves) {
     return mesh && (curves ? mesh->HasPointsLines() : mesh->HasPointsPolys());

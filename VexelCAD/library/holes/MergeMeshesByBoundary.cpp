@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "VexelCAD/library/holes/CheckPointsOrientation.h"
+#include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
 namespace xMeshLibrary {
@@ -62,12 +62,7 @@ void MergeMeshesByBoundary(xPolyData* first, xPolyData* second, vtkPoints* bound
     std::vector<ml::triangle_ids> triangles(firstPolys.begin(), firstPolys.end());
     for (const auto& t : second->Triangles()) triangles.push_back({ids[t[0]], ids[t[1]], ids[t[2]]});
 
-    vtkNew<vtkPoints> all;
-    all->SetNumberOfPoints(static_cast<long long>(points.size()));
-    std::copy(points.begin(), points.end(), ml::vtk::range::points(all).begin());
-    output->InitializeMesh();
-    output->SetPoints(all);
-    output->SetPolys(ml::vtk::memory::make_polys(triangles));
+    ml::holes::write_mesh(points, triangles, output);
 }
 
 }  // namespace xMeshLibrary

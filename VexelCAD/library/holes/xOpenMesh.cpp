@@ -9,9 +9,9 @@
 #include "VexelCAD/library/curves/meshes/ExtractCurves.h"
 #include "VexelCAD/library/curves/points/PointStatistics.h"
 #include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/remesh/CollapseBoundaryEdges.h"
 #include "VexelCAD/library/remesh/Decimater.h"
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
@@ -77,11 +77,7 @@ Status xOpenMesh::Fill(const rims& from, const std::vector<int>& holes, const re
         fillings.push_back(std::move(*one));
     }
     const merged all = merge(s, fillings);
-    vtkNew<vtkPoints> points;
-    points->SetNumberOfPoints(static_cast<long long>(all.points.size()));
-    std::copy(all.points.begin(), all.points.end(), ml::vtk::range::points(points).begin());
-    m_mesh->SetPoints(points);
-    m_mesh->SetPolys(ml::vtk::memory::make_polys(all.triangles));
+    write_mesh(all.points, all.triangles, m_mesh.get());
     return {};
 }
 

@@ -1,0 +1,191 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <set>
+
+#include "VexelCAD/library/holes/crossings.h"
+#include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+namespace ml::holes {
+
+merged merge(const surface& s, std::span<const filling> fillings) {
+    merged all{{s.points.begin(), s.points.end()}, {s.triangles.begin(), s.triangles.end()}, {}, {}};
+    const long long given = static_cast<long long>(s.points.size());
+    for (std::size_t i = 0; i < fillings.size(); ++i) {
+        const long long shift = static_cast<long long>(all.points.size()) - given;
+        all.points.insert(all.points.end(), fillings[i].points.begin(), fillings[i].points.end());
+        for (const auto& t : fillings[i].triangles) {
+            triangle_ids ids;
+            for (int k = 0; k < 3; ++k) ids[k] = t[k] < given ? t[k] : t[k] + shift;
+            all.triangles.push_back(ids);
+            all.owners.push_back(static_cast<int>(i));
+        }
+    }
+    return all;
+}
+
+namespace {
+
+/// Where fillings pass through something.
+struct tangle {
+    std::vector<std::pair<int, int>> pairs;
+    std::vector<int> deep;  ///< for each rim, how often that is away from any rim
+    std::set<int> spikes;   ///< triangles of the mesh near a rim
+    std::set<int> spiked;   ///< these rims
+};
+
+tangle find_tangle(const surface& s, const rtree::triangles& tree, const merged& all, int rims,
+                   const std::vector<char>& nearRim) {
+    const int given = static_cast<int>(s.triangles.size());
+    tangle found;
+    found.deep.resize(rims);
+    found.pairs = find_crossings(all.points, all.triangles, given, &tree);
+    for (const auto& [a, b] : found.pairs) {
+        const int rim = all.owners[a - given];
+        if (b < given && std::ranges::any_of(all.triangles[b], [&](long long p) { return nearRim[p] != 0; })) {
+            found.spikes.insert(b);
+            found.spiked.insert(rim);
+            continue;
+        }
+        ++found.deep[rim];
+        if (b >= given) ++found.deep[all.owners[b - given]];
+    }
+    return found;
+}
+
+/// A filling's own point that is in the way.
+struct loose_point {
+    std::vector<int> around;     ///< its triangles
+    std::vector<vec3f> choices;  ///< where it could go
+};
+
+/// Places off the plane of what the triangles pass through, and straight on from the rim.
+void add_choices(const merged& all, long long points, int passing, int passed,
+                 std::map<long long, loose_point>& loose) {
+    const auto& [p, q, r] = all.triangles[passed];
+    const vec3f middle = (all.points[p] + all.points[q] + all.points[r]) / 3.f;
+    const vec3f n = cross(all.points[q] - all.points[p], all.points[r] - all.points[p]);
+    const float size = std::sqrt(length(n));
+    vec3f rim;
+    int onRim = 0;
+    for (const long long v : all.triangles[passing])
+        if (v < points) {
+            rim += all.points[v];
+            ++onRim;
+        }
+    const vec3f from = rim / static_cast<float>(std::max(onRim, 1));
+    for (const long long v : all.triangles[passing]) {
+        if (v < points) continue;
+        std::vector<vec3f>& choices = loose[v].choices;
+        for (const float step : {0.15f, 0.4f, 0.8f}) {
+            for (const float side : {-step, step}) choices.push_back(all.points[v] + normalized(n) * (side * size));
+            if (onRim > 0) choices.push_back(from + normalized(from - middle) * (step * size));
+        }
+    }
+}
+
+/// Moves the point to the first place where fewest of its triangles pass through something.
+void settle(merged& all, long long id, const loose_point& point, std::span<const int> near) {
+    const auto count = [&](const vec3f& p) {
+        all.points[id] = p;
+        int sum = 0;
+        for (const int t : point.around)
+            for (const int other : near)
+                sum += other != t && triangles_cross(all.points, all.triangles[t], all.triangles[other]);
+        return sum;
+    };
+    vec3f chosen = all.points[id];
+    int best = count(chosen);
+    for (const vec3f& p : point.choices) {
+        if (best == 0) break;
+        if (const int there = count(p); there < best) {
+            best = there;
+            chosen = p;
+        }
+    }
+    all.points[id] = chosen;
+}
+
+void move_away(const surface& s, const rtree::triangles& tree, const tangle& found, merged& all) {
+    const int given = static_cast<int>(s.triangles.size());
+    std::map<long long, loose_point> loose;
+    for (const auto& [a, b] : found.pairs) {
+        add_choices(all, static_cast<long long>(s.points.size()), a, b, loose);
+        if (b >= given) add_choices(all, static_cast<long long>(s.points.size()), b, a, loose);
+    }
+    for (int t = given; t < static_cast<int>(all.triangles.size()); ++t)
+        for (const long long v : all.triangles[t])
+            if (const auto it = loose.find(v); it != loose.end()) it->second.around.push_back(t);
+    const rtree::triangles own(all.points, std::span(all.triangles).subspan(given));
+    for (const auto& [id, point] : loose) {
+        box3f room;
+        for (const int t : point.around)
+            for (const long long q : all.triangles[t]) room.add(all.points[q]);
+        for (const vec3f& p : point.choices) room.add(p);
+        std::vector<int> near = tree.overlapping(room);
+        for (const int t : own.overlapping(room)) near.push_back(t + given);
+        settle(all, id, point, near);
+    }
+}
+
+}  // namespace
+
+Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, std::vector<filling_options> options,
+                         Job& job) {
+    std::vector<char> visits(mesh.points.size(), 0);
+    bool touch = false;
+    for (const int p : rims.ids) touch |= ++visits[p] > 1;
+    for (char& n : visits) n = n > 1;
+    surface s = mesh;
+    if (touch) s.touching = visits;
+    const rtree::triangles tree(s.points, s.triangles);
+    std::vector<char> nearRim(s.points.size(), 0);
+    for (const int p : rims.ids)
+        for (const int t : s.around[p])
+            for (const long long q : s.triangles[t]) nearRim[q] = 1;
+    const auto fill = [&](std::vector<filling>& fillings, const auto& wanted) {
+        alg::parallel_for(
+            rims.size(),
+            [&](long i) {
+                if (!wanted(i)) return;
+                if (auto one = fill_rim(s, rims[static_cast<int>(i)], options[i], job)) fillings[i] = std::move(*one);
+            },
+            1);
+    };
+    std::vector<filling> fillings(rims.size());
+    fill(fillings, [](long) { return true; });
+    if (job.IsCancelled()) return Cancelled();
+    merged all = merge(s, fillings);
+    tangle found = find_tangle(s, tree, all, rims.size(), nearRim);
+    const auto entangled = [deep = found.deep](long i) { return deep[i] > 0; };
+    if (std::ranges::any_of(found.deep, [](int n) { return n > 0; })) {
+        // The other shape may get by.
+        for (filling_options& o : options) o.how = o.how == shape::curved ? shape::taut : shape::curved;
+        std::vector<filling> others = fillings;
+        fill(others, entangled);
+        if (job.IsCancelled()) return Cancelled();
+        const tangle second = find_tangle(s, tree, merge(s, others), rims.size(), nearRim);
+        for (int i = 0; i < rims.size(); ++i)
+            if (second.deep[i] < found.deep[i]) fillings[i] = std::move(others[i]);
+        all = merge(s, fillings);
+        found = find_tangle(s, tree, all, rims.size(), nearRim);
+    }
+    // Rough surfaces graze what hangs on them closely.
+    constexpr int Moves = 3;
+    constexpr std::size_t Many = 300;
+    for (int i = 0; i < Moves && !found.pairs.empty() && found.pairs.size() < Many; ++i) {
+        if (job.IsCancelled()) return Cancelled();
+        move_away(s, tree, found, all);
+        found = find_tangle(s, tree, all, rims.size(), nearRim);
+    }
+    // Where there is one spike there are more.
+    for (const int rim : found.spiked)
+        for (const int p : rims[rim])
+            if (s.around[p].size() == 1) found.spikes.insert(s.around[p][0]);
+    all.spikes.assign(found.spikes.begin(), found.spikes.end());
+    return all;
+}
+
+}  // namespace ml::holes
