@@ -436,14 +436,13 @@ bool arrangement::is_curve(int from, int to) const {
 
 Status arrangement::find_lines(const mesh_data& first, const mesh_data& second, own_crossings own, Job& job) {
     buffer<contact> contacts = find_contacts_between(first, second, job);
-    const bool within = own != own_crossings::none;
-    if (within)
+    if (own != own_crossings::none)
         for (int mesh = 0; mesh < 2; ++mesh) {
             const auto more = FindOwnContacts(m_in, mesh == 0 ? first : second, mesh, own, job);
             contacts.insert(contacts.end(), more.begin(), more.end());
         }
     if (job.IsCancelled()) return Cancelled();
-    name_triangles(contacts, within);
+    name_triangles(contacts, own != own_crossings::none);
     name_nodes(contacts);
     sort_edges();
     if (!spread()) return Fail(Failure::Kind::BadInput, "A mesh intersects itself where the other one cuts it.");

@@ -130,15 +130,24 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
         }
         return {};
     };
+    const auto attempt = [&](own_crossings own) -> Status {
+        results.clear();
+        const Status done = solve(own);
+        return done ? take() : done;
+    };
     // Sound meshes never cross themselves. For others all their own crossings count too, which takes longer.
     const bool touching = bodies && !(firstData.touching.empty() && secondData.touching.empty());
-    Status done = solve(touching ? own_crossings::between_parts : own_crossings::none);
-    const bool overlap = done && bodies && !touching && all->parts.overlap();
-    if (done && !overlap) done = take();
-    if (bodies && (overlap || (!done && done.error().kind == Failure::Kind::BadInput))) {
-        results.clear();
-        done = solve(own_crossings::all);
-        if (done) done = take();
+    Status done = attempt(touching ? own_crossings::between_parts : own_crossings::none);
+    const auto unsound = [&] { return !done && done.error().kind == Failure::Kind::BadInput; };
+    const bool overlap = done && !touching && all->parts.overlap();
+    if (bodies && (overlap || unsound())) {
+        std::vector<boolean_result_with_graph> closed = std::move(results);
+        done = attempt(own_crossings::all);
+        if (unsound() && touching) done = attempt(own_crossings::none);
+        if (unsound() && overlap) {  // then at least closed, with the overlap still in it
+            results = std::move(closed);
+            done = {};
+        }
     }
     if (!done) return tl::unexpected(done.error());
     return results;

@@ -4,7 +4,6 @@
 #include <array>
 
 #include "VexelCAD/library/boolean/inside_test.h"
-#include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/sort.h"
 
 namespace ml::csg::exact {
@@ -24,10 +23,8 @@ void EachEdge(const buffer<arrangement::rim>& rims, Group&& group) {
 patches::patches(const arrangement& divided, const mesh_data& first, const mesh_data& second)
     : m_divided(divided), m_in(divided.in()), m_data{&first, &second} {}
 
-void patches::connect() {
-    m_rims = m_divided.rims();
-    const int vertices = m_in.vertices();
-    graph::detail::disjoint_sets sets(vertices + m_divided.regions());
+/// Triangles around a corner that isn't on the other mesh are all in the same place towards it.
+void patches::connect_corners(graph::detail::disjoint_sets& sets) const {
     alg::parallel_for(m_in.triangles(), [&](long i) {
         const int triangle = static_cast<int>(i);
         if (m_divided.is_divided(triangle)) return;
@@ -40,23 +37,62 @@ void patches::connect() {
         for (const int vertex : m_in.ids(p.triangle)) {
             const int id = m_divided.node_of(vertex);
             if (!m_divided.is_shared(id) && std::find(p.nodes.begin(), p.nodes.end(), id) != p.nodes.end())
-                sets.unite(vertex, vertices + p.region);
+                sets.unite(vertex, m_in.vertices() + p.region);
         }
     });
+}
+
+/// But not towards their own mesh, which may touch itself there. So only edges of two triangles connect.
+void patches::connect_edges(graph::detail::disjoint_sets& sets) const {
+    for (int mesh = 0; mesh < 2; ++mesh) {
+        const surface& own = m_in.mesh(mesh);
+        const int start = m_in.triangle_start(mesh);
+        const topology::point_poly_connectivity around(own.triangles, own.points.size());
+        const auto across = topology::compute_polygon_half_edges(own.triangles, around);
+        alg::parallel_for(static_cast<long>(across.size()), [&](long i) {
+            const int triangle = start + static_cast<int>(i);
+            if (m_divided.is_divided(triangle)) return;
+            for (int k = 0; k < 3; ++k) {
+                if (across[i][k] < 0) continue;
+                const int other = start + across[i][k];
+                if (!m_divided.is_divided(other)) {
+                    sets.unite(triangle, other);
+                    continue;
+                }
+                const auto ids = m_in.ids(triangle);
+                if (m_divided.is_common(m_divided.node_of(ids[k]), m_divided.node_of(ids[(k + 1) % 3]))) continue;
+                const auto edge = edge_key(m_divided.node_of(ids[k]), m_divided.node_of(ids[(k + 1) % 3]));
+                for (auto rim = std::partition_point(m_rims.begin(), m_rims.end(),
+                                                     [&](const auto& r) { return edge_key(r.from, r.to) < edge; });
+                     rim != m_rims.end() && edge_key(rim->from, rim->to) == edge; ++rim)
+                    if (rim->triangle == other) sets.unite(triangle, m_in.triangles() + rim->region);
+            }
+        });
+    }
+}
+
+void patches::connect() {
+    m_rims = m_divided.rims();
     alg::parallel_sort(m_rims.begin(), m_rims.end(), [](const arrangement::rim& a, const arrangement::rim& b) {
         return std::pair(edge_key(a.from, a.to), a.region) < std::pair(edge_key(b.from, b.to), b.region);
     });
+    const int elements = m_within ? m_in.triangles() : m_in.vertices();
+    graph::detail::disjoint_sets sets(elements + m_divided.regions());
+    m_within ? connect_edges(sets) : connect_corners(sets);
     EachEdge(m_rims, [&](std::span<const arrangement::rim> rims) {
         if (m_divided.is_common(rims[0].from, rims[0].to)) return;
-        for (std::size_t i = 1; i < rims.size(); ++i)
-            if (m_in.mesh_of(rims[i].triangle) == m_in.mesh_of(rims[i - 1].triangle))
-                sets.unite(vertices + rims[i].region, vertices + rims[i - 1].region);
+        const auto mesh = [&](std::size_t i) { return m_in.mesh_of(rims[i].triangle); };
+        for (std::size_t i = 1; i < rims.size(); ++i) {
+            if (mesh(i) != mesh(i - 1)) continue;
+            const bool crowded = (i > 1 && mesh(i - 2) == mesh(i)) || (i + 1 < rims.size() && mesh(i + 1) == mesh(i));
+            if (!m_within || !crowded) sets.unite(elements + rims[i].region, elements + rims[i - 1].region);
+        }
     });
-    m_roots.resize(vertices);
-    alg::parallel_for(vertices, [&](long i) { m_roots[i] = sets.root(static_cast<int>(i)); });
+    m_roots.resize(elements);
+    alg::parallel_for(elements, [&](long i) { m_roots[i] = sets.root(static_cast<int>(i)); });
     m_regionRoots.resize(m_divided.regions());
     alg::parallel_for(m_divided.regions(),
-                      [&](long i) { m_regionRoots[i] = sets.root(vertices + static_cast<int>(i)); });
+                      [&](long i) { m_regionRoots[i] = sets.root(elements + static_cast<int>(i)); });
 }
 
 void patches::number() {
@@ -73,7 +109,7 @@ void patches::number() {
     };
     for (int i = 0; i < m_in.triangles(); ++i) {
         if (m_divided.is_divided(i)) continue;
-        m_sampleTriangle[patch_at(m_roots[m_in.ids(i)[0]], i)] = i;
+        m_sampleTriangle[patch_at(m_roots[element_of(i)], i)] = i;
     }
     std::vector<double> size(m_patches.size());
     for (int i = 0; i < static_cast<int>(m_divided.pieces().size()); ++i) {
@@ -202,6 +238,7 @@ void patches::limit() {
 }
 
 Status patches::classify(bool outlines, bool within, Job& job) {
+    m_within = within;
     connect();
     if (job.IsCancelled()) return Cancelled();
     number();

@@ -5,6 +5,7 @@
 
 #include "VexelCAD/library/boolean/arrangement.h"
 #include "VexelCAD/library/boolean/mesh_data.h"
+#include "VexelCAD/library/ml/graph.h"
 
 namespace ml::csg::exact {
 
@@ -32,7 +33,7 @@ public:
 
     const patch& of_region(int region) const { return m_patches[m_number[m_regionRoots[region]]]; }
     /// Of a triangle that isn't divided.
-    const patch& of_triangle(int triangle) const { return m_patches[m_number[m_roots[m_in.ids(triangle)[0]]]]; }
+    const patch& of_triangle(int triangle) const { return m_patches[m_number[m_roots[element_of(triangle)]]]; }
 
 private:
     struct votes {
@@ -45,7 +46,11 @@ private:
         int triangle, axis, facing;
     };
     sample take_sample(int id) const;
+    /// What stands for a triangle that isn't divided: one of its corners, or itself.
+    int element_of(int triangle) const { return m_within ? triangle : m_in.ids(triangle)[0]; }
     void connect();
+    void connect_corners(graph::detail::disjoint_sets& sets) const;
+    void connect_edges(graph::detail::disjoint_sets& sets) const;
     void number();
     void vote();
     void find_open_outlines();
@@ -56,7 +61,8 @@ private:
     const arrangement& m_divided;
     const space& m_in;
     const mesh_data* m_data[2];
-    buffer<int> m_roots;              // by vertex
+    bool m_within = false;
+    buffer<int> m_roots;              // by element
     buffer<int> m_regionRoots;        // by region
     buffer<int> m_number;             // the patch of each root
     buffer<arrangement::rim> m_rims;  // by edge
