@@ -1,5 +1,6 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 
+#include <vtkCellData.h>
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
@@ -69,6 +70,25 @@ void take_region(xPolyData* mesh, const std::vector<long long>& labels,
     ExtractMeshRegion(whole, labels.data(), others, rest, false);
 }
 
+/// `places` has room for each point of the mesh.
+void take_polys(xPolyData* mesh, std::span<const int> polys, std::vector<int>& places, bool attributes,
+                xPolyData* output) {
+    const auto triangles = mesh->Triangles();
+    std::vector<int> points;
+    for (const int t : polys) points.insert(points.end(), triangles[t].begin(), triangles[t].end());
+    std::ranges::sort(points);
+    points.erase(std::unique(points.begin(), points.end()), points.end());
+    for (std::size_t i = 0; i < points.size(); ++i) places[points[i]] = static_cast<int>(i);
+    std::vector<ml::triangle_ids> own;
+    for (const int t : polys)
+        own.push_back({places[triangles[t][0]], places[triangles[t][1]], places[triangles[t][2]]});
+    output->SetPoints(ml::vtk::array::subset(mesh->GetPoints(), points));
+    output->SetPolys(ml::vtk::memory::make_polys(own));
+    if (!attributes) return;
+    ml::vtk::array::subset(mesh->GetPointData(), points, output->GetPointData());
+    ml::vtk::array::subset(mesh->GetCellData(), polys, output->GetCellData());
+}
+
 void take_all(xPolyData* mesh, xPolyData* output, bool keepData) {
     if (!output) return;
     if (output != mesh)
@@ -123,9 +143,13 @@ void ExtractMeshes(xPolyData* mesh, std::vector<xPolyDataPtr>& pieces, bool copy
     std::vector<long long> labels(mesh->GetNumberOfPolys());
     std::vector<std::pair<int, float>> regions;
     ExtractMeshRegions(mesh, labels.data(), regions, nullptr);
+    // A mesh whose points aren't united has a piece for each triangle: none may cost a pass over the whole.
+    std::vector<std::vector<int>> polys(regions.size());
+    for (std::size_t i = 0; i < labels.size(); ++i) polys[labels[i]].push_back(static_cast<int>(i));
+    std::vector<int> places(mesh->GetNumberOfPoints(), -1);
     for (const auto& [region, area] : regions) {
         pieces.push_back(MakePolyData());
-        ExtractMeshRegion(mesh, labels.data(), {region}, pieces.back().get(), copyAttributes);
+        take_polys(mesh, polys[region], places, copyAttributes, pieces.back().get());
     }
 }
 

@@ -114,6 +114,7 @@ TEST(Components, SplitPickAndClean) {
     ExtractMeshes(mesh.get(), pieces, false);
     ASSERT_EQ(pieces.size(), 3u);
     EXPECT_EQ(pieces[1]->GetNumberOfPolys(), small->GetNumberOfPolys());
+    EXPECT_NEAR(pieces[1]->ComputeVolume(), small->ComputeVolume(), 1e-3);
     ExtractBiggestMesh(mesh.get(), part.get(), rest.get(), false);
     EXPECT_EQ(part->GetNumberOfPolys(), large->GetNumberOfPolys());
     EXPECT_EQ(rest->GetNumberOfPolys(), small->GetNumberOfPolys() + tiny->GetNumberOfPolys());
