@@ -111,10 +111,10 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
         return Solve(one->data, one->mesh, other->data, other->mesh, wanted, curves, job);
     }
     std::unique_ptr<solved> all;
-    const auto solve = [&](own_crossings own) -> Status {
+    const auto solve = [&](own_crossings own, bool corners) -> Status {
         all = std::make_unique<solved>(first, firstData, second, secondData);
         if (auto done = all->divided.build(firstData, secondData, own, job); !done) return done;
-        return all->parts.classify(has(csg::op::filters), own != own_crossings::none, job);
+        return all->parts.classify(has(csg::op::filters), own != own_crossings::none, corners, job);
     };
     std::vector<boolean_result_with_graph> results;
     const auto take = [&]() -> Status {
@@ -130,9 +130,9 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
         }
         return {};
     };
-    const auto attempt = [&](own_crossings own) -> Status {
+    const auto attempt = [&](own_crossings own, bool corners = false) -> Status {
         results.clear();
-        const Status done = solve(own);
+        const Status done = solve(own, corners);
         return done ? take() : done;
     };
     // Sound meshes never cross themselves. For others all their own crossings count too, which takes longer.
@@ -143,6 +143,7 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
     if (bodies && (overlap || unsound())) {
         std::vector<boolean_result_with_graph> closed = std::move(results);
         done = attempt(own_crossings::all);
+        if (unsound()) done = attempt(own_crossings::all, true);
         if (unsound() && touching) done = attempt(own_crossings::none);
         if (unsound() && overlap) {  // then at least closed, with the overlap still in it
             results = std::move(closed);

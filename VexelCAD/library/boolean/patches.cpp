@@ -76,16 +76,16 @@ void patches::connect() {
     alg::parallel_sort(m_rims.begin(), m_rims.end(), [](const arrangement::rim& a, const arrangement::rim& b) {
         return std::pair(edge_key(a.from, a.to), a.region) < std::pair(edge_key(b.from, b.to), b.region);
     });
-    const int elements = m_within ? m_in.triangles() : m_in.vertices();
+    const int elements = m_byEdges ? m_in.triangles() : m_in.vertices();
     graph::detail::disjoint_sets sets(elements + m_divided.regions());
-    m_within ? connect_edges(sets) : connect_corners(sets);
+    m_byEdges ? connect_edges(sets) : connect_corners(sets);
     EachEdge(m_rims, [&](std::span<const arrangement::rim> rims) {
         if (m_divided.is_common(rims[0].from, rims[0].to)) return;
         const auto mesh = [&](std::size_t i) { return m_in.mesh_of(rims[i].triangle); };
         for (std::size_t i = 1; i < rims.size(); ++i) {
             if (mesh(i) != mesh(i - 1)) continue;
             const bool crowded = (i > 1 && mesh(i - 2) == mesh(i)) || (i + 1 < rims.size() && mesh(i + 1) == mesh(i));
-            if (!m_within || !crowded) sets.unite(elements + rims[i].region, elements + rims[i - 1].region);
+            if (!m_byEdges || !crowded) sets.unite(elements + rims[i].region, elements + rims[i - 1].region);
         }
     });
     m_roots.resize(elements);
@@ -237,8 +237,8 @@ void patches::limit() {
         for (int* const times : {&p.shrunk, &p.grown}) *times = std::clamp(*times, 0, 1);
 }
 
-Status patches::classify(bool outlines, bool within, Job& job) {
-    m_within = within;
+Status patches::classify(bool outlines, bool within, bool corners, Job& job) {
+    m_byEdges = within && !corners;
     connect();
     if (job.IsCancelled()) return Cancelled();
     number();

@@ -26,8 +26,10 @@ public:
     };
 
     patches(const arrangement& divided, const mesh_data& first, const mesh_data& second);
-    /// `outlines`: whether runs_out is wanted. `within`: the meshes are divided at crossings of their own too.
-    Status classify(bool outlines, bool within, Job& job);
+    /// `outlines`: whether runs_out is wanted. `within`: the meshes are divided at crossings of their own too. Then
+    /// triangles belong together over edges, since surfaces can touch in corners; or, with `corners`, all around a
+    /// corner after all, which needles without area need.
+    Status classify(bool outlines, bool within, bool corners, Job& job);
     /// Whether a mesh overlaps itself next to the other one, by more than rounding does.
     bool overlap() const;
 
@@ -47,7 +49,7 @@ private:
     };
     sample take_sample(int id) const;
     /// What stands for a triangle that isn't divided: one of its corners, or itself.
-    int element_of(int triangle) const { return m_within ? triangle : m_in.ids(triangle)[0]; }
+    int element_of(int triangle) const { return m_byEdges ? triangle : m_in.ids(triangle)[0]; }
     void connect();
     void connect_corners(graph::detail::disjoint_sets& sets) const;
     void connect_edges(graph::detail::disjoint_sets& sets) const;
@@ -61,7 +63,7 @@ private:
     const arrangement& m_divided;
     const space& m_in;
     const mesh_data* m_data[2];
-    bool m_within = false;
+    bool m_byEdges = false;
     buffer<int> m_roots;              // by element
     buffer<int> m_regionRoots;        // by region
     buffer<int> m_number;             // the patch of each root
