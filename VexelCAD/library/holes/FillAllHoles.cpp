@@ -3,6 +3,7 @@
 #include <vtkPoints.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "VexelCAD/library/curves/meshes/Protections.h"
@@ -69,6 +70,8 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
 /// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without.
 Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const surface&)>& choose_rims,
             xPolyData* patches, Job& job) {
+    if (!std::ranges::all_of(mesh->Points(), [](const ml::vec3f& p) { return std::isfinite(p.x + p.y + p.z); }))
+        return Fail(Failure::Kind::BadInput, "The mesh has points without a place");
     constexpr int Rounds = 8;
     const double edge = 1.6 * MeanEdgeLength(mesh, true);
     const xPolyDataPtr open = MakePolyData();

@@ -127,7 +127,8 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
         // From coarse to fine: a few points find the large shape, the many then only have to follow.
         double size = 1 / options.density;
         const double usual = std::max(mean, largest);
-        for (double triangles = area(p) / (0.43 * usual * usual); triangles > 8000; triangles /= 4) size *= 2;
+        for (double triangles = area(p) / (0.43 * usual * usual); triangles > 8000 && size < 1000; triangles /= 4)
+            size *= 2;
         // The first time its angles are those of a flat patch, which misleads: it is bent again from there.
         for (int rounds = 3;; rounds = 1, size /= 2) {
             if (!p.refine(size, job)) return Cancelled();

@@ -152,6 +152,8 @@ TEST(FillAllHoles, RimsWithPointsAtOnePlace) {
                                          {{0, 1, 4}, {1, 2, 4}, {2, 3, 5}, {3, 0, 5}});
     ASSERT_TRUE(FillAllHoles(folded.get(), 0, false, false, false));
     EXPECT_FALSE(HasBoundaryEdges(folded.get()));
+    const xPolyDataPtr broken = MakeMesh({{0, 0, 0}, {INFINITY, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+    EXPECT_FALSE(FillAllHoles(broken.get(), 0, false, false, false));
     const xPolyDataPtr single = MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
     ASSERT_TRUE(FillAllHoles(single.get(), 0, false, false, false));
     EXPECT_TRUE(IsMeshClosed(single.get()));
