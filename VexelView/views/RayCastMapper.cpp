@@ -77,17 +77,30 @@ bool RayCastMapper::ReadDepth(vtkRenderer* renderer, const RayView& view, int wi
     renderer->GetActiveCamera()->GetClippingRange(range);
     m_depth.resize(std::size_t(view.Width) * view.Height);
     for (int j = 0; j < view.Height; ++j) {
+        const int row = j * height / view.Height;
         for (int i = 0; i < view.Width; ++i) {
-            const double z =
-                buffer[std::size_t(j * height / view.Height) * width + std::size_t(i * width / view.Width)];
+            const int column = i * width / view.Width;
+            const double z = buffer[std::size_t(row) * width + column];
+            float& depth = m_depth[std::size_t(j) * view.Width + i];
+            depth = RayView::NoDepth;
+            if (z >= 1) continue;
+            // The place of the buffer's pixel, which small pictures don't quite hit.
+            const double x = (column + 0.5) * view.Width / width - 0.5, y = (row + 0.5) * view.Height / height - 0.5;
+            VolumePoint start;
+            for (int a = 0; a < 3; ++a) start.v[a] = view.Corner[a] + x * view.Right[a] + y * view.Up[a];
+            VolumeVector ray = VolumeVector::From(view.Direction.data());
             double length = range[0] + z * (range[1] - range[0]);
             if (view.Perspective) {
-                length = range[0] * range[1] / (range[1] - z * (range[1] - range[0]));
-                double ray[3];
-                for (int a = 0; a < 3; ++a) ray[a] = view.Corner[a] + i * view.Right[a] + j * view.Up[a] - view.Eye[a];
-                length *= std::hypot(ray[0], ray[1], ray[2]);
+                const VolumePoint eye = VolumePoint::From(view.Eye.data());
+                ray = Unit(start - eye);
+                length = range[0] * range[1] / (range[1] - z * (range[1] - range[0])) * Length(start - eye);
+                start = eye;
             }
-            m_depth[std::size_t(j) * view.Width + i] = z < 1 ? float(length) : 1e9f;
+            const VolumePoint hit = start + ray * length;
+            const bool slice = std::any_of(m_solid.begin(), m_solid.end(), [&](const ViewPlane& plane) {
+                return std::abs(Dot(hit - plane.Origin, plane.Normal)) < 0.05;
+            });
+            depth = float(slice ? -length : length);
         }
     }
     delete[] buffer;
@@ -113,8 +126,10 @@ void RayCastMapper::Render(vtkRenderer* renderer, vtkVolume* volume) {
     const std::chrono::duration<double> spent = std::chrono::steady_clock::now() - start;
     if (m_rate > 0) m_costPerPixel += (spent.count() / (double(view.Width) * view.Height) - m_costPerPixel) / 2;
 
+    // In front of everything: the rays know already what hides them.
+    const float nearest = 1e-5f;
     int size[2] = {view.Width, view.Height}, origin[2] = {0, 0};
-    m_display->RenderTexture(volume, renderer, size, size, size, origin, 0.0f,
+    m_display->RenderTexture(volume, renderer, size, size, size, origin, nearest,
                              reinterpret_cast<unsigned char*>(m_pixels.data()));
 }
 

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "VexelView/views/RayCaster.h"
+#include "VexelView/views/ViewPlane.h"
 
 class vtkRayCastImageDisplayHelper;
 
@@ -25,6 +26,8 @@ public:
     void SetRate(double framesPerSecond) { m_rate = framesPerSecond; }
 
     void SetBox(const std::array<double, 3>& low, const std::array<double, 3>& high);
+    /// The volume's opacity lets plan objects shine through, but not what lies on these planes.
+    void SetSolidPlanes(std::vector<ViewPlane> planes) { m_solid = std::move(planes); }
     /// The rays of a renderer's picture, without those pixels that geometry hides.
     RayView View(vtkRenderer* renderer, int width, int height) const;
 
@@ -41,6 +44,7 @@ private:
     std::unique_ptr<RayCaster> m_caster;
     vtkRayCastImageDisplayHelper* m_display;
     std::array<double, 3> m_low{}, m_high{};
+    std::vector<ViewPlane> m_solid;
     double m_rate = 0;
     double m_costPerPixel = 2e-7;  // seconds, of the last fast frames
     std::vector<std::uint32_t> m_pixels;

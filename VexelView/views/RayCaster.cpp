@@ -270,14 +270,15 @@ void RayCaster::Cast(const RayView& view, std::vector<std::uint32_t>& pixels) co
                 const std::size_t pixel = std::size_t(j) * view.Width + i;
                 ray.From = 0;
                 ray.To = float(view.Length);
-                if (view.Depth) ray.To = std::min(ray.To, view.Depth[pixel]);
+                if (view.Depth) ray.To = std::min(ray.To, std::abs(view.Depth[pixel]));
                 if (!Clip(ray, view)) continue;
                 // Neighbours start a little apart: noise is less disturbing than rings.
                 const float noise = 0.06711056f * float(i) + 0.00583715f * float(j);
                 const float spread = 52.9829189f * (noise - std::floor(noise));
                 ray.Jitter = spread - std::floor(spread);
                 RayColor c = m_look.Maximum ? Brightest(ray, view) : March(ray, view);
-                const float opacity = 255 * (view.Depth ? m_look.Opacity : 1);
+                const bool before = view.Depth && view.Depth[pixel] > 0 && view.Depth[pixel] < RayView::NoDepth;
+                const float opacity = 255 * (before ? m_look.Opacity : 1);
                 const auto byte = [opacity](float v) {
                     return std::uint32_t(std::clamp(v * opacity + 0.5f, 0.0f, 255.0f));
                 };

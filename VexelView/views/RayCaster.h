@@ -31,8 +31,11 @@ struct RayView {
     std::array<double, 3> Direction{};
     bool Perspective = false;
     std::array<double, 3> Eye{};
-    double Length = 1e9;                  ///< of a ray
-    const float* Depth = nullptr;         ///< length of each pixel's ray, where something solid ends it
+    double Length = 1e9;  ///< of a ray
+    static constexpr float NoDepth = 1e9f;
+    /// Length of each pixel's ray, or NoDepth where nothing solid ends it. Below 0: the volume before it stays solid,
+    /// whatever the look's opacity.
+    const float* Depth = nullptr;
     std::array<double, 3> Low{}, High{};  ///< only this box is seen
     double Step = 1;                      ///< volume units between samples
     bool Smooth = true;                   ///< better normals, at twice the time

@@ -3,28 +3,33 @@
 #include <vtkSmartPointer.h>
 
 #include <QColor>
-#include <array>
 #include <vector>
 
 #include "VexelView/views/ViewPlane.h"
 
+class TRawData;
 class vtkActor;
 class xViewWidgetBase;
 
-/// Shows in a 3-D view where the slices cut the scan: as outlines, or as tinted planes.
+/// Shows in a 3-D view where the slices cut the scan: as outlines, or as the slices themselves.
 class ScoutPlanes {
 public:
-    explicit ScoutPlanes(xViewWidgetBase& view) : m_view(view) {}
+    ScoutPlanes(xViewWidgetBase& view, const TRawData& volume) : m_view(view), m_volume(volume) {}
     ~ScoutPlanes() { Clear(); }
 
     struct Slice {
         ViewPlane Plane;
         QColor Color;
+        double Window = 4000, Level = 1000;
     };
-    void Show(const std::vector<Slice>& slices, const std::array<double, 3>& extent, bool filled);
+    void Show(const std::vector<Slice>& slices, bool filled);
     void Clear();
 
 private:
+    void AddOutline(const std::vector<VolumePoint>& corners, const QColor& color);
+    void AddPicture(const std::vector<VolumePoint>& corners, const Slice& slice);
+
     xViewWidgetBase& m_view;
+    const TRawData& m_volume;
     std::vector<vtkSmartPointer<vtkActor>> m_actors;
 };

@@ -98,7 +98,12 @@ void Oblique(const VoxelGrid& grid, const std::array<double, 3>& start, const st
 void SampleSlice(const VoxelGrid& grid, const SliceFrame& frame, std::vector<short>& out) {
     const int width = frame.Width, height = frame.Height;
     out.resize(std::size_t(width) * height);
-    if (!grid.Voxels || width <= 0 || height <= 0) {
+    // A plane without a place, such as one turned about a vector of no length, shows nothing.
+    double sum = 0;
+    for (const auto& vector : {frame.Corner, frame.Right, frame.Up, frame.Through}) {
+        for (const double value : vector) sum += value;
+    }
+    if (!grid.Voxels || width <= 0 || height <= 0 || !std::isfinite(sum)) {
         std::fill(out.begin(), out.end(), OutsideVolume);
         return;
     }

@@ -7,7 +7,6 @@
 #include <QPainterPath>
 #include <cmath>
 
-#include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
 ViewAnnotations::ViewAnnotations(xViewWidgetBase& view)
@@ -34,17 +33,17 @@ void ViewAnnotations::Update(const QString& sides, const QString& position, doub
     // Beside the middle, where the crosshair and its handles usually are.
     const double aside = 24 * xViewWidgetParams::sPixelRatio;
     const auto middle = [aside](double room, int size) { return (room - size) / 2 + aside; };
-    m_sides[0].SetPosition(middle(w, m_sides[0].Width()), h - m_sides[0].Height() - edge / 2);
+    // Below the toolbar that floats there, also while it is hidden: nothing jumps when the mouse comes.
+    const QRectF toolbar = m_view.ToolbarArea();
+    const double left = middle(w, m_sides[0].Width());
+    const double top = toolbar.right() > left - edge ? toolbar.top() : h;
+    m_sides[0].SetPosition(left, top - m_sides[0].Height() - edge / 2);
     m_sides[1].SetPosition(middle(w, m_sides[1].Width()), edge / 2);
     m_sides[2].SetPosition(edge, middle(h, m_sides[2].Height()));
     m_sides[3].SetPosition(w - m_sides[3].Width() - edge, middle(h, m_sides[3].Height()));
 
     m_position.SetText(position, ViewFont(13), QColor(225, 230, 235));
-    // Below the toolbar that floats there.
-    const TPresenterWindow* const window = m_view.PresenterWindow();
-    const QWidget* const toolbar = window && !m_view.IsReportPage() ? window->ObjectToolbar() : nullptr;
-    const double bar = toolbar ? (toolbar->height() + 2) * m_view.devicePixelRatioF() : 0;
-    m_position.SetPosition(edge, h - m_position.Height() - edge - bar);
+    m_position.SetPosition(edge, (toolbar.isEmpty() ? h : toolbar.top()) - m_position.Height() - edge);
     m_position.SetVisible(!position.isEmpty() && w > 160);
     DrawScale(pixelsPerMm);
 }

@@ -111,17 +111,21 @@ VolumeTemplate VolumeTemplate::Standard(const QString& name) {
                        {1500, .016, .90, .95, 1},
                        {3071, .05, 1, 1, 1}};
     } else if (name == "Bones") {
+        look.Opacity = .55;  // implants and nerves shine through
         look.Shading = TShadingModeX::Bright;
         look.Points = {{-1024, 0, 0, 0, 0},        {300, 0, .62, .42, .30},  {550, .25, .86, .73, .58},
                        {1200, .75, .96, .90, .78}, {2000, .95, 1, .98, .93}, {3071, 1, 1, 1, 1}};
     } else if (name == "Soft Tissues") {
         look.Shading = TShadingModeX::Bright;
-        look.Points = {{-1024, 0, 0, 0, 0},       {-450, 0, .72, .48, .38},  {-150, .16, .86, .62, .50},
-                       {150, .35, .88, .60, .48}, {500, .70, .94, .84, .70}, {3071, 1, 1, 1, 1}};
+        // Cushions and clothes are lighter than skin.
+        look.Points = {{-1024, 0, 0, 0, 0},       {-260, 0, .80, .56, .46},  {-60, .30, .89, .67, .56},
+                       {150, .45, .90, .66, .55}, {500, .75, .95, .87, .76}, {3071, 1, 1, 1, 1}};
     } else if (name == "Teeth") {
+        // Dentine and dense bone share their values: the jaw stays as a shadow around the teeth.
         look.Shading = TShadingModeX::Shining;
-        look.Points = {{-1024, 0, 0, 0, 0},        {1000, 0, .80, .70, .55}, {1650, .015, .90, .80, .64},
-                       {1950, .50, .97, .92, .80}, {2500, .95, 1, 1, .97},   {3071, 1, 1, 1, 1}};
+        look.Points = {{-1024, 0, 0, 0, 0},        {700, 0, .70, .58, .46},    {1300, .012, .86, .74, .58},
+                       {1650, .05, .93, .84, .69}, {2000, .55, .98, .94, .83}, {2500, .95, 1, 1, .97},
+                       {3071, 1, 1, 1, 1}};
     }
     return look;
 }

@@ -259,12 +259,16 @@ void xCursorTool::DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis) {
         }
     }
     const auto turn = cross->GetHotSpot(view, _ROTATE_HOTSPOT, axis, -1);
+    const double radius = (HandleSize / 2 + 2) * ratio;
+    const QRectF toolbar = view->ToolbarArea().adjusted(-radius, -radius, radius, radius);
     for (int side = 0; side < 2; ++side) {
         const int i = (axis - 1) * 2 + side;
-        // The whole ball stays in sight.
-        const double inset = (HandleSize / 2 + 2) * ratio;
-        drawing.SlideAt[i] =
-            side ? Towards(line->Second, line->First, inset) : Towards(line->First, line->Second, inset);
+        const DisplayPoint &near = side ? line->Second : line->First, &far = side ? line->First : line->Second;
+        // The whole ball stays in sight, and where the toolbar doesn't cover it.
+        drawing.SlideAt[i] = Towards(near, far, radius);
+        const bool covered = toolbar.contains(drawing.SlideAt[i].v[0], drawing.SlideAt[i].v[1]);
+        const double aside = covered ? toolbar.height() - 2 * radius : 0;
+        if (covered) drawing.SlideAt[i] = Towards(near, far, radius + aside);
         drawing.SlideShown[i] = true;
         if (drawing.SlideColor[i] != color) {
             drawing.SlideColor[i] = color;
@@ -273,8 +277,7 @@ void xCursorTool::DrawAxis(Drawing& drawing, xViewWidgetBase* view, int axis) {
         Drawing::Centre(drawing.Slide[i], drawing.SlideAt[i]);
         if (!turn) continue;
         // Behind the ball, however large the screen makes both.
-        drawing.TurnAt[i] = side ? Towards(line->Second, line->First, TurnInset * ratio)
-                                 : Towards(line->First, line->Second, TurnInset * ratio);
+        drawing.TurnAt[i] = Towards(near, far, TurnInset * ratio + aside);
         drawing.TurnShown[i] = true;
         if (drawing.Turn[i].Width() == 0) drawing.Turn[i].SetImage(RotationPicture(int(IconSize * ratio), Qt::white));
         Drawing::Centre(drawing.Turn[i], drawing.TurnAt[i]);

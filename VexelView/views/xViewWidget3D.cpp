@@ -223,20 +223,33 @@ void xViewWidget3D::ShowScoutPlanes(int mode) {
     m_scoutMode = static_cast<TScoutMode>(mode);
     if (!Volume() || m_scoutMode == TScoutMode::None || m_scoutMode == TScoutMode::Off) {
         m_scout.reset();
+        if (m_volumeLook) m_volumeLook->SetSlices({});
         return;
     }
     std::vector<ScoutPlanes::Slice> slices;
-    for (const TImageType type :
-         {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal, TImageType::CrossSection}) {
-        IxPresenterWindow* const window = Host().FindPresenterWindow(type, false);
-        if (!window) continue;
-        const IxPlannerView* const view = window->GetMainWidgetVTK();
-        slices.push_back(
-            {{view->GetWidgetOrigin(), view->GetWidgetNormal(), view->GetWidgetViewUp(), view->GetWidgetTangent()},
-             view->GetViewColor()});
+    const auto collect = [&](bool hidden, std::initializer_list<TImageType> types) {
+        for (const TImageType type : types) {
+            IxPresenterWindow* const window = Host().FindPresenterWindow(type, hidden);
+            if (!window) continue;
+            const IxPlannerView* const view = window->GetMainWidgetVTK();
+            const auto contrast = window->GetWindowWL();
+            slices.push_back(
+                {{view->GetWidgetOrigin(), view->GetWidgetNormal(), view->GetWidgetViewUp(), view->GetWidgetTangent()},
+                 view->GetViewColor(),
+                 contrast.Width,
+                 contrast.Level});
+        }
+    };
+    collect(false, {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal, TImageType::CrossSection});
+    // Alone on the screen the view shows the slices that the others had.
+    if (slices.empty()) collect(true, {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal});
+    if (!m_scout) m_scout = std::make_unique<ScoutPlanes>(*this, *Volume());
+    m_scout->Show(slices, m_scoutMode == TScoutMode::Planes);
+    if (m_volumeLook) {
+        std::vector<ViewPlane> planes;
+        for (const ScoutPlanes::Slice& slice : slices) planes.push_back(slice.Plane);
+        m_volumeLook->SetSlices(std::move(planes));
     }
-    if (!m_scout) m_scout = std::make_unique<ScoutPlanes>(*this);
-    m_scout->Show(slices, Volume()->Get3DDims(), m_scoutMode == TScoutMode::Planes);
     Render(1);
 }
 

@@ -94,6 +94,17 @@ bool xViewWidgetBase::IsMainWidget() const {
     return window && window->GetMainWidgetVTK() == this;
 }
 
+QRectF xViewWidgetBase::ToolbarArea() const {
+    const TPresenterWindow* const window = PresenterWindow();
+    const QWidget* const toolbar = window && !m_reportPage ? window->ObjectToolbar() : nullptr;
+    if (!toolbar) return {};
+    const double ratio = devicePixelRatioF();
+    const QRect covered = toolbar->geometry().translated(-pos()).intersected(rect());
+    if (covered.isEmpty()) return {};
+    return {covered.left() * ratio, DisplaySize().height() - (covered.bottom() + 1) * ratio, covered.width() * ratio,
+            covered.height() * ratio};
+}
+
 QColor xViewWidgetBase::GetViewColor() const {
     return m_filterMode == TFilterMode::SCT ? QColor(Qt::yellow) : m_color;
 }

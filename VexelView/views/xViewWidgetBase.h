@@ -132,6 +132,8 @@ public:
     virtual TObject3D* Pick(int x, int y, VolumePoint& point, int mode);
     void UpdateCursor(const VolumePoint& point);
     void SetCursorPicture(const QString& name) override;
+    /// What the window's toolbar covers when it is shown, in display positions. Empty where there is none.
+    QRectF ToolbarArea() const;
 
     // Zoom and pan.
     /// Dragging up zooms in; the picture moves until the point under the press is at its centre.

@@ -210,6 +210,10 @@ bool xVolumeVTK::GetVolumeVisibility() const {
     return m_volume && m_volume->GetVisibility();
 }
 
+void xVolumeVTK::SetSlices(std::vector<ViewPlane> planes) {
+    if (m_caster) m_caster->SetSolidPlanes(std::move(planes));
+}
+
 // Templates.
 
 Status xVolumeVTK::SetVolumeTemplate(const QString& name) {

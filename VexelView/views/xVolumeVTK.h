@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "VexelView/core/Coordinates.h"
+#include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/VolumeTemplate.h"
 
 class RayCastMapper;
@@ -48,6 +49,9 @@ public:
     double GetVolumeOpacity() const { return m_look.Opacity; }
     void SetVolumeVisibility(bool visible);
     bool GetVolumeVisibility() const;
+
+    /// Slices that are shown in the volume: its opacity doesn't fade it before them.
+    void SetSlices(std::vector<ViewPlane> planes);
 
     // Templates.
     /// One of the user's templates by name, or of the four standard ones.

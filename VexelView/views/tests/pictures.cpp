@@ -69,6 +69,16 @@ TEST(SampleSlice, AgreesWithALinearReslice) {
     }
 }
 
+TEST(SampleSlice, APlaneWithoutAPlaceShowsNothing) {
+    const Noise noise;
+    SliceFrame frame;
+    frame.Width = frame.Height = 4;
+    frame.Right = {std::nan(""), 0, 0};
+    std::vector<short> out;
+    SampleSlice(noise.Grid(), frame, out);
+    EXPECT_EQ(out, std::vector<short>(16, OutsideVolume));
+}
+
 TEST(SampleSlice, SlabsTakeEverySlice) {
     Noise noise;
     std::fill(noise.Voxels.begin(), noise.Voxels.end(), short(100));
