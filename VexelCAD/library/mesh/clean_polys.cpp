@@ -81,7 +81,7 @@ void clean_polys_mesh(vtkPolyData* input, vtkPolyData* output, mapping_t& triang
         std::vector<int> rows(before);
         for (int i = 0; i < before; ++i) rows[i] = i;
         for (const int i : triangleMap.inverse) rows.push_back(i + before);
-        array::subset(input->GetCellData(), rows, cellData);
+        poly::subset_cell_data(input, rows, cellData);
     }
     poly::subset_polys(input, output, triangleMap, pointMap, attributes);
     if (before > 0) {

@@ -121,27 +121,36 @@ void array::copy(vtkDataSetAttributes* from, vtkDataSetAttributes* to) {
     });
 }
 
-void array::subset(vtkDataSetAttributes* from, std::span<const int> ids, vtkDataSetAttributes* to) {
+namespace {
+
+/// New arrays of `count` tuples; row(array, i) is the old place of the i-th one.
+template <class Row>
+void Subset(vtkDataSetAttributes* from, long count, vtkDataSetAttributes* to, Row&& row) {
     EachArray(from, to, [&](vtkAbstractArray* old, vtkAbstractArray* fresh) {
-        const long count = static_cast<long>(ids.size());
         fresh->SetName(old->GetName());
         fresh->SetNumberOfComponents(old->GetNumberOfComponents());
         fresh->SetNumberOfTuples(count);
         const std::size_t size = static_cast<std::size_t>(old->GetDataTypeSize()) * old->GetNumberOfComponents();
         if (!vtkArrayDownCast<vtkDataArray>(old) || size == 0) {
-            for (long i = 0; i < count; ++i) fresh->SetTuple(i, ids[i], old);
+            for (long i = 0; i < count; ++i) fresh->SetTuple(i, row(old, i), old);
             return;
         }
         const auto* const source = static_cast<const char*>(old->GetVoidPointer(0));
         auto* const target = static_cast<char*>(fresh->GetVoidPointer(0));
         const long long last = old->GetNumberOfTuples();
         alg::parallel_for(count, [&](long i) {
-            if (ids[i] >= 0 && ids[i] < last)
-                std::memcpy(target + i * size, source + ids[i] * size, size);
+            if (const long long id = row(old, i); id >= 0 && id < last)
+                std::memcpy(target + i * size, source + id * size, size);
             else
                 std::memset(target + i * size, 0, size);
         });
     });
+}
+
+}  // namespace
+
+void array::subset(vtkDataSetAttributes* from, std::span<const int> ids, vtkDataSetAttributes* to) {
+    Subset(from, static_cast<long>(ids.size()), to, [&](vtkAbstractArray*, long i) { return ids[i]; });
 }
 
 vtkSmartPointer<vtkPoints> array::subset(vtkPoints* from, std::span<const int> ids) {
@@ -170,6 +179,28 @@ cells_ptr array::remap(vtkCellArray* from, std::span<const int> forward) {
     return to;
 }
 
+namespace {
+
+/// The rows that some kinds of cells have in the cell data.
+std::vector<int> Rows(vtkPolyData* mesh, unsigned topos) {
+    std::vector<int> rows;
+    int row = 0;
+    for (const auto& [kind, count] :
+         {std::pair(vertices, mesh->GetNumberOfVerts()), std::pair(lines, mesh->GetNumberOfLines()),
+          std::pair(polygons, mesh->GetNumberOfPolys())})
+        for (vtkIdType i = 0; i < count; ++i, ++row)
+            if (topos & kind) rows.push_back(row);
+    return rows;
+}
+
+}  // namespace
+
+void poly::subset_cell_data(vtkPolyData* input, std::span<const int> cells, vtkCellData* to) {
+    const long long polys = input->GetNumberOfPolys(), before = input->GetNumberOfVerts() + input->GetNumberOfLines();
+    Subset(input->GetCellData(), static_cast<long>(cells.size()), to,
+           [&](vtkAbstractArray* old, long i) { return cells[i] - (old->GetNumberOfTuples() == polys ? before : 0); });
+}
+
 void poly::copy(vtkPolyData* input, vtkPolyData* output, bool attributes, unsigned topos) {
     vtkNew<vtkPoints> points;
     array::copy(input->GetPoints(), points);
@@ -185,7 +216,11 @@ void poly::copy(vtkPolyData* input, vtkPolyData* output, bool attributes, unsign
     vtkNew<vtkCellData> cellData;
     if (attributes) {
         array::copy(input->GetPointData(), pointData);
-        array::copy(input->GetCellData(), cellData);
+        const long long kept = polys->GetNumberOfCells() + verts->GetNumberOfCells() + polylines->GetNumberOfCells();
+        if (kept == input->GetNumberOfCells())
+            array::copy(input->GetCellData(), cellData);
+        else
+            subset_cell_data(input, Rows(input, topos), cellData);
     }
     Replace(output, points, polys, verts, polylines, pointData, cellData);
 }
@@ -203,7 +238,10 @@ void poly::subset_polys(vtkPolyData* input, vtkPolyData* output, const mapping_t
     vtkNew<vtkCellData> cellData;
     if (attributes) {
         array::subset(input->GetPointData(), points.inverse, pointData);
-        array::subset(input->GetCellData(), triangles.inverse, cellData);
+        const int before = static_cast<int>(input->GetNumberOfVerts() + input->GetNumberOfLines());
+        buffer<int> rows(triangles.inverse.size());
+        for (std::size_t i = 0; i < rows.size(); ++i) rows[i] = triangles.inverse[i] + before;
+        subset_cell_data(input, rows, cellData);
     }
     Replace(output, newPoints, polys, cells_ptr::New(), cells_ptr::New(), pointData, cellData);
 }

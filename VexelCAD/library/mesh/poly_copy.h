@@ -8,6 +8,7 @@
 #include "VexelCAD/library/ml/triangle.h"
 
 class vtkCellArray;
+class vtkCellData;
 class vtkDataArray;
 class vtkDataSetAttributes;
 class vtkPoints;
@@ -62,6 +63,10 @@ void merge_points(vtkPolyData* input, vtkPolyData* output, bool attributes);
 
 /// Leaves out points with an undefined coordinate and the cells that use them. Returns whether there were any.
 bool remove_polys_with_nans(vtkPolyData* input, vtkPolyData* output, bool attributes);
+
+/// The attributes of some cells, which are numbered vertices first, then lines, then triangles. Arrays of triangles
+/// alone, such as our normals, have nothing for the others.
+void subset_cell_data(vtkPolyData* input, std::span<const int> cells, vtkCellData* to);
 
 /// The chosen triangles over the chosen points, and nothing else.
 void subset_polys(vtkPolyData* input, vtkPolyData* output, const mapping_t& triangles, const mapping_t& points,

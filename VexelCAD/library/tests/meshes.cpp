@@ -135,6 +135,28 @@ TEST(Copying, TakesOneKindOfCellsAndAllRoles) {
     EXPECT_TRUE(mesh->HasNormals()) << "a copy into itself changes nothing";
 }
 
+TEST(Copying, GivesEachTriangleItsOwnDataBesideLines) {
+    const xPolyDataPtr mesh =
+        MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 0, 5}}, {{0, 1, 2}, {1, 3, 2}, {0, 1, 4}});
+    mesh->ComputePolyNormals();
+    vtkNew<vtkCellArray> line;
+    line->InsertNextCell({3, 4});
+    mesh->SetLines(line);
+    Number(mesh->GetCellData(), 4);
+    const xPolyDataPtr part = MakePolyData();
+    const unsigned char last[] = {0, 0, 1}, points[] = {1, 1, 0, 0, 1};
+    ml::vtk::poly::subset_polys(mesh.get(), part.get(), ml::alg_r::mapping_from_mask(last),
+                                ml::alg_r::mapping_from_mask(points), true);
+    EXPECT_THAT(Numbers(part->GetCellData()), ElementsAre(3));
+    EXPECT_EQ(part->GetPolyNormalsPointer()[1], -1);
+
+    xMeshLibrary::CopyMesh(mesh.get(), part.get(), false, true);
+    EXPECT_THAT(Numbers(part->GetCellData()), ElementsAre(1, 2, 3));
+    EXPECT_EQ(part->GetPolyNormalsPointer()[7], -1);
+    xMeshLibrary::CopyMesh(mesh.get(), part.get(), true, true);
+    EXPECT_THAT(Numbers(part->GetCellData()), ElementsAre(0));
+}
+
 TEST(Normals, SplitACubeAtItsEdges) {
     const xPolyDataPtr cube = MakeCube(), ball = MakeBall(30);
     cube->ComputeNormals(true);
