@@ -6,20 +6,39 @@ namespace ml::vtk {
 
 vtkStandardNewMacro(polydata);
 
+namespace {
+
+vtkMTimeType TimeOf(vtkCellArray* cells) {
+    return cells ? std::max(cells->GetMTime(), cells->GetConnectivityArray()->GetMTime()) : 0;
+}
+
+}  // namespace
+
 void polydata::Modified() {
-    m_self.Modified();
+    structure_modified();
     vtkPolyData::Modified();
+}
+
+void polydata::SetPoints(vtkPoints* points) {
+    const vtkTimeStamp cells = m_cells;
+    vtkPolyData::SetPoints(points);
+    m_cells = cells;
+}
+
+void polydata::structure_modified() {
+    m_self.Modified();
+    m_cells.Modified();
 }
 
 vtkMTimeType polydata::structure_mod_time() {
     vtkMTimeType time = m_self.GetMTime();
     if (Points) time = std::max(time, Points->GetMTime());
-    for (vtkCellArray* cells : {Polys.Get(), Lines.Get(), Verts.Get()}) {
-        if (!cells) continue;
-        time = std::max(time, cells->GetMTime());
-        time = std::max(time, cells->GetConnectivityArray()->GetMTime());
-    }
+    for (vtkCellArray* cells : {Polys.Get(), Lines.Get(), Verts.Get()}) time = std::max(time, TimeOf(cells));
     return time;
+}
+
+polydata::cells_state polydata::state_of(vtkCellArray* cells) {
+    return {std::max(m_cells.GetMTime(), TimeOf(cells)), GetNumberOfPoints()};
 }
 
 polydata::shared<rtree::points> polydata::point_tree() {
@@ -37,30 +56,30 @@ polydata::shared<rtree::segments> polydata::curve_tree() {
 }
 
 polydata::shared<topology::point_poly_connectivity> polydata::point_poly_connectivity() {
-    return m_pointPolys.get(structure_mod_time(), [&] {
+    return m_pointPolys.get(state_of(Polys), [&] {
         return topology::point_poly_connectivity(range::triangles(this), static_cast<int>(GetNumberOfPoints()));
     });
 }
 
 polydata::shared<topology::point_point_connectivity> polydata::point_point_connectivity() {
     const auto around = point_poly_connectivity();
-    return m_pointPoints.get(structure_mod_time(),
+    return m_pointPoints.get(state_of(Polys),
                              [&] { return topology::point_point_connectivity(range::triangles(this), *around); });
 }
 
 polydata::shared<topology::polygon_half_edges> polydata::polygon_half_edges() {
     const auto around = point_poly_connectivity();
     return m_polygonHalfEdges.get(
-        structure_mod_time(), [&] { return topology::compute_polygon_half_edges(range::triangles(this), *around); });
+        state_of(Polys), [&] { return topology::compute_polygon_half_edges(range::triangles(this), *around); });
 }
 
 polydata::shared<topology::half_edges> polydata::half_edges() {
     const auto around = point_poly_connectivity();
-    return m_halfEdges.get(structure_mod_time(), [&] { return topology::half_edges(range::triangles(this), *around); });
+    return m_halfEdges.get(state_of(Polys), [&] { return topology::half_edges(range::triangles(this), *around); });
 }
 
 polydata::shared<line_arrays> polydata::line_arrays() {
-    return m_lineArrays.get(structure_mod_time(), [&] {
+    return m_lineArrays.get(state_of(Lines), [&] {
         vtk::line_arrays result;
         const range::cells lines = range::lines(this);
         for (int line = 0; line < lines.size(); ++line) {

@@ -28,9 +28,10 @@ public:
     vtkTypeMacro(polydata, vtkPolyData);
 
     void Modified() override;
+    void SetPoints(vtkPoints* points) override;
     /// Makes everything derived stale, but not the mesh.
-    void structure_modified() { m_self.Modified(); }
-    /// The state that derived structures belong to: changes with points, triangles, lines and vertices.
+    void structure_modified();
+    /// The state that search trees belong to: changes with points, triangles, lines and vertices.
     vtkMTimeType structure_mod_time();
 
     template <class T>
@@ -52,15 +53,24 @@ protected:
     ~polydata() override = default;
 
 private:
+    /// What neighbour tables depend on: when cells changed last, and how many points there are. Moved points leave it.
+    struct cells_state {
+        vtkMTimeType time;
+        vtkIdType points;
+        bool operator==(const cells_state&) const = default;
+    };
+    cells_state state_of(vtkCellArray* cells);
+
     vtkTimeStamp m_self;
+    vtkTimeStamp m_cells;
     snapshot<rtree::points> m_pointTree;
     snapshot<rtree::triangles> m_polygonTree;
     snapshot<rtree::segments> m_curveTree;
-    snapshot<topology::point_poly_connectivity> m_pointPolys;
-    snapshot<topology::point_point_connectivity> m_pointPoints;
-    snapshot<topology::polygon_half_edges> m_polygonHalfEdges;
-    snapshot<topology::half_edges> m_halfEdges;
-    snapshot<vtk::line_arrays> m_lineArrays;
+    snapshot<topology::point_poly_connectivity, cells_state> m_pointPolys;
+    snapshot<topology::point_point_connectivity, cells_state> m_pointPoints;
+    snapshot<topology::polygon_half_edges, cells_state> m_polygonHalfEdges;
+    snapshot<topology::half_edges, cells_state> m_halfEdges;
+    snapshot<vtk::line_arrays, cells_state> m_lineArrays;
 };
 
 }  // namespace ml::vtk

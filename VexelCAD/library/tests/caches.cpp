@@ -33,19 +33,32 @@ TEST(MeshCaches, ServeManyReadersWhileAnotherMeshChanges) {
     }
 }
 
-TEST(MeshCaches, AreRebuiltForEveryKindOfChange) {
+TEST(MeshCaches, AreRebuiltForWhatTheyDependOn) {
     const xPolyDataPtr mesh = MakeCube();
-    auto last = mesh->point_poly_connectivity();
-    const auto isFresh = [&] { return std::exchange(last, mesh->point_poly_connectivity()) != last; };
-    EXPECT_FALSE(isFresh());
+    auto table = mesh->point_poly_connectivity();
+    auto tree = mesh->polygon_tree();
+    const auto fresh = [&] {
+        const bool newTable = std::exchange(table, mesh->point_poly_connectivity()) != table;
+        const bool newTree = std::exchange(tree, mesh->polygon_tree()) != tree;
+        return std::pair(newTable, newTree);
+    };
+    constexpr std::pair None(false, false), Tree(false, true), Both(true, true);
+    EXPECT_EQ(fresh(), None);
     mesh->PointsModified();
-    EXPECT_TRUE(isFresh());
+    EXPECT_EQ(fresh(), Tree) << "moved points keep their neighbours";
+    vtkNew<vtkPoints> points;
+    points->DeepCopy(mesh->GetPoints());
+    mesh->SetPoints(points);
+    EXPECT_EQ(fresh(), Tree);
+    points->InsertNextPoint(5, 5, 5);
+    points->Modified();
+    EXPECT_EQ(fresh(), Both) << "a point more";
     mesh->PolysModified();
-    EXPECT_TRUE(isFresh());
+    EXPECT_EQ(fresh(), Both);
     mesh->structure_modified();
-    EXPECT_TRUE(isFresh());
+    EXPECT_EQ(fresh(), Both);
     mesh->ComputePolyNormals();
-    EXPECT_FALSE(isFresh()) << "attributes change nothing";
+    EXPECT_EQ(fresh(), None) << "attributes change nothing";
 }
 
 }  // namespace
