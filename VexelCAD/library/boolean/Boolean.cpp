@@ -4,6 +4,7 @@
 
 #include <array>
 
+#include "VexelCAD/library/boolean/fins.h"
 #include "VexelCAD/library/boolean/mesh_boolean.h"
 #include "VexelCAD/library/common/CrashMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
@@ -44,14 +45,17 @@ private:
     std::array<xPolyData*, 2> m_meshes;
 };
 
-void Put(vtkPolyData* result, xPolyData* output, bool clean) {
+void Put(const ml::vtk::boolean_result& from, xPolyData* output, bool clean) {
     if (!output) return;
+    vtkPolyData* const result = from.mesh;
     output->InitializeMesh();
     if (result->GetNumberOfPolys() == 0) return;
     output->SetPoints(result->GetPoints());
     output->SetPolys(result->GetPolys());
     output->GetPointData()->ShallowCopy(result->GetPointData());
-    if (clean) CleanPolysWithoutTolerance(output, output, true);
+    if (!clean) return;
+    ml::csg::drop_fins(output, from.polygon_offsets);
+    CleanPolysWithoutTolerance(output, output, true);
 }
 
 Result<ml::vtk::result_pair<boolean_result_with_graph>> Compute(xPolyData* first, xPolyData* second, std::uint16_t code,
@@ -74,8 +78,8 @@ std::pair<bool, QString> Run(xPolyData* first, xPolyData* second, xPolyData* out
         curves->InitializeMesh();
         MergeCurves(ml::vtk::range::points(main.mesh), main.graph, curves);
     }
-    Put(main.mesh, output, !split);
-    if (split) Put(results->second.mesh, secondOutput, false);
+    Put(main, output, !split);
+    if (split) Put(results->second, secondOutput, false);
     return {true, {}};
 }
 

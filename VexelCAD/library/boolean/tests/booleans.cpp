@@ -213,6 +213,18 @@ TEST(Boolean, SaysWhatIsWrongAndLeavesAllAsItWas) {
     EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
 }
 
+/// Later cuts run along the first one's walls, which are rounded.
+TEST(Boolean, LeavesNoShardsWhenACutIsRepeated) {
+    const auto body = MakeBall(30), pin = MakeBall(16, 4, {.3f, .7f, 9});
+    for (const TBoolean step : {BooleanDifference, BooleanDifference, BooleanDifference, BooleanUnion}) {
+        const auto [done, why] = xMeshLibrary::Boolean(body.get(), pin.get(), body.get(), nullptr, step, false, {},
+                                                       false, true, nullptr, true, 1);
+        ASSERT_TRUE(done) << why.toStdString();
+        EXPECT_TRUE(IsClosed(body.get()));
+        EXPECT_LE(body->GetNumberOfRegions(), 2);
+    }
+}
+
 TEST(Boolean, StaysClosedThroughAChain) {
     const auto body = MakeBall(30);
     std::mt19937 random(5);
