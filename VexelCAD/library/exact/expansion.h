@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -93,13 +94,15 @@ Expansion<2 * N * M> operator*(const Expansion<N>& a, const Expansion<M>& b) {
     if constexpr (N < M) {
         return b * a;
     } else {
-        Expansion<2 * N * M> out, sum;
-        double term[2 * N];
+        Expansion<2 * N * M> out;
+        double other[2 * N * M], term[2 * N];
+        double *sum = out.part, *next = other;
         for (int i = 0; i < b.count; ++i) {
             const int n = detail::Scale(a.part, a.count, b.part[i], term);
-            sum.count = detail::Add(out.part, out.count, term, n, sum.part);
-            std::swap(out, sum);
+            out.count = detail::Add(sum, out.count, term, n, next);
+            std::swap(sum, next);
         }
+        if (sum == other) std::copy_n(other, out.count, out.part);
         return out;
     }
 }
