@@ -10,6 +10,7 @@
 #include "VexelView/panorama/TCrossSectionFunction.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
 #include "VexelView/scene/TObject3DCollection.h"
+#include "foundation/widgets/TButton.h"
 
 using namespace views;
 
@@ -22,6 +23,7 @@ TDentalCoordinate::TDentalCoordinate(PlannerHost& host) : TCoordinateSystem(host
 }
 
 TDentalCoordinate::~TDentalCoordinate() {
+    for (const auto& button : StepButtons()) delete button;
     // Windows may outlive the control, and the path asks it for the curve.
     for (IxPresenterWindow* const window : Owners()) {
         if (auto* const sections = dynamic_cast<TPresenterWindow2D*>(window)) {
@@ -52,6 +54,7 @@ void TDentalCoordinate::LayoutChanged() {
     m_tangent = WindowOf(Host(), TImageType::Tangent, TImageType::Sagittal);
     const IxPresenterWindow* const panorama = Host().FindPresenterWindow(TImageType::CPR, true);
     if (panorama) m_cpr = dynamic_cast<xViewWidgetCPR*>(panorama->GetMainWidgetVTK());
+    IsEnabled() ? InitCPRButtons() : HideCPRStepButtons();
 }
 
 // What the views draw.

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <QPointer>
 #include <memory>
 
 #include "VexelView/scene/TCoordinateSystem.h"
 
+class TButton;
 class TCPRCurve;
 class TCrossSectionFunction;
 class xViewWidgetCPR;
@@ -54,9 +56,27 @@ public:
     void MouseWheel(double delta, IxPlannerView* sender) override;
     void ShiftCurve(double offset) override;
 
-    double PanoStep = 1;  ///< mm for a notch of the wheel over a cross-section
+    double PanoStep = 1;  ///< mm for a notch of the wheel over a cross-section, and for a step button
+
+    // Buttons over the panorama: steps along the curve, the place on it, and the cross angle.
+    void HideCPRStepButtons() override;
+
+public slots:
+    void leftCPRButtonClicked();
+    void rightCPRButtonClicked();
+    void middleCPRButtonClicked();       ///< asks for another step
+    void upperMiddleCPRButtonClicked();  ///< asks for another cross angle
 
 private:
+    void InitCPRButtons();
+    void SetCPRStepButtons();  ///< beside the line of the cross-section
+    void UpdateMiddlePushButton();
+    void StepAlongCurve(double mm, const TButton* pressed);
+    std::array<QPointer<TButton>, 4> StepButtons() const {
+        return {leftButton, middleButton, rightButton, upperMiddleButton};
+    }
+    QPointer<TButton> leftButton, middleButton, rightButton, upperMiddleButton;  // the panorama owns them
+
     using WindowPtr = GuardedPtr<IxPresenterWindow>;
     /// The main view of a window; it changes with the grid of cross-sections. Null without a window.
     static IxPlannerView* ViewOf(const WindowPtr& window) { return window ? window->GetMainWidgetVTK() : nullptr; }

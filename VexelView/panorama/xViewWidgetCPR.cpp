@@ -104,6 +104,11 @@ void xViewWidgetCPR::resizeEvent(QResizeEvent* event) {
     xViewWidget2D::resizeEvent(event);
 }
 
+void xViewWidgetCPR::BeforeFrame() {
+    xViewWidget2D::BeforeFrame();
+    emit AboutToDraw();
+}
+
 void xViewWidgetCPR::SetZoomToFitTarget() {
     m_fit = true;
     Render(0);

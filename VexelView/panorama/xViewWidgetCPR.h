@@ -69,9 +69,11 @@ public:
 signals:
     /// Another slab is shown.
     void SlabChanged();
+    void AboutToDraw();
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void BeforeFrame() override;
     void UpdateCamera() override;
     QString PositionText() const override;
     VoxelGrid Grid() const override;

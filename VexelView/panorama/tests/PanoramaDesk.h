@@ -48,8 +48,8 @@ public:
         m_controls = std::make_unique<TControl3DCollection>(*this);
         RegisterPanorama(*this, *m_items, *m_controls);
         m_controls->AddStandardControls();
-        m_controls->LayoutChanged();
         m_controls->EnableDentalControl();
+        m_controls->LayoutChanged();
         Dental = static_cast<TDentalCoordinate*>(m_controls->GetObject3D(_DENTAL_COORDINATE_OBJECT));
         Tools.SetCursorWidget(std::make_unique<xCursorTool>(*this, *Dental));
     }

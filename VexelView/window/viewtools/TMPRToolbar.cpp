@@ -7,6 +7,7 @@
 #include <QMenu>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/xViewWidget2D.h"
@@ -31,17 +32,25 @@ static void Show(TButton* button, const QString& text) {
     button->setFixedWidth(button->fontMetrics().horizontalAdvance(text) + adjustWidth(14));
 }
 
+static TDentalCoordinate* Dental(const TMainForm& form) {
+    return qobject_cast<TDentalCoordinate*>(form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
+}
+
 TMPRToolbar::TMPRToolbar(TMainForm& owner, TPresenterWindow2D& window) : TImageToolbar(owner, window) {
     layoutButton = AddTextButton({}, tr("Layout"));
     modeButton = AddTextButton({}, tr("Visualization mode"));
     thicknessButton = AddTextButton({}, tr("Slice thickness"));
     spacingButton = AddTextButton({}, tr("Cross section spacing"));
     contrastButton = AddTextButton({}, tr("W/L"));
+    angleButton = AddTextButton({}, tr("CPR angle"));
     AddLayoutMenu();
     AddModeMenu();
     connect(thicknessButton, &TButton::clicked, this, &TMPRToolbar::ShowThicknesses);
     connect(spacingButton, &TButton::clicked, this, &TMPRToolbar::ShowSpacings);
     connect(contrastButton, &TButton::clicked, this, &TMPRToolbar::ShowContrasts);
+    connect(angleButton, &TButton::clicked, this, [this] {
+        if (TDentalCoordinate* const dental = Dental(form)) dental->upperMiddleCPRButtonClicked();
+    });
 
     Menu()->addAction(tr("Reset MPR Angles"), this, [this] {
         TCoordinateSystem* const control = form.Control3DCollection->GetActiveWheelControl(MainView());
@@ -87,6 +96,8 @@ void TMPRToolbar::UpdateToolbar() {
     spacingButton->setVisible(sections);
     if (sections) Show(spacingButton, tr("Sp:") + Mm(ToMm(Slices().GetSpacing()), 1));
 
+    ShowAngle();
+
     double window = 0, level = 0;
     view->GetScalarRange(window, level);
     const QString values = QStringLiteral("%1 / %2").arg(window, 0, 'g', 6).arg(level, 0, 'g', 6);
@@ -96,6 +107,15 @@ void TMPRToolbar::UpdateToolbar() {
         Show(contrastButton, tr("W/L"));
         FitToButtons();
     }
+}
+
+void TMPRToolbar::ShowAngle() {
+    const TDentalCoordinate* const dental = Dental(form);
+    const bool shown = dental && form.IsCPRLayout() && MainView()->GetImageType() == TImageType::CrossSection;
+    angleButton->setVisible(shown);
+    if (shown && form.GetCurrentCPR())
+        Show(angleButton,
+             tr("Angle: ") + QStringLiteral("%1°").arg(std::abs(dental->GetCrossAngle()) * 180 / M_PI, 3, 'f', 1));
 }
 
 // Menus.
@@ -117,25 +137,37 @@ void TMPRToolbar::AddLayoutMenu() {
 void TMPRToolbar::AddModeMenu() {
     auto* const menu = new QMenu(modeButton);
     modes = new QActionGroup(menu);
-    const std::pair<QString, TFilterMode> entries[] = {{tr("MPR"), TFilterMode::MPR},
-                                                       {tr("Raysum (Thick MPR)"), TFilterMode::RAY},
-                                                       {tr("MIP (Maximum Intensity Projection)"), TFilterMode::MIP},
-                                                       {tr("MIN (Minimum intesity Projection)"), TFilterMode::MIN},
-                                                       {tr("SCT (Scout Image)"), TFilterMode::SCT}};
-    for (const auto& [text, mode] : entries) AddActToMenu(menu, {}, text, int(mode), modes);
     connect(menu, &QMenu::triggered, this, [this](const QAction* action) { SetMode(action->data().toInt()); });
     modeButton->setPopup(menu);
+    FillModeMenu({{tr("MPR"), TFilterMode::MPR},
+                  {tr("Raysum (Thick MPR)"), TFilterMode::RAY},
+                  {tr("MIP (Maximum Intensity Projection)"), TFilterMode::MIP},
+                  {tr("MIN (Minimum intesity Projection)"), TFilterMode::MIN},
+                  {tr("SCT (Scout Image)"), TFilterMode::SCT}});
+}
+
+void TMPRToolbar::FillModeMenu(std::initializer_list<ModeEntry> entries) {
+    auto* const menu = static_cast<QMenu*>(modes->parent());
+    menu->clear();
+    for (const auto& [text, mode] : entries) {
+        if (mode == TFilterMode::TMP1) menu->addSeparator();
+        AddActToMenu(menu, {}, text, int(mode), modes);
+    }
+}
+
+std::vector<double> TMPRToolbar::Thicknesses() const {
+    double spacing = 0, extent = 0;
+    if (const auto* const view = dynamic_cast<const xViewWidget2D*>(MainView()))
+        view->GetSpacingAndTotalThick_mm(spacing, extent);
+    return ThicknessValues(spacing, extent);
 }
 
 void TMPRToolbar::SetMode(int mode) {
-    double spacing = 0, extent = 0;
-    if (const auto* const view = dynamic_cast<xViewWidget2D*>(MainView()))
-        view->GetSpacingAndTotalThick_mm(spacing, extent);
-    const std::vector<double> values = ThicknessValues(spacing, extent);
+    const std::vector<double> values = Thicknesses();
     double thickness = ToMm(MainView()->GetFilterThickness());
     const auto filter = TFilterMode(mode);
     // A projection through one slice would show nothing new.
-    if (filter != TFilterMode::MPR && thickness <= values[0] + 1e-5) thickness = values[1];
+    if (filter != TFilterMode::MPR && thickness <= values[0] + 1e-5) thickness = values[thickEntry];
     const bool whole = filter == TFilterMode::MPR || filter == TFilterMode::SCT;
     Slices().SetFilterMode(filter, whole ? 0 : ToUnits(thickness));
     form.Draw();
@@ -165,12 +197,8 @@ void TMPRToolbar::ShowLengths(TButton* below, const std::vector<double>& values,
 }
 
 void TMPRToolbar::ShowThicknesses() {
-    const auto* const view = dynamic_cast<xViewWidget2D*>(MainView());
-    if (!view) return;
-    double spacing, extent;
-    view->GetSpacingAndTotalThick_mm(spacing, extent);
-    ShowLengths(thicknessButton, ThicknessValues(spacing, extent), ToMm(view->GetFilterThickness()),
-                tr("Slice thickness"), [this](double mm) { Slices().SetThickness(ToUnits(mm)); });
+    ShowLengths(thicknessButton, Thicknesses(), ToMm(MainView()->GetFilterThickness()), tr("Slice thickness"),
+                [this](double mm) { Slices().SetThickness(ToUnits(mm)); });
 }
 
 void TMPRToolbar::ShowSpacings() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelView/scene/ViewTypes.h"
 #include "VexelView/window/viewtools/TImageToolbar.h"
 
 class QActionGroup;
@@ -15,10 +16,19 @@ public:
 
     void UpdateToolbar() override;
 
-private:
+protected:
+    using ModeEntry = std::pair<QString, TFilterMode>;
+    void FillModeMenu(std::initializer_list<ModeEntry> entries);
+    /// The slabs to choose from, in millimetres. The first is a single slice.
+    virtual std::vector<double> Thicknesses() const;
     TPresenterWindow2D& Slices() const;
+
+    std::size_t thickEntry = 1;  ///< the slab with which a projection starts
+
+private:
     void AddLayoutMenu();
     void AddModeMenu();
+    void ShowAngle();
     void SetMode(int mode);
     void ShowThicknesses();
     void ShowSpacings();
@@ -29,6 +39,6 @@ private:
     double ToMm(double units) const;
     double ToUnits(double mm) const;
 
-    TButton *layoutButton, *modeButton, *thicknessButton, *spacingButton, *contrastButton;
+    TButton *layoutButton, *modeButton, *thicknessButton, *spacingButton, *contrastButton, *angleButton;
     QActionGroup* modes;
 };

@@ -5,7 +5,7 @@
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/viewtools/T3DToolbar.h"
-#include "VexelView/window/viewtools/TMPRToolbar.h"
+#include "VexelView/window/viewtools/TCPRToolbar.h"
 #include "VexelView/window/viewtools/TMPRZapperToolbar.h"
 
 QWidget* TMainForm::CreateToolbar(TPresenterWindow* window, ToolbarKind kind) {
@@ -16,6 +16,7 @@ QWidget* TMainForm::CreateToolbar(TPresenterWindow* window, ToolbarKind kind) {
     if (!slices) return nullptr;
     if (kind == ToolbarKind::Zapper)
         return slices->GetImageType() == TImageType::CPR ? nullptr : new TMPRZapperToolbar(*this, *slices);
+    if (slices->GetImageType() == TImageType::CPR) return new TCPRToolbar(*this, *slices);
     return new TMPRToolbar(*this, *slices);
 }
 

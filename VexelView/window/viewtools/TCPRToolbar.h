@@ -1,0 +1,17 @@
+#pragma once
+
+#include "VexelView/window/viewtools/TMPRToolbar.h"
+
+/// The toolbar of the panorama: its own projections and slabs, and the way back to the curve after it was shifted.
+class TCPRToolbar : public TMPRToolbar {
+    Q_OBJECT
+
+public:
+    TCPRToolbar(TMainForm& form, TPresenterWindow2D& window);
+
+public slots:
+    void resetCPROffset();
+
+protected:
+    std::vector<double> Thicknesses() const override;
+};
