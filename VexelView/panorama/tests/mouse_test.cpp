@@ -1,5 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDoubleSpinBox>
+#include <QTimer>
+
 #include "VexelView/panorama/tests/PanoramaDesk.h"
 #include "testing/kit/screen.h"
 
@@ -83,4 +88,28 @@ TEST_F(Mouse, CrossSectionsFollowThePanorama) {
     kit::Wheel(Section(), Section().rect().center(), 1);
     const double step = Desk.Volume()->ConvertScalar3D_mm({Length(Section().GetWidgetOrigin() - before)}).mm;
     EXPECT_NEAR(step, Desk.Dental->PanoStep, 0.1);
+}
+
+TEST_F(Mouse, StepButtonsMoveAndTiltTheCrossSection) {
+    Draw();
+    ASSERT_TRUE(FinishCPRCurve(Desk));
+    kit::Settle();
+    const auto button = [this](const char* name) { return Desk.View().findChild<QAbstractButton*>(name); };
+    const auto place = [this] { return Desk.View().Convert3D_CPR(Desk.View().GetWidgetOrigin()).v[0]; };
+    const double before = place();
+    for (int i = 0; i < 3; ++i) kit::Click(*button("rightCPRButton"), {5, 5});
+    kit::Click(*button("leftCPRButton"), {5, 5});
+    EXPECT_NEAR(Desk.Volume()->ConvertScalar3D_mm({place() - before}).mm, 2 * Desk.Dental->PanoStep, 0.01);
+
+    // The user answers 20 degrees.
+    QTimer::singleShot(200, [] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        dialog->findChild<QDoubleSpinBox*>()->setValue(20);
+        dialog->findChild<QAbstractButton*>("angleOkButton")->click();
+    });
+    kit::Click(*button("upperMiddleCPRButton"), {5, 5});
+    kit::Settle();
+    EXPECT_EQ(button("upperMiddleCPRButton")->text(), "20.0\u00b0");
+    const CurveFrame frame = Curve->GetSpline()->GetCrossImageVectors(Curve->GetCurveOrigin());
+    EXPECT_NEAR(std::abs(Dot(Section().GetWidgetNormal(), frame.Tangent)), std::cos(20 * M_PI / 180), 0.01);
 }

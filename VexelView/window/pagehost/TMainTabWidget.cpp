@@ -74,6 +74,14 @@ TMainTabWidget::TMainTabWidget(TMainForm& window, QWidget* parent)
     stackedWidget->setMaximumWidth(sStackedWidgetMaxWidth);
     setFixedWidth(adjustWidth(420));
 
+    // Only the shown page decides whether there is something to scroll.
+    connect(stackedWidget, &QStackedWidget::currentChanged, this, [this](int current) {
+        for (int i = 0; i < stackedWidget->count(); ++i) {
+            QWidget* const page = stackedWidget->widget(i);
+            page->setSizePolicy(page->sizePolicy().horizontalPolicy(),
+                                i == current ? QSizePolicy::Preferred : QSizePolicy::Ignored);
+        }
+    });
     connect(sideTabbar, &TSideTabbar::tabChanged, this, &TMainTabWidget::tabChanged);
     connect(sideTabbar, &TSideTabbar::tabDeselected, this, &TMainTabWidget::tabDeselected);
     connect(prevButton, &QToolButton::released, this, [this] {

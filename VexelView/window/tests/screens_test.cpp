@@ -82,6 +82,8 @@ TEST(Screens, LayoutsAndPresets) {
         menu->hide();
     }
     SaveDialog("contrasts", [&window] { ContrastDialog(*window).exec(); });
+    for (const int page : {0, 1, 2})
+        SaveDialog("settings-" + QString::number(page), [&] { window->UpperToolbar->settingsSelected(page); });
     window->LayoutManager->SetDesktopView(_3D_FULLSCREEN_VIEW);
     for (const QString& name : VolumeTemplate::StandardNames()) {
         ASSERT_TRUE(window->LayoutManager->GetPresenter3D()->SetVolumeTemplate(name));

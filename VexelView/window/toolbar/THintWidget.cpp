@@ -96,13 +96,21 @@ void THintWidget::showEvent(QShowEvent* event) {
     updateGeo();
 }
 
+bool THintWidget::event(QEvent* event) {
+    const bool used = QWidget::event(event);
+    if (event->type() == QEvent::LayoutRequest) updateGeo();  // its new window may have another font
+    return used;
+}
+
 bool THintWidget::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == explained && (event->type() == QEvent::Leave || event->type() == QEvent::Hide)) {
+    // A button that opens a dialog never hears that the mouse left it.
+    const QEvent::Type type = event->type();
+    if (watched == explained && (type == QEvent::Leave || type == QEvent::Hide || type == QEvent::MouseButtonRelease)) {
         const bool untouched = shown == explained->toolTip();
         explained->removeEventFilter(this);
         explained = nullptr;
         if (untouched) before.isEmpty() ? restoreDefaultText() : ShowStatusInfo(before);
     }
-    if (watched == parentWidget() && event->type() == QEvent::Resize) updateGeo();
+    if (watched == parentWidget() && type == QEvent::Resize) updateGeo();
     return QWidget::eventFilter(watched, event);
 }

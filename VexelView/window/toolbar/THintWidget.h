@@ -27,6 +27,7 @@ public:
     void MoveTo(QWidget* window);
 
 protected:
+    bool event(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 

@@ -6,12 +6,14 @@
 
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/settings/SettingsDialog.h"
 #include "foundation/cloud/HelpSupportUtil.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TButton.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
 
 TUpperToolbar::TUpperToolbar(TMainForm& window)
     : TMainToolbar(&window), form(window), hints(new THintWidget(&window)), measurementMenu(new QMenu(this)) {
@@ -43,9 +45,7 @@ TUpperToolbar::TUpperToolbar(TMainForm& window)
     TButton* const info = AddToggle("TB_09_a", tr("Info"), false);
     info->setChecked(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);
     connect(info, &TButton::toggled, this, &TUpperToolbar::toggleInfo);
-    TButton* const settings = Add("TB_29_a", tr("Settings"), false);
-    settings->hide();
-    onClick(settings, [this] { settingsDialog(0); });
+    onClick(Add("TB_29_a", tr("Settings"), false), [this] { settingsSelected(); });
     TButton* const help = Add("TB_08_a", tr("Help"), false);
     auto* const helpMenu = new QMenu(help);
     help->setPopup(helpMenu);
@@ -134,10 +134,9 @@ void TUpperToolbar::ShowUndo(const QString& undo, const QString& redo) {
     show(tr("Redo"), redo, tr("Nothing to Redo"));
 }
 
-void TUpperToolbar::SetSettingsDialog(std::function<void(int)> open) {
-    settingsDialog = std::move(open);
-    Button(tr("Settings"))->setVisible(bool(settingsDialog));
-    FitButtons();
+void TUpperToolbar::settingsSelected(int page) {
+    const auto dimming = xBackgroundOverlay::ShowScoped(&form, 0.5);
+    SettingsDialog(form, page).exec();
 }
 
 void TUpperToolbar::setPatientName(const QString& name) {

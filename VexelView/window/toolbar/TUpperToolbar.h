@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QPointer>
-#include <functional>
 
 #include "VexelView/window/toolbar/THintWidget.h"
 #include "foundation/widgets/TMainToolbar.h"
@@ -23,8 +22,6 @@ public:
     void EnableButton(const QString& text, bool on);
     TButton* Button(const QString& text) const;
     void ShowUndo(const QString& undo, const QString& redo);  ///< names of the operations, or empty
-    /// The settings button shows once there is a dialog for it.
-    void SetSettingsDialog(std::function<void(int page)> open);
 
     // The mouse legend.
     void ShowHints(QWidget* window);  ///< in this window; null: nowhere
@@ -35,6 +32,8 @@ public:
     void setPatientName(const QString& name) override;
 
 public slots:
+    void settingsSelected(int page = 0);
+
     // Measurements.
     void UpdateMeasurementsMenu();
     void GenerateMeasurementMenu();
@@ -76,5 +75,4 @@ private:
     QPointer<QAction> boneDensityAction;
     QWidget* cloudStatus = nullptr;
     int titleWidth = 0;  ///< that the patient's name would like
-    std::function<void(int)> settingsDialog;
 };

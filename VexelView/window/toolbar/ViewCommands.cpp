@@ -13,6 +13,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/log/tLog.h"
 #include "foundation/settings/xIni.h"
 
 void TUpperToolbar::toggleContrast(bool on) {
@@ -54,6 +55,15 @@ void TUpperToolbar::SetCrosshair(int mode) {
     form.Draw();
 }
 
+/// Next to the projects, where the patient list finds it.
+static void KeepWithStudy(const QPixmap& picture, const QString& projects) {
+    const QDir folder(QDir::cleanPath(projects + "/../SavedImages"));
+    int number = 0;
+    while (folder.exists(QStringLiteral("%1screenshot.bmp").arg(number))) ++number;
+    const QString path = folder.filePath(QStringLiteral("%1screenshot.bmp").arg(number));
+    if (!folder.mkpath(".") || !picture.save(path)) tLog->writeStringToLog("The screenshot isn't kept: " + path);
+}
+
 void TUpperToolbar::takeScreenshot(QWidget* what) {
     const QPixmap picture = what ? what->grab() : form.grab();
     const QString folder = ReadStringSetting({}, "Capture_Image_Folder", QDir::homePath() + "/Desktop");
@@ -71,4 +81,5 @@ void TUpperToolbar::takeScreenshot(QWidget* what) {
     }
     WriteStringSetting({}, "ImageFormat", format);
     WriteStringSetting({}, "Capture_Image_Folder", QFileInfo(file).absolutePath());
+    if (!form.IsCDMode() && !form.ProjectFolder().isEmpty()) KeepWithStudy(picture, form.ProjectFolder());
 }

@@ -21,6 +21,7 @@ QWidget* TMainForm::CreateToolbar(TPresenterWindow* window, ToolbarKind kind) {
 }
 
 void TMainForm::UpdateToolbar(TPresenterWindow* window) {
+    if (!Item3DCollection || !Control3DCollection) return;  // the window goes, and its views report it
     for (QWidget* const toolbar : {window->ObjectToolbar(), window->ZapperToolbar()}) {
         if (auto* const own = qobject_cast<TToolbar*>(toolbar)) own->UpdateToolbar();
     }

@@ -1,0 +1,25 @@
+#include <QAbstractButton>
+#include <QDoubleSpinBox>
+
+#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/window/settings/SettingsDialog.h"
+#include "VexelView/window/tests/openwindow.h"
+
+TEST(Settings, AreStoredWithOkAlone) {
+    const Program program;
+    OpenWindow window;
+    WriteFloatSetting("MainSettings", "AutoSaveInterval", 7);
+    const auto answer = [&window](const char* button) {
+        SettingsDialog dialog(*window, 0);
+        auto* const minutes = dialog.findChild<QDoubleSpinBox*>("autosaveInterval");
+        EXPECT_EQ(minutes->value(), 7);
+        minutes->setValue(12);
+        dialog.findChild<QAbstractButton*>("cbShowHints")->setChecked(false);
+        dialog.findChild<QAbstractButton*>(button)->click();
+        return ReadFloatSetting("MainSettings", "AutoSaveInterval", 0);
+    };
+    EXPECT_EQ(answer("cancelButton"), 7);
+    EXPECT_EQ(ReadIntegerSetting("MainSettings", "ShowHint", 1), 1);
+    EXPECT_EQ(answer("okButton"), 12);
+    EXPECT_EQ(ReadIntegerSetting("MainSettings", "ShowHint", 1), 0);
+}
