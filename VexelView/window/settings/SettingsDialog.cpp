@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QSlider>
 #include <QSpinBox>
+#include <QTabBar>
 #include <QTabWidget>
 
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -265,6 +266,7 @@ SettingsDialog::SettingsDialog(TMainForm& window, int page)
 
     settingsWidget = Named(new QTabWidget, "settingsWidget");
     settingsWidget->setDocumentMode(true);
+    settingsWidget->tabBar()->setDrawBase(false);
     settingsWidget->addTab(Named(GeneralPage(), "settingsGeneralTab"), tr("General"));
     settingsWidget->addTab(Named(ImplantPage(), "implantTab"), tr("Implants"));
     settingsWidget->addTab(Named(VolumePage(), "settings3DTab"), tr("3D Settings"));
