@@ -17,6 +17,8 @@ constexpr double kUpperWidths[] = {8.6, 6.6, 7.6, 7.1, 6.6, 10.4, 9.8, 8.6};
 constexpr double kLowerWidths[] = {5.4, 5.9, 6.9, 7.0, 7.1, 11.4, 10.8, 10.0};
 
 constexpr int kBone = 220;     // what is denser isn't soft tissue
+constexpr int kStreak = 900;   // brighter than the streaks that metal throws into soft tissue
+constexpr int kMetal = 2000;   // or enamel, beside which bone is as dense
 constexpr double kStep = 0.4;  // mm between samples
 
 /// The jaw around a panoramic curve, in millimetres along it, across it and up out of the bone.
@@ -50,7 +52,33 @@ public:
         return m_points[i] + Unit(Cross(tangent, {{0, 0, 1}})) * (across * unit) + m_up * (up * unit);
     }
     bool IsBone(double along, double across, double up) const {
-        return m_volume.GetRawIntensityValue(At(along, across, up)).value_or(-1000) > kBone;
+        const int least = std::abs(up) < kReach && m_hasMetal[HeightIndex(up)] ? kStreak : kBone;
+        return m_volume.GetRawIntensityValue(At(along, across, up)).value_or(-1000) > least;
+    }
+
+    /// Finds the heights at which metal near a place makes soft tissue look like bone.
+    void LookForMetal(double along) {
+        for (std::size_t i = 0; i < m_hasMetal.size(); ++i) {
+            const double up = double(i) * kStep - kReach;
+            int found = 0;
+            for (double off = -15; off <= 15; ++off)
+                for (double across = -6; across <= 6; ++across)
+                    found += m_volume.GetRawIntensityValue(At(along + off, across, up)).value_or(-1000) > kMetal;
+            m_hasMetal[i] = found > 2;
+        }
+    }
+
+    /// Bone, or the marrow between its sides, which is no denser than soft tissue.
+    bool IsWithinBone(double along, double across, double up) const {
+        constexpr double reach = 9, air = -250;
+        if (IsBone(along, across, up)) return true;
+        const int here = m_volume.GetRawIntensityValue(At(along, across, up)).value_or(-1000);
+        const auto isClosed = [&](double step) {
+            for (double off = step; std::abs(off) < reach; off += step)
+                if (IsBone(along, across + off, up)) return true;
+            return false;
+        };
+        return here > air && isClosed(kStep) && isClosed(-kStep);
     }
 
     /// A curve drawn through the teeth of the other jaw would lead into that one. Then free space follows towards this
@@ -61,7 +89,7 @@ public:
         for (double up = 0; up > -reach; up -= step) {
             dense.push_back(0);
             for (double off = -4; off <= 4; off += 2)
-                for (double across = -3; across <= 3; ++across) dense.back() += IsBone(along + off, across, up);
+                for (double across = -3; across <= 3; ++across) dense.back() += IsWithinBone(along + off, across, up);
         }
         const int most = *std::max_element(dense.begin(), dense.end());
         const auto isFree = [&](int count) { return count <= most / 3; };
@@ -78,11 +106,11 @@ public:
     std::optional<double> Top(double along, double across) const {
         constexpr double reach = 25, clear = 2;
         double up = m_start;
-        while (up > m_start - reach && !IsBone(along, across, up)) up -= kStep;
+        while (up > m_start - reach && !IsWithinBone(along, across, up)) up -= kStep;
         if (up <= m_start - reach) return {};
         double top = up;
         for (; up < m_limit && up < top + clear; up += kStep)
-            if (IsBone(along, across, up)) top = up;
+            if (IsWithinBone(along, across, up)) top = up;
         return top;
     }
 
@@ -132,6 +160,8 @@ public:
     }
 
 private:
+    static constexpr double kReach = 40;  ///< mm above and below the curve
+    static std::size_t HeightIndex(double up) { return std::size_t((up + kReach) / kStep + 0.5); }
     std::size_t Index(double along) const {
         const auto found = std::lower_bound(m_along.begin(), m_along.end(), along);
         return std::min<std::size_t>(found - m_along.begin(), m_along.size() - 1);
@@ -141,6 +171,7 @@ private:
     const std::vector<VolumePoint>& m_points;
     VolumeVector m_up;
     std::vector<double> m_along;
+    std::vector<char> m_hasMetal = std::vector<char>(HeightIndex(kReach) + 1);
     double m_start = 0, m_limit = 25;  ///< mm from the curve's height
 };
 
@@ -159,6 +190,7 @@ std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCu
     // The curve runs from the patient's right to the left.
     double along = ridge.Midline() + (quadrant == 1 || quadrant == 4 ? -away : away);
     if (along < 0 || along > ridge.Length_mm()) return {};
+    ridge.LookForMetal(along);
     ridge.StartInMouth(along);
     along = ridge.GapMiddle(along, widths[position - 1]);
     const auto crest = ridge.Crest(along);
@@ -177,6 +209,7 @@ std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurv
     Ridge ridge(volume, curve, curve.GetMaxilla_0_Mandibla() == 1);
     const double along = ridge.Midline() + away;
     if (along < 0 || along > ridge.Length_mm()) return {};
+    ridge.LookForMetal(along);
     ridge.StartInMouth(along);
     const auto crest = ridge.Crest(along);
     if (!crest) return {};

@@ -139,6 +139,9 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
 }
 
 TEST_F(PlanningPages, FindGapsAtWhateverHeightTheCurveWasDrawn) {
+    // Old marrow is as thin as fat.
+    for (short& value : Form().Volume()->GetMainImageArray())
+        if (value > -50 && value < 1000) value = -60;
     // From the roots of one jaw to those of the other.
     for (const double raised : {-8., -4., 0., 4., 8., 12.}) {
         for (const bool upper : {false, true}) {
