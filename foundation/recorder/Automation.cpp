@@ -100,6 +100,8 @@ QByteArray QEventLogger::CloseWindow(const QString& name) {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         if (!window->isVisible()) continue;
         if (window->objectName() == name || window->metaObject()->className() == name) {
+            if (QApplication::activeModalWidget() && !window->isModal())
+                return "FAIL a dialog keeps " + name.toUtf8() + " open";
             QTimer::singleShot(0, window, &QWidget::close);
             return "OK";
         }

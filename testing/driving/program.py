@@ -124,7 +124,7 @@ class Program:
         while self.process.poll() is None and time.monotonic() < end:
             try:
                 windows = [w for w in self.widgets()["windows"] if not w["popup"]]
-                for window in windows[-1:]:
+                for window in [w for w in windows if w["modal"]][:1] or windows[-1:]:
                     self.ask("close", window["name"] or window["class"])
             except Failure:
                 break
