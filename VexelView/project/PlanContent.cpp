@@ -10,6 +10,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/project/PlanPicture.h"
+#include "VexelView/project/PlanSums.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/VolumeTemplate.h"

@@ -11,10 +11,16 @@
 #include <tuple>
 
 #include "VexelView/core/SaveVoxels.h"
-#include "foundation/files/Checksum.h"
+#include "VexelView/project/PlanSums.h"
 #include "foundation/files/FileSwitch.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/xml/CXml.h"
+
+// Qt's keyword is a member's name in oneTBB.
+#pragma push_macro("emit")
+#undef emit
+#include <tbb/parallel_invoke.h>
+#pragma pop_macro("emit")
 
 namespace {
 
@@ -22,32 +28,6 @@ namespace {
 constexpr const char* kMainSum = "CHECKSUM_PR";
 constexpr const char* kObjectsSum = "CHECKSUM_STLINFO";
 constexpr const char* kVoxelSum = "CHECKSUM_PRINFO";
-
-constexpr const char* kForms[] = {"", ".json", ".json.data"};
-
-bool AddFile(Checksum& sum, const QString& path) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) return false;
-    const QByteArray bytes = file.readAll();
-    const std::string size = std::to_string(bytes.size()) + ':';
-    sum.Add(size.data(), size.size());
-    sum.Add(bytes.constData(), std::size_t(bytes.size()));
-    return bytes.size() == file.size();
-}
-
-/// Of a document with its side files; empty when one can't be read. It holds for copies under another name too.
-std::string SumOfDocument(const QString& path) {
-    Checksum sum;
-    for (const char* const form : kForms) {
-        const QFileInfo part(path + form);
-        if (part.isFile() && !AddFile(sum, part.filePath())) return {};
-        if (!part.isDir()) continue;
-        for (const QFileInfo& file : QDir(part.filePath()).entryInfoList(QDir::Files, QDir::Name)) {
-            if (!AddFile(sum, file.filePath())) return {};
-        }
-    }
-    return sum.Text();
-}
 
 std::string Stored(const xVarororAzerudiDocument& document, const char* tag) {
     std::string sum;
@@ -78,6 +58,25 @@ std::vector<std::string> TagsOf(const QString& path) {
     if (tree.Load(path.toUtf8().constData()) != 0) return tags;
     for (const CXml* node = tree.GetChildObject(); node; node = node->GetNextObject()) add(node->GetTagName());
     return tags;
+}
+
+struct OpenedDocument {
+    QString Name;
+    bool Exists = false;
+    Result<xVarororAzerudiDocument> Document;
+    std::vector<std::string> Tags;
+    std::string Sum;
+};
+
+OpenedDocument Open(const QString& path) {
+    OpenedDocument opened;
+    opened.Name = QFileInfo(path).fileName();
+    // It completes an interrupted save, which the others must not see halfway.
+    opened.Document = xVarororAzerudiDocument::LoadAuto(path);
+    opened.Exists = xProjectFileUtil::GetRealPathBasedOnSuffix(path).has_value();
+    opened.Sum = SumOfDocument(path);
+    if (opened.Document) opened.Tags = TagsOf(path);
+    return opened;
 }
 
 QString Text(const char* text) {
@@ -114,7 +113,7 @@ Status WriteDocuments(PlanRecord& record, const QDir& prepared, const QString& n
         const QString path = prepared.filePath(name + suffix);
         if (const Status written = Write(document, path); !written) return written;
         if (sum) record.Summary.SetData(sum, SumOfDocument(path).c_str());
-        for (const char* const form : kForms) {
+        for (const char* const form : kDocumentForms) {
             if (!QFile::exists(path + form)) files.Remove((name + suffix + form).toStdString());
         }
     }
@@ -134,12 +133,6 @@ bool VoxelFile::Holds(const std::string& sum) const {
     return now.Size == Size && now.Changed == Changed;
 }
 
-std::string SumOfVoxels(std::span<const short> voxels) {
-    Checksum sum;
-    sum.Add(voxels.data(), voxels.size_bytes());
-    return sum.Text();
-}
-
 Status WritePlan(const QString& folder, const QString& name, PlanRecord record, VoxelFile& known, bool brief,
                  Job& job) {
     auto files = FileSwitch::Begin(folder.toStdString(), name.toStdString());
@@ -156,34 +149,36 @@ Status WritePlan(const QString& folder, const QString& name, PlanRecord record, 
     return {};
 }
 
-PlanDocuments ReadPlan(const QString& folder, const QString& name) {
+PlanDocuments ReadPlan(const QString& folder, const QString& name, std::span<const short> shown) {
     PlanDocuments plan;
     const QString summaryPath = xProjectFileUtil::GetMobilePath(folder, name);
-    const auto summary = xVarororAzerudiDocument::LoadAuto(summaryPath);
-    if (!summary && xProjectFileUtil::MobileExists(folder, name))
+    OpenedDocument summary, main, objects;
+    tbb::parallel_invoke([&] { plan.VoxelSum = SumOfVoxels(shown); },
+                         [&] { main = Open(xProjectFileUtil::GetPrPath(folder, name)); },
+                         [&] { objects = Open(xProjectFileUtil::GetStlInfoPath(folder, name)); },
+                         [&] { summary.Document = xVarororAzerudiDocument::LoadAuto(summaryPath); });
+    if (!summary.Document && xProjectFileUtil::MobileExists(folder, name))
         plan.Problems << Text("%1 can't be read, so changes in the other files can't be found.")
                              .arg(QFileInfo(summaryPath).fileName());
-    const auto stored = [&](const char* tag) { return summary ? Stored(*summary, tag) : std::string(); };
-    plan.VoxelSum = stored(kVoxelSum);
-
-    const auto read = [&](const QString& path, const char* tag, const QString& content, auto& document, auto& tags) {
-        const bool exists = xProjectFileUtil::GetRealPathBasedOnSuffix(path).has_value();
-        const std::string sum = stored(tag);
-        if (!exists && sum.empty() && tag == kObjectsSum) return;  // a project may be without
-        auto loaded = xVarororAzerudiDocument::LoadAuto(path);
-        const char* problem = !exists   ? "%1 is missing. It held %2."
-                              : !loaded ? "%1 can't be read. It held %2."
-                              : !sum.empty() && sum != SumOfDocument(path)
-                                  ? "%1 is damaged or from another save. Check %2."
-                                  : nullptr;
-        if (problem) plan.Problems << Text(problem).arg(QFileInfo(path).fileName(), content);
-        if (!loaded) return;
-        document = std::move(*loaded);
-        tags = TagsOf(path);
+    const auto stored = [&](const char* tag) {
+        return summary.Document ? Stored(*summary.Document, tag) : std::string();
     };
-    read(xProjectFileUtil::GetPrPath(folder, name), kMainSum, Text("measurements, bookmarks and views"), plan.Main,
-         plan.MainTags);
-    read(xProjectFileUtil::GetStlInfoPath(folder, name), kObjectsSum, Text("implants, pins, nerves, curves and models"),
-         plan.Objects, plan.ObjectTags);
+    if (const std::string sum = stored(kVoxelSum); !sum.empty())
+        plan.SameVoxels = IsSumOfVoxels(sum, shown, plan.VoxelSum);
+
+    const auto take = [&](OpenedDocument& opened, const char* tag, const QString& content, auto& document, auto& tags) {
+        const std::string sum = stored(tag);
+        if (!opened.Exists && sum.empty() && tag == kObjectsSum) return;  // a project may be without
+        const char* problem = !opened.Exists                      ? "%1 is missing. It held %2."
+                              : !opened.Document                  ? "%1 can't be read. It held %2."
+                              : !sum.empty() && sum != opened.Sum ? "%1 is damaged or from another save. Check %2."
+                                                                  : nullptr;
+        if (problem) plan.Problems << Text(problem).arg(opened.Name, content);
+        if (!opened.Document) return;
+        document = std::move(*opened.Document);
+        tags = std::move(opened.Tags);
+    };
+    take(main, kMainSum, Text("measurements, bookmarks and views"), plan.Main, plan.MainTags);
+    take(objects, kObjectsSum, Text("implants, pins, nerves, curves and models"), plan.Objects, plan.ObjectTags);
     return plan;
 }

@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QStringList>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -36,11 +37,10 @@ struct PlanRecord {
 struct PlanDocuments {
     xVarororAzerudiDocument Main, Objects;
     std::vector<std::string> MainTags, ObjectTags;  ///< the topmost ones, in order
-    std::string VoxelSum;                           ///< empty in projects that don't tell
+    std::string VoxelSum;                           ///< of those that are shown
+    std::optional<bool> SameVoxels;                 ///< whether the plan was made on them, when the project tells
     QStringList Problems;                           ///< what is missing or damaged, in sentences for the user
 };
-
-std::string SumOfVoxels(std::span<const short> voxels);
 
 /// Writes all files of the project `name`, checks them and puts them in place together; after a failure the old ones
 /// are there. `known` saves writing voxels that are on the disk already and tells of the new file afterwards.
@@ -48,5 +48,5 @@ std::string SumOfVoxels(std::span<const short> voxels);
 Status WritePlan(const QString& folder, const QString& name, PlanRecord record, VoxelFile& known, bool brief = false,
                  Job& job = Job::Silent());
 
-/// Reads as much as there is.
-PlanDocuments ReadPlan(const QString& folder, const QString& name);
+/// Reads as much as there is. `shown`: the voxels that were opened with the project.
+PlanDocuments ReadPlan(const QString& folder, const QString& name, std::span<const short> shown);

@@ -31,5 +31,7 @@ void ProjectFilesJanitor::removeFiles(const QString& folder, const QString& name
 }
 
 void ProjectFilesJanitor::watchFile(const QString& folder, const QString& name) {
-    WatchedFiles = FilesOf(folder, name);
+    for (const QString& file : FilesOf(folder, name)) {
+        if (!WatchedFiles.contains(file)) WatchedFiles << file;
+    }
 }

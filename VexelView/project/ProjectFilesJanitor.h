@@ -2,7 +2,7 @@
 
 #include <QStringList>
 
-/// Takes the files of the last background save away when the session ends well.
+/// Takes the files of background saves away when the session ends well.
 class ProjectFilesJanitor {
 public:
     ProjectFilesJanitor() = default;
@@ -11,7 +11,7 @@ public:
 
     /// Deletes every file of that project.
     void removeFiles(const QString& folder, const QString& name) const;
-    /// From now on the files of that project are the ones to delete.
+    /// The files of that project are to go too. A plan that got its name in between was saved under two.
     void watchFile(const QString& folder, const QString& name);
     void clear() { WatchedFiles.clear(); }
 

@@ -134,15 +134,13 @@ bool TPlannerProject::LoadProjectFile(const QString& path, const QString& second
     bool damaged = true;  // objects that only this version can't read are kept, files aren't
     SetGlobalCursor(Qt::BusyCursor);
     try {
-        PlanDocuments plan = ReadPlan(folder, name);
-        const std::string sum = plan.VoxelSum, present = SumOfVoxels(m_form.Volume()->GetMainImageArray());
+        PlanDocuments plan = ReadPlan(folder, name, m_form.Volume()->GetMainImageArray());
+        const std::optional<bool> same = plan.SameVoxels;
         const bool whole = plan.Problems.isEmpty();
+        if (same == true) m_voxels = VoxelFile::At(xProjectFileUtil::GetPrInfoPath(folder, name), plan.VoxelSum);
         problems = m_content.Restore(std::move(plan), second);
-        damaged = !whole || (!sum.empty() && sum != present);
-        if (sum == present)
-            m_voxels = VoxelFile::At(xProjectFileUtil::GetPrInfoPath(folder, name), sum);
-        else if (!sum.empty())
-            problems << TMainForm::tr("The image data is not as it was saved. It may be damaged.");
+        damaged = !whole || same == false;
+        if (same == false) problems << TMainForm::tr("The image data is not as it was saved. It may be damaged.");
     } catch (const std::exception& problem) {
         problems << QString(problem.what());
     }

@@ -12,6 +12,7 @@
 static void Announce(const QString& study, const QString& project) {
     WriteStringSetting("Autosave", "StudyID", study);
     WriteStringSetting("Autosave", "ProjectName", project);
+    SyncSettings();  // the program may crash at once
 }
 
 TProjectAutoSave::TProjectAutoSave(TPlannerProject& project) : m_project(project) {

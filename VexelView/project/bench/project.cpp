@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "VexelView/project/PlanFiles.h"
+#include "VexelView/project/PlanSums.h"
 #include "platform/flush.h"
 
 namespace {
@@ -70,8 +71,8 @@ void Open(benchmark::State& state) {
     VoxelFile known;
     (void)WritePlan(folder.path(), "plan", Record(), known);
     for (auto _ : state) {
-        const PlanDocuments plan = ReadPlan(folder.path(), "plan");
-        if (!ReadPlainly(folder.filePath("plan.prinfo")) || SumOfVoxels(Voxels()) != plan.VoxelSum)
+        if (!ReadPlainly(folder.filePath("plan.prinfo")) ||
+            !ReadPlan(folder.path(), "plan", Voxels()).SameVoxels.value())
             state.SkipWithError("not read");
     }
 }

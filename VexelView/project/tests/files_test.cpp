@@ -13,6 +13,8 @@
 #include <thread>
 
 #include "VexelView/project/PlanFiles.h"
+#include "VexelView/project/PlanSums.h"
+#include "foundation/files/Checksum.h"
 
 namespace {
 
@@ -45,14 +47,13 @@ QByteArray Bytes(const QString& path) {
 
 /// The number that all parts agree on, or -1.
 int NumberIn(const QString& folder) {
-    const PlanDocuments plan = ReadPlan(folder, "plan");
+    const QByteArray voxels = Bytes(folder + "/plan.prinfo");
+    const PlanDocuments plan =
+        ReadPlan(folder, "plan", {reinterpret_cast<const short*>(voxels.constData()), std::size_t(voxels.size() / 2)});
     int main = -1, objects = -2;
     plan.Main.GetData("NUMBER", main);
     plan.Objects.GetData("COLLECTION_3D::NUMBER", objects);
-    const QByteArray voxels = Bytes(folder + "/plan.prinfo");
-    const bool whole = plan.Problems.isEmpty() && main == objects &&
-                       plan.VoxelSum == SumOfVoxels({reinterpret_cast<const short*>(voxels.constData()),
-                                                     std::size_t(voxels.size() / 2)});
+    const bool whole = plan.Problems.isEmpty() && main == objects && plan.SameVoxels == true;
     return whole ? main : -1;
 }
 
@@ -99,7 +100,7 @@ TEST(PlanFiles, AreOldOrNewWhenTheProgramIsKilled) {
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 250000));
         saver.kill();
         saver.waitForFinished();
-        ASSERT_GE(NumberIn(folder.path()), 0) << ReadPlan(folder.path(), "plan").Problems.join('\n').toStdString();
+        ASSERT_GE(NumberIn(folder.path()), 0) << ReadPlan(folder.path(), "plan", {}).Problems.join('\n').toStdString();
     }
     xVarororAzerudiDocument::SetSaveAsJson(true);
     ASSERT_TRUE(NumberedPlan(5).Write(folder.path()));
@@ -145,7 +146,7 @@ TEST(PlanFiles, TellWhatIsMissingAndKeepTheRest) {
     for (const char* file : {"plan.pr.json", "plan.stlinfo.json", "plan.stlinfo.json.data/0.bin"}) {
         const QString path = folder.filePath(file);
         ASSERT_TRUE(QFile::rename(path, path + ".away")) << file;
-        const PlanDocuments plan = ReadPlan(folder.path(), "plan");
+        const PlanDocuments plan = ReadPlan(folder.path(), "plan", {});
         EXPECT_EQ(plan.Problems.size(), 1) << file;
         int number = 0;
         const bool main = QString(file).startsWith("plan.pr");
@@ -183,4 +184,23 @@ TEST(PlanFiles, TellEveryDamagedByte) {
         EXPECT_EQ(NumberIn(folder.path()), 4);
     }
     xVarororAzerudiDocument::SetSaveAsJson(true);
+}
+
+TEST(PlanFiles, TellOtherVoxels) {
+    std::vector<short> voxels(1300000);
+    for (std::size_t i = 0; i < voxels.size(); ++i) voxels[i] = short(i * 2654435761u >> 16);
+    Checksum older;
+    older.Add(voxels.data(), 2 * voxels.size());
+    for (const std::string& sum : {SumOfVoxels(voxels), older.Text()}) {
+        const auto same = [&] { return IsSumOfVoxels(sum, voxels, SumOfVoxels(voxels)); };
+        EXPECT_TRUE(same());
+        for (const std::size_t at : {std::size_t(0), voxels.size() / 2, voxels.size() - 1}) {
+            voxels[at] ^= 1;
+            EXPECT_FALSE(same()) << at;
+            voxels[at] ^= 1;
+        }
+        std::swap_ranges(voxels.begin(), voxels.begin() + (1 << 19), voxels.begin() + (1 << 19));
+        EXPECT_FALSE(same()) << "in another order";
+        std::swap_ranges(voxels.begin(), voxels.begin() + (1 << 19), voxels.begin() + (1 << 19));
+    }
 }

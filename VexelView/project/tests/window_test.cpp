@@ -218,7 +218,7 @@ TEST(Project, IsSavedBesideItselfUntilTheSessionEndsWell) {
         EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "plan_autosave_2");
         EXPECT_EQ(ReadStringSetting("Autosave", "StudyID", {}), "study");
         EXPECT_EQ(Files(path, "plan_autosave_2").size(), Files(path, "plan").size());
-        EXPECT_TRUE(ReadPlan(path, "plan_autosave_2").Problems.isEmpty());
+        EXPECT_TRUE(ReadPlan(path, "plan_autosave_2", {}).Problems.isEmpty());
     }
     EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "");
     EXPECT_TRUE(Files(path, "plan_autosave_2").empty());
