@@ -27,13 +27,64 @@ Status TPin::LoadPose(const xVarororAzerudiDocument& document, const QString& pr
     return {};
 }
 
+/// What the CAD module and registration keep with an item. It stays there, though nothing here reads it.
+static constexpr const char* OthersKeys[] = {
+    "STORED_NORMAL", "STORED_VIEWUP", "STORED_ORIGIN", "REGISTRATION_MATRIX", "REGISTRATION_MATRIX_INVERSE", "CAD_TYPE",
+    "CAD_TOOTH_INFO_ORDER_NUMBER", "CAD_TOOTH_INFO_TYPE", "CAD_CORRESPONDENCE_ID", "CAD_RECONSTRUCTION_TYPE_ID",
+    "CAD_SELECTED_TOOTH_INFO_ORDERS", "STL_FILE_CAM5_ATTACHMENT", "STL_FILE_CAM5_REGISTRATION_MATRIX", "trackingType",
+    // Of guides that are volumes.
+    "volume_data", "volume_data_curve", "volume_data_scalars", "offset_protection_mask_data", "offset1", "offset2",
+    "capvalue", "smoothing_distance", "smoothing_on", "inverted_volume", "volume_transform", "volume_transform_to_3D",
+    "impression_shapes", "texts", "generateTexts", "sleeveIndexes"};
+
+static void CopyOthers(xVarororAzerudiDocument& to, const QString& toPrefix, const xVarororAzerudiDocument& from,
+                       const QString& fromPrefix) {
+    for (const char* const key : OthersKeys) to.CopyBranch(toPrefix + key, from, fromPrefix + key);
+}
+
+/// Files of the catalogue count from where a part is fixed, items turn about their middle.
+static ItemMeshPtr AboutItsMiddle(const ItemMeshPtr& mesh, const double (&scale)[3] = {1, 1, 1}) {
+    if (!mesh) return mesh;
+    const ml::vec3f middle = (mesh->Bounds().min + mesh->Bounds().max) / 2;
+    std::vector<ml::vec3f> points(mesh->Points().begin(), mesh->Points().end());
+    for (ml::vec3f& p : points) {
+        p = p - middle;
+        p = {float(p.x * scale[0]), float(p.y * scale[1]), float(p.z * scale[2])};
+    }
+    return std::make_shared<const ItemMesh>(
+        points, std::vector<ml::triangle_ids>(mesh->Triangles().begin(), mesh->Triangles().end()));
+}
+
+/// The guide's measures, which follow from the sleeve here, for readers that want them.
+static void SaveGuide(xVarororAzerudiDocument& document, const QString& prefix, const TSleeveInfo& sleeve, double mm) {
+    document.SetData(prefix + "name", "");
+    document.SetData(prefix + "guide_radius_hexagon", -std::abs(double(sleeve.dHexagon)) / 2 * mm);
+    document.SetData(prefix + "guide_lip_length", double(sleeve.lLip) * mm);
+    document.SetData(prefix + "guide_cut_size", 0.);
+    document.SetData(prefix + "guide_rotation_all", double(sleeve.rotationAll));
+    document.SetData(prefix + "guide_rotation_cut", double(sleeve.rotationCut));
+}
+
+static void LoadGuide(const xVarororAzerudiDocument& document, const QString& prefix, TSleeveInfo& sleeve) {
+    for (const auto& [key, angle] :
+         {std::pair("guide_rotation_all", &sleeve.rotationAll), {"guide_rotation_cut", &sleeve.rotationCut}}) {
+        document.GetData(prefix + key, *angle);
+        if (!std::isfinite(*angle)) *angle = 0;
+    }
+}
+
 Status TPin::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     if (const Status base = TObject3D::SaveToXML(document, prefix); !base) return base;
     records::Save(document, prefix + "SLEEVE_INFO::", m_plan.Sleeve);
     document.SetData(prefix + "SLEEVE_INFO::SLEEVE_VISIBLE", int(m_plan.SleeveVisible));
-    records::Save(document, prefix + "INFO::", m_plan.Pin);
-    records::Save(document, prefix + "IMPLANT_MODEL::", m_plan.Model);
+    if (GetType() == _PIN_OBJECT) {
+        records::Save(document, prefix + "INFO::", m_plan.Pin);
+        SaveGuide(document, prefix + "IMPLANT_GUIDE::", m_plan.Sleeve, UnitsPerMm());
+    }
+    // A record without a name would set the analog's sizes to nothing.
+    if (!m_plan.Model.name.empty()) records::Save(document, prefix + "IMPLANT_MODEL::", m_plan.Model);
     if (Body) SavePose(document, prefix);
+    if (m_others) CopyOthers(document, prefix, *m_others, {});
     return {};
 }
 
@@ -54,6 +105,12 @@ Status TPin::LoadFromXML(const xVarororAzerudiDocument& document, const QString&
     load("INFO", m_plan.Pin);
     load("IMPLANT_MODEL", m_plan.Model);
     if (!outcome) return outcome;
+    if (!document.TagExists(prefix + "SLEEVE_INFO::ROTATION_ALL"))
+        LoadGuide(document, prefix + "IMPLANT_GUIDE::", m_plan.Sleeve);
+    const bool file = m_plan.Pin.stlFile.find('/') != std::string::npos;  // in place of the library's name
+    if (file) m_plan.Pin.mesh = AboutItsMiddle(m_plan.Pin.mesh);
+    m_others = std::make_shared<xVarororAzerudiDocument>();
+    CopyOthers(*m_others, {}, document, prefix);
     int sleeve = 0, transparency = 100;
     document.GetData(prefix + "SLEEVE_INFO::SLEEVE_VISIBLE", sleeve);
     document.GetData(prefix + "TRANSPARENCY", transparency);
@@ -80,6 +137,20 @@ static const std::pair<TObjectType, const char*> PartNames[] = {
     {_PRIMARY_SCAN_ABUTMENT_OBJECT, "SCAN_ABUTMENT"},
 };
 
+/// Once more under other names, by which other programs look for them.
+static void SavePartFiles(xVarororAzerudiDocument& document, const QString& prefix, const TImplant& implant) {
+    for (const auto& [type, name] : {std::pair(_SECONDARY_SCAN_ABUTMENT_OBJECT, "SecondaryScanAbutment"),
+                                     {_IMPLANT_ANALOG_OBJECT, "ModelAnalog"},
+                                     {_PRIMARY_SCAN_ABUTMENT_OBJECT, "ScanAbutment"},
+                                     {_SECONDARY_ABUTMENT_OBJECT, "SecondaryAbutment"}}) {
+        const TAbutmentInfo info = implant.GetPartInfo(type);
+        if (!info.mesh) continue;
+        document.SetData(prefix + name + "STLFileName", info.fileName.c_str());
+        records::SaveMesh(document, prefix + name + "STLFile", info.mesh, info.fileName);
+        document.SetData(prefix + name + "Visibility", 1);
+    }
+}
+
 Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     if (const Status base = TPin::SaveToXML(document, prefix); !base) return base;
     document.SetData(prefix + "IMPLANT_TYPE", int(m_implantType));
@@ -89,6 +160,7 @@ Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& pre
     document.SetData(prefix + "DIAMETER", m_implant.Info.diameter);
     document.SetData(prefix + "DIAMETER2", m_implant.ApexDiameter);
     document.SetData(prefix + "HEIGHT", m_implant.Info.length);
+    document.SetData(prefix + "sleeveManuallyChanged", int(SleeveChange() != 0));
     TObject3D::SaveInfoToXML(document, prefix + "IMPLANT::");
     records::Save(document, prefix + "IMPLANT::", m_implant.Info);
     for (const auto& [type, name] : PartNames) {
@@ -97,12 +169,18 @@ Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& pre
         records::Save(document, prefix + name + "::", part->second.Info);
         document.SetData(prefix + name + "::VISIBLE", int(part->second.Visible));
     }
+    SavePartFiles(document, prefix, *this);
     return {};
 }
 
 void TImplant::SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     TObject3D::SaveInfoToXML(document, prefix);
-    records::Save(document, prefix + "IMPLANT::", m_implant.Info);
+    records::SaveTexts(document, prefix + "IMPLANT::", m_implant.Info);
+    document.SetData(prefix + "IMPLANT::DRILL_LENGTH", m_implant.DrillLength * UnitsPerMm());
+    document.SetData(prefix + "IMPLANT::DRILL_LENGTH_MM", m_implant.DrillLength);
+    records::SaveTexts(document, prefix + "ABUTMENT::", GetAbutmentInfo());
+    const TAbutmentInfo secondary = GetPartInfo(_SECONDARY_ABUTMENT_OBJECT);
+    if (!secondary.guid.empty()) records::SaveTexts(document, prefix + "SECONDARY_ABUTMENT::", secondary);
     records::Save(document, prefix + "SLEEVE_INFO::", m_plan.Sleeve);
 }
 
@@ -110,7 +188,19 @@ Status TImplant::LoadFromXML(const xVarororAzerudiDocument& document, const QStr
     int type = int(m_implantType);
     document.GetData(prefix + "IMPLANT_TYPE", type);
     m_implantType = TImplantType(type);
+    document.GetData(prefix + "DIAMETER", m_implant.Info.diameter);
+    document.GetData(prefix + "HEIGHT", m_implant.Info.length);
+    document.GetData(prefix + "IMPLANT_CONNECTION_HEIGHT", m_implant.Info.connectorHeight);
     if (const Status read = records::Load(document, prefix + "IMPLANT::", m_implant.Info); !read) return read;
+    if (document.TagExists(prefix + "IMPLANT::TextureCount")) {  // stands beside files that are kept as they came
+        double scale[3] = {1, 1, 1};
+        if (document.GetData(prefix + "SCALE", scale[0]) == 0) scale[1] = scale[2] = scale[0];
+        for (int i = 0; i < 3; ++i) {
+            document.GetData(prefix + "SCALE_" + "XYZ"[i], scale[i]);
+            if (!(scale[i] > 0.001 && scale[i] < 1000)) scale[i] = 1;
+        }
+        m_implant.Info.mesh = AboutItsMiddle(m_implant.Info.mesh, scale);
+    }
     document.GetData(prefix + "TOOTH_POSITION", m_implant.ToothPosition);
     double drill = 0;
     document.GetData(prefix + "DRILL_LENGTH", drill);

@@ -4,13 +4,22 @@
 #include <type_traits>
 
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "foundation/crypto/CryptoUtil.h"
 
 namespace {
+
+/// Files number the pins that the program letters.
+std::string PinName(std::string name, char from, char to) {
+    if (name.size() == 5 && name.starts_with("Pin ") && name[4] >= from && name[4] < from + 9)
+        name[4] = char(name[4] - from + to);
+    return name;
+}
 
 /// Writes or reads the fields of a record by one list, so that both can't differ.
 class Writer {
 public:
-    Writer(xVarororAzerudiDocument& document, const QString& prefix) : m_document(document), m_prefix(prefix) {}
+    Writer(xVarororAzerudiDocument& document, const QString& prefix, bool meshes = true)
+        : m_document(document), m_prefix(prefix), m_meshes(meshes) {}
 
     void operator()(const char* key, const std::string& text) { m_document.SetData(m_prefix + key, text.c_str()); }
     void operator()(const char* key, bool flag) { m_document.SetData(m_prefix + key, int(flag)); }
@@ -18,8 +27,25 @@ public:
     void operator()(const char* key, Number number) {
         m_document.SetData(m_prefix + key, number);
     }
+    void PinName(const char* key, const std::string& name) { (*this)(key, ::PinName(name, 'A', '1')); }
+    /// An empty one would name a file that isn't there.
+    void Guid(const char* key, const std::string& text) {
+        if (!text.empty()) (*this)(key, text);
+    }
+    /// Others check the mesh beside it by FILE_SHA. The library's own file differs, as it doesn't turn about its
+    /// middle.
+    void Sha(const std::string& library, const ItemMeshPtr& mesh) {
+        if (!m_meshes) return;
+        std::string sum = library;
+        if (mesh && !library.empty()) {
+            const QByteArray bytes = mesh->ToStl();
+            sum = CryptoUtil::dataToSha256({bytes.begin(), bytes.end()}).value_or("");
+        }
+        (*this)("FILE_SHA", sum);
+        (*this)("LIBRARY_SHA", library);
+    }
     void Mesh(const char* key, const ItemMeshPtr& mesh, const std::string& name) {
-        if (!mesh) return;
+        if (!mesh || !m_meshes) return;
         const QByteArray bytes = mesh->ToStl();
         const QString path = m_prefix + key;
         m_document.SetData(path + "::FileStream", bytes.constData(), bytes.size());
@@ -30,6 +56,7 @@ public:
 private:
     xVarororAzerudiDocument& m_document;
     QString m_prefix;
+    bool m_meshes;
 };
 
 class Reader {
@@ -48,6 +75,14 @@ public:
         // No part of a jaw has such a size, and its mesh would never be ready.
         if (std::is_floating_point_v<Number> && std::abs(double(number)) > 10000)
             Outcome = Fail(Failure::Kind::BadFile, std::string(key) + " is damaged.");
+    }
+    void PinName(const char* key, std::string& name) {
+        (*this)(key, name);
+        name = ::PinName(name, '1', 'A');
+    }
+    void Guid(const char* key, std::string& text) { (*this)(key, text); }
+    void Sha(std::string& library, const ItemMeshPtr&) {
+        (*this)(m_document.TagExists(m_prefix + "LIBRARY_SHA") ? "LIBRARY_SHA" : "FILE_SHA", library);
     }
     void Mesh(const char* key, ItemMeshPtr& mesh, const std::string& name) {
         QByteArray bytes;
@@ -86,7 +121,7 @@ void Implant(Visitor& at, Info& info) {
     at("LENGTH", info.length);
     at("COLOR", info.color);
     at("NON_SYMMETRIC", info.nonSymmetric);
-    at("FILE_SHA", info.fileSha);
+    at.Sha(info.fileSha, info.mesh);
     at("CONNECTION_SIDES", info.connectionSides);
     at.Mesh("STLFile", info.mesh, info.fileName);
 }
@@ -108,7 +143,7 @@ void Abutment(Visitor& at, Info& info) {
 
 template <class Visitor, class Info>
 void Pin(Visitor& at, Info& info) {
-    at("NAME", info.name);
+    at.PinName("NAME", info.name);
     at("FILENAME", info.stlFile);
     at("MANUFACTURER_NAME", info.manufacturer);
     at("MODEL_NAME", info.model);
@@ -141,8 +176,8 @@ void Sleeve(Visitor& at, Info& info) {
     at("ROTATION_ALL", info.rotationAll);
     at("ROTATION_CUT", info.rotationCut);
     at("CONNECTION_INDEX", info.connectionIndex);
-    at("SLEEVE_STL_FILEGUID", info.stlFileGuid);
-    at("SLEEVE_STL_NEGATIVE_FILEGUID", info.stlNegativeFileGuid);
+    at.Guid("SLEEVE_STL_FILEGUID", info.stlFileGuid);
+    at.Guid("SLEEVE_STL_NEGATIVE_FILEGUID", info.stlNegativeFileGuid);
     at.Mesh("SLEEVE_STL_FILE", info.mesh, info.name);
 }
 
@@ -159,7 +194,7 @@ void Model(Visitor& at, Info& info) {
     at("supportRModel", info.supportR);
     at("base_lenght", info.baseLength);
     at("rotation_cutModel", info.rotationCut);
-    at("STL_FILEGUID", info.stlFileGuid);
+    at.Guid("STL_FILEGUID", info.stlFileGuid);
 }
 
 }  // namespace
@@ -180,3 +215,18 @@ RECORD(TPinInfo, Pin)
 RECORD(TSleeveInfo, Sleeve)
 RECORD(TModelInfo, Model)
 #undef RECORD
+
+void records::SaveTexts(xVarororAzerudiDocument& document, const QString& prefix, const TImplantInfo& info) {
+    Writer writer(document, prefix, false);
+    Implant(writer, info);
+}
+
+void records::SaveTexts(xVarororAzerudiDocument& document, const QString& prefix, const TAbutmentInfo& info) {
+    Writer writer(document, prefix, false);
+    Abutment(writer, info);
+}
+
+void records::SaveMesh(xVarororAzerudiDocument& document, const QString& path, const ItemMeshPtr& mesh,
+                       const std::string& name) {
+    Writer(document, path).Mesh("", mesh, name);
+}

@@ -17,6 +17,12 @@ void Save(xVarororAzerudiDocument& document, const QString& prefix, const TPinIn
 void Save(xVarororAzerudiDocument& document, const QString& prefix, const TSleeveInfo& info);
 void Save(xVarororAzerudiDocument& document, const QString& prefix, const TModelInfo& info);
 
+// Without the mesh, for lists.
+void SaveTexts(xVarororAzerudiDocument& document, const QString& prefix, const TImplantInfo& info);
+void SaveTexts(xVarororAzerudiDocument& document, const QString& prefix, const TAbutmentInfo& info);
+/// As an embedded file.
+void SaveMesh(xVarororAzerudiDocument& document, const QString& path, const ItemMeshPtr& mesh, const std::string& name);
+
 // A failure names what couldn't be read.
 Status Load(const xVarororAzerudiDocument& document, const QString& prefix, TImplantInfo& info);
 Status Load(const xVarororAzerudiDocument& document, const QString& prefix, TAbutmentInfo& info);

@@ -120,5 +120,6 @@ private:
         return {m_sleeve.get(), m_zone.get(), m_guide.get(), m_modelTool.get()};
     }
 
+    std::shared_ptr<xVarororAzerudiDocument> m_others;  ///< what other modules keep with the item in its project
     bool m_sleeveCollision = false;
 };

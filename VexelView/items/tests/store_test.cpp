@@ -1,0 +1,72 @@
+#include <gtest/gtest.h>
+
+#include "VexelView/items/Shapes.h"
+#include "VexelView/items/tests/PlanWindow.h"
+
+static const phantom::Grid Small{{110, 100, 80}, {1, 1, 1}, {0, 42, 2}};
+
+template <class Value>
+static Value Read(const xVarororAzerudiDocument& document, const QString& path) {
+    Value value{};
+    EXPECT_EQ(document.GetData(path, value), 0) << path.toStdString();
+    return value;
+}
+
+TEST(ItemRecords, AreReadByOthers) {
+    PlanWindow window(Small, false);
+    TImplant* const implant = window.PlaceInGap(36, 4, 10);
+    TAbutmentInfo part;
+    part.name = "A 15", part.guid = part.fileName = "a", part.mesh = shapes::Pin(4, 6);
+    implant->SetAbutmentInfo(part);
+    part.name = "Scan body";
+    implant->SetPartInfo(_PRIMARY_SCAN_ABUTMENT_OBJECT, part);
+    TPinInfo pin;
+    pin.name = "Pin C";
+    TSleeveInfo sleeve;
+    sleeve.dExternal = 5, sleeve.dHexagon = 6, sleeve.rotationAll = 30;
+    window.Items.AddPin(pin)->InitVtkHandle({{30, 30, 30}}, {{0, 0, 1}}, {});
+    window.Items.AddPin(pin)->SetSleeveParameters(sleeve);
+
+    xVarororAzerudiDocument plan, summary;
+    ASSERT_TRUE(window.Items.SaveToXML(plan, "P::"));
+    window.Items.SaveInfoToXML(summary, "P::");
+    EXPECT_EQ(Read<QString>(plan, "P::OBJECT_1::INFO::NAME"), "Pin 3");
+    EXPECT_TRUE(plan.TagExists("P::OBJECT_0::ScanAbutmentSTLFile::FileStream"));
+    EXPECT_EQ(Read<QString>(summary, "P::OBJECT_0::ABUTMENT::NAME"), "A 15");
+    EXPECT_FALSE(summary.TagExists("P::OBJECT_0::ABUTMENT::STLFile"));
+    EXPECT_FALSE(summary.TagExists("P::OBJECT_0::SECONDARY_ABUTMENT"));
+
+    PlanWindow again(Small, false);
+    ASSERT_TRUE(again.Items.LoadFromXML(plan, "P::"));
+    EXPECT_EQ(dynamic_cast<TPin&>(*again.Items.GetItem(1)).GetPinInfo().name, "Pin C");
+}
+
+/// Other programs embed the catalogue's file as it is, with the platform at zero.
+TEST(ItemRecords, OfOthersStandWhereTheyStood) {
+    PlanWindow window(Small, false), again(Small, false);
+    TImplant* const implant = window.PlaceInGap(36, 4, 10);
+    xVarororAzerudiDocument plan;
+    ASSERT_TRUE(window.Items.SaveToXML(plan, "P::"));
+    const ItemMesh& body = implant->GetPolyObjectVTK()->Mesh();
+    std::vector<ml::vec3f> points(body.Points().begin(), body.Points().end());
+    for (ml::vec3f& p : points) p.z -= body.Bounds().max.z;
+    const QByteArray file = ItemMesh(points, {body.Triangles().begin(), body.Triangles().end()}).ToStl();
+    const QString record = "P::OBJECT_0::";
+    plan.SetData(record + "IMPLANT::STLFile::FileStream", file.constData(), file.size());
+    plan.SetData(record + "IMPLANT::TextureCount", 0);
+    plan.SetData(record + "CAD_TYPE", 27);
+
+    ASSERT_TRUE(again.Items.LoadFromXML(plan, "P::"));
+    auto& loaded = dynamic_cast<TImplant&>(*again.Items.GetItem(0));
+    EXPECT_LT(views::Length(loaded.GetTopOfImplantPoint() - implant->GetTopOfImplantPoint()), 1e-4);
+    EXPECT_EQ(loaded.GetImplantInfo().mesh->Height(), body.Height());
+    xVarororAzerudiDocument saved;
+    ASSERT_TRUE(again.Items.SaveToXML(saved, "P::"));
+    EXPECT_EQ(Read<int>(saved, record + "CAD_TYPE"), 27);
+    PlanWindow third(Small, false);
+    ASSERT_TRUE(third.Items.LoadFromXML(saved, "P::"));
+    EXPECT_EQ(third.Items.GetItem(0)->GetName(), loaded.GetName());
+    EXPECT_LT(views::Length(dynamic_cast<TImplant&>(*third.Items.GetItem(0)).GetTopOfImplantPoint() -
+                            implant->GetTopOfImplantPoint()),
+              1e-4);
+}
