@@ -22,12 +22,15 @@ struct Eye {
     TObjectType type;
     const char* key;
     stllib::PartCard* card;
+    int usual = 1;
 };
 std::vector<Eye> Eyes(const stllib::LibraryForm& ui) {
     return {{_ABUTMENT_OBJECT, "ABUTMENT", ui.card_abutment},
             {_SLEEVE_OBJECT, "SLEEVE", ui.card_sleeve},
             {_PRIMARY_SCAN_ABUTMENT_OBJECT, "PRIMARYSCANABUTMENT", ui.card_scan_abutment},
-            {_SECONDARY_ABUTMENT_OBJECT, "SECONDARYABUTMENT", ui.card_secondary}};
+            {_SECONDARY_ABUTMENT_OBJECT, "SECONDARYABUTMENT", ui.card_secondary},
+            {_SECONDARY_SCAN_ABUTMENT_OBJECT, "SECONDARYSCANABUTMENT", ui.card_secondary_scan},
+            {_ANALOG_EXTRUSION_OBJECT, "ANALOG_EXTRUSION", ui.card_analog, 0}};
 }
 
 }  // namespace
@@ -52,9 +55,9 @@ TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollecti
     ui().implantStepper->show();
     connect(ui().previousImplantBtn, &QAbstractButton::clicked, this, [this] { StepTo(-1); });
     connect(ui().nextImplantBtn, &QAbstractButton::clicked, this, [this] { StepTo(1); });
-    for (const auto& [type, key, card] : Eyes(ui())) {
+    for (const auto& [type, key, card, usual] : Eyes(ui())) {
         card->visibility->show();
-        card->visibility->setChecked(ReadIntegerSetting(kVisibility, key, 1) > 0);
+        card->visibility->setChecked(ReadIntegerSetting(kVisibility, key, usual) > 0);
         connect(card->visibility, &QAbstractButton::toggled, this, [this, key = key](bool visible) {
             WriteIntegerSetting(kVisibility, key, visible);
             if (!m_implant) return;
@@ -124,9 +127,13 @@ void TSTLLibraryWizard::StepTo(int direction) {
 /// Surgery sees the sleeve, the laboratory the parts for scanning.
 void TSTLLibraryWizard::updateImplantObjectVisibility(TImplant& implant) {
     const bool cadcam = ui().libraryStateSwitch->isChecked();
-    for (const auto& [type, key, card] : Eyes(ui())) {
-        const bool fits = type == _ABUTMENT_OBJECT || (type == _SLEEVE_OBJECT) != cadcam;
-        implant.SetPartVisibility(fits && card->visibility->isChecked(), type);
+    for (const Eye& eye : Eyes(ui())) {
+        const bool fits = eye.type == _ABUTMENT_OBJECT || (eye.type == _SLEEVE_OBJECT) != cadcam;
+        const bool visible = fits && eye.card->visibility->isChecked();
+        if (eye.type == _ANALOG_EXTRUSION_OBJECT)
+            implant.ShowModelTool(visible);
+        else
+            implant.SetPartVisibility(visible, eye.type);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "VexelView/project/TProjectAutoSave.h"
 
 #include <QDateTime>
+#include <QRegularExpression>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/project/TPlannerProject.h"
@@ -67,7 +68,10 @@ bool TProjectAutoSave::canSave() const {
 void TProjectAutoSave::preformSave() {
     TMainForm& form = m_project.Form();
     const auto blocked = getBackgroundBlockWidget(&form);
-    const QString folder = form.ProjectFolder(), project = form.ProjectName();
+    const QString folder = form.ProjectFolder();
+    // Work that goes on from a saved state belongs to the same project.
+    static const QRegularExpression saved("(^|_)autosave(_\\d+)?$");
+    const QString project = QString(form.ProjectName()).remove(saved);
     const QString name = project.isEmpty() ? QString("autosave") : QString("%1_autosave").arg(project);
     if (m_name != name && !m_name.startsWith(name + '_')) {
         // What a crash left may be all that the user has; it stays until he deletes it.

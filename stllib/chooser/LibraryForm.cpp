@@ -208,6 +208,7 @@ LibraryForm::LibraryForm(QWidget* panel) {
     card_abutment = card("card_abutment", Tr("Abutment"), 2);
     card_scan_abutment = card("card_scan_abutment", Tr("Scan Abutment"), 2);
     card_secondary = card("card_secondary", Tr("Secondary Abutment"), 2);
+    card_secondary_scan = card("card_secondary_scan", Tr("Secondary Scan Abutment"), 2);
     card_analog = card("card_analog", Tr("Analog"), 2);
     card_sleeve = card("card_sleeve", Tr("Sleeve"), 2);
     rows->addWidget(preview, 6);

@@ -45,7 +45,8 @@ struct LibraryForm {
     TSwitcher* sleeveAllVisibilitySwitcher;
     LibraryList *listwidget_sleeve_manufacturer, *listwidget_sleeve;
 
-    PartCard *card_implant, *card_abutment, *card_scan_abutment, *card_secondary, *card_analog, *card_sleeve;
+    PartCard *card_implant, *card_abutment, *card_scan_abutment, *card_secondary, *card_secondary_scan, *card_analog,
+        *card_sleeve;
 
     TSwitcher* libraryStateSwitch;
     TPButton *btnApply, *btnCancel, *btnImportLocalLib;

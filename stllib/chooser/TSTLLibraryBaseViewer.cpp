@@ -259,7 +259,8 @@ void TSTLLibraryBaseViewer::changeLibraryState(bool cadcam) {
     for (QWidget* part :
          {static_cast<QWidget*>(m_ui->frame_scan_abutments), static_cast<QWidget*>(m_ui->frame_secondary),
           static_cast<QWidget*>(m_ui->frame_analog_models), static_cast<QWidget*>(m_ui->card_scan_abutment),
-          static_cast<QWidget*>(m_ui->card_secondary), static_cast<QWidget*>(m_ui->card_analog)})
+          static_cast<QWidget*>(m_ui->card_secondary), static_cast<QWidget*>(m_ui->card_secondary_scan),
+          static_cast<QWidget*>(m_ui->card_analog)})
         part->setVisible(cadcam);
     m_ui->frame_sleeve->setVisible(!cadcam);
     m_ui->card_sleeve->setVisible(!cadcam);

@@ -60,6 +60,7 @@ void TSTLLibraryBaseViewer::ShowChoice() {
     ShowPart(*m_ui->card_abutment, abutment);
     ShowPart(*m_ui->card_scan_abutment, shown.scanAbutment);
     ShowPart(*m_ui->card_secondary, shown.secondaryAbutment);
+    ShowPart(*m_ui->card_secondary_scan, shown.secondaryScanAbutment);
     ShowPart(*m_ui->card_analog, shown.analog);
     ShowPart(*m_ui->card_sleeve, shown.sleeve);
 

@@ -23,22 +23,28 @@ TEST(ItemRecords, AreReadByOthers) {
     TPinInfo pin;
     pin.name = "Pin C";
     TSleeveInfo sleeve;
-    sleeve.dExternal = 5, sleeve.dHexagon = 6, sleeve.rotationAll = 30;
-    window.Items.AddPin(pin)->InitVtkHandle({{30, 30, 30}}, {{0, 0, 1}}, {});
-    window.Items.AddPin(pin)->SetSleeveParameters(sleeve);
+    sleeve.dExternal = 5, sleeve.lLip = 2, sleeve.rotationAll = 30;
+    TPin* const fixation = window.Items.AddPin(pin);
+    fixation->InitVtkHandle({{30, 30, 30}}, {{0, 0, 1}}, {});
+    fixation->SetSleeveParameters(sleeve);
 
     xVarororAzerudiDocument plan, summary;
     ASSERT_TRUE(window.Items.SaveToXML(plan, "P::"));
     window.Items.SaveInfoToXML(summary, "P::");
     EXPECT_EQ(Read<QString>(plan, "P::OBJECT_1::INFO::NAME"), "Pin 3");
+    EXPECT_EQ(Read<double>(plan, "P::OBJECT_1::IMPLANT_GUIDE::guide_lip_length"),
+              window.Volume()->ConvertScalar_mm_3D({2}).units);
     EXPECT_TRUE(plan.TagExists("P::OBJECT_0::ScanAbutmentSTLFile::FileStream"));
     EXPECT_EQ(Read<QString>(summary, "P::OBJECT_0::ABUTMENT::NAME"), "A 15");
     EXPECT_FALSE(summary.TagExists("P::OBJECT_0::ABUTMENT::STLFile"));
     EXPECT_FALSE(summary.TagExists("P::OBJECT_0::SECONDARY_ABUTMENT"));
 
     PlanWindow again(Small, false);
+    plan.EraseTag("P::OBJECT_1::SLEEVE_INFO::ROTATION_ALL");  // others have it with the guide
     ASSERT_TRUE(again.Items.LoadFromXML(plan, "P::"));
-    EXPECT_EQ(dynamic_cast<TPin&>(*again.Items.GetItem(1)).GetPinInfo().name, "Pin C");
+    auto& loaded = dynamic_cast<TPin&>(*again.Items.GetItem(1));
+    EXPECT_EQ(loaded.GetPinInfo().name, "Pin C");
+    EXPECT_EQ(loaded.SleeveInfo().rotationAll, 30);
 }
 
 /// Other programs embed the catalogue's file as it is, with the platform at zero.
