@@ -10,6 +10,7 @@
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/library/volume/box_frame.h"
+#include "VexelCAD/library/volume/crease_edges.h"
 #include "VexelCAD/library/volume/creases.h"
 #include "VexelCAD/library/volume/distance_band.h"
 #include "VexelCAD/library/volume/lids.h"
@@ -65,7 +66,7 @@ void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance
                 const float away = std::sqrt(nearest.distance2), error = std::abs(away - distance);
                 if (!nearest || away == 0) break;
                 directions[i] = (p - nearest.point) / away;
-                if (error > voxel / 2 || error < voxel / 500) break;
+                if (error > voxel || error < voxel / 500) break;
                 p = nearest.point + directions[i] * distance;
                 if (error < voxel / 20) break;  // what is nearest hardly changes any more
             }
@@ -96,7 +97,9 @@ Result<xPolyDataPtr> OffsetSurface(xPolyData* mesh, vtkImageData* layout, float 
     Refine(surface.get(), *tree, std::abs(distance), voxel, job, directions);
     if (job.IsCancelled()) return Cancelled();
     ml::voxel::sharpen_creases(surface->Points(), directions, surface->Triangles(), *tree, std::abs(distance), voxel);
+    ml::voxel::turn_crease_edges(surface->Points(), directions, surface->Triangles(), *tree, distance, voxel);
     surface->PointsModified();
+    surface->PolysModified();
     return surface;
 }
 

@@ -14,8 +14,9 @@ constexpr int Side = tiles::Side;
 /// to a block's middle is a good first guess for its parts.
 class measuring {
 public:
-    measuring(const grid& g, const distance_band::surface& s, float low, float high)
-        : m_grid(g), m_surface(s), m_low(low), m_high(high) {
+    /// With a `level` only what lies nearer and what lies farther than that is certain; distances are close to it.
+    measuring(const grid& g, const distance_band::surface& s, float low, float high, std::optional<float> level)
+        : m_grid(g), m_surface(s), m_low(low), m_high(high), m_level(level) {
         if (s.closed) m_inside.emplace(g, s.points, s.triangles);
     }
 
@@ -30,12 +31,9 @@ public:
         const auto around = static_cast<float>(half * length(s) * 1.00001);
         if (const float near = std::max(m_low, -m_high) - margin - around; near > 0 && guess >= 0) {
             // Nearer than both limits for sure, whatever is nearest.
-            const auto& [a, b, c] = m_surface.triangles[guess];
-            const auto on =
-                geom::closest_point_on_triangle(middle, m_surface.points[a], m_surface.points[b], m_surface.points[c]);
-            if (ml::distance2(middle, on.point) < near * near)
-                return uniform(x, y, z, side, m_low > 0 ? m_low : m_high);
+            if (distance2_to(guess, middle) < near * near) return uniform(x, y, z, side, m_low > 0 ? m_low : m_high);
         }
+        if (side == 1 && m_level && guess >= 0) return part(x, y, z, guess, std::sqrt(compare(middle, guess)));
         const float reach = std::max(std::abs(m_low), std::abs(m_high)) + margin + around;
         const auto [triangle, distance2] =
             nearest_triangle(m_surface.tree, m_surface.points, m_surface.triangles, middle, reach * reach, guess);
@@ -63,10 +61,24 @@ public:
     }
 
 private:
+    float distance2_to(int triangle, const vec3f& p) const {
+        const auto& [a, b, c] = m_surface.triangles[triangle];
+        const std::span<const vec3f> points = m_surface.points;
+        return distance2(p, geom::closest_point_on_triangle(p, points[a], points[b], points[c]).point);
+    }
+    /// The squared distance to a triangle that is almost the nearest, unless another one is nearer than the level.
+    float compare(const vec3f& p, int triangle) const {
+        const float near2 = distance2_to(triangle, p), level2 = *m_level * *m_level;
+        if (near2 <= level2) return near2;
+        const auto nearer = m_surface.tree.closest(p, level2);
+        return nearer ? nearer.distance2 : near2;
+    }
+
     const grid& m_grid;
     const distance_band::surface& m_surface;
     std::optional<inside_rows> m_inside;
     float m_low, m_high;
+    std::optional<float> m_level;
 };
 
 /// Finds the tiles that come within `rim` of the limits, and returns a triangle near each of them. Nothing when
@@ -128,7 +140,7 @@ std::optional<distance_band> distance_band::measure_around(const grid& g, const 
 std::optional<distance_band> distance_band::build(const grid& g, const surface& s, float low, float high, float rim,
                                                   const go_on& proceed) {
     if (!proceed(0)) return std::nullopt;
-    const measuring measured(g, s, low, high);
+    const measuring measured(g, s, low, high, rim > 0 ? std::optional((low + high) / 2) : std::nullopt);
     distance_band band(g, low, high);
     const tiles& layout = band.m_tiles;
     const auto guesses = find_tiles(measured, g.size, low, rim, band.m_tiles, proceed);

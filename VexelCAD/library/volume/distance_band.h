@@ -30,7 +30,8 @@ public:
                                                 const go_on& proceed) {
         return build(g, s, low, high, 0, proceed);
     }
-    /// The thinnest band from which the surface at one distance can be extracted.
+    /// The thinnest band from which the surface at one distance can be extracted. Its distances are right only in
+    /// whether they are smaller than that one, and else just near, which saves most searches.
     static std::optional<distance_band> measure_around(const grid& g, const surface& s, float distance,
                                                        const go_on& proceed);
 

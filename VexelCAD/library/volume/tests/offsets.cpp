@@ -20,6 +20,16 @@ float Error(xPolyData* surface, xPolyData* mesh, float distance) {
     return most;
 }
 
+/// The share of triangles whose middle is off by more than the tolerance, as those are that cut a crease off.
+double ShareOff(xPolyData* surface, xPolyData* mesh, float distance, double tolerance) {
+    int off = 0;
+    for (const auto& [a, b, c] : surface->Triangles()) {
+        const vec3f middle = (surface->Points()[a] + surface->Points()[b] + surface->Points()[c]) / 3.f;
+        off += std::abs(std::sqrt(mesh->polygon_tree()->closest(middle).distance2) - distance) > tolerance;
+    }
+    return off / static_cast<double>(surface->GetNumberOfPolys());
+}
+
 xPolyDataPtr Copy(xPolyData* mesh) {
     xPolyDataPtr copy = MakePolyData();
     copy->DeepCopy(mesh);
@@ -44,6 +54,7 @@ TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
         ASSERT_TRUE(cap) << cap.error().text;
         const double voxel = (cap->second - std::abs(distance)) / 4;
         EXPECT_LT(Error(surface.get(), mesh.get(), std::abs(distance)), voxel / 10);
+        EXPECT_LT(ShareOff(surface.get(), mesh.get(), std::abs(distance), voxel / 10), 1e-3);
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
         EXPECT_EQ(surface->GetNumberOfRegions(), 1);
         if (distance > 0)
