@@ -61,7 +61,7 @@ void Insert(vtkPoints* curve, const insertions& wanted) {
             for (int j = 1; j <= extra + 1; ++j) add(before + 0.25f * width + 0.5f * width * j / (extra + 2));
         }
     }
-    xMeshLibrary::CopyPoints(points[0].data(), points.size(), curve);
+    xMeshLibrary::CopyPoints(points[0].data(), 3 * points.size(), curve);
 }
 
 }  // namespace

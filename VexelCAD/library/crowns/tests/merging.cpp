@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/crowns/tests/bodies.h"
 #include "VexelCAD/library/crowns/xCrownRootDeformation.h"
+#include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 
 namespace {
@@ -31,7 +32,8 @@ TEST(CrownRootMerge, GivesOneClosedTooth) {
         for (const vec3f& p : tooth.crown->Points())
             if (p.z > 8.5f) farthest = std::max(farthest, merged->polygon_tree()->closest(p).distance2);
         EXPECT_LT(std::sqrt(farthest), 1e-4f) << "the crown moved away from the seam";
-        EXPECT_GT(merged->ComputeVolume(), 0.95 * 4. / 3 * M_PI * 160);
+        EXPECT_LT(xMeshLibrary::MaxMeshEdgeLength(merged.get()), 0.6) << "torn at the seam";
+        EXPECT_GT(merged->ComputeVolume(), 1.1 * 4. / 3 * M_PI * 160) << "pinched at the seam";
     }
 }
 
