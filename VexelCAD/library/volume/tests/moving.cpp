@@ -1,8 +1,11 @@
 #include <gmock/gmock.h>
 #include <vtkTransform.h>
 
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/GaussianFilter.h"
 #include "VexelCAD/library/volume/ReOrientateVolume.h"
+#include "VexelCAD/library/volume/SweptMesh.h"
 #include "VexelCAD/library/volume/SweptVolume.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
 
@@ -74,6 +77,18 @@ TEST(SweptVolume, KeepsTheLowestValueOfTheMotion) {
     const void* before = swept->GetScalarPointer();
     EXPECT_FALSE(xVolumeLibrary::SweptVolume(volume, motion, swept, true, job));
     EXPECT_EQ(swept->GetScalarPointer(), before);
+}
+
+TEST(SweptMesh, GoesRoundTheAxis) {
+    const xPolyDataPtr ball = MakeBall(40, 1, {3, 0, 0}), ring = MakePolyData();
+    ASSERT_TRUE(xLibiglLibrary::SweptMesh(ball.get(), ring.get()));
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(ring.get()));
+    EXPECT_NEAR(ring->GetBounds()[1], 4, 0.05);
+    EXPECT_NEAR(ring->GetBounds()[4], -4, 0.05);
+    EXPECT_NEAR(ring->GetBounds()[3], 1.125, 0.05) << "lifted where it starts";
+    EXPECT_NEAR(ring->ComputeVolume(), 2 * M_PI * M_PI * 3, 3) << "a torus";
+    EXPECT_FALSE(xLibiglLibrary::SweptMesh(MakePolyData().get(), ring.get()));
+    EXPECT_TRUE(ring->HasPolys());
 }
 
 TEST(GaussianFilter, SpreadsByItsSigma) {
