@@ -65,6 +65,8 @@ public:
     // Of the dental control only.
     virtual void ShiftCurve(double) {}
     virtual void HideCPRStepButtons() {}
+    /// One step of a flight through the volume; 1 goes back. False when there is no curve to fly along.
+    virtual bool FlyAlongCurve(int) { return false; }
 
 public slots:
     void HighResTimeOut();

@@ -2,6 +2,8 @@
 
 #include <vtkCamera.h>
 #include <vtkObjectFactory.h>
+#include <vtkPlane.h>
+#include <vtkPlaneCollection.h>
 #include <vtkPropCollection.h>
 #include <vtkRayCastImageDisplayHelper.h>
 #include <vtkRenderWindow.h>
@@ -47,6 +49,14 @@ RayView RayCastMapper::View(vtkRenderer* renderer, int width, int height) const 
     RayView view;
     view.Width = width, view.Height = height;
     view.Low = m_low, view.High = m_high;
+    if (vtkPlaneCollection* const planes = ClippingPlanes) {
+        vtkCollectionSimpleIterator it;
+        planes->InitTraversal(it);
+        while (vtkPlane* const plane = planes->GetNextPlane(it)) {
+            const double *const o = plane->GetOrigin(), *const n = plane->GetNormal();
+            view.Clipping.push_back({{o[0], o[1], o[2]}, {n[0], n[1], n[2]}});
+        }
+    }
     view.Perspective = !camera->GetParallelProjection();
     const double half = view.Perspective ? std::tan(camera->GetViewAngle() * M_PI / 360) : camera->GetParallelScale();
     const double pixel = 2 * half / height;

@@ -101,6 +101,21 @@ void RayCaster::FindEmptySpace() {
 }
 
 bool RayCaster::Clip(Ray& ray, const RayView& view) const {
+    for (const RayView::Plane& plane : view.Clipping) {
+        double ahead = 0, above = 0;
+        for (int a = 0; a < 3; ++a) {
+            ahead += plane.Normal[a] * ray.World[a];
+            above += plane.Normal[a] * (ray.Start[a] / m_scale[a] - plane.Origin[a]);
+        }
+        const float t = float(-above / ahead);
+        if (std::abs(ahead) < 1e-9) {
+            if (above < 0) return false;
+        } else if (ahead > 0) {
+            ray.From = std::max(ray.From, t);
+        } else {
+            ray.To = std::min(ray.To, t);
+        }
+    }
     for (int a = 0; a < 3; ++a) {
         const float low = std::max(0.0f, float(view.Low[a]) * m_scale[a]);
         const float high = std::min(float(m_grid.Dims[a] - 1), float(view.High[a]) * m_scale[a]);

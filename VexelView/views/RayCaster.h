@@ -37,8 +37,12 @@ struct RayView {
     /// whatever the look's opacity.
     const float* Depth = nullptr;
     std::array<double, 3> Low{}, High{};  ///< only this box is seen
-    double Step = 1;                      ///< volume units between samples
-    bool Smooth = true;                   ///< better normals, at twice the time
+    struct Plane {
+        std::array<double, 3> Origin, Normal;
+    };
+    std::vector<Plane> Clipping;  ///< only what lies on the side of each normal is seen
+    double Step = 1;              ///< volume units between samples
+    bool Smooth = true;           ///< better normals, at twice the time
 };
 
 /// Renders a volume on the processor, straight from the voxels. Beside them it keeps a small map of where

@@ -45,6 +45,11 @@ static constexpr short LeastTissue = -300;
 void ScoutPlanes::Clear() {
     for (const auto& actor : m_actors) m_view.RemoveActor(actor);
     m_actors.clear();
+    m_pictures.clear();
+}
+
+void ScoutPlanes::SeenAlong(const VolumeVector& direction) {
+    for (const auto& [actor, normal] : m_pictures) actor->SetVisibility(std::abs(Dot(normal, direction)) > 0.03);
 }
 
 void ScoutPlanes::Show(const std::vector<Slice>& slices, bool filled) {
@@ -144,5 +149,6 @@ void ScoutPlanes::AddPicture(const std::vector<VolumePoint>& corners, const Slic
     actor->GetShaderProperty()->AddFragmentShaderReplacement(
         "//VTK::TCoord::Impl", true, "//VTK::TCoord::Impl\n  if (gl_FragData[0].a < 0.5) discard;\n", false);
     m_actors.push_back(actor);
+    m_pictures.emplace_back(actor, plane.Normal);
     AddOutline(corners, slice.Color);
 }

@@ -24,6 +24,8 @@ public:
     };
     void Show(const std::vector<Slice>& slices, bool filled);
     void Clear();
+    /// A slice seen from its edge is but a bright line across the bone: it is left out.
+    void SeenAlong(const VolumeVector& direction);
 
 private:
     void AddOutline(const std::vector<VolumePoint>& corners, const QColor& color);
@@ -32,4 +34,5 @@ private:
     xViewWidgetBase& m_view;
     const TRawData& m_volume;
     std::vector<vtkSmartPointer<vtkActor>> m_actors;
+    std::vector<std::pair<vtkActor*, VolumeVector>> m_pictures;  // and their normals
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QImage>
 #include <QPointer>
 #include <QWidget>
 
@@ -7,8 +8,7 @@
 
 class QMenu;
 
-/// The small cube that shows how a view is turned, with a letter for each side of the patient. A click opens the
-/// menu of standard views, where there is one.
+/// The small head that shows how a view is turned. A click opens the menu of standard views, where there is one.
 class TCubeIndicator : public QWidget {
     Q_OBJECT
 
@@ -27,5 +27,6 @@ protected:
 
 private:
     QPointer<QMenu> m_menu;
+    QImage m_head;
     VolumeVector m_direction{{0, 1, 0}}, m_up{{0, 0, 1}};
 };

@@ -4,10 +4,14 @@
 #include <QPainter>
 
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/scene/TObject3D.h"
+#include "VexelView/scene/TObject3DCollection.h"
+#include "VexelView/views/TFinishToolbar.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xCInteractorStyle.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/TButton.h"
 
 void TPresenterWindowState::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     document.SetData(prefix + "STATEID", StateId);
@@ -150,7 +154,47 @@ void TPresenterWindow::CreateToolbars(bool zapper) {
 void TPresenterWindow::UpdateToolbar() {
     // A scout shows the whole depth: there is no slice to choose.
     if (m_zapper && MainWidget()) m_zapper->setVisible(MainWidget()->GetFilterMode() != TFilterMode::SCT);
+    UpdateFinishToolbar();
     m_host.UpdateToolbar(this);
+}
+
+void TPresenterWindow::UpdateFinishToolbar() {
+    const TObject3DCollection* const flat = m_host.Items2D();
+    SetObjectToolbar(_ROI_OBJECT, flat && flat->GetMode() == _ROI_OBJECT);
+    const TObject3D* const curve = m_host.GetCurrentCPR();
+    const TImageType type = GetImageType();
+    const TLayoutType layout = m_host.GetLayoutType();
+    if (!curve) {
+        SetObjectToolbar(_CPR_CURVE_OBJECT, false);
+    } else if (type == TImageType::CPR || type == TImageType::View3D) {
+        if (type == TImageType::CPR && layout == _CPR_CUSTOM_LAYOUT)
+            SetObjectToolbar(_CPR_CURVE_OBJECT, curve->IsEnabled());
+    } else if (!curve->IsEnabled()) {
+        SetObjectToolbar(_CPR_CURVE_OBJECT, false);
+    } else if (type == TImageType::Axial && layout == _CPR_DENTAL_LAYOUT) {
+        SetObjectToolbar(_CPR_CURVE_OBJECT, true);
+    }
+}
+
+void TPresenterWindow::SetObjectToolbar(int type, bool show) {
+    if (show && type == m_finishType) return;
+    if (type == 0 || (!show && type == m_finishType)) {
+        if (m_finish) {
+            m_finish->hide();
+            m_finish->deleteLater();
+            m_finish.clear();
+        }
+        if (std::exchange(m_finishType, 0) != 0 && m_toolbar) m_toolbar->show();
+    }
+    if (!show || (type != _ROI_OBJECT && type != _CPR_CURVE_OBJECT)) return;
+    delete m_finish;
+    m_finish = new TFinishToolbar(type == _ROI_OBJECT ? tr("Finish Polygon") : tr("Finish Curve"), this);
+    connect(m_finish->finishButton, &QAbstractButton::clicked, this,
+            [this, type] { type == _ROI_OBJECT ? m_host.FinishPoly() : m_host.FinishCPRCurve(); });
+    if (m_toolbar) m_toolbar->hide();
+    m_finishType = type;
+    LayOut();
+    m_finish->show();
 }
 
 void TPresenterWindow::SetToolbarVisibility(bool showToolbar, bool showZapper) {
@@ -168,6 +212,11 @@ void TPresenterWindow::LayOut() {
         // Clear of the crosshair's handles, which start in the middle, and of the scale.
         m_zapper->setGeometry(width() - 36, height() * 11 / 20, 30, height() * 7 / 20 - 24);
         m_zapper->raise();
+    }
+    if (m_finish) {
+        // Beside the scale in the lower right corner.
+        m_finish->move((width() - m_finish->width()) / 2, height() - m_finish->height() - 8);
+        m_finish->raise();
     }
     // The frame takes a pixel around each view.
     const int cellWidth = (width() - 2) / m_columns, cellHeight = (height() - 2) / m_rows;

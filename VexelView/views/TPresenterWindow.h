@@ -10,6 +10,7 @@
 #include "VexelView/views/ViewPlane.h"
 
 class QImage;
+class TFinishToolbar;
 class TRawData;
 class ViewHost;
 class xVarororAzerudiDocument;
@@ -83,6 +84,9 @@ public:
     // Toolbars, where the host makes them.
     virtual void UpdateToolbar();
     void SetToolbarVisibility(bool showToolbar, bool showZapper);
+    /// While a polygon (4) or a panoramic curve (9) is drawn, a button to finish it lies over the first view. Type 0
+    /// takes it away again.
+    void SetObjectToolbar(int type, bool show);
     QWidget* ObjectToolbar() const { return m_toolbar; }
     QWidget* ZapperToolbar() const { return m_zapper; }
     virtual void SetCubeIndicatorPosition();
@@ -106,7 +110,11 @@ protected:
 
 private:
     ViewHost& m_host;
+    void UpdateFinishToolbar();
+
     QPointer<QWidget> m_toolbar, m_zapper;
+    QPointer<TFinishToolbar> m_finish;
+    int m_finishType = 0;
     QColor m_color = Qt::red;
     int m_columns = 1, m_rows = 1;
 };

@@ -5,6 +5,9 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/scene/TControl3DCollection.h"
+#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/TImplantLayoutSlider.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidget2D.h"
 #include "foundation/settings/xIni.h"
@@ -151,6 +154,43 @@ void TPresenterWindow2D::SetZoomToFitTarget() {
 
 void TPresenterWindow2D::DrawWidget(int) {
     for (xViewWidgetBase* const view : m_views) view->Render(1);
+    UpdateImplantLayoutSlider();
+}
+
+void TPresenterWindow2D::UpdateImplantLayoutSlider() {
+    const TLayoutType layout = Host().GetLayoutType();
+    const bool upright = GetImageType() == TImageType::Coronal || GetImageType() == TImageType::CrossSection;
+    if (!upright || IsCrossSection() || (layout != _IMPLANT_LAYOUT && layout != _WIZARD_STL_LIBRARY)) {
+        delete m_slider;
+        return;
+    }
+    const auto control = [this] {
+        TControl3DCollection* const controls = Host().Controls();
+        return controls ? controls->GetActiveWheelControl(MainWidget()) : nullptr;
+    };
+    if (!m_slider) {
+        m_slider = new TImplantLayoutSlider(this);
+        const auto turn = [control, this](double degrees) {
+            TCoordinateSystem* const cross = control();
+            if (!cross) return;
+            cross->RotateAroundViewUp(degrees * M_PI / 180);
+            Host().Draw();
+        };
+        connect(m_slider, &TImplantLayoutSlider::valueChanged, this, turn);
+        connect(m_slider, &TImplantLayoutSlider::resetSignal, this, [turn, this] {
+            turn(0);
+            ShowRotation(0);
+        });
+        ShowRotation(control() ? int(control()->GetViewUpRotation() * 180 / M_PI) : 0);
+        m_slider->show();
+    }
+    // Left of the crosshair's lower handle.
+    const QRect place(10, height() - 28, width() / 2 - 44, 22);
+    if (m_slider->geometry() != place) m_slider->setGeometry(place);
+}
+
+void TPresenterWindow2D::ShowRotation(int degrees) {
+    if (m_slider) m_slider->setValue(degrees);
 }
 
 // Window, level and slab.

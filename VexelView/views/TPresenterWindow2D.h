@@ -4,6 +4,8 @@
 
 #include "VexelView/views/TPresenterWindow.h"
 
+class TImplantLayoutSlider;
+
 /// Gives each view of a grid of cross-sections its place around the main one. Without one they lie parallel.
 class CrossSectionPath {
 public:
@@ -42,6 +44,7 @@ public:
     void PanToCenterPosition3D() override;
     void SetZoomToFitTarget() override;
     void DrawWidget(int mode) override;
+    void ShowRotation(int degrees) override;
 
     // Window, level and slab of all views.
     Contrast GetWindowWL() const override;
@@ -67,6 +70,7 @@ protected:
     virtual xViewWidgetBase* CreateView(TImageType type);
 
 private:
+    void UpdateImplantLayoutSlider();
     ViewPlane PlaneOf(int index) const;
     int GetBookmarkIndex(int id) const;
 
@@ -75,5 +79,6 @@ private:
     ViewPlane m_plane;  // of the main view
     double m_spacing = 1;
     QColor m_baseColor = Qt::red;
+    QPointer<TImplantLayoutSlider> m_slider;
     QList<TPresenterWindowState> m_bookmarks;
 };

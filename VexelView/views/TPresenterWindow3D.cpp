@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "VexelView/views/TCubeIndicator.h"
+#include "VexelView/views/TCustomViewOrientationMenu.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidget3D.h"
 
@@ -41,6 +42,7 @@ QMenu* TPresenterWindow3D::OrientationMenu() {
     add(tr("Right"), [](xViewWidget3D& view) { view.SetSagittalView(1); });
     add(tr("Front"), [](xViewWidget3D& view) { view.SetCoronalView(1, 1); });
     add(tr("Back"), [](xViewWidget3D& view) { view.SetCoronalView(-1, 1); });
+    m_menu->addMenu(new TCustomViewOrientationMenu(*Widget3D(), m_menu));
     return m_menu;
 }
 

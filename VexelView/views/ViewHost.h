@@ -34,6 +34,13 @@ public:
     virtual void ShowContextMenu(TPresenterWindow* window, QPoint global) {}
     virtual void ClearSelection() {}
 
+    /// The user ends an outline with the button over the view in which it is drawn.
+    virtual void FinishPoly() {}
+    virtual void FinishCPRCurve() {}
+    /// While two data sets are matched by points, a click marks one, in slices with the space bar held.
+    virtual bool IsPointMatchingMode() const { return false; }
+    virtual void AddMarker(int x, int y, xViewWidgetBase* view) {}
+
     /// Toolbars that float over a window's views; null for none. The window becomes their parent.
     enum class ToolbarKind { Objects, Zapper };
     virtual QWidget* CreateToolbar(TPresenterWindow* window, ToolbarKind kind) { return nullptr; }

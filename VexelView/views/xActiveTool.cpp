@@ -38,6 +38,9 @@ bool xActiveTool::OnKeyPress(const QString&, TToolModifierKeys, xViewWidgetBase*
 bool xActiveTool::OnKeyRelease(const QString&, TToolModifierKeys, xViewWidgetBase*) {
     return false;
 }
+bool xActiveTool::OnTDxMotionEvent(xViewWidgetBase*) {
+    return false;
+}
 bool xActiveTool::OnPick(int, int, TToolModifierKeys, xViewWidgetBase*, xToolPickResult&) {
     return false;
 }

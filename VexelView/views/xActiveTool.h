@@ -39,6 +39,8 @@ public:
     /// Keys by their X11 names: "Delete", "space", "a".
     virtual bool OnKeyPress(const QString& key, TToolModifierKeys keys, xViewWidgetBase* view);
     virtual bool OnKeyRelease(const QString& key, TToolModifierKeys keys, xViewWidgetBase* view);
+    /// The 3-D mouse moved. What no tool uses moves the camera.
+    virtual bool OnTDxMotionEvent(xViewWidgetBase* view);
     virtual bool OnPick(int x, int y, TToolModifierKeys keys, xViewWidgetBase* view, xToolPickResult& result);
 
     /// A tool that draws in the views makes its objects on Shown and Rendered and drops them on Destroyed.

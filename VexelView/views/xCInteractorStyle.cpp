@@ -13,6 +13,7 @@
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/cursors.h"
+#include "VexelView/views/x3DGrid.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "foundation/settings/xIni.h"
@@ -151,6 +152,7 @@ void xCInteractorStyle::OnLeftButtonUp() {
     const bool turned = m_motion != Motion::None;
     const bool used = Release(&xActiveTool::OnMouseLeftEndDrag);
     const TToolModifierKeys keys = ModifierKeys();
+    if (!used && IsClick(4) && MatchPoint()) return;
     if (!used && keys == 0 && IsClick(4) && m_view->GetImageType() == TImageType::View3D) {
         Host().ClearSelection();
         MPROriginUnderCursor(m_press[0], m_press[1]);
@@ -160,6 +162,12 @@ void xCInteractorStyle::OnLeftButtonUp() {
     if (keys != 0) return;
     if (m_right && !m_middle) StartMotion(Motion::Zoom);
     if (m_middle && !m_right) StartMotion(Motion::Pan);
+}
+
+bool xCInteractorStyle::MatchPoint() {
+    if (!Host().IsPointMatchingMode()) return false;
+    if (m_space || Is3DLike(m_view->GetImageType())) Host().AddMarker(m_press[0], m_press[1], m_view);
+    return true;
 }
 
 void xCInteractorStyle::OnMiddleButtonDown() {
@@ -177,6 +185,12 @@ void xCInteractorStyle::OnMiddleButtonUp() {
         VolumePoint point;
         vtkProp* prop = nullptr;
         if (!m_view->GetPickPosition(m_press[0], m_press[1], point, prop, 1)) return;
+        if (ModifierKeys() == 1 && m_view->GetImageType() == TImageType::View3D) {
+            x3DGrid::Settings grid = x3DGrid::GetSettings();
+            grid.Origin = point;
+            x3DGrid::SetSettings(grid);
+            return;
+        }
         m_view->PanToPosition3D(&point);
     }
     m_view->Render(1);
@@ -248,20 +262,32 @@ void xCInteractorStyle::OnMouseMove() {
 }
 
 void xCInteractorStyle::ShowPointer() {
+    if (Host().IsPointMatchingMode()) {
+        const bool marks = m_space || Is3DLike(m_view->GetImageType());
+        m_view->setCursor(marks ? Qt::PointingHandCursor : Qt::ArrowCursor);
+        Host().ShowInfo(
+            QCoreApplication::translate("xCInteractorStyle", "Press the SPACE BAR to add markers on MPR views."));
+        return;
+    }
     m_view->unsetCursor();
     Host().ShowInfo(QCoreApplication::translate("xCInteractorStyle",
                                                 "Right button=Zoom, Middle button=Pan, Left Click=Find point in 2D") +
                     ", " + QCoreApplication::translate("xCInteractorStyle", "Middle Click=Set Center"));
 }
 
-void xCInteractorStyle::OnWheel(double notches) {
-    if (!m_view) return;
+bool xCInteractorStyle::OfferWheel(double notches) {
+    if (!m_view) return true;
     if (TCoordinateSystem* const cross = Cross()) cross->MouseWheel(notches, m_view);
     bool used = false;
     for (xActiveTool* const tool : Host().Tools.Chain()) {
         if (tool) used |= tool->OnMouseWheel(notches, ModifierKeys(), m_view);
     }
-    if (used || ModifierKeys() != 0 || m_left || m_right || m_middle || !Is3DLike(m_view->GetImageType())) return;
+    return used;
+}
+
+void xCInteractorStyle::OnWheel(double notches) {
+    if (OfferWheel(notches) || ModifierKeys() != 0 || m_left || m_right || m_middle) return;
+    if (!Is3DLike(m_view->GetImageType())) return;
     m_view->StepZoom(std::pow(1.1, 2 * notches));
 }
 
@@ -271,10 +297,14 @@ void xCInteractorStyle::OnKeyPress() {
     for (xActiveTool* const tool : Host().Tools.Chain()) {
         if (tool && tool->OnKeyPress(QString::fromLatin1(key), ModifierKeys(), m_view)) return;
     }
+    if (qstrcmp(key, "space") != 0 || !Host().IsPointMatchingMode()) return;
+    m_space = true;
+    ShowPointer();
 }
 
 void xCInteractorStyle::OnKeyRelease() {
     if (!m_view) return;
+    if (std::exchange(m_space, false)) ShowPointer();
     const char* const key = Interactor->GetKeySym();
     for (xActiveTool* const tool : Host().Tools.Chain()) {
         if (tool && tool->OnKeyRelease(QString::fromLatin1(key), ModifierKeys(), m_view)) return;

@@ -44,12 +44,20 @@ public:
     void OnEnter() override {}
     void OnLeave() override {}
 
+protected:
+    ViewHost& Host() const;
+    TCoordinateSystem* Cross() const;
+    /// To the crosshair and the tools. True when one used it.
+    bool OfferWheel(double notches);
+
+    xViewWidgetBase* m_view = nullptr;
+
 private:
     using DragHandler = bool (xActiveTool::*)(int, int, TToolModifierKeys, xViewWidgetBase*);
 
-    ViewHost& Host() const;
     TContrastControl* WindowLevel() const;
-    TCoordinateSystem* Cross() const;
+    /// Marks a point where two data sets are matched by points. False when they aren't.
+    bool MatchPoint();
     /// Offers a press to the tools; true when one took it, and with it the drag that follows.
     bool Press(DragHandler handler);
     bool Release(DragHandler handler);
@@ -59,9 +67,9 @@ private:
     void ShowPointer();
     void OnWheel(double notches);
 
-    xViewWidgetBase* m_view = nullptr;
     Motion m_motion = Motion::None;
     bool m_left = false, m_right = false, m_middle = false;
     bool m_taken = false;  // a tool holds the drag
+    bool m_space = false;  // the bar is held
     int m_press[2] = {0, 0};
 };

@@ -13,15 +13,20 @@
 #include <QOpenGLFunctions>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/views/CustomViews.h"
 #include "VexelView/views/ScoutPlanes.h"
 #include "VexelView/views/TrimBox.h"
 #include "VexelView/views/ViewHost.h"
+#include "VexelView/views/x3DGrid.h"
+#include "VexelView/views/xFlightInteractorStyle.h"
 #include "VexelView/views/xVolumeVTK.h"
 
 using namespace views;
 
 xViewWidget3D::xViewWidget3D(QWidget* parent, TImageType type, TRawData* volume, ViewHost& host)
     : xViewWidgetBase(parent, type, volume, host) {
+    m_grid = std::make_unique<x3DGrid>(*this);
+    m_customViews = std::make_unique<CustomViews>();
     ResetBackgroundColor();
     m_rest.setSingleShot(true);
     connect(&m_rest, &QTimer::timeout, this, &xViewWidget3D::Render3DHigh);
@@ -35,6 +40,7 @@ xViewWidget3D::xViewWidget3D(QWidget* parent, TImageType type, TRawData* volume,
 
 xViewWidget3D::~xViewWidget3D() {
     OnDestroy();
+    m_grid.reset();
     makeCurrent();
     m_trimBox.reset();
     m_scout.reset();
@@ -107,9 +113,12 @@ void xViewWidget3D::BeforeFrame() {
         ResetCamera(0.78);
     }
     GetRenderer()->ResetCameraClippingRange();
+    if (m_scout) m_scout->SeenAlong(VolumeVector::From(GetCamera()->GetDirectionOfProjection()));
     m_complete = m_well || !(m_hurry || IsRenderInteractive());
     m_hurry = m_well = false;
-    if (m_volumeLook) m_volumeLook->SetInteractive(!m_complete);
+    if (!m_volumeLook) return;
+    m_volumeLook->SetInteractive(!m_complete);
+    m_volumeLook->UpdateThislabFromCamera();
 }
 
 void xViewWidget3D::AfterFrame() {
@@ -120,6 +129,7 @@ void xViewWidget3D::AfterFrame() {
 // Camera.
 
 void xViewWidget3D::Look(const VolumeVector& towardsCamera, const VolumeVector& up, bool render) {
+    if (GetImageType() == TImageType::STLSurface) ResetCamera(0.78);
     MoveCamera([&](vtkCamera& camera) {
         VolumePoint centre = VolumePoint::From(camera.GetFocalPoint());
         if (Volume() && camera.GetParallelProjection()) {
@@ -157,9 +167,29 @@ void xViewWidget3D::ResetCamera(double factor) {
 }
 
 void xViewWidget3D::SetPerspectiveProjection(bool on) {
-    GetCamera()->SetParallelProjection(!on);
-    if (!on) ResetCamera(0.78);
+    if (on == !GetCamera()->GetParallelProjection()) return;
+    if (on) {
+        // From as far as shows the same.
+        MoveCamera([](vtkCamera& camera) {
+            const double distance = camera.GetParallelScale() / std::tan(camera.GetViewAngle() * M_PI / 360);
+            const VolumeVector back = VolumeVector::From(camera.GetViewPlaneNormal());
+            camera.SetPosition((VolumePoint::From(camera.GetFocalPoint()) + back * distance).v);
+            camera.ParallelProjectionOff();
+        });
+        InitializeInteractor(vtkSmartPointer<xFlightInteractorStyle>::New());
+    } else {
+        GetCamera()->ParallelProjectionOn();
+        ResetCamera(0.78);
+        InitializeInteractor(vtkSmartPointer<xCInteractorStyle>::New());
+    }
     Render(1);
+}
+
+void xViewWidget3D::SaveFilterToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
+    m_customViews->SaveToXML(document, prefix);
+}
+void xViewWidget3D::LoadFilterFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
+    m_customViews->LoadFromXML(document, prefix);
 }
 
 void xViewWidget3D::ShiftWindowLW(double window, double level) {

@@ -7,6 +7,8 @@
 
 class TrimBox;
 class ScoutPlanes;
+class CustomViews;
+class x3DGrid;
 
 /// The volume and the plan in 3-D. While the user turns it, it draws fast, and well when the hand rests.
 class xViewWidget3D : public xViewWidgetBase, public IxPlannerView3D {
@@ -39,12 +41,18 @@ public:
                              const VolumeVector& tangent) override;
     /// Fits everything visible, then multiplies the size of the picture's field by the factor.
     void ResetCamera(double factor) override;
+    /// Perspective is the eye of a camera that flies: ahead while the left button is held, back with the right one.
     void SetPerspectiveProjection(bool on);
     void StepZoom(double factor) override;
 
     int GetScoutMode() const override { return static_cast<int>(m_scoutMode); }
     /// Where the slices cut.
     void ShowScoutPlanes(int mode) override;
+
+    // Directions that the user has named; they belong to the project.
+    CustomViews& GetCustomViews() { return *m_customViews; }
+    void SaveFilterToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
+    void LoadFilterFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
 
     // The box whose faces crop the volume.
     void BoxWidgetOn();
@@ -68,6 +76,8 @@ private:
     std::unique_ptr<xVolumeVTK> m_volumeLook;
     std::unique_ptr<TrimBox> m_trimBox;
     std::unique_ptr<ScoutPlanes> m_scout;
+    std::unique_ptr<x3DGrid> m_grid;
+    std::unique_ptr<CustomViews> m_customViews;
     TScoutMode m_scoutMode = TScoutMode::None;
     QTimer m_rest;  // runs out when the hand rests
     bool m_fitted = false, m_complete = false;

@@ -16,6 +16,7 @@
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xCInteractorStyle.h"
+#include "VexelView/views/xTDxInteractorStyleCamera.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xColorScheme.h"
 
@@ -52,8 +53,8 @@ xViewWidgetBase::xViewWidgetBase(QWidget* parent, TImageType type, TRawData* vol
     renderWindow()->AddRenderer(m_renderer);
     renderWindow()->AddRenderer(m_overlay);
 
-    m_style->SetView(this);
-    interactor()->SetInteractorStyle(m_style);
+    InitializeInteractor(m_style);
+    xTDxInteractorStyleCamera::Connect();
     // Frames are drawn when the widget repaints, so that ten mouse events between two repaints cost one frame.
     interactor()->EnableRenderOff();
     const auto observe = [this](vtkObject* object, unsigned long event, void (xViewWidgetBase::*call)()) {
@@ -61,6 +62,13 @@ xViewWidgetBase::xViewWidgetBase(QWidget* parent, TImageType type, TRawData* vol
     };
     observe(interactor(), vtkCommand::RenderEvent, &xViewWidgetBase::RenderAsked);
     m_cameraObserver = observe(m_camera, vtkCommand::ModifiedEvent, &xViewWidgetBase::CameraModified);
+}
+
+void xViewWidgetBase::InitializeInteractor(vtkSmartPointer<xCInteractorStyle> style) {
+    m_style->SetView(nullptr);
+    m_style = std::move(style);
+    m_style->SetView(this);
+    interactor()->SetInteractorStyle(m_style);
 }
 
 xViewWidgetBase::~xViewWidgetBase() {
@@ -169,6 +177,7 @@ void xViewWidgetBase::RenderAsked() {
 }
 
 void xViewWidgetBase::NotifyViewEvent(TViewEvent event) {
+    if (event == TViewEvent::Rendered) UpdateCubeIndicator();  // another layout may want it
     if (event == TViewEvent::Rendered && !m_reportPage && PresenterWindow()) PresenterWindow()->UpdateToolbar();
     m_host.OnViewWidgetEvent(this, event);
     if (m_reportPage || m_implantReportPage) return;

@@ -89,6 +89,8 @@ public:
     /// While it is set the view draws fast instead of well.
     virtual void SetRenderInteracive(bool on) { m_interactive = on; }
     bool IsRenderInteractive() const { return m_interactive; }
+    /// Moves the camera in one go: listeners hear of the result only.
+    void MoveCamera(const std::function<void(vtkCamera&)>& move);
     void NotifyViewEvent(TViewEvent event);
     void OnCameraChanged(IxViewWidgetCameraEvent* sender, xViewWidgetBase* view) override;
 
@@ -208,8 +210,8 @@ protected:
 
     TFilterMode m_filterMode = TFilterMode::MPR;
 
-    /// Moves the camera in one go: listeners hear of the result only.
-    void MoveCamera(const std::function<void(vtkCamera&)>& move);
+    /// Gives mouse and keys to another style.
+    void InitializeInteractor(vtkSmartPointer<xCInteractorStyle> style);
 
 private:
     friend class ViewItem;

@@ -4,8 +4,11 @@
 #include <vtkColorTransferFunction.h>
 #include <vtkGPUVolumeRayCastMapper.h>
 #include <vtkPiecewiseFunction.h>
+#include <vtkPlane.h>
 #include <vtkRenderWindow.h>
 #include <vtkRenderer.h>
+#include <vtkShaderProperty.h>
+#include <vtkUniforms.h>
 #include <vtkVolume.h>
 #include <vtkVolumeProperty.h>
 
@@ -43,6 +46,21 @@ vtkVolume* xVolumeVTK::GetVolume() const {
     return m_volume;
 }
 
+/// The graphics card's program knows neither the opacity of the whole volume, which lets the plan shine through where
+/// something solid was drawn, nor the least opacity that counts.
+static void FadeBeforeGeometry(vtkShaderProperty& program) {
+    program.GetFragmentCustomUniforms()->SetUniformf("in_volumeOpacity", 1);
+    const auto replace = [&](const char* what, const char* by) {
+        program.AddFragmentShaderReplacement(what, false, by, true);
+    };
+    replace("if (g_srcColor.a > 0.0)", "if (g_srcColor.a > 0.0001)");
+    replace(
+        "gl_FragData[0] = g_fragColor;",
+        "if (texture2D(in_depthSampler, (gl_FragCoord.xy - in_windowLowerLeftCorner) * in_inverseWindowSize).x < 1.0)\n"
+        "    g_fragColor *= in_volumeOpacity;\n"
+        "  gl_FragData[0] = g_fragColor;");
+}
+
 void xVolumeVTK::CreateRenderWindow(bool softwareGraphics) {
     const int gpu = ReadIntegerSetting("Volume", "USE_GPU", 1);
     m_volume = vtkSmartPointer<vtkVolume>::New();
@@ -58,6 +76,7 @@ void xVolumeVTK::CreateRenderWindow(bool softwareGraphics) {
         m_card->SetInputData(m_data.Image());
         if (m_card->IsRenderSupported(m_view.renderWindow(), property)) {
             m_volume->SetMapper(m_card);
+            FadeBeforeGeometry(*m_volume->GetShaderProperty());
         } else {
             m_card = nullptr;
         }
@@ -134,6 +153,10 @@ void xVolumeVTK::ApplyLook() {
     property->SetDiffuse(light[1]);
     property->SetSpecular(light[2]);
     property->SetSpecularPower(light[3]);
+    // The card's program has these two by what FadeBeforeGeometry adds to it.
+    if (m_card)
+        m_volume->GetShaderProperty()->GetFragmentCustomUniforms()->SetUniformf("in_volumeOpacity",
+                                                                                float(m_look.Opacity));
     if (m_card)
         m_card->SetBlendMode(m_look.MIP ? vtkVolumeMapper::MAXIMUM_INTENSITY_BLEND : vtkVolumeMapper::COMPOSITE_BLEND);
     if (!m_caster) return;
@@ -293,6 +316,28 @@ bool xVolumeVTK::IsVolumeClipped() const {
         if (std::abs(m_low.v[a]) > 1e-6 || std::abs(m_high.v[a] - dims[a]) > 1e-6) return true;
     }
     return false;
+}
+
+void xVolumeVTK::SetThinSlab(bool on, const VolumePoint* centre, const VolumeVector* normal, double halfThickness) {
+    m_slab = on;
+    if (halfThickness > 1e-6) m_slabHalf = halfThickness;
+    vtkAbstractMapper* const mapper = m_volume ? m_volume->GetMapper() : nullptr;
+    if (!mapper) return;
+    mapper->RemoveAllClippingPlanes();
+    if (!on) return;
+    vtkCamera* const camera = m_view.GetCamera();
+    const VolumePoint middle = centre ? *centre : VolumePoint::From(camera->GetFocalPoint());
+    const VolumeVector across = views::Unit(normal ? *normal : VolumeVector::From(camera->GetViewPlaneNormal()));
+    for (const double side : {-1.0, 1.0}) {
+        vtkNew<vtkPlane> plane;
+        plane->SetOrigin((middle + across * (side * m_slabHalf)).v);
+        plane->SetNormal((across * -side).v);
+        mapper->AddClippingPlane(plane);
+    }
+}
+
+void xVolumeVTK::UpdateThislabFromCamera() {
+    if (m_slab) SetThinSlab(true);
 }
 
 void xVolumeVTK::SetInteractive(bool fast) {

@@ -69,6 +69,16 @@ public:
     void InitializeCropPlanes();
     bool IsVolumeClipped() const;
 
+    // The thin slab: only what lies between two planes across the view is seen, also when the camera turns.
+    /// Half the slab's thickness in volume units; 0 keeps the last one. Without a centre the slab lies around the
+    /// camera's focal point.
+    void SetThinSlab(bool on, const VolumePoint* centre = nullptr, const VolumeVector* normal = nullptr,
+                     double halfThickness = 0);
+    bool HasThinSlab() const { return m_slab; }
+    double GetThinSlabHalfThickness() const { return m_slabHalf; }
+    /// The slab goes where the camera looks.
+    void UpdateThislabFromCamera();
+
     /// Sets how the next frame is drawn: fast at the wanted rate, or well.
     void SetInteractive(bool fast);
 
@@ -99,6 +109,8 @@ private:
     QString m_templatePath, m_loadedPath;
     VolumePoint m_low, m_high;
     bool m_cropping = false;
+    bool m_slab = false;
+    double m_slabHalf = 20;
     double m_lowRate, m_highRate, m_flyRate;
 
     vtkSmartPointer<vtkVolume> m_volume;
