@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/core/VectorMath.h"
 #include "VexelView/panorama/CPRDialogs.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
@@ -58,16 +59,20 @@ void TDentalCoordinate::HideCPRStepButtons() {
 void TDentalCoordinate::SetCPRStepButtons() {
     const xViewWidgetCPR* const panorama = Panorama();
     if (!leftButton || !panorama) return;
-    const auto line =
-        IsEnabled() && panorama->isVisible() ? GetHotSpot(panorama, _ROTATE_HOTSPOT, 1, -1) : std::nullopt;
+    auto line = IsEnabled() && panorama->isVisible() ? GetHotSpot(panorama, _AXIS_HOTSPOT, 1, -1) : std::nullopt;
     const QSize arrow = adjustSz({30, 30}), value = adjustSz({56, 30});
     // Display positions are device pixels from the lower left corner.
-    const double ratio = xViewWidgetParams::sPixelRatio;
+    const double ratio = panorama->devicePixelRatioF();
     const auto place = [&](const DisplayPoint& p) {
         return QPoint(int(p.v[0] / ratio), panorama->height() - int(p.v[1] / ratio));
     };
     QPoint upper, lower;
-    if (line) upper = place(line->First), lower = place(line->Second);
+    if (line) {
+        // The line's own handles keep its ends.
+        const double length = planner::Distance2D(line->First, line->Second);
+        planner::ResizeLine2D(line->First, line->Second, length - 90 * xViewWidgetParams::sPixelRatio, 0);
+        upper = place(line->First), lower = place(line->Second);
+    }
     if (upper.y() > lower.y()) std::swap(upper, lower);
     if (!line || lower.y() - upper.y() < 3 * arrow.height()) {
         HideCPRStepButtons();

@@ -2,6 +2,7 @@
 #include <vtkTransform.h>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/measure/xMeasurementsTool.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
@@ -76,6 +77,11 @@ void TMainForm::FinishCPRCurve() {
     }
     LayoutManager->UpdateToolbar();
     MainTabWidget->updateButtonsForLayoutType(GetLayoutType());
+}
+
+void TMainForm::FinishPoly() {
+    if (auto* const measuring = dynamic_cast<xMeasurementsTool*>(Tools.MeasurementsTool()))
+        measuring->SetMode(xMeasurementsTool::TMode::FinishLast);
 }
 
 // Changes of the views and of the volume.

@@ -84,6 +84,7 @@ public:
     void setImplantLayout();
     void setTMJLayout();
     void FinishCPRCurve();
+    void FinishPoly();  ///< the outline being measured
 
     // What the layout manager and the pages report.
     void AfterDesktopViewChange();
