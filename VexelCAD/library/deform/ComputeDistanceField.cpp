@@ -4,6 +4,7 @@
 #include <vtkIdList.h>
 
 #include "VexelCAD/library/deform/surface_front.h"
+#include "VexelCAD/library/deform/virtual_sources.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -34,6 +35,22 @@ float* Allocate(vtkFloatArray* out, long long count) {
     return out->GetPointer(0);
 }
 
+/// The mesh's points where the transform, which may be null, puts them.
+class placed_points {
+public:
+    placed_points(xPolyData* mesh, vtkTransform* transform) : m_points(mesh->Points()) {
+        if (!transform) return;
+        m_placed.assign(m_points.begin(), m_points.end());
+        TransformPoints(m_placed[0].data(), static_cast<long long>(m_placed.size()), transform, false);
+        m_points = m_placed;
+    }
+    operator std::span<const ml::vec3f>() const { return m_points; }
+
+private:
+    std::span<const ml::vec3f> m_points;
+    ml::buffer<ml::vec3f> m_placed;
+};
+
 /// Writes what lies within the limit, and `beyond` for the rest.
 template <class Out>
 void Measure(xPolyData* mesh, const ml::topology::point_poly_connectivity* around, Seeds seeds, Out&& out, float limit,
@@ -42,13 +59,8 @@ void Measure(xPolyData* mesh, const ml::topology::point_poly_connectivity* aroun
     std::shared_ptr<const ml::topology::point_poly_connectivity> own;
     if (!around) around = (own = mesh->point_poly_connectivity()).get();
 
-    std::span<const ml::vec3f> points = mesh->Points();
-    ml::buffer<ml::vec3f> placed;
-    if (transform) {
-        placed.assign(points.begin(), points.end());
-        TransformPoints(placed[0].data(), static_cast<long long>(placed.size()), transform, false);
-        points = placed;
-    }
+    const placed_points placed(mesh, transform);
+    const std::span<const ml::vec3f> points = placed;
     ml::geod::surface_front front(points, mesh->Triangles(), *around);
     front.run(seeds, limit);
     float* values = Allocate(out, static_cast<long long>(points.size()));
@@ -62,7 +74,14 @@ void Measure(xPolyData* mesh, const List& seeds, Out&& out, float cap, vtkTransf
     using enum TComputeDistanceFieldFromPointsMode;
     const auto method = mode.value_or(EuclideanApproximation);
     if (method < FastMarching || method > VirtualSource) return;
-    Measure(mesh, nullptr, View(seeds), out, cap, cap, method == FastMarching ? nullptr : transform);
+    if (method != VirtualSource)
+        return Measure(mesh, nullptr, View(seeds), out, cap, cap, method == FastMarching ? nullptr : transform);
+    if (!mesh || !mesh->HasPointsPolys() || View(seeds).empty()) return;
+    const placed_points placed(mesh, transform);
+    const auto around = mesh->point_poly_connectivity();
+    const auto across = mesh->polygon_half_edges();
+    ml::geod::virtual_source_distances({placed, mesh->Triangles(), *around, *across}, View(seeds), cap,
+                                       Allocate(out, mesh->GetNumberOfPoints()));
 }
 
 }  // namespace

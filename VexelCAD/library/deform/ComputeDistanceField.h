@@ -10,11 +10,11 @@ class vtkIdList;
 class vtkTransform;
 class xPolyData;
 
-/// Ways to find distances along a surface. One method serves them all today; fast marching ignores the transform.
+/// Ways to find distances along a surface. The first two share one method today; fast marching ignores the transform.
 enum class TComputeDistanceFieldFromPointsMode : int {
     FastMarching = 0,
     EuclideanApproximation = 1,  ///< the usual one
-    VirtualSource = 2,
+    VirtualSource = 2,           ///< by all threads at once, and less exact
 };
 
 namespace xMeshLibrary {

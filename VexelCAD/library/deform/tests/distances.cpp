@@ -1,5 +1,4 @@
-#include <gtest/gtest.h>
-
+#include <gmock/gmock.h>
 #include <vtkFloatArray.h>
 
 #include <numbers>
@@ -11,9 +10,12 @@ namespace {
 
 constexpr float Anywhere = 1000;
 
-std::vector<float> Distances(xPolyData& mesh, std::vector<long long> seeds, float cap = Anywhere) {
+using enum TComputeDistanceFieldFromPointsMode;
+
+std::vector<float> Distances(xPolyData& mesh, std::vector<long long> seeds, float cap = Anywhere,
+                             TComputeDistanceFieldFromPointsMode mode = EuclideanApproximation) {
     std::vector<float> out;
-    xMeshLibrary::ComputeDistanceFieldFromPoints(&mesh, seeds, out, cap);
+    xMeshLibrary::ComputeDistanceFieldFromPoints(&mesh, seeds, out, cap, nullptr, mode);
     return out;
 }
 
@@ -42,8 +44,9 @@ xPolyDataPtr MakeTube(int around, int along, float radius, float height) {
 
 /// The largest relative error beyond a few edges from the seed.
 template <class Exact>
-double WorstError(xPolyData& mesh, long long seed, float near, Exact&& exact) {
-    const std::vector<float> found = Distances(mesh, {seed});
+double WorstError(xPolyData& mesh, long long seed, float near, Exact&& exact,
+                  TComputeDistanceFieldFromPointsMode mode = EuclideanApproximation) {
+    const std::vector<float> found = Distances(mesh, {seed}, Anywhere, mode);
     const vec3f from = mesh.Points()[seed];
     double worst = 0;
     for (std::size_t i = 0; i < found.size(); ++i) {
@@ -56,7 +59,10 @@ double WorstError(xPolyData& mesh, long long seed, float near, Exact&& exact) {
 TEST(Distances, AreWithinAPercentOnABallAndATube) {
     const auto onBall = [](vec3f a, vec3f b) { return 10 * std::atan2(length(cross(a, b)), dot(a, b)); };
     const xPolyDataPtr ball = MakeBall(130);
-    for (const long long seed : {0, 11000, 17000}) EXPECT_LT(WorstError(*ball, seed, 1, onBall), 0.01) << seed;
+    for (const long long seed : {0, 11000, 17000}) {
+        EXPECT_LT(WorstError(*ball, seed, 1, onBall), 0.01) << seed;
+        EXPECT_LT(WorstError(*ball, seed, 1, onBall, VirtualSource), 0.03) << seed;
+    }
 
     const auto onTube = [](vec3f a, vec3f b) {
         const double turn = std::abs(std::remainder(std::atan2(a.y, a.x) - std::atan2(b.y, b.x), 2 * M_PI));
@@ -69,8 +75,12 @@ TEST(Distances, AreWithinAPercentOnABallAndATube) {
 TEST(Distances, StopAtTheCapAndAtGaps) {
     const xPolyDataPtr two =
         MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {5, 0, 0}, {6, 0, 0}, {5, 1, 0}, {9, 9, 9}}, {{0, 1, 2}, {3, 4, 5}});
-    EXPECT_EQ(Distances(*two, {0, 0}), (std::vector<float>{0, 1, 1, Anywhere, Anywhere, Anywhere, Anywhere}));
-    EXPECT_EQ(Distances(*two, {0}, 0.5f), (std::vector<float>{0, .5f, .5f, .5f, .5f, .5f, .5f}));
+    for (const auto mode : {EuclideanApproximation, VirtualSource}) {
+        using testing::FloatEq, testing::Pointwise;
+        EXPECT_THAT(Distances(*two, {0, 0}, Anywhere, mode),
+                    Pointwise(FloatEq(), {0.f, 1.f, 1.f, Anywhere, Anywhere, Anywhere, Anywhere}));
+        EXPECT_THAT(Distances(*two, {0}, 0.5f, mode), Pointwise(FloatEq(), {0.f, .5f, .5f, .5f, .5f, .5f, .5f}));
+    }
 
     std::vector<float> out{7};
     xMeshLibrary::ComputeDistanceFieldFromPoints(two.get(), std::vector<long long>{}, out, 1);
