@@ -5,11 +5,14 @@
 #include <array>
 
 #include "VexelCAD/library/boolean/fins.h"
+#include "VexelCAD/library/boolean/imprint.h"
 #include "VexelCAD/library/boolean/mesh_boolean.h"
+#include "VexelCAD/library/boolean/tidy.h"
 #include "VexelCAD/library/common/CrashMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "foundation/jobs/xProgressBar.h"
 
 namespace xMeshLibrary {
@@ -54,15 +57,44 @@ void Put(const ml::vtk::boolean_result& from, xPolyData* output, bool clean) {
     output->SetPolys(result->GetPolys());
     output->GetPointData()->ShallowCopy(result->GetPointData());
     if (!clean) return;
-    ml::csg::drop_fins(output, from.polygon_offsets);
+    std::array<int, 5> offsets = from.polygon_offsets;
+    ml::csg::tidy(output, offsets);
+    ml::csg::drop_fins(output, offsets);
     CleanPolysWithoutTolerance(output, output, true);
 }
 
+/// A mesh ready for the engine.
+struct prepared {
+    xPolyData* mesh;
+    xPolyDataPtr own;
+    ml::vtk::boolean_data_handle data;
+    Status done;
+
+    explicit prepared(xPolyData* from) : mesh(from) {}
+    void build() { done = data.build(mesh); }
+    /// Takes over the points and edges of the other mesh where both surfaces are one.
+    void fit(const prepared& other) {
+        xPolyDataPtr fitted = ml::csg::imprint(mesh, other.mesh);
+        if (!fitted) return;
+        own = std::move(fitted);
+        mesh = own.get();
+        build();
+    }
+};
+
 Result<ml::vtk::result_pair<boolean_result_with_graph>> Compute(xPolyData* first, xPolyData* second, std::uint16_t code,
                                                                 bool split) {
-    if (split) return ml::vtk::boolean_with_graph(first, second, ml::csg::slice_type(code));
-    auto one = code == 0 ? ml::vtk::symmetric_difference(first, second)
-                         : ml::vtk::boolean_with_graph(first, second, ml::csg::boolean_operation_type(code));
+    prepared a(first), b(second);
+    ml::thread::invoke([&] { a.build(); }, [&] { b.build(); });
+    if (a.done && b.done) b.fit(a);
+    if (a.done && b.done) a.fit(b);
+    for (const prepared* const p : {&a, &b})
+        if (!p->done) return tl::unexpected(p->done.error());
+    ml::vtk::boolean_compute_handle engine;
+    if (split) return engine.compute_with_intersection_graph(a.data, a.mesh, b.data, b.mesh, ml::csg::slice_type(code));
+    auto one = code == 0 ? engine.symmetric_difference(a.data, a.mesh, b.data, b.mesh)
+                         : engine.compute_with_intersection_graph(a.data, a.mesh, b.data, b.mesh,
+                                                                  ml::csg::boolean_operation_type(code));
     if (!one) return tl::unexpected(one.error());
     return std::pair(std::move(*one), boolean_result_with_graph());
 }

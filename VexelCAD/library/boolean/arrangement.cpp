@@ -183,11 +183,20 @@ void arrangement::name_nodes(const buffer<contact>& contacts) {
         for (const int vertex : m_in.ids(t))
             if (m_nodeOf[vertex] < 0) m_nodeOf[vertex] = m_table.insert(m_in.at_corner(vertex));
 
-    for (const contact& c : contacts) {
+    buffer<std::array<node, 2>> crossings(contacts.size());
+    alg::parallel_for(
+        static_cast<long>(contacts.size()),
+        [&](long k) {
+            for (int i = 0; i < contacts[k].count; ++i)
+                if (contacts[k].ends[i].to >= 0) crossings[k][i] = contacts[k].node_at(m_in, i);
+        },
+        64);
+    for (std::size_t k = 0; k < contacts.size(); ++k) {
+        const contact& c = contacts[k];
         line l{{}, c.triangles, {-1, -1}, c.in_plane};
         for (int i = 0; i < c.count; ++i) {
             const contact::end& end = c.ends[i];
-            const int id = end.to < 0 ? m_nodeOf[end.vertex] : m_table.insert(c.node_at(m_in, i));
+            const int id = end.to < 0 ? m_nodeOf[end.vertex] : m_table.insert(crossings[k][i]);
             l.ends[i] = id;
             m_shared.resize(nodes().size());
             m_shared[id] = 1;

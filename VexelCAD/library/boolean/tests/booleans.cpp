@@ -213,15 +213,27 @@ TEST(Boolean, SaysWhatIsWrongAndLeavesAllAsItWas) {
     EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
 }
 
-/// Later cuts run along the first one's walls, which are rounded.
-TEST(Boolean, LeavesNoShardsWhenACutIsRepeated) {
-    const auto body = MakeBall(30), pin = MakeBall(16, 4, {.3f, .7f, 9});
-    for (const TBoolean step : {BooleanDifference, BooleanDifference, BooleanDifference, BooleanUnion}) {
-        const auto [done, why] = xMeshLibrary::Boolean(body.get(), pin.get(), body.get(), nullptr, step, false, {},
-                                                       false, true, nullptr, true, 1);
-        ASSERT_TRUE(done) << why.toStdString();
-        EXPECT_TRUE(IsClosed(body.get()));
-        EXPECT_LE(body->GetNumberOfRegions(), 2);
+/// Later cuts run along the walls of earlier ones, which are rounded. Sleeves overlap each other.
+TEST(Boolean, LeavesNothingBehindWhenCutsAndFillingsAreRepeated) {
+    const auto body = MakeBall(30);
+    std::vector<xPolyDataPtr> sleeves;
+    for (int i = 0; i < 4; ++i)
+        sleeves.push_back(MakeBall(12 + i, 3, {5 * std::cos(i * .7f), 5 * std::sin(i * .7f), 7}));
+    std::mt19937 random(4);
+    for (int i = 0; i < 24; ++i) {
+        SCOPED_TRACE(i);
+        const auto& sleeve = sleeves[random() % sleeves.size()];
+        const TBoolean step = random() % 3 == 0 ? BooleanUnion : BooleanDifference;
+        vtkIdType triangles = 0;
+        for (const bool again : {false, true}) {
+            const auto [done, why] = xMeshLibrary::Boolean(body.get(), sleeve.get(), body.get(), nullptr, step, false,
+                                                           {}, false, true, nullptr, true, 1);
+            ASSERT_TRUE(done) << why.toStdString();
+            ASSERT_TRUE(IsClosed(body.get()));
+            EXPECT_EQ(body->GetNumberOfRegions(), 1);
+            EXPECT_LE(body->GetNumberOfPolys(), again ? triangles : 6000);
+            triangles = body->GetNumberOfPolys();
+        }
     }
 }
 
