@@ -15,6 +15,7 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/remesh/CollapseBoundaryEdges.h"
 #include "VexelCAD/library/remesh/Decimater.h"
@@ -110,6 +111,31 @@ xPolyDataPtr prepare(xPolyData* mesh, float edgeLength) {
     return copy;
 }
 
+bool is_open(xPolyData* mesh, int allowed) {
+    if (!HasBoundaryEdges(mesh)) return false;
+    std::vector<xPolyDataPtr> rims;
+    BoundaryEdges(mesh, rims);
+    return static_cast<int>(rims.size()) > allowed;
+}
+
+/// Takes out the triangles at edges that three or more share. False when there are none.
+bool cut_out_tangles(xPolyData* mesh) {
+    const reader from(mesh);
+    const surface& s = from.surface;
+    std::vector<ml::triangle_ids> kept;
+    for (const auto& t : s.triangles) {
+        bool tangled = false;
+        for (int k = 0; k < 3; ++k)
+            tangled |= s.triangles_at(static_cast<int>(t[k]), static_cast<int>(t[(k + 1) % 3])) > 2;
+        if (!tangled) kept.push_back(t);
+    }
+    if (kept.empty() || kept.size() == s.triangles.size()) return false;
+    mesh->SetPolys(ml::vtk::memory::make_polys(kept));
+    RemoveUnusedPoints(mesh);
+    ForceUniqueBoundaryVertex(mesh);
+    return mesh->HasPolys();
+}
+
 Status fill_free(xPolyData* mesh, const std::vector<unsigned char>& protection, shape large, Job& job) {
     if (!mesh || !mesh->HasPointsPolys() || protection.size() != static_cast<std::size_t>(mesh->GetNumberOfPoints()))
         return {};
@@ -136,9 +162,15 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
             if (rim_length(s, all[i]) > rim_length(s, all[longest])) longest = i;
         return select(all, [&](int i) { return i != longest; });
     };
-    const Status done = fill(copy.get(), fairing && !poisson ? shape::taut : shape::curved, rims, nullptr, job);
-    if (done) CopyMesh(copy.get(), mesh, false, false);
-    return done;
+    const auto close = [&] {
+        return fill(copy.get(), fairing && !poisson ? shape::taut : shape::curved, rims, nullptr, job);
+    };
+    Status done = close();
+    if (done && is_open(copy.get(), least - 1) && cut_out_tangles(copy.get())) done = close();
+    if (!done) return done;
+    if (is_open(copy.get(), least - 1)) return Fail(Failure::Kind::NoResult, "Some holes of the mesh can't be closed");
+    CopyMesh(copy.get(), mesh, false, false);
+    return {};
 }
 
 Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job) {

@@ -9,13 +9,13 @@
 class vtkPoints;
 
 /// Closing holes, in place. After a failure or a cancel the mesh is as it was; otherwise it holds points and triangles
-/// only. Where the border touches itself in a point, the triangles there are taken out first. Holes at edges that three
-/// or more triangles share can stay open.
+/// only. Where the border touches itself in a point, the triangles there are taken out first.
 namespace xMeshLibrary {
 
 /// Closes every hole, with `keepLongest` all but the one with the longest rim. Above an `edgeLength` of 0 the rims are
 /// first thinned to edges up to that length. Holes with a rim of more than 5 mm go on as the surface around them bends;
-/// with `fairing` and without `poisson` they are drawn taut instead.
+/// with `fairing` and without `poisson` they are drawn taut instead. Triangles at edges that three or more share go
+/// when a hole can't be closed for them. Fails when one stays open all the same.
 Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest,
                     Job& job = Job::Silent());
 

@@ -136,6 +136,17 @@ TEST(FillAllHoles, OddRims) {
                            return p.z > -3 && p.z < 3 &&
                                   (int(std::floor(std::atan2(p.y, p.x) * 24 / M_PI)) + int(std::floor(p.z))) % 2 == 0;
                        }));
+        c.emplace_back("a fin at the rim, and one elsewhere", [&] {
+            const auto open = Open(ball.get(), [](const vec3f& p) { return p.z > 8; });
+            std::vector<vec3f> points(open->Points().begin(), open->Points().end());
+            std::vector<ml::triangle_ids> triangles(open->Triangles().begin(), open->Triangles().end());
+            for (const std::size_t at : {std::size_t{0}, triangles.size() / 2}) {
+                const auto [a, b, d] = triangles[at];
+                triangles.push_back({a, b, static_cast<long long>(points.size())});
+                points.push_back((points[a] + points[b]) * .55f);
+            }
+            return MakeMesh(points, triangles);
+        }());
         c.emplace_back("a long slit", Open(ball.get(), [](const vec3f& p) { return std::abs(p.y) < 0.7 && p.x > 0; }));
         return c;
     }();
