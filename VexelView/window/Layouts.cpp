@@ -101,7 +101,10 @@ void TMainForm::FollowCurve() {
     Control3DCollection->LayoutChanged();
     Item3DCollection->LayoutChanged();
     auto* const dental = qobject_cast<TDentalCoordinate*>(Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
-    if (dental && curve && curve->GetPointCount() > 1) dental->SetCPRCenter(curve->GetCurveOrigin());
+    if (!dental || !curve || curve->GetPointCount() < 2) return;
+    // Who works on an implant sees it in every arrangement.
+    const TObject3D* const implant = Item3DCollection->GetSelectedObject3D(_IMPLANT_OBJECT);
+    implant ? dental->SetCenter(*implant, nullptr) : dental->SetCPRCenter(curve->GetCurveOrigin());
 }
 
 void TMainForm::FollowCross() {

@@ -73,6 +73,16 @@ TEST(Layout, ShowsWhatTheViewPromises) {
     kit::Settle(3000);
     kit::Save(*window, "planner-implant-layout");
 
+    // Another arrangement still shows the implant.
+    const TObject3D* const implant = window->Item3DCollection->GetSelectedObject3D(_IMPLANT_OBJECT);
+    layout.SetDesktopView(_3D_CROSS_CPR);
+    layout.SetDesktopView(_3D_CROSS_TANGENT_AXIAL);
+    for (const TImageType type : {Axial, CrossSection}) {
+        const xViewWidgetBase& view = View(*window, type);
+        const VolumeVector off = implant->GetFrame()->Origin - view.GetWidgetOrigin();
+        EXPECT_NEAR(views::Dot(off, view.GetWidgetNormal()), 0, 0.5) << int(type);
+    }
+
     // Back on the slices they stand upright, where the user was.
     const VolumePoint place = View(*window, Axial).GetWidgetOrigin();
     layout.SetDesktopView(_MPR_VIEW);
