@@ -62,7 +62,7 @@ LibraryList* List(const char* name, const QString& spoken, bool canDeselect = fa
     auto* list = Named(new LibraryList, name);
     list->setAccessibleName(spoken);
     list->canDeselect(canDeselect);
-    list->setMinimumWidth(adjustWidth(64));
+    list->setMinimumSize(adjustWidth(64), adjustHeight(44));
     return list;
 }
 
@@ -208,7 +208,7 @@ LibraryForm::LibraryForm(QWidget* panel) {
     card_abutment = card("card_abutment", Tr("Abutment"), 2);
     card_scan_abutment = card("card_scan_abutment", Tr("Scan Abutment"), 2);
     card_secondary = card("card_secondary", Tr("Secondary Abutment"), 2);
-    card_secondary_scan = card("card_secondary_scan", Tr("Secondary Scan Abutment"), 2);
+    card_secondary_scan = card("card_secondary_scan", Tr("Secondary Scan"), 2);
     card_analog = card("card_analog", Tr("Analog"), 2);
     card_sleeve = card("card_sleeve", Tr("Sleeve"), 2);
     rows->addWidget(preview, 6);

@@ -24,6 +24,7 @@ PartCard::PartCard(const QString& title, QWidget* parent)
     head->addWidget(m_title, 1);
     head->addWidget(visibility);
     rows->addLayout(head);
+    visibility->setObjectName("visibilityButton");
     visibility->setCheckable(true);
     visibility->setIcon(ThemedIcon("eye"));
     visibility->setToolTip(tr("Show in the plan"));
@@ -36,7 +37,7 @@ PartCard::PartCard(const QString& title, QWidget* parent)
     rows->addWidget(m_name);
     m_title->setProperty("hintText", true);
     for (QLabel* label : {m_title, m_name}) label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    m_space->setMinimumHeight(90);
+    m_space->setMinimumHeight(60);
     m_space->setAttribute(Qt::WA_TransparentForMouseEvents);
 }
 
