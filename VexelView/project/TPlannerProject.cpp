@@ -194,7 +194,7 @@ bool TPlannerProject::SwitchProjectFile() {
 // In the background.
 
 void TPlannerProject::StartAutosave() {
-    m_autosave.reset();
+    if (m_autosave) return m_autosave->readIntervals();  // what is saved already stays
     m_autosave = std::make_unique<TProjectAutoSave>(*this);
 }
 

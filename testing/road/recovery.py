@@ -1,0 +1,68 @@
+"""The program dies while it saves in the background; the next start offers the plan as it was saved before."""
+import random
+import subprocess
+import time
+from pathlib import Path
+
+import driving
+from driving import *
+
+LOAD = 60  # patience for what reads or writes a whole study
+program = driving.program
+home = Path.home()
+
+
+def measure(height):
+    menu("Distance", label="Ruler")
+    press(kind="xViewWidget2D", at=(0.3, height))
+    press(kind="xViewWidget2D", at=(0.6, 0.5))
+
+
+def measurements():
+    press(label="Ruler")
+    told = [entry for entry in find(kind="QMenu")["items"] if entry.startswith("Distance ")]
+    key("Escape")
+    gone(kind="QMenu")
+    return told[1:]  # behind the command
+
+
+phantom = Path(program.process.args[0]).with_name("quvero_phantom")
+subprocess.run([phantom, "dicom", home / "scan", "--size", "160", "--spacing", "0.75"], check=True)
+file_dialog(home / "scan")
+press("importFolderButton")
+wait_for("openSeriesButton", patience=LOAD)
+options = next(home.rglob("options.ini"))
+options.write_text(options.read_text().replace("[MainSettings]", "[MainSettings]\nAutoSaveInterval=0.0001", 1))
+press("openSeriesButton")
+wait_for("frmMainForm", patience=LOAD)
+press("btnChangeLayout")
+press(label="3D + MPR", window="ChangeLayoutWidget")
+press("button_ok", window="ChangeLayoutWidget")
+gone("ChangeLayoutWidget")
+
+# Every step to another page saves.
+measure(0.3)
+press(label="Pano")
+press(label="Mandible", window="showWarningDialog")
+gone("showWarningDialog")
+end = time.monotonic() + LOAD
+while "ProjectName=autosave" not in options.read_text():
+    assert time.monotonic() < end, "nothing was saved in the background"
+    time.sleep(0.05)
+measure(0.35)
+told = measurements()
+press(label="Previous step")
+time.sleep(random.uniform(0, 0.3))
+program.process.kill()
+program.process.wait()
+
+program.__init__(program.process.args[:-1], program.pictures)
+wait_for(label="Open it", patience=LOAD)
+picture("recovery-offer")
+press(label="Open it")
+wait_for("frmMainForm", patience=LOAD)
+picture("recovery-plan")
+found = measurements()
+assert found in (told, told[:-1]), f"{found} in place of {told}"
+press(label="Exit")
+gone(window="frmMainForm", patience=LOAD)
