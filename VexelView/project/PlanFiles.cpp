@@ -71,11 +71,12 @@ struct OpenedDocument {
 OpenedDocument Open(const QString& path) {
     OpenedDocument opened;
     opened.Name = QFileInfo(path).fileName();
-    // It completes an interrupted save, which the others must not see halfway.
-    opened.Document = xVarororAzerudiDocument::LoadAuto(path);
     opened.Exists = xProjectFileUtil::GetRealPathBasedOnSuffix(path).has_value();
-    opened.Sum = SumOfDocument(path);
-    if (opened.Document) opened.Tags = TagsOf(path);
+    tbb::parallel_invoke([&] { opened.Document = xVarororAzerudiDocument::LoadAuto(path); },
+                         [&] {
+                             opened.Sum = SumOfDocument(path);
+                             opened.Tags = TagsOf(path);
+                         });
     return opened;
 }
 
@@ -152,6 +153,8 @@ Status WritePlan(const QString& folder, const QString& name, PlanRecord record, 
 PlanDocuments ReadPlan(const QString& folder, const QString& name, std::span<const short> shown) {
     PlanDocuments plan;
     const QString summaryPath = xProjectFileUtil::GetMobilePath(folder, name);
+    // An interrupted save is completed before anything is read, so that nobody sees it halfway.
+    (void)FileSwitch::Recover(folder.toStdString(), name.toStdString());
     OpenedDocument summary, main, objects;
     tbb::parallel_invoke([&] { plan.VoxelSum = SumOfVoxels(shown); },
                          [&] { main = Open(xProjectFileUtil::GetPrPath(folder, name)); },
