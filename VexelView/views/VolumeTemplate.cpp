@@ -117,9 +117,10 @@ VolumeTemplate VolumeTemplate::Standard(const QString& name) {
                        {1200, .75, .96, .90, .78}, {2000, .95, 1, .98, .93}, {3071, 1, 1, 1, 1}};
     } else if (name == "Soft Tissues") {
         look.Shading = TShadingModeX::Bright;
-        // Cushions and clothes are lighter than skin.
-        look.Points = {{-1024, 0, 0, 0, 0},       {-260, 0, .80, .56, .46},  {-60, .30, .89, .67, .56},
-                       {150, .45, .90, .66, .55}, {500, .75, .95, .87, .76}, {3071, 1, 1, 1, 1}};
+        // Cushions and clothes are lighter than skin, which is dense enough to show its surface alone: what lies below
+        // has no side that the light could fall on.
+        look.Points = {{-1024, 0, 0, 0, 0},       {-260, 0, .80, .56, .46},  {-100, .80, .90, .69, .58},
+                       {150, .90, .91, .68, .57}, {500, .95, .95, .87, .76}, {3071, 1, 1, 1, 1}};
     } else if (name == "Teeth") {
         // Dentine and dense bone share their values: the jaw stays as a shadow around the teeth.
         look.Shading = TShadingModeX::Shining;
