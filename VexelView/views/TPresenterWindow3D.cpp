@@ -5,7 +5,9 @@
 #include "VexelView/views/TCubeIndicator.h"
 #include "VexelView/views/TCustomViewOrientationMenu.h"
 #include "VexelView/views/ViewHost.h"
+#include "VexelView/views/x3DGrid.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
 
 bool TPresenterWindow3D::CreatePresenterWindow(TImageType type, TRawData* volume) {
     if (!m_views.empty() || !Is3DLike(type)) return false;
@@ -43,6 +45,23 @@ QMenu* TPresenterWindow3D::OrientationMenu() {
     add(tr("Front"), [](xViewWidget3D& view) { view.SetCoronalView(1, 1); });
     add(tr("Back"), [](xViewWidget3D& view) { view.SetCoronalView(-1, 1); });
     m_menu->addMenu(new TCustomViewOrientationMenu(*Widget3D(), m_menu));
+    if (!Widget3D()->GetViewVolume()) return m_menu;
+    m_menu->addSeparator();
+    const auto addSwitch = [this](const QString& text, auto turn) {
+        QAction* const action = m_menu->addAction(text);
+        action->setCheckable(true);
+        connect(action, &QAction::toggled, this, [this, turn](bool on) {
+            turn(*Widget3D(), on);
+            Widget3D()->Render3DHigh();
+        });
+    };
+    addSwitch(tr("Fly Through"), [](xViewWidget3D& view, bool on) { view.SetPerspectiveProjection(on); });
+    addSwitch(tr("Thin Slab"), [](xViewWidget3D& view, bool on) { view.GetViewVolume()->SetThinSlab(on); });
+    addSwitch(tr("Grid"), [](xViewWidget3D&, bool on) {
+        x3DGrid::Settings grid = x3DGrid::GetSettings();
+        grid.Visible = on;
+        x3DGrid::SetSettings(grid);
+    });
     return m_menu;
 }
 

@@ -21,7 +21,7 @@ public:
         bool FollowRendererCenterPoint = true;
         VolumePoint Origin;
         bool Visible = false;
-        QColor Color{170, 255, 255};
+        QColor Color{170, 255, 255, 90};  ///< faint: it lies over the picture
     };
     static const Settings& GetSettings();
     static void SetSettings(const Settings& settings);
