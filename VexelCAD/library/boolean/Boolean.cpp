@@ -4,7 +4,6 @@
 
 #include <array>
 
-#include "VexelCAD/library/boolean/fins.h"
 #include "VexelCAD/library/boolean/imprint.h"
 #include "VexelCAD/library/boolean/mesh_boolean.h"
 #include "VexelCAD/library/boolean/tidy.h"
@@ -57,9 +56,7 @@ void Put(const ml::vtk::boolean_result& from, xPolyData* output, bool clean) {
     output->SetPolys(result->GetPolys());
     output->GetPointData()->ShallowCopy(result->GetPointData());
     if (!clean) return;
-    std::array<int, 5> offsets = from.polygon_offsets;
-    ml::csg::tidy(output, offsets);
-    ml::csg::drop_fins(output, offsets);
+    ml::csg::tidy(output, from.polygon_offsets);
     CleanPolysWithoutTolerance(output, output, true);
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "VexelCAD/library/boolean/slivers.h"
 #include "VexelCAD/library/cut/mix_rows.h"
 #include "VexelCAD/library/cut/split_triangle.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -16,7 +17,7 @@
 namespace ml::csg {
 namespace {
 
-constexpr float Near = 1e-4f;  // mm: far more than rounding, far less than can be made
+constexpr float Near = Tiny;
 
 /// The triangles of a mesh over points that no other point shares its place with.
 struct welded {

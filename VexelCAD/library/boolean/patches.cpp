@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 
 #include "VexelCAD/library/boolean/inside_test.h"
+#include "VexelCAD/library/ml/ranges.h"
 #include "VexelCAD/library/ml/sort.h"
 
 namespace ml::csg::exact {
@@ -96,7 +98,22 @@ void patches::connect() {
 }
 
 void patches::number() {
-    m_number.resize(m_roots.size() + m_regionRoots.size());
+    // The first whole triangle of each root, if any.
+    buffer<int> first(m_roots.size() + m_regionRoots.size());
+    const int none = m_in.triangles();
+    alg::parallel_fill(first, none);
+    alg::parallel_for(m_in.triangles(), [&](long i) {
+        const int triangle = static_cast<int>(i);
+        if (m_divided.is_divided(triangle)) return;
+        const std::atomic_ref<int> known(first[m_roots[element_of(triangle)]]);
+        for (int before = known.load(std::memory_order_relaxed);
+             triangle < before && !known.compare_exchange_weak(before, triangle, std::memory_order_relaxed);) {
+        }
+    });
+    const auto roots = alg::parallel_transform_if<int>(
+        static_cast<long>(first.size()), [&](long i) { return first[i] < none; },
+        [](long i) { return static_cast<int>(i); });
+    m_number.resize(first.size());
     alg::parallel_fill(m_number, -1);
     const auto patch_at = [&](int root, int triangle) {
         if (m_number[root] < 0) {
@@ -107,10 +124,7 @@ void patches::number() {
         }
         return m_number[root];
     };
-    for (int i = 0; i < m_in.triangles(); ++i) {
-        if (m_divided.is_divided(i)) continue;
-        m_sampleTriangle[patch_at(m_roots[element_of(i)], i)] = i;
-    }
+    for (const int root : roots) m_sampleTriangle[patch_at(root, first[root])] = first[root];
     std::vector<double> size(m_patches.size());
     for (int i = 0; i < static_cast<int>(m_divided.pieces().size()); ++i) {
         const arrangement::piece& p = m_divided.pieces()[i];

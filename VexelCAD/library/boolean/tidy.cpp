@@ -1,144 +1,22 @@
 #include "VexelCAD/library/boolean/tidy.h"
 
-#include <vtkPointData.h>
-
-#include <algorithm>
 #include <tuple>
-#include <vector>
 
+#include "VexelCAD/library/boolean/slivers.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/ranges.h"
 #include "VexelCAD/library/ml/sort.h"
-#include "VexelCAD/library/remesh/edit_mesh.h"
 
 namespace ml::csg {
 namespace {
 
-constexpr double Tiny = 1e-4;  // mm
-
-struct shape {
-    int longest;  ///< the side, by the corner that it starts from
-    int shortest;
-    double length2, height2;  ///< of the shortest side, and over the longest one
-
-    explicit shape(const std::array<vec3f, 3>& at) {
-        std::array<double, 3> sides;
-        for (int k = 0; k < 3; ++k) sides[k] = length2_of(vec3d(at[(k + 1) % 3]) - vec3d(at[k]));
-        longest = static_cast<int>(std::max_element(sides.begin(), sides.end()) - sides.begin());
-        shortest = static_cast<int>(std::min_element(sides.begin(), sides.end()) - sides.begin());
-        length2 = sides[shortest];
-        const vec3d a(at[0]);
-        height2 = sides[longest] > 0 ? length2_of(cross(vec3d(at[1]) - a, vec3d(at[2]) - a)) / sides[longest] : 0;
-    }
-    bool is_sliver() const { return height2 < Tiny * Tiny; }
-
-private:
-    static double length2_of(const vec3d& v) { return dot(v, v); }
-};
-
-std::vector<int> MadeTriangles(const std::array<int, 5>& offsets) {
-    std::vector<int> made;
-    for (const int range : {1, 3})
-        for (int i = offsets[range]; i < offsets[range + 1]; ++i) made.push_back(i);
-    return made;
-}
-
-/// Merges the ends of short sides, and turns the longest side of triangles that have none.
-class sliver_remover {
-public:
-    sliver_remover(xPolyData* mesh, std::vector<int>&& slivers)
-        : m_mesh(mesh), m_edit(mesh->Points(), mesh->Triangles(), {}), m_left(std::move(slivers)) {}
-
-    void run(std::array<int, 5>& offsets) {
-        long steps = 20 * static_cast<long>(m_left.size()) + 100;  // slivers in a tangle could turn for ever
-        std::vector<int> now;
-        for (bool changed = true; changed;) {
-            changed = false;
-            now.swap(m_left);
-            m_left.clear();
-            for (const int triangle : now) {
-                if (m_edit.is_dead(triangle)) continue;
-                const shape s = look(triangle);
-                if (!s.is_sliver() || --steps < 0) continue;
-                if (mend(triangle, s))
-                    changed = true;
-                else
-                    m_left.push_back(triangle);
-            }
-        }
-        write(offsets);
-    }
-
-private:
-    shape look(int triangle) const {
-        const auto at = [&](int k) { return m_edit.points[m_edit.corners[3 * triangle + k]]; };
-        return shape({at(0), at(1), at(2)});
-    }
-
-    bool mend(int triangle, const shape& s) {
-        const int side = 3 * triangle + s.shortest;
-        if (s.length2 < Tiny * Tiny) {
-            const int low = std::min(m_edit.corners[side], m_edit.target(side));
-            const int high = std::max(m_edit.corners[side], m_edit.target(side));
-            for (const int from : {high, low}) {  // the newer point goes first
-                if (!m_edit.can_collapse(side, from)) continue;
-                m_edit.collapse(side, from);
-                m_edit.around(from == high ? low : high, [&](int c) { m_left.push_back(c / 3); });
-                return true;
-            }
-            return false;
-        }
-        const int across = 3 * triangle + s.longest, other = m_edit.twin[across];
-        if (other < 0) return false;
-        for (const int c : {across, other, edit_mesh::prev(across), edit_mesh::prev(other)})
-            if (m_edit.is_held(m_edit.corners[c])) return false;
-        if (!m_edit.can_flip(across) || !improves(across, other)) return false;
-        m_edit.flip(across);
-        m_left.push_back(triangle);
-        m_left.push_back(other / 3);
-        return true;
-    }
-
-    /// Whether turning the side leaves triangles with more height, on the same side of the surface.
-    bool improves(int c, int other) const {
-        const auto at = [&](int corner) { return m_edit.points[m_edit.corners[corner]]; };
-        const vec3f a = at(c), b = at(other), tip = at(edit_mesh::prev(c)), far = at(edit_mesh::prev(other));
-        const shape first({a, far, tip}), second({far, b, tip}), beyond({b, a, far});
-        return std::min(first.height2, second.height2) > std::min(look(c / 3).height2, beyond.height2);
-    }
-
-    void write(std::array<int, 5>& offsets) {
-        std::array<int, 5> kept{};
-        for (int range = 0; range < 4; ++range) {
-            kept[range + 1] = kept[range];
-            for (int t = offsets[range]; t < offsets[range + 1]; ++t) kept[range + 1] += !m_edit.is_dead(t);
-        }
-        offsets = kept;
-        const buffer<int> moved = m_edit.compact();
-        std::vector<int> ids(m_edit.points.size());
-        for (std::size_t i = 0; i < moved.size(); ++i)
-            if (moved[i] >= 0) ids[moved[i]] = static_cast<int>(i);
-        vtkNew<vtkPointData> data;
-        vtk::array::subset(m_mesh->GetPointData(), ids, data);
-        m_mesh->SetPoints(vtk::array::subset(m_mesh->GetPoints(), ids));
-        m_mesh->GetPointData()->ShallowCopy(data);
-        std::vector<triangle_ids> triangles(m_edit.triangle_count());
-        for (std::size_t i = 0; i < triangles.size(); ++i)
-            for (int k = 0; k < 3; ++k) triangles[i][k] = m_edit.corners[3 * i + k];
-        m_mesh->SetPolys(vtk::memory::make_polys(triangles));
-    }
-
-    xPolyData* m_mesh;
-    edit_mesh m_edit;
-    std::vector<int> m_left;
-};
-
 /// Closed pieces of the made triangles alone, connected over edges, whose volume is next to nothing for their area.
-void DropShards(xPolyData* mesh, std::array<int, 5>& offsets) {
-    const std::vector<int> made = MadeTriangles(offsets);
-    const auto triangles = mesh->Triangles();
-    const auto points = mesh->Points();
+void DropShards(draft& result) {
+    const std::vector<int>& made = result.made;
+    const auto triangles = result.triangles;
+    const auto points = result.points;
     struct side {
         long long low, high;
         int piece;
@@ -188,38 +66,66 @@ void DropShards(xPolyData* mesh, std::array<int, 5>& offsets) {
         parts[label[i]].volume += dot(p, cross(q, r)) / 6;
         parts[label[i]].area += length(cross(q - p, r - p)) / 2;
     }
-    std::vector<unsigned char> drop(triangles.size());
-    bool any = false;
     for (std::size_t i = 0; i < made.size(); ++i) {
         const part& p = parts[label[i]];
-        if (p.open || std::abs(p.volume) > Tiny * p.area) continue;
-        drop[made[i]] = 1;
-        any = true;
+        if (!p.open && std::abs(p.volume) <= Tiny * p.area) result.drop(made[i]);
     }
-    if (!any) return;
-    std::vector<triangle_ids> kept;
-    std::array<int, 5> ends{};
-    for (int range = 0; range < 4; ++range) {
-        for (int t = offsets[range]; t < offsets[range + 1]; ++t)
-            if (!drop[t]) kept.push_back(triangles[t]);
-        ends[range + 1] = static_cast<int>(kept.size());
+    result.forget_dead();
+}
+
+/// A triangle by its places, whatever corner it starts with, and whether it turns the other way round.
+struct face {
+    std::array<std::array<float, 3>, 3> corners;
+    bool turned = false;
+    int id;
+
+    face(std::span<const vec3f> points, const triangle_ids& t, int triangle) : id(triangle) {
+        for (int i = 0; i < 3; ++i) corners[i] = {points[t[i]].x, points[t[i]].y, points[t[i]].z};
+        for (const auto& [a, b] : {std::pair(0, 1), {1, 2}, {0, 1}})
+            if (corners[b] < corners[a]) {
+                std::swap(corners[a], corners[b]);
+                turned = !turned;
+            }
     }
-    offsets = ends;
-    mesh->SetPolys(vtk::memory::make_polys(kept));
+    friend bool operator<(const face& a, const face& b) {
+        return std::tie(a.corners, a.turned, a.id) < std::tie(b.corners, b.turned, b.id);
+    }
+};
+
+/// Pairs of triangles that lie back to back.
+void DropFins(draft& result) {
+    std::vector<face> faces;
+    faces.reserve(result.made.size());
+    for (const int t : result.made) faces.emplace_back(result.points, result.triangles[t], t);
+    alg::parallel_sort(faces.begin(), faces.end());
+    for (std::size_t i = 0, end; i < faces.size(); i = end) {
+        for (end = i + 1; end < faces.size() && faces[end].corners == faces[i].corners;) ++end;
+        const std::size_t turned =
+            std::find_if(faces.begin() + static_cast<long>(i), faces.begin() + static_cast<long>(end),
+                         [](const face& f) { return f.turned; }) -
+            faces.begin();
+        for (std::size_t k = 0; k < std::min(turned - i, end - turned); ++k) {
+            result.drop(faces[i + k].id);
+            result.drop(faces[turned + k].id);
+        }
+    }
 }
 
 }  // namespace
 
-void tidy(xPolyData* mesh, std::array<int, 5>& offsets) {
-    std::vector<int> slivers = MadeTriangles(offsets);
-    const auto points = mesh->Points();
-    const auto triangles = mesh->Triangles();
-    std::erase_if(slivers, [&](int i) {
-        const auto& [a, b, c] = triangles[i];
-        return !shape({points[a], points[b], points[c]}).is_sliver();
-    });
-    if (!slivers.empty()) sliver_remover(mesh, std::move(slivers)).run(offsets);
-    DropShards(mesh, offsets);
+void tidy(xPolyData* mesh, const std::array<int, 5>& offsets) {
+    draft result{mesh->Points(), mesh->Triangles(), {}, std::vector<unsigned char>(mesh->GetNumberOfPolys())};
+    if (result.points.empty()) return;
+    for (const int range : {1, 3})
+        for (int i = offsets[range]; i < offsets[range + 1]; ++i) result.made.push_back(i);
+    remove_slivers(result);
+    DropShards(result);
+    DropFins(result);
+    if (!result.changed) return;
+    const auto kept = alg::parallel_transform_if<triangle_ids>(
+        static_cast<long>(result.triangles.size()), [&](long i) { return !result.dead[i]; },
+        [&](long i) { return result.triangles[i]; });
+    mesh->SetPolys(vtk::memory::make_polys(kept));
 }
 
 }  // namespace ml::csg

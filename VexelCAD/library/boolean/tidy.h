@@ -6,9 +6,9 @@ class xPolyData;
 
 namespace ml::csg {
 
-/// Rids a boolean's result of what is too small to be made, near the triangles that the boolean made: merges points
-/// that nearly coincide, turns triangles without height, and drops closed pieces without thickness. What was closed
-/// stays closed. `offsets` are those of the result, and are kept up to date.
-void tidy(xPolyData* mesh, std::array<int, 5>& offsets);
+/// Rids a boolean's result of what is too small to be made, among the triangles that the boolean made: merges points
+/// that nearly coincide, turns triangles without height, drops closed pieces without thickness, and pairs of triangles
+/// back to back. What was closed stays closed. `offsets` are those of the result. Points may be left unused.
+void tidy(xPolyData* mesh, const std::array<int, 5>& offsets);
 
 }  // namespace ml::csg
