@@ -74,6 +74,10 @@ void TDentalCoordinate::SetCPRStepButtons() {
         upper = place(line->First), lower = place(line->Second);
     }
     if (upper.y() > lower.y()) std::swap(upper, lower);
+    // The handles stand below the toolbar where the line runs under it.
+    const QRectF toolbar = panorama->ToolbarArea();
+    if (upper.x() * ratio < toolbar.right() + 12 * xViewWidgetParams::sPixelRatio)
+        upper.ry() += int(toolbar.height() / ratio);
     if (!line || lower.y() - upper.y() < 3 * arrow.height()) {
         HideCPRStepButtons();
         return;
