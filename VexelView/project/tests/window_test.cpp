@@ -219,9 +219,18 @@ TEST(Project, IsSavedBesideItselfUntilTheSessionEndsWell) {
         EXPECT_EQ(ReadStringSetting("Autosave", "StudyID", {}), "study");
         EXPECT_EQ(Files(path, "plan_autosave_2").size(), Files(path, "plan").size());
         EXPECT_TRUE(ReadPlan(path, "plan_autosave_2", {}).Problems.isEmpty());
+        // Work may go on from what a crash left, and under another name.
+        for (const auto& [project, saved] : {std::pair("plan_autosave", "plan_autosave_2"), {"new", "new_autosave"}}) {
+            window->SetProject(path, project);
+            autosave.preformSave();
+            window.Keeper->FinishWriting();
+            kit::Settle();
+            EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), saved);
+        }
     }
     EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "");
     EXPECT_TRUE(Files(path, "plan_autosave_2").empty());
+    EXPECT_TRUE(Files(path, "new_autosave").empty());
     EXPECT_TRUE(QFile::exists(path + "plan_autosave.pr"));
     EXPECT_FALSE(Files(path, "plan").empty());
 }
