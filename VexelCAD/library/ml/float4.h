@@ -18,12 +18,18 @@ inline float4 min4(float4 a, float4 b) {
 inline float4 max4(float4 a, float4 b) {
     return _mm_max_ps(a, b);
 }
+inline bool any(bvh::int4 test) {
+    return _mm_movemask_ps(reinterpret_cast<__m128>(test)) != 0;
+}
 #else
 inline float4 min4(float4 a, float4 b) {
     return a < b ? a : b;
 }
 inline float4 max4(float4 a, float4 b) {
     return a > b ? a : b;
+}
+inline bool any(bvh::int4 test) {
+    return (test[0] | test[1] | test[2] | test[3]) != 0;
 }
 #endif
 inline float4 clamp01(float4 a) {

@@ -106,6 +106,7 @@ public:
     triangles moved(std::span<const vec3f> coordinates, std::span<const triangle_ids> corners) const;
 
 private:
+    friend class vicinity;
     struct leaf;
     struct corners_type {
         vec3f a, b, c;

@@ -16,27 +16,27 @@ class measuring {
 public:
     /// With a `level` only what lies nearer and what lies farther than that is certain; distances are close to it.
     measuring(const grid& g, const distance_band::surface& s, float low, float high, std::optional<float> level)
-        : m_grid(g), m_surface(s), m_low(low), m_high(high), m_level(level) {
+        : m_grid(g), m_low(low), m_high(high), m_level(level) {
         if (s.closed) m_inside.emplace(g, s.points, s.triangles);
     }
 
     /// Calls uniform(x, y, z, side, limit) for blocks that lie beyond a limit by more than `margin`, and
     /// part(x, y, z, triangle, distance) for all others of the smallest side.
     template <class Uniform, class Part>
-    void divide(int x, int y, int z, int side, int smallest, float margin, int guess, Uniform&& uniform,
-                Part&& part) const {
+    void divide(block_search& search, int x, int y, int z, int side, int smallest, float margin, int guess,
+                Uniform&& uniform, Part&& part) const {
         const double half = (side - 1) / 2.0;
         const vec3d &o = m_grid.origin, &s = m_grid.spacing;
         const vec3f middle(vec3d(o.x + (x + half) * s.x, o.y + (y + half) * s.y, o.z + (z + half) * s.z));
         const auto around = static_cast<float>(half * length(s) * 1.00001);
         if (const float near = std::max(m_low, -m_high) - margin - around; near > 0 && guess >= 0) {
             // Nearer than both limits for sure, whatever is nearest.
-            if (distance2_to(guess, middle) < near * near) return uniform(x, y, z, side, m_low > 0 ? m_low : m_high);
+            if (search.distance2_to(guess, middle) < near * near)
+                return uniform(x, y, z, side, m_low > 0 ? m_low : m_high);
         }
-        if (side == 1 && m_level && guess >= 0) return part(x, y, z, guess, std::sqrt(compare(middle, guess)));
+        if (side == 1 && m_level && guess >= 0) return part(x, y, z, guess, std::sqrt(compare(search, middle, guess)));
         const float reach = std::max(std::abs(m_low), std::abs(m_high)) + margin + around;
-        const auto [triangle, distance2] =
-            nearest_triangle(m_surface.tree, m_surface.points, m_surface.triangles, middle, reach * reach, guess);
+        const auto [triangle, distance2] = search.nearest(middle, reach * reach, guess);
         const float distance = triangle < 0 ? std::numeric_limits<float>::infinity() : std::sqrt(distance2);
         if (side > 1 || triangle < 0) {
             const bool sure = distance > around, negative = sure && is_inside(x, y, z);
@@ -46,11 +46,13 @@ public:
             if (most <= m_low - margin) return uniform(x, y, z, side, m_low);
         }
         if (side == smallest) return part(x, y, z, triangle, distance);
+        if (side == block_search::Side) search.enter(middle, around, distance);
         const int next = side / 2;
         for (int k = z; k < std::min(z + side, m_grid.size[2]); k += next)
             for (int j = y; j < std::min(y + side, m_grid.size[1]); j += next)
                 for (int i = x; i < std::min(x + side, m_grid.size[0]); i += next)
-                    divide(i, j, k, next, smallest, margin, triangle, uniform, part);
+                    divide(search, i, j, k, next, smallest, margin, triangle, uniform, part);
+        if (side == block_search::Side) search.leave();
     }
 
     bool is_inside(int x, int y, int z) const {
@@ -61,21 +63,15 @@ public:
     }
 
 private:
-    float distance2_to(int triangle, const vec3f& p) const {
-        const auto& [a, b, c] = m_surface.triangles[triangle];
-        const std::span<const vec3f> points = m_surface.points;
-        return distance2(p, geom::closest_point_on_triangle(p, points[a], points[b], points[c]).point);
-    }
     /// The squared distance to a triangle that is almost the nearest, unless another one is nearer than the level.
-    float compare(const vec3f& p, int triangle) const {
-        const float near2 = distance2_to(triangle, p), level2 = *m_level * *m_level;
+    float compare(const block_search& search, const vec3f& p, int triangle) const {
+        const float near2 = search.distance2_to(triangle, p), level2 = *m_level * *m_level;
         if (near2 <= level2) return near2;
-        const auto nearer = m_surface.tree.closest(p, level2);
-        return nearer ? nearer.distance2 : near2;
+        const auto [nearer, distance2] = search.nearest(p, level2, -1);
+        return nearer >= 0 ? distance2 : near2;
     }
 
     const grid& m_grid;
-    const distance_band::surface& m_surface;
     std::optional<inside_rows> m_inside;
     float m_low, m_high;
     std::optional<float> m_level;
@@ -83,8 +79,9 @@ private:
 
 /// Finds the tiles that come within `rim` of the limits, and returns a triangle near each of them. Nothing when
 /// stopped.
-std::optional<buffer<int>> find_tiles(const measuring& measured, const std::array<int, 3>& size, float low, float rim,
-                                      tiles& layout, const distance_band::go_on& proceed) {
+std::optional<buffer<int>> find_tiles(const measuring& measured, const distance_band::surface& s,
+                                      const std::array<int, 3>& size, float low, float rim, tiles& layout,
+                                      const distance_band::go_on& proceed) {
     constexpr int Start = 4 * Side;
     // Until the tiles have their numbers, each place holds its triangle.
     layout.numbers.resize(layout.count());
@@ -102,8 +99,9 @@ std::optional<buffer<int>> find_tiles(const measuring& measured, const std::arra
         1L * nx * ny * starts(2),
         [&](long i) {
             if (stopped.load(std::memory_order_relaxed)) return;
+            block_search search(s.tree, s.points, s.triangles);
             measured.divide(
-                static_cast<int>(i % nx) * Start, static_cast<int>(i / nx % ny) * Start,
+                search, static_cast<int>(i % nx) * Start, static_cast<int>(i / nx % ny) * Start,
                 static_cast<int>(i / nx / ny) * Start, Start, Side, rim, -1,
                 [&](int x, int y, int z, int side, float limit) {
                     set(x, y, z, side, limit == low ? tiles::Below : tiles::Above);
@@ -143,7 +141,7 @@ std::optional<distance_band> distance_band::build(const grid& g, const surface& 
     const measuring measured(g, s, low, high, rim > 0 ? std::optional((low + high) / 2) : std::nullopt);
     distance_band band(g, low, high);
     const tiles& layout = band.m_tiles;
-    const auto guesses = find_tiles(measured, g.size, low, rim, band.m_tiles, proceed);
+    const auto guesses = find_tiles(measured, s, g.size, low, rim, band.m_tiles, proceed);
     if (!guesses) return std::nullopt;
 
     const long count = static_cast<long>(guesses->size());
@@ -160,8 +158,9 @@ std::optional<distance_band> distance_band::build(const grid& g, const surface& 
                 return values[x - x0 + Side * (y - y0 + Side * (z - z0))];
             };
             std::fill_n(values, tiles::Voxels, high);  // also what lies beyond the grid
+            block_search search(s.tree, s.points, s.triangles);
             measured.divide(
-                x0, y0, z0, Side, 1, 0, (*guesses)[i],
+                search, x0, y0, z0, Side, 1, 0, (*guesses)[i],
                 [&](int x, int y, int z, int side, float limit) {
                     for (int k = z; k < z + side; ++k)
                         for (int j = y; j < y + side; ++j) std::fill_n(&value(x, j, k), side, limit);

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "VexelCAD/library/ml/rtree.h"
+
+namespace ml::rtree {
+
+/// What of a tree can be nearest to the places within a small ball. Many searches there cost less from here than when
+/// each of them comes down from the root.
+class vicinity {
+public:
+    /// Takes all that is at most `reach` away from `middle`.
+    void collect(const triangles& tree, const vec3f& middle, float reach);
+    /// The nearest triangle strictly nearer than the square root of `limit2`.
+    closest_vertex closest(const vec3f& query, float limit2) const;
+
+private:
+    const triangles* m_tree = nullptr;
+    std::vector<int> m_nodes;  // those with leaves in the ball
+};
+
+}  // namespace ml::rtree
