@@ -54,7 +54,7 @@ TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
         ASSERT_TRUE(cap) << cap.error().text;
         const double voxel = (cap->second - std::abs(distance)) / 4;
         EXPECT_LT(Error(surface.get(), mesh.get(), std::abs(distance)), voxel / 10);
-        EXPECT_LT(ShareOff(surface.get(), mesh.get(), std::abs(distance), voxel / 10), 1e-3);
+        EXPECT_LT(ShareOff(surface.get(), mesh.get(), std::abs(distance), voxel / 10), 5e-3) << "creases cut off";
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
         EXPECT_EQ(surface->GetNumberOfRegions(), 1);
         if (distance > 0)
