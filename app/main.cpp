@@ -4,12 +4,9 @@
 
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
-#include "VexelView/pages/Pages.h"
-#include "VexelView/project/TPlannerProject.h"
-#include "VexelView/report/ImplantReport.h"
-#include "VexelView/window/PlannerTable.h"
 #include "app/CommandLine.h"
 #include "app/FirstInstance.h"
+#include "app/PlannerLibrary.h"
 #include "app/StartFolders.h"
 #include "foundation/build/BuildInfo.h"
 #include "foundation/log/tLog.h"
@@ -118,15 +115,14 @@ int main(int argc, char** argv) {
     const CommandLine commandLine(QCoreApplication::arguments());
     commandLine.StoreSettings();
 
-    RegisterProject();
-    RegisterPages();
-    RegisterImplantReport();
-    VexelOpen browser(database, GetPlannerEntry());
+    PlannerLibrary planner;
+    VexelOpen browser(database, [&planner] { return planner.Entry(); });
     const FirstInstance first(home, [&] { browser.showToUser(); });
     if (commandLine.IsOpening()) {
         commandLine.Open(browser);
         return 0;
     }
+    planner.LoadBehind(browser);
     browser.show();
     applyAutomationScreen(&browser, automation.screen, automation.isOn);
     // These may ask or tell something, which needs the window's event loop.

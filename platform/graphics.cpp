@@ -1,10 +1,8 @@
 #include "platform/graphics.h"
 
-#include <QCoreApplication>
 #include <QSurfaceFormat>
 
 void platform::PrepareGraphics() {
-    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
     QSurfaceFormat format;
     format.setRenderableType(QSurfaceFormat::OpenGL);
     format.setVersion(3, 2);

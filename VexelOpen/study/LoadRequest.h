@@ -5,8 +5,12 @@
 #include <vector>
 
 #include "VexelView/entry/PlannerEntry.h"
+#include "foundation/Result.h"
 
 class TSliceManager;
+
+/// Gives the planner's table once a study is ready for it; a failure is the sentence to show.
+using PlannerSource = std::function<Result<const PlannerEntry*>()>;
 
 /// What to open in the planner.
 struct LoadRequest {

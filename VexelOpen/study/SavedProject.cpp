@@ -4,7 +4,7 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/archive/ArchiveUtil.h"
 #include "foundation/paths/edition.h"
 #include "foundation/projects/xProjectFileUtil.h"

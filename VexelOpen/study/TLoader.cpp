@@ -57,13 +57,13 @@ void CopyToFolder(const QString& file, const QString& folder) {
 }  // namespace
 
 struct TLoader::Data {
-    Data(const PlannerEntry& entry, TDatabase& lists, Services shared)
-        : planner(entry), database(lists), services(shared) {}
+    Data(PlannerSource source, TDatabase& lists, Services shared)
+        : planner(std::move(source)), database(lists), services(shared) {}
 
     Result<StudyVolume> ReadVolume(TLoader& loader, const LoadRequest& request);
     Result<QStringList> ChooseSeries(TLoader& loader, const QStringList& files);
 
-    const PlannerEntry& planner;
+    PlannerSource planner;
     TDatabase& database;
     Services services;
     Job* job = nullptr;  ///< of the study that is being read
@@ -71,8 +71,8 @@ struct TLoader::Data {
     QString converted;
 };
 
-TLoader::TLoader(const PlannerEntry& planner, TDatabase& database, Services services)
-    : m(std::make_unique<Data>(planner, database, services)) {}
+TLoader::TLoader(PlannerSource planner, TDatabase& database, Services services)
+    : m(std::make_unique<Data>(std::move(planner), database, services)) {}
 TLoader::~TLoader() = default;
 
 bool TLoader::isBusy() const {
@@ -177,11 +177,13 @@ Status TLoader::LoadFiles(const LoadRequest& request, QWidget* browser) {
             emit imageSaved(study, file);
     };
 
+    const Result<const PlannerEntry*> planner = m->planner();
+    if (!planner) return tl::unexpected(planner.error());
     WriteIntegerSetting("Custom", "USER_INFO", 0);
     const ForcedToothNumbers forced(toothNumbers);
     SyncSettings();
     tLog->writeStringToLog("Starting viewer");
-    const Status run = TDllLoader(m->planner).Init3D(std::move(input), browser, &m->converted);
+    const Status run = TDllLoader(**planner).Init3D(std::move(input), browser, &m->converted);
     tLog->writeStringToLog("After start viewer");
     emit updateProjectsTable();
     return run;

@@ -19,8 +19,8 @@ public:
         STLLibraryManager* library = nullptr;
         ProjectController* projects = nullptr;
     };
-    /// The table and the lists must outlive the loader.
-    TLoader(const PlannerEntry& planner, TDatabase& database, Services services);
+    /// The lists must outlive the loader.
+    TLoader(PlannerSource planner, TDatabase& database, Services services);
     ~TLoader() override;
 
     LoadQuestions questions;

@@ -5,7 +5,7 @@
 
 #include "VexelView/core/SaveVoxels.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/settings/xIni.h"
 
 void TRawData::SaveToXML(xVarororAzerudiDocument& document, const QString& versionText,

@@ -12,7 +12,7 @@ counts those that are alike. Places in it are fractions of its size. `window` is
 
 import time
 
-from .program import Failure
+from .program import Failure, open_dialog
 
 __all__ = ["Failure", "choose", "close", "drag", "exists", "file_dialog", "find", "gone", "key", "menu", "picture"]
 __all__ += ["play", "press", "row", "text", "type", "wait_for", "wheel", "windows"]
@@ -51,28 +51,21 @@ def exists(name=None, window=None, label=None, kind=None, nth=0):
 
 
 def find(name=None, window=None, label=None, kind=None, nth=0, enabled=True, says=None, patience=PATIENCE):
-    """Waits for a widget that can be used, and as long as a job runs."""
+    """Waits for a widget that can be used, and while a job runs."""
     end = time.monotonic() + patience
+    last = end + program.limit
     while True:
         state = program.widgets()
         widget = _search(state, name, window, label, kind, nth)
         behind = enabled and not (widget and (widget["window"]["modal"] or widget["window"]["popup"]))
-        dialog = behind and _open_dialog(state)
+        dialog = behind and open_dialog(state)
         if widget and not dialog and (widget["enabled"] or not enabled) and says in (None, widget["text"]):
             return widget
-        if state["jobs"]:
+        if state["jobs"] and time.monotonic() < last:
             end = time.monotonic() + patience
         elif time.monotonic() > end:
             raise Failure(_why_not(name or label or kind or window, state, widget, dialog, says))
         time.sleep(0.02)
-
-
-def _open_dialog(state):
-    for one in state["windows"]:
-        if one["modal"]:
-            texts = " | ".join(widget["text"] for widget in one["widgets"] if widget["text"])
-            return f"; the dialog {one['name'] or one['class']} is open: {texts}"
-    return ""
 
 
 def _why_not(wanted, state, widget, dialog, says):
@@ -93,12 +86,13 @@ wait_for = find
 def gone(name=None, window=None, patience=PATIENCE, **which):
     """Waits until a widget or window isn't there any more."""
     end = time.monotonic() + patience
+    last = end + program.limit
     while exists(name, window, **which):
         state = program.widgets()
-        if state["jobs"]:
+        if state["jobs"] and time.monotonic() < last:
             end = time.monotonic() + patience
         elif time.monotonic() > end:
-            raise Failure(f"{name or window or which} is still there{_open_dialog(state)}")
+            raise Failure(f"{name or window or which} is still there{open_dialog(state)}")
         time.sleep(0.02)
 
 

@@ -16,7 +16,17 @@ class Failure(Exception):
     """The program didn't do what the script expects."""
 
 
+def open_dialog(state):
+    for one in state["windows"]:
+        if one["modal"]:
+            texts = " | ".join(widget["text"] for widget in one["widgets"] if widget["text"])
+            return f"; the dialog {one['name'] or one['class']} is open: {texts}"
+    return ""
+
+
 class Program:
+    limit = 120.0  # seconds for one step: a job that asks something would wait for ever
+
     def __init__(self, command, pictures):
         self.pictures = pictures
         os.makedirs(pictures, exist_ok=True)
@@ -63,15 +73,20 @@ class Program:
         reason = f"crashed ({signal.Signals(-status).name})" if status < 0 else f"ended with {status}"
         raise Failure(f"the program {reason} {when}")
 
-    def ask(self, request, body=""):
-        """Sends a request and returns its answer, however long that takes."""
+    def ask(self, request, body="", limit=None):
+        """Sends a request and returns its answer."""
         name, body = request.encode(), body.encode()
+        limit = limit or self.limit
+        self.socket.settimeout(limit)
         try:
             self.socket.sendall(struct.pack(">ii", len(name), len(body)) + name + body)
             part = answer = self.socket.recv(1 << 20)
             while request == "widgets" and part and not part.endswith(b"\n"):
                 part = self.socket.recv(1 << 20)
                 answer = part and answer + part
+        except TimeoutError:
+            dialog = open_dialog(json.loads(self.ask("widgets", limit=10))) if request == "append" else ""
+            raise Failure(f"{request} isn't over after {limit:.0f} s{dialog}") from None
         except OSError:
             answer = b""
         if answer:
@@ -112,9 +127,10 @@ class Program:
             return None
         path = os.path.join(self.pictures, name + ".png")
         try:
-            picture = self.screen.settled(lambda: self.ask("ping"))
+            picture = self.screen.settled(lambda: self.ask("ping", limit=10))
         except Failure:
-            picture = self.last_picture or self.screen.grab()
+            ended = self.process.poll() is not None
+            picture = ended and self.last_picture or self.screen.grab()
         self.screen.save(picture, path)
         return path
 

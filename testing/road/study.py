@@ -106,6 +106,11 @@ def leave():
     gone(window="frmMainForm", patience=LOAD)
 
 
+def take_picture():
+    file_dialog(Path.home() / "view.png")
+    press(label="Screenshot")
+
+
 def make_report(file):
     press(label="Report")
     picture("8-report")
@@ -124,6 +129,7 @@ draw_curve()
 draw_nerve()
 place_implant()
 place_pin()
+take_picture()
 planned, measured = bodies("planned"), measurements()
 assert len(planned) == 3 and len(measured) == 1, f"{planned.keys()} and {measured}"
 
@@ -133,10 +139,13 @@ press("okButton", window="saveProjectNameDialog")
 gone("saveProjectNameDialog", patience=LOAD)
 leave()
 
+press(label="Pictures")
+wait_for(label="0screenshot.bmp")
+picture("9-pictures")
 press(label="Projects")
 press(label="Open")
 wait_for("frmMainForm", patience=LOAD)
-picture("9-again")
+picture("10-again")
 opened = bodies("opened")
 assert same(planned, opened), f"the plan has changed from {planned} to {opened}"
 assert measurements() == measured

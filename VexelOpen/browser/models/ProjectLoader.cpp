@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "VexelOpen/browser/models/ProjectImplantInfo.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/paths/edition.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/text/EncodingUtil.h"

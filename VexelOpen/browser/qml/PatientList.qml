@@ -4,7 +4,7 @@ import QtQuick 2.15
 Item {
     id: panel
     readonly property var marking: plManager.sortFilterModel
-    readonly property int birthWidth: 88
+    readonly property int birthWidth: 100
     readonly property int changedWidth: 108
     readonly property int stepWidth: width < 520 ? 0 : 108
 

@@ -30,6 +30,13 @@ Rectangle {
             sourceSize: Qt.size(480, 480)
             source: previewUrl + "/" + card.slice
         }
+        Icon {
+            anchors.centerIn: parent
+            visible: preview.status === Image.Error
+            name: "panorama"
+            size: 56
+            color: ThemeStyle.inactive_tabs
+        }
     }
     Item {
         id: slider

@@ -81,7 +81,7 @@ protected:
     }
     void Open() {
         ASSERT_TRUE(database.initDom(home.filePath("db")));
-        window = std::make_unique<VexelOpen>(database, planner.entry);
+        window = std::make_unique<VexelOpen>(database, [this] { return &planner.entry; });
         kit::Show(*window, {1366, 768});
     }
     /// The first visible item whose property is this.

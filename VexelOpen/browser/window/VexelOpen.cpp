@@ -31,12 +31,12 @@ QSettings WindowSettings() {
 
 }  // namespace
 
-VexelOpen::VexelOpen(TDatabase& database, const PlannerEntry& planner, QWidget* parent)
+VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, QWidget* parent)
     : QMainWindow(parent),
       m_database(database),
       m_toolbar(new TVexelOpenToolbar(this)),
       m_list(new PatientList(database, this)),
-      m_loader(planner, database, {}) {
+      m_loader(std::move(planner), database, {}) {
     setObjectName("VexelOpen");
     setWindowTitle(ReadStringSetting("CompanyInfo", "Title", "Quvero"));
     const auto applyTheme = [this] { setFileStylesheet("global_opener_stylesheet.txt", this); };

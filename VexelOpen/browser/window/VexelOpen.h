@@ -8,15 +8,14 @@
 class PatientList;
 class TDatabase;
 class TVexelOpenToolbar;
-struct PlannerEntry;
 
 /// The patient browser, the program's first window: lists patients, imports, and opens studies in the
 /// planner, which takes its place until it is closed.
 class VexelOpen : public QMainWindow {
     Q_OBJECT
 public:
-    /// Database and planner must outlive it.
-    VexelOpen(TDatabase& database, const PlannerEntry& planner, QWidget* parent = nullptr);
+    /// The database must outlive it.
+    VexelOpen(TDatabase& database, PlannerSource planner, QWidget* parent = nullptr);
     ~VexelOpen() override;
 
     /// Tells of a project that a crash has left half done.

@@ -5,7 +5,7 @@
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/import/StorageFiles.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/study/TStudy.h"
 
 namespace {

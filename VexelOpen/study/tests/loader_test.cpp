@@ -12,7 +12,7 @@
 #include "VexelOpen/study/TSubseriesDialog.h"
 #include "VexelOpen/study/importDir.h"
 #include "VexelOpen/study/tests/fixture.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "testing/kit/screen.h"
 
 namespace {
@@ -68,7 +68,7 @@ protected:
     const QTemporaryDir home, source;
     TDatabase database;
     Planner planner;
-    TLoader loader{planner.entry, database, {}};
+    TLoader loader{[this] { return &planner.entry; }, database, {}};
     QWidget browser;
 };
 

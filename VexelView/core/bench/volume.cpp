@@ -7,7 +7,7 @@
 #include <QTemporaryDir>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 
 /// A head of 512 x 512 x 512 voxels, 256 MiB.
 static VolumeSource Head(bool falling = false) {

@@ -8,7 +8,7 @@
 
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/core/tests/volumes.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 
 using testing::ElementsAre;
 

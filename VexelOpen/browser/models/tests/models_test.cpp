@@ -16,7 +16,7 @@
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/importDir.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "testing/phantom/dicom.h"
 
 namespace {

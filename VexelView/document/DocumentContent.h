@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/xml/CXml.h"
 
 struct xVarororAzerudiDocument::Content {

@@ -1,4 +1,4 @@
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 
 #include <QBuffer>
 #include <QColor>
@@ -12,7 +12,7 @@
 #include <limits>
 #include <vector>
 
-#include "VexelView/core/DocumentContent.h"
+#include "VexelView/document/DocumentContent.h"
 
 xVarororAzerudiDocument::xVarororAzerudiDocument() : m_content(std::make_unique<Content>()) {}
 xVarororAzerudiDocument::~xVarororAzerudiDocument() = default;

@@ -2,7 +2,7 @@
 #include <QFileInfo>
 #include <atomic>
 
-#include "VexelView/core/DocumentContent.h"
+#include "VexelView/document/DocumentContent.h"
 #include "foundation/files/FileSwitch.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/xDom/xDomDocument.h"

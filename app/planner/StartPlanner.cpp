@@ -1,0 +1,12 @@
+#include "VexelView/pages/Pages.h"
+#include "VexelView/project/TPlannerProject.h"
+#include "VexelView/report/ImplantReport.h"
+#include "VexelView/window/PlannerTable.h"
+
+/// The whole planner behind one name, for a program that loads it while it runs.
+extern "C" const PlannerEntry* StartPlanner() {
+    RegisterProject();
+    RegisterPages();
+    RegisterImplantReport();
+    return &GetPlannerEntry();
+}
