@@ -13,12 +13,19 @@ Rectangle {
         anchors.fill: parent
         Repeater {
             model: line.texts
-            StandardText {
+            Column {
+                id: cell
                 width: index === 0 ? 56 : (line.width - 68) / 2
-                height: parent.height
-                text: modelData
-                font.pixelSize: 12
-                color: line.isHeader ? ThemeStyle.alt_text_color : ThemeStyle.text_color
+                anchors.verticalCenter: parent.verticalCenter
+                Repeater {
+                    model: modelData.split("\n")  // each line is cut short by itself
+                    StandardText {
+                        width: cell.width - 8
+                        text: modelData
+                        font.pixelSize: 12
+                        color: line.isHeader ? ThemeStyle.alt_text_color : ThemeStyle.text_color
+                    }
+                }
             }
         }
     }
