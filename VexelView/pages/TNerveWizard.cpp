@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPointer>
 #include <QToolButton>
 
 #include "VexelView/pages/PageForm.h"
@@ -100,10 +101,11 @@ TNerve* TNerveWizard::Nerve(TObjectType side) const {
 }
 
 void TNerveWizard::Draw(TObjectType side, TNerve* known) {
-    Items().ClearMode();
+    const QPointer<TNerve> listed = known;
+    Items().ClearMode();  // ends nerves that have too few points
     const TDesktopView view = side == _BASE_OBJECT ? _MPR_3D_VIEW : _DRAW_NERVE_VIEW;
     if (m_form.GetDesktopView() != view) m_form.LayoutManager->SetDesktopView(view, false);
-    TNerve* nerve = known ? known : side != _BASE_OBJECT ? Nerve(side) : nullptr;
+    TNerve* nerve = listed ? listed.data() : side != _BASE_OBJECT ? Nerve(side) : nullptr;
     if (!nerve) {
         nerve = Items().AddNerve();
         nerve->SetSubType(side);

@@ -1,5 +1,7 @@
 #include "VexelView/panorama/Panorama.h"
 
+#include <QPointer>
+
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/panorama/xCurveTool.h"
@@ -90,7 +92,8 @@ bool StartCPRDrawing(ViewHost& host) {
 }
 
 bool FinishCPRCurve(ViewHost& host) {
-    TCPRCurve* const curve = host.Items3D() ? FindCurrentCPR(*host.Items3D()) : nullptr;
+    // A curve that has too few points goes away with its mode.
+    const QPointer<TCPRCurve> curve = host.Items3D() ? FindCurrentCPR(*host.Items3D()) : nullptr;
     const bool drawn = curve && curve->IsDrawing();
     if (host.Items3D()) host.Items3D()->ClearMode();
     host.Tools.SetTool(TActiveTool::None);

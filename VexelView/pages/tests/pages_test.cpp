@@ -138,6 +138,15 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     EXPECT_FALSE(pin->IsDeleted());
 }
 
+TEST_F(PlanningPages, ForgetACurveThatIsLeftAtItsFirstPoint) {
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    AddCprCurve(Form(), "Mandible_CPR")->AppendPoint(At(Truth().lowerArch.front()));
+    ClickTab(TabWidgetTab::PanoramicCurve);
+    ASSERT_TRUE(StartCPRDrawing(Form()));
+    ClickTab(TabWidgetTab::Nerve);
+    EXPECT_FALSE(Form().GetCurrentCPR());
+}
+
 TEST_F(PlanningPages, FindGapsAtWhateverHeightTheCurveWasDrawn) {
     // Old marrow is as thin as fat.
     for (short& value : Form().Volume()->GetMainImageArray())
