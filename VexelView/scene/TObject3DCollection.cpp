@@ -1,5 +1,6 @@
 #include "VexelView/scene/TObject3DCollection.h"
 
+#include <QPointer>
 #include <algorithm>
 
 #include "VexelView/scene/TObject3D.h"
@@ -123,10 +124,14 @@ void TObject3DCollection::DeselectItem(TObject3D* item) {
 }
 
 void TObject3DCollection::DeSelectAll(bool all) {
-    for (const auto& item : m_items) {
-        if (item->IsDrawing()) item->EndDraw();
+    // An item may go away when its drawing ends, and take others along.
+    std::vector<QPointer<TObject3D>> items;
+    for (const auto& item : m_items) items.emplace_back(item.get());
+    for (const auto& item : items) {
+        if (item && item->IsDrawing()) item->EndDraw();
+        if (!item) continue;
         const bool fixture = item->GetType() == _IMPLANT_OBJECT || item->GetType() == _PIN_OBJECT;
-        if (item->IsSelected() && (all || !fixture)) DeselectItem(item.get());
+        if (item->IsSelected() && (all || !fixture)) DeselectItem(item);
     }
 }
 
