@@ -211,6 +211,8 @@ void TPinWizard::addNewPin(const QString& position) {
     // Head and sleeve stay outside the bone.
     double deep = info->length - 3;
     if (!type.resolvedSleeves.empty()) deep = std::min(deep, double(type.resolvedSleeves.front().height) - 2);
+    // Its tip stays within: behind the jaw lies the floor of the mouth.
+    deep = std::min(deep, std::max(4., place->Thickness - 1));
     const double half = m_form.Volume()->ConvertScalar_mm_3D({deep - info->length / 2}).units;
     pin->InitVtkHandle(place->Platform - place->Axis * half, place->Axis, {{0, 0, 1}});
     if (!type.resolvedSleeves.empty()) {

@@ -131,13 +131,14 @@ public:
 
     /// The bone's sides towards tongue and cheek at a height, near `across`.
     std::array<double, 2> Sides(double along, double across, double up) const {
-        std::array<double, 2> ends{across, across};
-        for (const int side : {0, 1}) {
-            const double step = side ? kStep : -kStep;
-            for (double at = across; std::abs(at - across) < 9; at += step)
-                if (IsBone(along, at, up)) ends[side] = at;
+        std::optional<double> inner;
+        double outer = across;
+        for (double at = across - 9; at <= across + 9; at += kStep) {
+            if (!IsBone(along, at, up)) continue;
+            if (!inner) inner = at;
+            outer = at;
         }
-        return ends;
+        return {inner.value_or(across), outer};
     }
 
     /// The middle of the gap between the neighbours' crowns, or `along` when that isn't one tooth's.
@@ -218,7 +219,7 @@ std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurv
     const VolumePoint top = ridge.At(along, crest->first, crest->second - 1);
     const bool tooth = volume.GetRawIntensityValue(top).value_or(0) > enamel;
     const double height = crest->second - (tooth ? 24 : 12);
-    const double outer = ridge.Sides(along, crest->first, height)[1];
+    const auto [inner, outer] = ridge.Sides(along, crest->first, height);
     const VolumePoint surface = ridge.At(along, outer, height);
-    return ToothPlace{surface, Unit(surface - ridge.At(along, outer - 5, height))};
+    return ToothPlace{surface, Unit(surface - ridge.At(along, outer - 5, height)), outer - inner};
 }

@@ -10,7 +10,8 @@ class TRawData;
 /// Where an implant for a tooth would stand: on the middle of the ridge, going down the middle of the bone.
 struct ToothPlace {
     VolumePoint Platform;
-    VolumeVector Axis;  ///< out of the bone, of length 1
+    VolumeVector Axis;     ///< out of the bone, of length 1
+    double Thickness = 0;  ///< mm to the bone's other side, where a pin goes in
 };
 
 /// Looks for the tooth's place along the panoramic curve, by the usual widths of teeth and the gap that is there.

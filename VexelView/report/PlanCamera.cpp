@@ -1,5 +1,6 @@
 #include "VexelView/report/PlanCamera.h"
 
+#include <vtkBoundingBox.h>
 #include <vtkCamera.h>
 
 #include <algorithm>
@@ -8,6 +9,8 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3D.h"
 #include "VexelView/items/TPolyObjectVTK.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/views/xVolumeVTK.h"
@@ -20,12 +23,14 @@ PlanCamera::PlanCamera(TMainForm& form)
       m_desktop(form.LayoutManager->GetDesktopView()),
       m_scouts(m_view.GetScoutMode()),
       m_selected(form.Item3DCollection->CurrentItem()),
+      m_selecting(form.Tools.GetTool() == TActiveTool::ImplantPinSelection),
       m_look(form.PrivateFolder() + "before-report.3dv") {
     m_view.setUpdatesEnabled(false);  // what the user sees stays, and nothing is drawn twice
     if (m_desktop != _3D_FULLSCREEN_VIEW) form.LayoutManager->SetDesktopView(_3D_FULLSCREEN_VIEW, true);
     m_camera->DeepCopy(m_view.GetCamera());
     m_view.ShowScoutPlanes(0);
-    form.Item3DCollection->DeSelectAll(true);  // handles
+    form.Item3DCollection->DeSelectAll(true);
+    if (m_selecting) form.Tools.SetTool(TActiveTool::None);  // its handles
     if (!m_view.GetViewVolume()->SaveVolumeSettingsToFile(m_look)) m_look.clear();
 }
 
@@ -34,6 +39,7 @@ PlanCamera::~PlanCamera() {
     m_view.ResetBackgroundColor();
     m_view.ShowScoutPlanes(m_scouts);
     if (m_selected) m_form.Item3DCollection->SelectItem(m_selected);
+    if (m_selecting) m_form.Tools.SetTool(TActiveTool::ImplantPinSelection);
     m_view.GetCamera()->DeepCopy(m_camera);
     if (m_desktop != _3D_FULLSCREEN_VIEW) m_form.LayoutManager->SetDesktopView(m_desktop, true);
     m_view.setUpdatesEnabled(true);
@@ -46,8 +52,36 @@ void PlanCamera::SetLook(const QString& volumeTemplate, const QColor& background
     m_zoom = zoom;
 }
 
+/// Units across a picture. The scan of a whole head is cut down to what lies around the jaws.
+double PlanCamera::Width() const {
+    constexpr double largest = 150;  // mm
+    return std::min(m_form.Volume()->Get3DDims()[0], m_form.Volume()->ConvertScalar_mm_3D({largest}).units);
+}
+
+/// Goes sideways from the middle of the volume to the jaw, as far as that keeps the picture filled.
+void PlanCamera::AimAtJaw() {
+    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
+    if (!curve || !curve->GetSpline() || curve->GetSpline()->Count() == 0) return;
+    vtkBoundingBox jaw;
+    for (const VolumePoint& point : curve->GetSpline()->Points()) jaw.AddPoint(point.v[0], point.v[1], point.v[2]);
+    VolumePoint middle;
+    jaw.GetCenter(middle.v);
+    const auto extent = m_form.Volume()->Get3DDims();
+    const double half = Width() / 2;
+    vtkCamera& camera = *m_view.GetCamera();
+    VolumePoint focus = VolumePoint::From(camera.GetFocalPoint()), position = VolumePoint::From(camera.GetPosition());
+    for (int axis = 0; axis < 3; ++axis) {
+        if (extent[axis] <= 2 * half) continue;
+        const double shift = std::clamp(middle.v[axis], half, extent[axis] - half) - focus.v[axis];
+        focus.v[axis] += shift;
+        position.v[axis] += shift;
+    }
+    camera.SetFocalPoint(focus.v);
+    camera.SetPosition(position.v);
+}
+
 QImage PlanCamera::Capture(double closer) {
-    const double width = m_form.Volume()->Get3DDims()[0];
+    const double width = Width();
     m_view.GetCamera()->SetParallelScale(width / 2 * (1.5 - m_zoom / 100.) / closer);
     m_view.Render3DHigh();
     const QImage whole = m_view.CaptureImage().convertToFormat(QImage::Format_RGB32);
@@ -65,11 +99,13 @@ QPointF PlanCamera::PixelOf(const VolumePoint& place) const {
 
 QImage PlanCamera::Frontal() {
     m_view.SetCoronalView(1, 0);
+    AimAtJaw();
     return Capture();
 }
 
 QImage PlanCamera::Side(int side) {
     m_view.SetSagittalView(side);
+    AimAtJaw();
     return Capture();
 }
 
@@ -89,6 +125,7 @@ QImage PlanCamera::Above(int jaw, const std::vector<const TItem3D*>& items) {
     if (edge) (jaw < 0 ? above : below).v[2] = *edge;
     look.SetClippingPlanes(true, &below, &above);
     m_view.SetAxialView(jaw);
+    AimAtJaw();
     const QImage picture = Capture();
     look.SetClippingPlanes(wasClipped, &low, &high);
     return picture;

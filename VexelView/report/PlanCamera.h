@@ -22,7 +22,7 @@ public:
     ~PlanCamera();
     PlanCamera(const PlanCamera&) = delete;
 
-    /// `zoom`: from 0 to 100; at 50 the volume's width fills the picture.
+    /// `zoom`: from 0 to 100; at 50 the volume's width, or the jaws', fills the picture.
     void SetLook(const QString& volumeTemplate, const QColor& background, int zoom);
 
     QImage Frontal();
@@ -40,6 +40,8 @@ public:
 private:
     QImage Above(int jaw, const std::vector<const TItem3D*>& items);
     QImage Capture(double closer = 1);
+    double Width() const;
+    void AimAtJaw();
 
     TMainForm& m_form;
     xViewWidget3D& m_view;
@@ -47,6 +49,7 @@ private:
     vtkNew<vtkCamera> m_camera;
     int m_scouts, m_zoom = 50;
     TObject3D* m_selected;
+    bool m_selecting;
     QString m_look;
     QRect m_cut;
     double m_pixels = 1;  ///< of the picture for one of the view
