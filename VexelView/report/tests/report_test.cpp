@@ -105,7 +105,10 @@ TEST(ImplantReport, TellsThePlan) {
     });
     kit::Save(*window, "report-window");
     opened.start(200);
-    kit::Click(*window->MainTabWidget->getTabButton(TabWidgetTab::Reports), {30, 20});
+    QAbstractButton& tab = *window->MainTabWidget->getTabButton(TabWidgetTab::Reports);
+    kit::Click(tab, {30, 20});
+    EXPECT_FALSE(opened.isActive());
+    EXPECT_FALSE(tab.isChecked());  // or it couldn't be pressed again
 }
 
 TEST(ImplantReport, KeepsItsLayout) {

@@ -133,8 +133,16 @@ void TMainTabWidget::tabChanged(int id) {
     }
     bottomButtonState(BottomButtonState::PreviousNext);
     if (tab == currentTab) return;
+    const TabWidgetTab before = currentTab;
     MarkCurrent(tab);
     if (const auto action = tabActions.value(tab)) action();
+    // What only opened a dialog has no page to stay on, and can be pressed again.
+    const bool hasPage =
+        std::any_of(layoutTabs.begin(), layoutTabs.end(), [&](const auto& entry) { return entry.first == tab; });
+    if (hasPage || currentTab != tab) return;
+    if (before != TabWidgetTab::None) return MarkCurrent(before);
+    currentTab = before;
+    sideTabbar->UncheckButtons();
 }
 
 void TMainTabWidget::tabDeselected(int id) {
