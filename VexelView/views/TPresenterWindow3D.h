@@ -23,7 +23,7 @@ public:
     void UpdateScout() override;
     void DrawWidget(int mode) override;
 
-    /// The standard views, which a click on the orientation cube offers.
+    /// The standard views, which a click on the small head offers.
     QMenu* OrientationMenu();
     void SetCubeIndicatorPosition() override;
 

@@ -270,7 +270,12 @@ void xViewWidget3D::ShowScoutPlanes(int mode) {
                  contrast.Level});
         }
     };
-    collect(false, {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal, TImageType::CrossSection});
+    const IxPresenterWindow* const section = Host().FindPresenterWindow(TImageType::CrossSection, false);
+    if (section && Host().GetCurrentCPR()) {
+        collect(false, {TImageType::CrossSection});  // the panorama's own surface is the other
+    } else {
+        collect(false, {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal, TImageType::CrossSection});
+    }
     // Alone on the screen the view shows the slices that the others had.
     if (slices.empty()) collect(true, {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal});
     if (!m_scout) m_scout = std::make_unique<ScoutPlanes>(*this, *Volume());
