@@ -56,7 +56,7 @@ void Put(const ml::vtk::boolean_result& from, xPolyData* output, bool clean) {
     output->SetPolys(result->GetPolys());
     output->GetPointData()->ShallowCopy(result->GetPointData());
     if (!clean) return;
-    ml::csg::tidy(output, from.polygon_offsets);
+    ml::csg::tidy(output, from.polygon_offsets, from.point_offsets[2]);
     CleanPolysWithoutTolerance(output, output, true);
 }
 

@@ -54,10 +54,49 @@ public:
                     m_left.push_back(triangle);
             }
         }
+        for (int round = 0; round < 3; ++round)
+            for (int i = 0; i < m_edit.point_count(); ++i)
+                if (m_ids[i] >= m_result.firstNew && !m_edit.is_held(i) && m_edit.start[i] >= 0) remove_flat(i);
         write();
     }
 
 private:
+    vec3d area(const vec3f& a, const vec3f& b, const vec3f& c) const {
+        return cross(vec3d(b) - vec3d(a), vec3d(c) - vec3d(a));
+    }
+
+    /// Takes out a new point in the middle of a plane. Cuts make them only where surfaces nearly coincide.
+    void remove_flat(int point) {
+        const vec3f at = m_edit.points[point];
+        const auto corner = [&](int c) { return m_edit.points[m_edit.corners[c]]; };
+        if (m_edit.flags[point] & edit_mesh::boundary) return;
+        vec3d up;
+        m_edit.around(point, [&](int c) { up += area(at, corner(edit_mesh::next(c)), corner(edit_mesh::prev(c))); });
+        if (!(length2(up) > 0)) return;
+        up = up / length(up);
+        bool flat = true;
+        m_edit.around(point, [&](int c) {
+            const vec3f next = corner(edit_mesh::next(c)), last = corner(edit_mesh::prev(c));
+            flat = flat && std::abs(dot(vec3d(next) - vec3d(at), up)) < Tiny && dot(area(at, next, last), up) > 0;
+        });
+        if (!flat) return;
+        int way = -1;
+        m_edit.around(point, [&](int c) {
+            const int to = m_edit.target(c);
+            if (way >= 0 || !m_edit.can_collapse(c, point)) return;
+            bool fits = true;
+            m_edit.around(point, [&](int k) {
+                const int next = m_edit.target(k), last = m_edit.corners[edit_mesh::prev(k)];
+                if (next == to || last == to) return;
+                const shape left({m_edit.points[to], m_edit.points[next], m_edit.points[last]});
+                fits = fits && !left.is_sliver() &&
+                       dot(area(m_edit.points[to], m_edit.points[next], m_edit.points[last]), up) > 0;
+            });
+            if (fits) way = c;
+        });
+        if (way >= 0) m_edit.collapse(way, point);
+    }
+
     /// The triangles up to two rings around; points that others use too stay as they are.
     void cut_out(std::span<const int> slivers) {
         const auto triangles = m_result.triangles;
@@ -159,7 +198,8 @@ void remove_slivers(draft& result) {
     std::vector<int> slivers = result.made;
     std::erase_if(slivers, [&](int i) {
         const auto& [a, b, c] = result.triangles[i];
-        return !shape({result.points[a], result.points[b], result.points[c]}).is_sliver();
+        return std::max({a, b, c}) < result.firstNew &&
+               !shape({result.points[a], result.points[b], result.points[c]}).is_sliver();
     });
     if (!slivers.empty()) sliver_remover(result, slivers).run();
 }

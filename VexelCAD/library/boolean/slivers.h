@@ -15,6 +15,7 @@ struct draft {
     std::span<const vec3f> points;
     std::span<triangle_ids> triangles;
     std::vector<int> made;  ///< those that the boolean made, ascending
+    int firstNew = 0;       ///< from here on points are the boolean's own
     std::vector<unsigned char> dead;
     bool changed = false;
 
@@ -27,7 +28,8 @@ struct draft {
     }
 };
 
-/// Merges points that nearly coincide, and turns triangles without height, among those that the boolean made.
+/// Merges points that nearly coincide, turns triangles without height, and takes out new points in the middle of
+/// planes, among the triangles that the boolean made.
 void remove_slivers(draft& result);
 
 }  // namespace ml::csg

@@ -113,8 +113,8 @@ void DropFins(draft& result) {
 
 }  // namespace
 
-void tidy(xPolyData* mesh, const std::array<int, 5>& offsets) {
-    draft result{mesh->Points(), mesh->Triangles(), {}, std::vector<unsigned char>(mesh->GetNumberOfPolys())};
+void tidy(xPolyData* mesh, const std::array<int, 5>& offsets, int firstNew) {
+    draft result{mesh->Points(), mesh->Triangles(), {}, firstNew, std::vector<unsigned char>(mesh->GetNumberOfPolys())};
     if (result.points.empty()) return;
     for (const int range : {1, 3})
         for (int i = offsets[range]; i < offsets[range + 1]; ++i) result.made.push_back(i);
