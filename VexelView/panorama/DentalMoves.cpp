@@ -1,3 +1,5 @@
+#include <vtkCamera.h>
+
 #include <cmath>
 
 #include "VexelView/core/TRawData.h"
@@ -264,6 +266,24 @@ void TDentalCoordinate::MouseWheel(double delta, IxPlannerView* sender) {
     UpdateDensity(sender);
     DrawOwnerImages(1);
     SetMode(_IDLE_MODE);
+}
+
+bool TDentalCoordinate::FlyAlongCurve(int back) {
+    const TCPRCurve* const curve = Curve();
+    const auto* const space = dynamic_cast<xViewWidgetBase*>(View3D());
+    if (!curve || !Panorama() || !space) return false;
+    const int step = int(ReadFloatSetting({}, "CPRFlyStep", 5));
+    const int next = std::clamp(curve->GetCurveOrigin() - back * step, 0, curve->GetSplinePointCount() - 1);
+    const CurveFrame at = curve->GetSpline()->GetCrossImageVectors(next);
+    SetCenter(at.Point, Panorama());
+    // Columns rise against the tangent.
+    constexpr double behind = 50;
+    space->GetCamera()->SetFocalPoint(at.Point.v);
+    space->GetCamera()->SetPosition((at.Point + at.Tangent * behind).v);
+    space->GetCamera()->SetViewUp(Up.v);
+    DrawOwnerImages(0);
+    View3D()->Render3DLow();
+    return true;
 }
 
 void TDentalCoordinate::ShiftCurve(double offset) {

@@ -55,6 +55,7 @@ public:
     void SetSliderOrigin(double position, IxPlannerView* sender) override;
     void MouseWheel(double delta, IxPlannerView* sender) override;
     void ShiftCurve(double offset) override;
+    bool FlyAlongCurve(int back) override;  ///< the 3-D view looks ahead along the curve
 
     double PanoStep = 1;  ///< mm for a notch of the wheel over a cross-section, and for a step button
 

@@ -83,8 +83,8 @@ public:
     void startCustomCPR();
     void setImplantLayout();
     void setTMJLayout();
-    void FinishCPRCurve();
-    void FinishPoly();  ///< the outline being measured
+    void FinishCPRCurve() override;
+    void FinishPoly() override;
 
     // What the layout manager and the pages report.
     void AfterDesktopViewChange();

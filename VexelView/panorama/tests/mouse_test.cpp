@@ -113,3 +113,20 @@ TEST_F(Mouse, StepButtonsMoveAndTiltTheCrossSection) {
     const CurveFrame frame = Curve->GetSpline()->GetCrossImageVectors(Curve->GetCurveOrigin());
     EXPECT_NEAR(std::abs(Dot(Section().GetWidgetNormal(), frame.Tangent)), std::cos(20 * M_PI / 180), 0.01);
 }
+
+TEST(Flight, LooksAheadAlongTheCurve) {
+    const phantom::Head head;
+    PanoramaDesk desk(Load(head.Volume({100, 100, 60}, 1.2)), true);
+    kit::Show(desk.Window, {800, 600});
+    TCPRCurve* const curve = AddCprCurve(desk, "Mandible_CPR");
+    curve->SetPoints(ArchPoints(*desk.Volume(), head.Truth().lowerArch, 10));
+    ASSERT_TRUE(FinishCPRCurve(desk));
+    const int before = curve->GetCurveOrigin();
+    ASSERT_TRUE(desk.Dental->FlyAlongCurve(-1));
+    EXPECT_NEAR(curve->GetCurveOrigin(), before + 5, 1);
+    const auto& points = curve->GetSpline()->Points();
+    const VolumeVector ahead = Unit(points[before + 10] - points[before + 5]);
+    EXPECT_GT(Dot(desk.Space->MainWidget()->GetWidgetNormal(), ahead * -1), 0.9);
+    for (int i = 0; i < 100; ++i) ASSERT_TRUE(desk.Dental->FlyAlongCurve(1));
+    EXPECT_EQ(curve->GetCurveOrigin(), 0);  // it stops at the end
+}
