@@ -80,6 +80,7 @@ struct TModelInfo {
     double supportLength = 0, d1 = 0, d2 = 0, l1 = 0, l2 = 0, supportR = 0, cutSize = 0, bottomExtrusionR = 0,
            baseLength = 0, rotationCut = 0;
     std::string stlFileGuid;
+    ItemMeshPtr mesh;  ///< z = 0 at the top, as the library has it
 
     bool operator==(const TModelInfo&) const = default;
 };

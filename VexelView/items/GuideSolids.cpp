@@ -78,7 +78,20 @@ ItemMeshPtr solids::Guide(const TSleeveInfo& sleeve, const GuideShape& shape, Gu
     return pieces.Mesh();
 }
 
+/// A body that is thicker by as much as what holds it needs.
+static ItemMeshPtr Thicker(const ItemMesh& mesh, double tolerance) {
+    const ml::vec3f centre = mesh.Bounds().center(), size = mesh.Bounds().max - mesh.Bounds().min;
+    const float width = std::max(size.x, size.y), scale = width > 0 ? float(width + tolerance) / width : 1;
+    std::vector<ml::vec3f> points(mesh.Points().begin(), mesh.Points().end());
+    for (ml::vec3f& p : points) {
+        p.x = centre.x + (p.x - centre.x) * scale;
+        p.y = centre.y + (p.y - centre.y) * scale;
+    }
+    return std::make_shared<ItemMesh>(points, std::vector(mesh.Triangles().begin(), mesh.Triangles().end()));
+}
+
 ItemMeshPtr solids::ModelTool(const TModelInfo& model, double tolerance, bool isPin, ModelPart part) {
+    if (model.mesh) return Thicker(*model.mesh, tolerance);
     Pieces pieces;
     const auto wanted = [&](ModelPart one) { return part == ModelPart::Whole || part == one; };
     const double r1 = model.d1 / 2, r2 = model.d2 / 2, gap = tolerance / 2, cut = model.cutSize;

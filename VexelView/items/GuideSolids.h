@@ -23,6 +23,7 @@ ItemMeshPtr Guide(const TSleeveInfo& sleeve, const GuideShape& shape, GuidePart 
 
 /// Pieces of the analog in a printed model.
 enum class ModelPart { Whole = 0, Analog = 1, TopExtrusion = 2, BottomExtrusion = 3, AnalogExtrusion = 4 };
+/// A library's own mesh of it comes whole, whatever the piece.
 ItemMeshPtr ModelTool(const TModelInfo& model, double tolerance, bool isPin, ModelPart part);
 
 }  // namespace solids

@@ -1,5 +1,7 @@
 #include "VexelView/items/ImplantAngles.h"
 
+#include <QCoreApplication>
+
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
@@ -47,4 +49,17 @@ void SetAngles(TImplant& implant, const ImplantAngles& angles) {
 
 double Get3DAngle(const TImplant& a, const TImplant& b) {
     return std::acos(std::clamp(Dot(a.Pose().Axis, b.Pose().Axis), -1., 1.)) / Degree;
+}
+
+void SetImplantParallelAction(TImplant& implant, const TImplant& other) {
+    const VolumeVector from = Unit(implant.GetProstheticAxis()), to = Unit(other.GetProstheticAxis());
+    const VolumeVector about = Cross(from, to);
+    if (Length(about) < 1e-5) return;
+    PlannerHost& host = implant.Host();
+    const int undo = host.StartUndoOperation(&implant, QCoreApplication::translate("TImplant", "Set Implant Axis"));
+    implant.RotateImplantFi(std::acos(std::clamp(Dot(from, to), -1., 1.)), about, TurnAbout::Top);
+    host.EndUndoOperation(undo);
+    TItem3DCollection::CheckPlan(host, &implant);
+    host.OnItemMoved(&implant);
+    host.Draw();
 }

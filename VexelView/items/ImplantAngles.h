@@ -20,5 +20,7 @@ struct JawFrame {
 ImplantAngles GetAngles(const TImplant& implant);
 /// Turns the implant about its platform. Angles up to 80 degrees.
 void SetAngles(TImplant& implant, const ImplantAngles& angles);
+/// Turns the implant about its platform until its prosthetic axis has the direction of the other's. One step of undo.
+void SetImplantParallelAction(TImplant& implant, const TImplant& other);
 /// Degrees between two implants, from 0 to 180.
 double Get3DAngle(const TImplant& a, const TImplant& b);

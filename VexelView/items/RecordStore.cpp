@@ -195,6 +195,7 @@ void Model(Visitor& at, Info& info) {
     at("base_lenght", info.baseLength);
     at("rotation_cutModel", info.rotationCut);
     at.Guid("STL_FILEGUID", info.stlFileGuid);
+    at.Mesh("STL_FILE", info.mesh, info.name);
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
 #include "VexelView/items/TImplant.h"
 
-#include <QApplication>
-
-#include "VexelView/items/ImplantAngleDialog.h"
 #include "VexelView/items/ItemStates.h"
 #include "VexelView/items/Shapes.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/xInfoOverlayManager.h"
 #include "VexelView/views/ViewPlane.h"
+#include "VexelView/views/xViewWidgetBase.h"
 #include "foundation/settings/xIni.h"
 
 using namespace views;
@@ -14,6 +14,7 @@ TImplant::TImplant(PlannerHost& host, TImplantType type) : TPin(host), m_implant
     SetType(_IMPLANT_OBJECT);
     if (type == TImplantType::Mesh) SetSubType(_STL_OBJECT);
     SetOriginalColor(ReadColorSetting("Implant", "Color", Qt::green));
+    SetInfoVisibility(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);
 }
 
 void TImplant::SetImplantInfo(const TImplantInfo& info) {
@@ -103,6 +104,7 @@ void TImplant::SetPartVisibility(bool visible, TObjectType part) {
     if (found == m_implant.Parts.end()) return;
     found->second.Visible = visible;
     if (TPolyObjectVTK* const body = GetPartPolyObject(part)) body->SetVisibility(visible && IsVisible());
+    if (Body) PlaceParts();
     Host().SetIsSceneChanged();
 }
 
@@ -119,6 +121,7 @@ TPolyObjectVTK* TImplant::GetPartPolyObject(TObjectType part) const {
 }
 
 VolumeVector TImplant::GetProstheticAxis() const {
+    if (!GetPartVisibility(_ABUTMENT_OBJECT)) return Pose().Axis;  // what isn't shown doesn't lean
     const TAbutmentInfo abutment = GetPartInfo(_ABUTMENT_OBJECT);
     VolumeVector axis = Rotated(Pose().Axis, abutment.angle * M_PI / 180, Pose().Third());
     return Rotated(axis, abutment.rotationZ * M_PI / 180, Pose().Axis);
@@ -219,6 +222,9 @@ void TImplant::OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) {
     for (TPolyObjectVTK* const line : {m_topLine.get(), m_axisLine.get()}) {
         if (line) line->OnViewWidgetEvent(view, lines ? event : TViewEvent::Hidden);
     }
+    const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
+    auto* const widget = dynamic_cast<xViewWidgetBase*>(view);
+    if (plan && widget && m_implantType == TImplantType::Implant) plan->InfoOverlay().OnViewWidgetEvent(widget, event);
 }
 
 int TImplant::ContainsProp(const vtkProp* prop) const {
@@ -243,18 +249,12 @@ std::string TImplant::GetStdInfoString() const {
     return lines.join('\n').toStdString();
 }
 
-QList<ContextCommand> TImplant::SetupPopup(IxPlannerView* view) const {
-    QList<ContextCommand> commands = TPin::SetupPopup(view);
-    if (m_implantType == TImplantType::Implant && IsEnabled() && !Host().IsCDMode()) {
-        commands << ContextCommand{"setangle", tr("Set Implant Angle")};
-    }
-    return commands;
-}
-
-TObject3D::PopupResult TImplant::popupTriggered(const QString& command) {
-    if (command != "setangle") return TPin::popupTriggered(command);
-    (new ImplantAngleDialog(*this, QApplication::activeWindow()))->show();
-    return PopupResult::Nothing;
+QString TImplant::GetStandardInfoString() const {
+    const TImplantInfo& info = m_implant.Info;
+    const QString size = info.mesh && !info.entryName.empty()
+                             ? QString::fromStdString(info.entryName)
+                             : QString("%1 x %2").arg(info.diameter, 0, 'f', 1).arg(info.length, 0, 'f', 1);
+    return GetName() + QString::fromUtf8(" : \u2300") + size;
 }
 
 // Undo.

@@ -66,6 +66,7 @@ public:
     void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) override;
     int ContainsProp(const vtkProp* prop) const override;
     std::string GetStdInfoString() const override;
+    QString GetStandardInfoString() const;  ///< name and size in a line
     QList<ContextCommand> SetupPopup(IxPlannerView* view) const override;
     PopupResult popupTriggered(const QString& command) override;
 
@@ -88,6 +89,11 @@ protected:
     struct ImplantState;
 
     double ConnectorHeight() const override { return m_implant.Info.connectorHeight; }
+    /// A sleeve with a flat side fits in as many ways as the connection has sides.
+    double SleeveTurn() const override {
+        const int sides = m_implant.Info.connectionSides;
+        return sides > 0 ? SleeveInfo().connectionIndex * 360. / sides : 0;
+    }
     ItemMeshPtr MakeMesh() const override;
     bool SleeveHits(const TPin& scan) const override;
     std::unique_ptr<State> MakeState() const override;

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/xInfoOverlayManager.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/ViewHost.h"
@@ -11,7 +12,8 @@
 
 using namespace views;
 
-TItem3DCollection::TItem3DCollection(ViewHost& host) : TObject3DCollection(host), m_views(host) {
+TItem3DCollection::TItem3DCollection(ViewHost& host)
+    : TObject3DCollection(host), m_views(host), m_overlay(std::make_unique<xInfoOverlayManager>(host, *this)) {
     for (const TObjectType type : {_IMPLANT_OBJECT, _TOOTH_OBJECT, _STL_OBJECT, _REFERENCE_PLANE_OBJECT}) {
         RegisterObject(type, [type](PlannerHost& owner, TObjectType subType) {
             const bool mesh = type != _IMPLANT_OBJECT || subType == _STL_OBJECT;
@@ -20,6 +22,12 @@ TItem3DCollection::TItem3DCollection(ViewHost& host) : TObject3DCollection(host)
     }
     RegisterObject(_PIN_OBJECT, [](PlannerHost& owner, TObjectType) { return std::make_unique<TPin>(owner); });
     RegisterObject(_NERVE_OBJECT, [](PlannerHost& owner, TObjectType) { return std::make_unique<TNerve>(owner); });
+}
+
+TItem3DCollection::~TItem3DCollection() = default;
+
+void TItem3DCollection::SetInteractive3DToolMode(int mode) {
+    m_overlay->setMode(mode);
 }
 
 template <class T>

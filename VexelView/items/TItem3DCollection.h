@@ -8,6 +8,7 @@
 #include "VexelView/scene/TObject3DCollection.h"
 
 class ViewHost;
+class xInfoOverlayManager;
 
 /// The plan: implants, pins, nerves and meshes, besides the curves that other modules register. It names new items and
 /// watches that nothing comes too close.
@@ -19,6 +20,7 @@ public:
     enum Mode { NoMode = 0, DrawCPR = 5, DrawNerve = 6 };
 
     explicit TItem3DCollection(ViewHost& host);
+    ~TItem3DCollection() override;
 
     // New items. `startDraw` makes one the current item, to be placed by what comes next.
     TImplant* AddImplant(TImplantType type, bool startDraw);
@@ -30,6 +32,9 @@ public:
     void UpdateImplantInfo(TImplant& implant, const TImplantInfo& info, const PartInfos& parts = {});
     /// Stands a new implant on a point of the ridge, along the main direction.
     TImplant* AddImplantAtPoint(const VolumePoint& platform);
+    /// Exchanges an implant for the next longer or shorter one of its line, if there is one. Set by whoever knows the
+    /// catalogue.
+    std::function<void(TImplant& implant, bool longer)> ResizeImplant;
     TPin* AddPin(const TPinInfo& pin, bool startDraw = true);
     TPin* UpdatePinInfo(TPin* pin, const TPinInfo& info);  ///< a new pin in the old one's place
     TNerve* AddNerve();
@@ -39,6 +44,10 @@ public:
     void SetMode(int mode) override;
     void ClearMode() override;
     bool DeleteItemIndex(int index, bool force = false) override;
+
+    /// What panels beside the implants tell, by xInfoOverlayManager::Mode.
+    void SetInteractive3DToolMode(int mode);
+    xInfoOverlayManager& InfoOverlay() const { return *m_overlay; }
 
     /// The plan starts afresh for the other jaw: only the scans stay, and the antagonist becomes the anatomy.
     void CreateOpossiteObjectSetup();
@@ -82,6 +91,7 @@ private:
     T* Append(std::unique_ptr<T> item, const char* name, int& counter, bool startDraw);
 
     ViewHost& m_views;
+    std::unique_ptr<xInfoOverlayManager> m_overlay;
     int m_implants = 0, m_pins = 0, m_nerves = 0;
     TImplant* m_main = nullptr;
     std::set<std::pair<const TObject3D*, const TObject3D*>> m_reported;

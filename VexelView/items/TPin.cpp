@@ -53,13 +53,21 @@ void TPin::Rebuild() {
 void TPin::SetPose(const ItemPose& pose) {
     TItem3D::SetPose(pose);
     if (m_zone) m_zone->SetPose(pose);
-    if (m_sleeve) PlaceOnAxis(m_sleeve.get(), SleeveBase() + m_plan.Sleeve.distanceFromImplant);
+    if (m_sleeve) PlaceSleeve();
     if (m_guide) PlaceOnAxis(m_guide.get(), SleeveBase());
     if (m_modelTool) PlaceOnAxis(m_modelTool.get(), -ConnectorHeight());
 }
 
 double TPin::SleeveBase() const {
     return GetType() == _PIN_OBJECT && Body ? -Body->Mesh().Height() : -ConnectorHeight();
+}
+
+void TPin::PlaceSleeve() {
+    PlaceOnAxis(m_sleeve.get(), SleeveBase() + m_plan.Sleeve.distanceFromImplant);
+    if (SleeveTurn() == 0) return;
+    ItemPose pose = m_sleeve->Pose();
+    pose.Turn(SleeveTurn() * M_PI / 180, pose.Axis, pose.Position);
+    m_sleeve->SetPose(pose);
 }
 
 void TPin::PlaceOnAxis(TPolyObjectVTK* part, double mm) const {
@@ -118,7 +126,7 @@ void TPin::RebuildSleeve() {
         info.mesh ? info.mesh : shapes::Sleeve(info.dExternal, info.dInternal, info.lSleeve, info.lLip, info.dHexagon),
         ReadColorSetting("Sleeves", "Color", QColor(0, 170, 0)));
     m_sleeve->SetMeshMode(false);
-    PlaceOnAxis(m_sleeve.get(), SleeveBase() + info.distanceFromImplant);
+    PlaceSleeve();
     Host().SetIsSceneChanged();
 }
 

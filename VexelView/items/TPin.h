@@ -101,6 +101,8 @@ protected:
     virtual void Rebuild();
     /// Whether the sleeve cuts into a scan.
     virtual bool SleeveHits(const TPin& scan) const;
+    /// By how many degrees the sleeve is turned about the axis.
+    virtual double SleeveTurn() const { return 0; }
     /// How far the connection reaches above the point from which attachments are measured.
     virtual double ConnectorHeight() const { return 0; }
     /// Attachments along the axis: `mm` above the top.
@@ -114,6 +116,7 @@ protected:
 
 private:
     void RebuildSleeve();
+    void PlaceSleeve();
     /// From where a sleeve's distance counts, in millimetres above the top: a pin's tip, an implant's platform.
     double SleeveBase() const;
     std::array<TPolyObjectVTK*, 4> Attached() const {

@@ -17,19 +17,24 @@
 using namespace views;
 
 struct xImplantPinSelectedTool::Icons {
-    explicit Icons(xViewWidgetBase& view) : Sprites{ViewSprite(view), ViewSprite(view), ViewSprite(view)} {}
+    explicit Icons(xViewWidgetBase& view)
+        : Sprites{ViewSprite(view), ViewSprite(view), ViewSprite(view)}, Centre(view) {
+        Centre.SetImage(HandlePicture(int(12 * xViewWidgetParams::sPixelRatio), Qt::red));
+    }
     ViewSprite Sprites[3];  // by handle
+    ViewSprite Centre;      // about which it turns
     std::array<QRgb, 3> Shown{};
 };
 
 static constexpr int IconSize = 26;
 
-static QString Text(const char* text) {
+QString xImplantPinSelectedTool::Text(const char* text) {
     return QCoreApplication::translate("xImplantPinSelectedTool", text);
 }
 
 xImplantPinSelectedTool::xImplantPinSelectedTool(ViewHost& host, TPin& item) : m_host(host), m_item(item) {
     m_host.Events.Cameras.Register(this);
+    ConnectButtons();
 }
 
 xImplantPinSelectedTool::~xImplantPinSelectedTool() {
@@ -51,6 +56,7 @@ VolumePoint xImplantPinSelectedTool::PlaceOf(Handle handle, const xViewWidgetBas
 void xImplantPinSelectedTool::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
     const TImageType type = view->GetImageType();
     if (type == TImageType::STLSurface || type == TImageType::Preview3D) return;
+    if (view == m_buttonView && (event == TViewEvent::Destroyed || event == TViewEvent::Hidden)) CloseButtons();
     if (event == TViewEvent::Destroyed) {
         m_icons.erase(view);
     } else if (event != TViewEvent::Hidden) {
@@ -65,6 +71,10 @@ void xImplantPinSelectedTool::UpdateIcons(xViewWidgetBase* view) {
     if (found == m_icons.end()) return;
     const bool is3D = view->GetImageType() == TImageType::View3D;
     const bool shown = m_item.IsVisible() && (is3D || m_item.IsVisibleOnView(view)), turns = ShowsRotation(view);
+    const auto centre = [view](ViewSprite& sprite, const VolumePoint& place) {
+        const DisplayPoint at = view->WorldToDisplay(place);
+        sprite.SetPosition(at.v[0] - sprite.Width() / 2.0, at.v[1] - sprite.Height() / 2.0);
+    };
     for (const Handle handle : {Middle, Bottom, Top}) {
         ViewSprite& sprite = found->second->Sprites[handle];
         const bool visible = shown && (handle == Middle ? !is3D : turns);
@@ -76,9 +86,16 @@ void xImplantPinSelectedTool::UpdateIcons(xViewWidgetBase* view) {
             sprite.SetImage(handle == Middle ? GripPicture(pixels, color) : RotationPicture(pixels, color));
             found->second->Shown[handle] = color.rgb();
         }
-        const DisplayPoint at = view->WorldToDisplay(PlaceOf(handle, view));
-        sprite.SetPosition(at.v[0] - sprite.Width() / 2.0, at.v[1] - sprite.Height() / 2.0);
+        centre(sprite, PlaceOf(handle, view));
     }
+    const bool tilting = m_leftDrag && m_moved && m_handle != Middle;
+    found->second->Centre.SetVisible(tilting);
+    if (tilting) centre(found->second->Centre, m_item.GetRotateOrigin(TurnsAbout()));
+    if (view == m_buttonView) m_buttons.MoveTo(*view, MiddleOn(*view));
+}
+
+TurnAbout xImplantPinSelectedTool::TurnsAbout() const {
+    return m_handle == Bottom ? TurnAbout::Top : TurnAbout::Bottom;
 }
 
 xImplantPinSelectedTool::Handle xImplantPinSelectedTool::Find(int x, int y, const xViewWidgetBase* view) const {
@@ -126,6 +143,7 @@ bool xImplantPinSelectedTool::OnMouseMove(int x, int y, int lastX, int lastY, TT
         return true;
     }
     Highlight(Find(x, y, view));
+    FollowButtons(x, y, view);
     if (m_handle == Nothing) return false;
     m_host.ShowInfo(m_handle == Middle ? Text("Move Object") : Text("Rotate Object"));
     view->setCursor(Qt::PointingHandCursor);
@@ -138,6 +156,7 @@ bool xImplantPinSelectedTool::OnMouseLeftBeginDrag(int x, int y, TToolModifierKe
     if (keys != 0 || !m_icons.contains(view)) return false;
     Highlight(Find(x, y, view));  // a press may come without a move before it
     m_leftDrag = m_handle != Nothing;
+    if (m_leftDrag) CloseButtons();
     return m_leftDrag;
 }
 
@@ -152,7 +171,7 @@ void xImplantPinSelectedTool::Drag(int x, int y, int lastX, int lastY, xViewWidg
     if (m_handle == Middle) {
         m_item.Move(to - from);
     } else {
-        m_item.Rotate(from, to, view->GetWidgetNormal(), m_handle == Bottom ? TurnAbout::Top : TurnAbout::Bottom);
+        m_item.Rotate(from, to, view->GetWidgetNormal(), TurnsAbout());
     }
     Refresh(view);
 }
@@ -190,6 +209,7 @@ void xImplantPinSelectedTool::Centre() {
 
 bool xImplantPinSelectedTool::OnMouseRightBeginDrag(int x, int y, TToolModifierKeys, xViewWidgetBase*) {
     m_press[0] = x, m_press[1] = y;
+    CloseButtons();
     return false;
 }
 
@@ -197,41 +217,4 @@ bool xImplantPinSelectedTool::OnMouseRightEndDrag(int x, int y, TToolModifierKey
     if (std::abs(x - m_press[0]) > 1 || std::abs(y - m_press[1]) > 1 || Find(x, y, view) == Nothing) return false;
     const double ratio = view->devicePixelRatioF();
     return m_host.ShowObjectPopup(&m_item, view->mapToGlobal(QPoint(int(x / ratio), int(view->height() - y / ratio))));
-}
-
-// Keys.
-
-void xImplantPinSelectedTool::Finish(const char* undoName, const std::function<void()>& change) {
-    const int undo = m_host.StartUndoOperation(&m_item, Text(undoName));
-    change();
-    m_host.EndUndoOperation(undo);
-    TItem3DCollection::CheckPlan(m_host, &m_item);
-    m_host.OnItemMoved(&m_item);
-    m_host.Draw();
-}
-
-bool xImplantPinSelectedTool::OnKeyPress(const QString& name, TToolModifierKeys keys, xViewWidgetBase* view) {
-    if (!view || keys > 1 || !m_item.IsEnabled()) return false;
-    const QString key = name.toLower();
-    const double step = ReadFloatSetting("ImplantStepTool", "StepValue", 0.25);
-    const double angle = ReadFloatSetting("ImplantStepTool", "StepRotationValue", 0.2) * M_PI / 180;
-    // Up on the screen, along the item's axis.
-    VolumeVector up = m_item.Pose().Axis;
-    if (up.v[2] > 0) up = -up;
-    const VolumeVector right = view->GetWidgetTangent();
-    const auto move = [&](const VolumeVector& direction, double mm) {
-        Finish("Move Object", [&] { m_item.MoveDelta(direction, mm); });
-    };
-    const auto turn = [&](double radians, TurnAbout end) {
-        Finish("Rotate Object", [&] { m_item.RotateImplantFi(radians, view->GetWidgetNormal(), end); });
-    };
-    if (key == "w" || key == "up") return move(up, step), true;
-    if (key == "s" || key == "down") return move(up, -step), true;
-    if (key == "a" || key == "left") return move(right, step), true;
-    if (key == "d" || key == "right") return move(right, -step), true;
-    if (key == "q" || key == "plus") return turn(-angle, TurnAbout::Top), true;
-    if (key == "e" || key == "minus") return turn(angle, TurnAbout::Top), true;
-    if (key == "c") return turn(-angle, TurnAbout::Bottom), true;
-    if (key == "z") return turn(angle, TurnAbout::Bottom), true;
-    return false;
 }

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "VexelView/items/TNaviButtons.h"
 #include "VexelView/items/TPin.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xEventManager.h"
@@ -10,7 +11,7 @@ class ViewHost;
 class xViewWidgetBase;
 
 /// Moves and turns the selected implant or pin by three handles: one at its middle, and one beyond either end that
-/// tilts it about the other. Keys do the same in steps. A drag is one undo step.
+/// tilts it about the other. Keys and the buttons around its middle do the same in steps. A drag is one undo step.
 class xImplantPinSelectedTool : public xActiveTool, public IxViewWidgetCameraEvent {
 public:
     xImplantPinSelectedTool(ViewHost& host, TPin& item);
@@ -43,7 +44,17 @@ private:
     void Highlight(Handle handle);
     void Drag(int x, int y, int lastX, int lastY, xViewWidgetBase* view);
     void Refresh(xViewWidgetBase* view);
+    TurnAbout TurnsAbout() const;  ///< while a handle at an end is dragged
+    static QString Text(const char* text);
+
+    // Steps, by keys and by the buttons around the middle.
     void Finish(const char* undoName, const std::function<void()>& change);
+    void ConnectButtons();
+    void FollowButtons(int x, int y, xViewWidgetBase* view);
+    void CloseButtons();
+    QPointF MiddleOn(const xViewWidgetBase& view) const;
+    void ButtonPressed(int button);
+    void TurnTo(int degrees);
 
     ViewHost& m_host;
     TPin& m_item;
@@ -52,4 +63,7 @@ private:
     bool m_moved = false;
     int m_press[2] = {0, 0};
     int m_undo = 0;
+    TNaviButtons m_buttons;
+    xViewWidgetBase* m_buttonView = nullptr;  // while they are open
+    bool m_turning = false;                   // by their slider
 };

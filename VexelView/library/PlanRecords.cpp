@@ -161,6 +161,12 @@ TModelInfo modelInfo(const stllib::STLExtrusion& analog) {
     return info;
 }
 
+TModelInfo modelInfo(STLLibraryManager& manager, const stllib::STLExtrusion& analog) {
+    TModelInfo info = modelInfo(analog);
+    if (const auto loaded = Load(manager, analog)) info.mesh = loaded->mesh;
+    return info;
+}
+
 ItemMeshPtr plannedMesh(STLLibraryManager& manager, const TImplantInfo& info) {
     const auto stl =
         manager.planMesh(QUuid::fromString(QString::fromStdString(info.guid)), QString::fromStdString(info.fileSha));

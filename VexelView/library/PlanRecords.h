@@ -14,7 +14,8 @@ Result<TItem3DCollection::PartInfos> partInfos(STLLibraryManager& manager, const
 Result<TPinInfo> pinInfo(STLLibraryManager& manager, const stllib::STLPin& pin);
 /// Sleeves and analogs have dimensions, so they can do without a mesh.
 TSleeveInfo sleeveInfo(STLLibraryManager& manager, const stllib::STLSleeve& sleeve);
-TModelInfo modelInfo(const stllib::STLExtrusion& analog);
+TModelInfo modelInfo(const stllib::STLExtrusion& analog);  ///< its dimensions only
+TModelInfo modelInfo(STLLibraryManager& manager, const stllib::STLExtrusion& analog);
 
 /// The mesh of an implant from a project, as it was planned, also when the library has another one now or none.
 ItemMeshPtr plannedMesh(STLLibraryManager& manager, const TImplantInfo& info);

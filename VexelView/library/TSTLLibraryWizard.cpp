@@ -205,7 +205,7 @@ Status TSTLLibraryWizard::updateImplant(TImplant& implant, const stllib::Implant
     if (!parts) return tl::unexpected(parts.error());
     m_items.UpdateImplantInfo(implant, *info, *parts);
     SetSleeve(implant, choice.sleeve);
-    if (choice.analog) implant.SetModelInfo(library::modelInfo(*choice.analog));
+    if (choice.analog) implant.SetModelInfo(library::modelInfo(m_manager, *choice.analog));
     updateImplantObjectVisibility(implant);
     m_items.CheckForImplantCollisions(&implant, false);
     m_items.Host().Draw();

@@ -6,7 +6,7 @@
 #include <QSlider>
 #include <QToolButton>
 
-#include "VexelView/items/ImplantAngleDialog.h"
+#include "VexelView/items/xInfoOverlayManager.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
 #include "VexelView/pages/ChartPage.h"
 #include "VexelView/pages/LibraryDialog.h"
@@ -130,8 +130,9 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
     bottom->addWidget(switcher);
     column->addStretch();
 
-    connect(btnSetAligningOptions, &QToolButton::clicked, this, [this] {
-        if (TImplant* const implant = Selected()) ImplantAngleDialog(*implant, &m_form).exec();
+    btnSetAligningOptions->setCheckable(true);
+    connect(btnSetAligningOptions, &QToolButton::toggled, this, [this](bool angles) {
+        Items().SetInteractive3DToolMode(angles ? xInfoOverlayManager::Angles : xInfoOverlayManager::Names);
     });
     connect(abutmentRotationSlider, &QSlider::sliderPressed, this, [this] {
         if (TImplant* const implant = Selected()) m_turning = m_form.StartUndoOperation(implant, tr("Rotate Implant"));
@@ -149,6 +150,13 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
     connect(teethView, &JawChart::objectRightClick, this, [this](TObject3D* item) {
         if (item) m_form.ShowObjectPopup(item, QCursor::pos());
     });
+    Items().ResizeImplant = [this](TImplant& implant, bool longer) {
+        TSTLLibraryWizard& library = Library().Library();
+        if (!(longer ? library.canGetNextImplant(implant) : library.canGetPreviousImplant(implant))) return;
+        if (const Status done = library.resizeImplant(implant, longer); !done)
+            xError::ShowError(QString::fromStdString(done.error().text), {}, false, &m_form);
+        onUpdate();
+    };
 }
 
 TItem3DCollection& TImplantWizard::Items() const {
@@ -175,7 +183,6 @@ void TImplantWizard::ShowParts(const TImplant* implant) {
     }
     switchButton->setVisible(m_form.Project && teethView->Jaw() != JawboneType::NoCurve);
     prostheticAxisSwitcher->setEnabled(implant && !implant->GetAbutmentInfo().IsEmpty());
-    btnSetAligningOptions->setEnabled(implant && implant->IsEnabled());
     abutmentRotationSlider->setEnabled(implant && implant->IsEnabled());
     const QSignalBlocker silent(abutmentRotationSlider);
     if (!abutmentRotationSlider->isSliderDown())

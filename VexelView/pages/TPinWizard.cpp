@@ -219,7 +219,7 @@ void TPinWizard::addNewPin(const QString& position) {
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
         pin->SetSleeveVisibility(true);
     }
-    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(type.resolvedExtrusions.front()));
+    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
     pin->EndDraw();
     constexpr int creation = 1;  // undo takes the pin away again
     m_form.EndUndoOperation(m_form.StartUndoOperation(pin, tr("Add Pin"), creation));
@@ -244,7 +244,7 @@ void TPinWizard::ChooseType(int row) {
     pin->SetTopOfImplant(top);
     if (!type.resolvedSleeves.empty())
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
-    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(type.resolvedExtrusions.front()));
+    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
     m_form.EndUndoOperation(step);
     Items().CheckForImplantCollisions(pin);
     FillSleeves(pin);
@@ -266,7 +266,7 @@ void TPinWizard::ChooseExtrusion(int row) {
     TPin* const pin = Selected();
     if (!pin || row < 0) return;
     const int step = m_form.StartUndoOperation(pin, tr("Change Pin Extrusion"));
-    pin->SetModelInfo(library::modelInfo(m_extrusions[std::size_t(row)]));
+    pin->SetModelInfo(library::modelInfo(assetLibrary(), m_extrusions[std::size_t(row)]));
     m_form.EndUndoOperation(step);
     m_form.Draw();
 }

@@ -56,6 +56,7 @@ struct ContextCommand {
     QString Text;
     bool Enabled = true;
     std::optional<bool> Checked = {};  ///< of a switch
+    QString Menu = {};                 ///< title of the submenu that it stands in
 };
 
 /// Where an object stands, and how. What the directions mean is up to the kind of object.

@@ -2,6 +2,7 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QMenu>
+#include <map>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -97,7 +98,7 @@ void TMainForm::OnItemDestroyed(TObject3D* item) {
 
 void TMainForm::OnItemSelect(TObject3D* item, bool interactive) {
     const bool selecting = Tools.GetTool() == TActiveTool::ImplantPinSelection;
-    if (interactive && item && item->GetType() == _PIN_OBJECT) {
+    if (interactive && dynamic_cast<TPin*>(item)) {  // implants too
         Tools.SetTool(TActiveTool::None);
         Tools.SetTool(TActiveTool::ImplantPinSelection);
     } else if (interactive) {
@@ -224,8 +225,11 @@ bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
     const auto commands = object->SetupPopup(nullptr);
     if (commands.isEmpty()) return false;
     QMenu menu(this);
+    std::map<QString, QMenu*> menus{{QString(), &menu}};
     for (const ContextCommand& command : commands) {
-        QAction* const action = menu.addAction(command.Text);
+        QMenu*& into = menus[command.Menu];
+        if (!into) into = menu.addMenu(command.Menu);
+        QAction* const action = into->addAction(command.Text);
         action->setData(command.Command);
         action->setEnabled(command.Enabled);
         action->setCheckable(command.Checked.has_value());

@@ -208,6 +208,9 @@ TEST(Plan, ComesBackFromItsProjectEqual) {
     TAbutmentInfo abutment;
     abutment.name = "A 15\u00b0", abutment.fileName = "a.stl", abutment.angle = 15, abutment.mesh = shapes::Pin(4, 6);
     implant->SetAbutmentInfo(abutment);
+    TModelInfo analog;
+    analog.name = "Analog", analog.mesh = shapes::Cylinder(4, -12, 0);
+    implant->SetModelInfo(analog);
     implant->SetRotation(33);
     implant->SetSleeveVisibility(true);
     window.PlacePin(1.5, 18, {{50, 30, 40}}, {{0.3, -1, 0.1}});
@@ -315,6 +318,8 @@ TEST(Solids, PiecesOfGuidesAndModelsLieWhereTheSleeveIs) {
     expect(solids::ModelTool(model, 0.2, false, solids::ModelPart::Analog), -10, 0, 5);
     expect(solids::ModelTool(model, 0.2, false, solids::ModelPart::AnalogExtrusion), -10, 3, 5.2);
     EXPECT_FALSE(solids::ModelTool({}, 0.2, false, solids::ModelPart::Whole));
+    model.mesh = shapes::Cylinder(4, -12, 0);  // the library's own
+    expect(solids::ModelTool(model, 0.2, false, solids::ModelPart::Whole), -12, 0, 4.2);
 }
 
 TEST(Records, ReadSizesAndNamesAsCataloguesWriteThem) {

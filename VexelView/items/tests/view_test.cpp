@@ -2,12 +2,19 @@
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
+#include <QLabel>
 #include <QPushButton>
+#include <QSlider>
+#include <QTest>
+#include <QToolButton>
 
 #include "VexelView/items/ImplantAngleDialog.h"
 #include "VexelView/items/ImplantAngles.h"
+#include "VexelView/items/PanelPlaces.h"
 #include "VexelView/items/tests/PlanWindow.h"
 #include "VexelView/items/xImplantPinSelectionTool.h"
+#include "VexelView/items/xInfoOverlayForm.h"
+#include "VexelView/items/xInfoOverlayManager.h"
 #include "testing/kit/screen.h"
 
 /// Where a place lies in a view, for the mouse.
@@ -83,6 +90,113 @@ TEST(Views, DragsMoveAndTiltTheSelectedImplant) {
     EXPECT_TRUE(window.Undo.Undo());
     EXPECT_EQ(left->Pose(), start);
     EXPECT_FALSE(right->IsSelected());
+}
+
+TEST(Views, ButtonsAroundTheMiddleStepTheImplant) {
+    PlanWindow window({{220, 200, 160}, {0.5, 0.5, 0.5}, {0, 42, 2}}, false);
+    window.ShowPanorama();
+    TImplant* const implant = window.PlaceInGap(36, 4.1, 10);
+    QVector<bool> sizes;
+    window.Items.ResizeImplant = [&](TImplant&, bool longer) { sizes << longer; };
+    kit::Show(window.Window, {1366, 900});
+    window.Fit();
+    window.Items.UpdateSelection(implant);
+    window.Tools.SetTool(TActiveTool::ImplantPinSelection);
+    window.Cross->SetCenter(implant->GetOrigin(), nullptr);
+    window.Draw();
+    kit::Settle();
+    const double step = 0.25 * window.Volume()->ConvertScalar_mm_3D({1}).units;
+    for (const TPresenterWindow* const shown :
+         std::initializer_list<const TPresenterWindow*>{window.Axial, window.Panorama}) {
+        xViewWidgetBase& view = *shown->MainWidget();
+        QTest::mouseMove(&view, Pixel(view, implant->GetOrigin()) + QPoint(60, 0));
+        QTest::mouseMove(&view, Pixel(view, implant->GetOrigin()));
+        kit::Settle();
+        const std::tuple<const char*, int, int> ways[] = {
+            {"upButton", 0, 1}, {"rightButton", 1, 0}, {"downButton", 0, -1}, {"leftButton", -1, 0}};
+        for (const auto& [name, right, up] : ways) {
+            SCOPED_TRACE(name);
+            auto* const button = view.findChild<QToolButton*>(name);
+            ASSERT_TRUE(button && button->isVisible());
+            const VolumePoint before = implant->GetOrigin();
+            const DisplayPoint from = view.WorldToDisplay(before);
+            button->click();
+            const DisplayPoint to = view.WorldToDisplay(implant->GetOrigin());
+            EXPECT_NEAR(views::Length(implant->GetOrigin() - before), step, 1e-6);
+            EXPECT_GT((to.v[0] - from.v[0]) * right + (to.v[1] - from.v[1]) * up, 0.3);
+        }
+        kit::Save(window.Window, "items-steps-" + GetStringFromImageType(shown->GetImageType()));
+        auto& slider = *view.findChild<QSlider*>("rotationSlider");
+        const ItemPose pose = implant->Pose();
+        QTest::mouseClick(&slider, Qt::LeftButton, {}, {slider.width() - 12, slider.height() / 2});
+        EXPECT_NE(implant->Pose(), pose);
+        EXPECT_TRUE(window.Undo.Undo());
+        EXPECT_EQ(implant->Pose(), pose);
+        view.findChild<QToolButton*>("enlargeButton")->click();
+        EXPECT_FALSE(slider.isVisible());
+    }
+    EXPECT_EQ(sizes, QVector<bool>({true, true}));
+}
+
+TEST(Views, PanelsKeepClearOfOneAnother) {
+    const std::vector<PanelPlace> crowded[] = {
+        {{{100, 100}, {90, 24}, {20, 10}}, {{104, 102}, {90, 24}, {20, 10}}, {{110, 98}, {90, 24}, {20, 10}}},
+        {{{395, 295}, {90, 24}, {20, 10}}, {{380, 290}, {90, 60}, {20, 10}}},
+        {{{200, 150}, {90, 24}, {-45, -12}}},
+    };
+    for (std::vector<PanelPlace> panels : crowded) {
+        SpreadPanels(panels, {400, 300});
+        for (const PanelPlace& a : panels) {
+            EXPECT_TRUE(QRectF(0, 0, 400, 300).contains(a.Area()));
+            for (const PanelPlace& b : panels) {
+                EXPECT_FALSE(a.Area().contains(b.Anchor));
+                EXPECT_TRUE(&a == &b || !a.Area().intersects(b.Area()));
+            }
+        }
+    }
+}
+
+TEST(Views, PanelsNameImplantsAndMakeThemParallel) {
+    PlanWindow window;
+    window.ShowPanorama();
+    TImplant *const left = window.PlaceInGap(36, 4.1, 10), *const right = window.PlaceInGap(46, 4.8, 8);
+    kit::Show(window.Window, {1366, 900});
+    window.Fit();
+    window.Cross->SetCenter(left->GetOrigin(), nullptr);
+    window.Draw();
+    kit::Settle();
+    QTest::qWait(800);  // they glide
+    kit::Save(window.Window, "items-names");
+    window.Items.SetInteractive3DToolMode(xInfoOverlayManager::Angles);
+    window.Draw();
+    kit::Settle();
+    const auto press = [&](const TImplant* implant, const char* button) {
+        for (auto* const form : window.Panorama->findChildren<xInfoOverlayForm*>()) {
+            if (!form->findChild<QLabel*>("nameLabel")->text().startsWith(implant->GetName())) continue;
+            form->findChild<QPushButton*>(button)->click();
+            kit::Settle();
+            return;
+        }
+        ADD_FAILURE() << button;
+    };
+    press(left, "setMasterButton");
+    EXPECT_TRUE(left->IsSetAsMainImplant());
+    const ItemPose before = right->Pose();
+    const VolumePoint platform = right->GetRotateOrigin(TurnAbout::Top);
+    EXPECT_GT(Get3DAngle(*left, *right), 1);
+    QTest::qWait(800);
+    kit::Save(window.Window, "items-parallel");
+    press(right, "setParallelButton");
+    EXPECT_NEAR(Get3DAngle(*left, *right), 0, 1e-5);
+    EXPECT_LT(views::Length(right->GetRotateOrigin(TurnAbout::Top) - platform), 1e-6);
+    EXPECT_TRUE(window.Undo.Undo());
+    EXPECT_EQ(right->Pose(), before);
+    window.Items.DeleteItem(left, true);
+    kit::Settle();
+    EXPECT_EQ(window.Panorama->findChildren<xInfoOverlayForm*>().size(), 1);
+    window.Items.DeleteItem(right, true);
+    kit::Settle();
+    EXPECT_TRUE(window.Panorama->findChildren<xInfoOverlayForm*>().isEmpty());
 }
 
 TEST(Views, TheAngleDialogTurnsTheImplant) {

@@ -1,0 +1,96 @@
+#include "VexelView/items/xInfoOverlayForm.h"
+
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPushButton>
+#include <QVBoxLayout>
+#include <cmath>
+
+#include "VexelView/items/ImplantAngles.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "foundation/widgets/Named.h"
+
+xInfoOverlayForm::xInfoOverlayForm(QWidget* view, TImplant& implant, TItem3DCollection& plan)
+    : QFrame(view), m_implant(&implant), m_plan(plan) {
+    setObjectName("xInfoOverlayForm");
+    setFocusPolicy(Qt::NoFocus);
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(6, 3, 6, 3);
+    column->setSpacing(4);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    const auto label = [&](const char* name) {
+        auto* const text = Named(new QLabel(this), name);
+        text->setAlignment(Qt::AlignCenter);
+        text->setAttribute(Qt::WA_TransparentForMouseEvents);  // the panel is dragged by them
+        column->addWidget(text);
+        return text;
+    };
+    const auto button = [&](const char* name, const QString& text) {
+        auto* const button = Named(new QPushButton(text, this), name);
+        button->setFocusPolicy(Qt::NoFocus);
+        column->addWidget(button);
+        return button;
+    };
+    nameLabel = label("nameLabel");
+    angleLabel = label("angleLabel");
+    setMasterButton = button("setMasterButton", tr("Set Master"));
+    setParallelButton = button("setParallelButton", tr("Set Parallel"));
+    connect(setMasterButton, &QPushButton::clicked, this, [this] {
+        if (m_implant) m_plan.SetMainImplantDirection(m_implant);
+    });
+    connect(setParallelButton, &QPushButton::clicked, this, [this] {
+        const TImplant* const main = Main();
+        if (main && m_implant) SetImplantParallelAction(*m_implant, *main);
+    });
+}
+
+TImplant* xInfoOverlayForm::Main() const {
+    for (TObject3D* const item : m_plan.AllItems()) {
+        auto* const implant = dynamic_cast<TImplant*>(item);
+        if (implant && implant->IsSetAsMainImplant() && !implant->IsDeleted()) return implant;
+    }
+    return nullptr;
+}
+
+void xInfoOverlayForm::updateProperties(bool angles) {
+    if (!m_implant) return;
+    const TImplant* const main = angles ? Main() : nullptr;
+    const bool isMain = main == m_implant, asks = angles && !isMain;
+    nameLabel->setText(m_implant->GetStandardInfoString());
+    if (asks) {
+        const double angle = m_plan.GetMainImplantAngleDiff(*m_implant) * 180 / M_PI;
+        angleLabel->setText(tr("Angle: <b>%1°</b>").arg(angle, 0, 'f', 1));
+        setParallelButton->setEnabled(main && m_implant->IsEnabled());
+    }
+    angleLabel->setVisible(asks);
+    setMasterButton->setVisible(asks);
+    setParallelButton->setVisible(asks);
+    const QColor color = m_implant->GetOriginalColor();
+    if (const int frame = isMain ? 2 : 1; frame != m_frame || color != m_color) {
+        m_frame = frame, m_color = color;
+        setStyleSheet(
+            QString("#xInfoOverlayForm {background: rgba(17, 24, 32, 200); border: %1px solid %2; border-radius: 3px;}"
+                    "QLabel {color: white; font-size: 12px; background: transparent;}"
+                    "QPushButton {color: white; font-size: 12px; min-height: 18px; padding: 1px 8px;}"
+                    "QPushButton:disabled {color: gray;}")
+                .arg(frame)
+                .arg(color.name()));
+    }
+    adjustSize();
+}
+
+void xInfoOverlayForm::mousePressEvent(QMouseEvent* event) {
+    m_press = event->pos();
+}
+
+void xInfoOverlayForm::mouseMoveEvent(QMouseEvent* event) {
+    if (!(event->buttons() & Qt::LeftButton)) return;
+    const QPoint by = event->pos() - m_press;
+    move(pos() + by);
+    Wanted = Offset += by;
+    emit widgetDragMove();
+}
+
+void xInfoOverlayForm::mouseReleaseEvent(QMouseEvent*) {
+    emit widgetDragEnd();
+}
