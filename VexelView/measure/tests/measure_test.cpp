@@ -2,8 +2,11 @@
 
 #include <QApplication>
 #include <QPlainTextEdit>
+#include <QTemporaryDir>
 #include <QTimer>
+#include <random>
 
+#include "VexelView/core/xVarororAzerudiDocument.h"
 #include "VexelView/measure/LabelPlace.h"
 #include "VexelView/measure/TAnnotationsDialog.h"
 #include "VexelView/measure/TPolygon.h"
@@ -160,6 +163,52 @@ TEST(Measure, EveryChangeCanBeUndone) {
     EXPECT_TRUE(item.IsDeleted() && window.Last()->IsDeleted());
     window.Undo.Undo();  // all of them at once
     EXPECT_FALSE(item.IsDeleted() || window.Last()->IsDeleted());
+}
+
+TEST(Measure, UndoAndRedoGiveThePlanAndItsMeasurementsBackExactly) {
+    MeasureWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}});
+    xViewWidgetBase& view = *window.Coronal->MainWidget();
+    const auto at = [&view](int x, int y) { return view.DisplayToWorld(x, y); };
+    std::vector<TItem2D*> drawn{window.Draw(DrawDistance, view, {at(100, 100), at(220, 130)}),
+                                window.Draw(DrawAngle, view, {at(300, 100), at(420, 130), at(330, 200)})};
+    TImplant* const implant = window.PlaceInGap(36, 4, 10);
+    window.Undo.ClearUndoStack();
+
+    const QTemporaryDir folder;
+    const auto saved = [&] {
+        xVarororAzerudiDocument document;
+        EXPECT_TRUE(window.Items.SaveToXML(document, "COLLECTION_3D::"));
+        EXPECT_TRUE(window.Measured.SaveToXML(document, "COLLECTION_2D::"));
+        EXPECT_TRUE(document.SaveCXml(folder.filePath("plan")));
+        QFile file(folder.filePath("plan"));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> unit(-1, 1);
+    const auto vector = [&] { return VolumeVector{{unit(random), unit(random), unit(random)}}; };
+    std::vector<QByteArray> states{saved()};
+    for (int step = 0; step < 200; ++step) {
+        TItem2D& item = *drawn[random() % 2];
+        const int change = int(random() % 5);
+        const int number =
+            window.Undo.StartUndoOperation(change < 3 ? static_cast<TUndoObject*>(&item) : implant, "Edit");
+        if (change == 0) item.Points()[random() % item.Points().size()] = at(int(random() % 500), int(random() % 300));
+        if (change == 1) item.MoveLabel(at(int(random() % 500), int(random() % 300)));
+        if (change == 2) item.IsDeleted() ? item.SetDeleted(false) : item.DeleteObject();
+        if (change == 3) implant->Move(vector() * 5);
+        if (change == 4) implant->RotateImplantFi(unit(random), vector(), TurnAbout::Bottom);
+        window.Undo.EndUndoOperation(number);
+        states.push_back(saved());
+    }
+    for (int step = 199; step >= 0; --step) {
+        ASSERT_TRUE(window.Undo.Undo());
+        ASSERT_EQ(saved(), states[step]) << "undo " << step;
+    }
+    for (int step = 1; step <= 200; ++step) {
+        ASSERT_TRUE(window.Undo.Redo());
+        ASSERT_EQ(saved(), states[step]) << "redo " << step;
+    }
 }
 
 TEST(Measure, ADrawingCanBeGivenUp) {
