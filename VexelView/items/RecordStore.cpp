@@ -3,7 +3,7 @@
 #include <cmath>
 #include <type_traits>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/crypto/CryptoUtil.h"
 
 namespace {

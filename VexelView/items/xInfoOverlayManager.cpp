@@ -61,7 +61,7 @@ private:
     struct Panel {
         QPointer<TImplant> Implant;
         QPointer<xInfoOverlayForm> Form;
-        QPointF Anchor, Start, Target;
+        QPointF Anchor{}, Start{}, Target{};
     };
 
     /// It may be the one whose button was pressed.

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 

@@ -1,6 +1,6 @@
 #include <vtkTransform.h>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/panorama/PanoramaScout.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TCurveVTK.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "VexelView/core/VectorMath.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/views/ViewPlane.h"
 
 using namespace views;

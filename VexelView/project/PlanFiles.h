@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/Job.h"
 
 /// A file that holds these voxels, as long as nobody writes into it.

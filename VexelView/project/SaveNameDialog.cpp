@@ -8,7 +8,7 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"

@@ -4,7 +4,7 @@
 #include <functional>
 #include <optional>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 
 class TMainForm;
 

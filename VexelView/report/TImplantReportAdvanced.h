@@ -3,7 +3,7 @@
 #include <QCoreApplication>
 #include <QPointF>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/report/TImplantReportPage.h"
 #include "foundation/Result.h"
 

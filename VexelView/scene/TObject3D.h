@@ -12,7 +12,7 @@
 
 #include "VexelView/core/Coordinates.h"
 #include "VexelView/core/TUndoObject.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/scene/ObjectTypes.h"
 #include "VexelView/scene/PlannerHost.h"
 #include "VexelView/scene/PlannerViews.h"

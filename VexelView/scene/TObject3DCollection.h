@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/scene/ObjectTypes.h"
 #include "VexelView/scene/PlannerHost.h"
 

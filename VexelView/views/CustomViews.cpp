@@ -1,6 +1,6 @@
 #include "VexelView/views/CustomViews.h"
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/views/ViewPlane.h"
 
 QString CustomViews::Add(const Orientation& orientation) {

@@ -3,7 +3,7 @@
 #include <QImage>
 #include <QPainter>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/scene/TObject3D.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/TFinishToolbar.h"

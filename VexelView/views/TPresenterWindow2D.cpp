@@ -4,7 +4,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TImplantLayoutSlider.h"

@@ -8,7 +8,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/views/SlicePicture.h"
 #include "VexelView/views/ViewAnnotations.h"
 #include "VexelView/views/ViewHost.h"

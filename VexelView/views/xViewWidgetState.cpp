@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
 // Bookmarks.

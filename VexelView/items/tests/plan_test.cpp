@@ -4,7 +4,7 @@
 #include <random>
 
 #include "VexelCAD/library/ml/triangle_distance.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/items/ImplantAngles.h"
 #include "VexelView/items/MeshContact.h"
 #include "VexelView/items/Shapes.h"

@@ -6,7 +6,7 @@
 #include <QTimer>
 #include <random>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/measure/LabelPlace.h"
 #include "VexelView/measure/TAnnotationsDialog.h"
 #include "VexelView/measure/TPolygon.h"

@@ -5,7 +5,7 @@
 #include <QTemporaryDir>
 #include <cmath>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/panorama/TKochanekSpline.h"
 #include "VexelView/panorama/tests/PanoramaDesk.h"
 #include "VexelView/panorama/xCPRPlaneFunction.h"

@@ -7,7 +7,7 @@
 
 #include <QTest>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/views/CustomViews.h"
 #include "VexelView/views/tests/fourviews.h"
 #include "VexelView/views/xTDxInteractorStyleCamera.h"

@@ -2,7 +2,7 @@
 
 #include <QTemporaryDir>
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/views/tests/fourviews.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xVolumeVTK.h"

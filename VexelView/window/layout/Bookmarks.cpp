@@ -1,5 +1,5 @@
 // Bookmarks of the views, and what else of the views a project keeps.
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow2D.h"

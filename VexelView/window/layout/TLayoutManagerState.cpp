@@ -1,6 +1,6 @@
 #include "VexelView/window/layout/TLayoutManagerState.h"
 
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 
 void TLayoutManagerState::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     document.SetData(prefix + "INDEXID", indexId);

@@ -1,5 +1,5 @@
 #include "VexelView/core/TRawData.h"
-#include "VexelView/core/xVarororAzerudiDocument.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
