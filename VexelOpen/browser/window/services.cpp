@@ -1,7 +1,7 @@
 // What VexelOpen does for the computer it runs on.
 
 #include <QScreen>
-#include <QStorageInfo>
+#include <filesystem>
 
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "foundation/log/tLog.h"
@@ -10,13 +10,16 @@
 #include "foundation/widgets/xError.h"
 
 double VexelOpen::getFreeDiskSpaceInGB(const QString& dir) {
-    const QStorageInfo storage(dir);
-    if (storage.isValid() && storage.isReady()) return static_cast<double>(storage.bytesAvailable()) / (1 << 30);
+    std::error_code error;
+    const auto space = std::filesystem::space(dir.toStdString(), error);
+    if (!error) return static_cast<double>(space.available) / (1 << 30);
     tLog->writeStringToLog("Error accessing storage: " + dir);
     return -1;
 }
 
 void VexelOpen::checkFreeDiskSpaceInGB(double warnThreshold) {
+    // Scripts that drive the program aren't there to answer, and their computers are often small.
+    if (qEnvironmentVariableIsSet("QUVERO_IGNORE_DISK_SPACE")) return;
     const double system = getFreeDiskSpaceInGB(HOMEDIR), database = getFreeDiskSpaceInGB(HOMEDIR_DB);
     constexpr double leastForDatabase = 10;
     const auto warn = [](const QString& text, const QString& title) {
