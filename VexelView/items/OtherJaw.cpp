@@ -1,5 +1,6 @@
 // What changes in the whole plan at once: the jaw that is planned, and the numbers of the teeth.
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/ToothNames.h"
 #include "foundation/settings/xIni.h"
 
 void TItem3DCollection::CreateOpossiteObjectSetup() {
@@ -23,27 +24,11 @@ void TItem3DCollection::CreateOpossiteObjectSetup() {
     Host().OnChangeItemCount();
 }
 
-/// 0 for a number that no tooth has.
-static int OtherNumber(int number, bool toUS) {
-    for (int quadrant = 1; quadrant <= 4; ++quadrant) {
-        for (int tooth = 1; tooth <= 8; ++tooth) {
-            constexpr int middle[] = {0, 9, 8, 25, 24};  // the American numbers next to the middle lie beside these
-            const int fdi = quadrant * 10 + tooth, us = middle[quadrant] + (quadrant % 2 ? -tooth : tooth);
-            if (number == (toUS ? fdi : us)) return toUS ? us : fdi;
-        }
-    }
-    return 0;
-}
-
 void TItem3DCollection::ConvertToothNames(bool toUS) {
-    const auto converted = [toUS](const QString& name) {
-        const int number = OtherNumber(name.toInt(), toUS);
-        return number ? QString::number(number) : name;
-    };
     for (TObject3D* const item : AllItems()) {
         if (item->IsDeleted() || (item->GetType() != _IMPLANT_OBJECT && item->GetType() != _TOOTH_OBJECT)) continue;
-        item->SetName(converted(item->GetName()));
+        item->SetName(TTeethUtil::Converted(item->GetName(), toUS));
         if (auto* const implant = dynamic_cast<TImplant*>(item))
-            implant->SetToothPosition(converted(implant->GetToothPosition()));
+            implant->SetToothPosition(TTeethUtil::Converted(implant->GetToothPosition(), toUS));
     }
 }

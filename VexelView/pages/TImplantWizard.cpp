@@ -6,6 +6,7 @@
 #include <QSlider>
 #include <QToolButton>
 
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/items/xInfoOverlayManager.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
 #include "VexelView/pages/ChartPage.h"
@@ -13,7 +14,6 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/PartPanel.h"
 #include "VexelView/pages/TTeethView.h"
-#include "VexelView/pages/ToothNames.h"
 #include "VexelView/pages/ToothPlace.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/PlannerProject.h"

@@ -2,7 +2,7 @@
 
 #include <QGraphicsPixmapItem>
 
-#include "VexelView/pages/ToothNames.h"
+#include "VexelView/items/ToothNames.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/project/PlanPicture.h"
 #include "VexelView/project/PlanSums.h"
 #include "VexelView/scene/TObject3DCollection.h"
@@ -22,11 +23,6 @@
 #include "foundation/build/BuildInfo.h"
 #include "foundation/paths/edition.h"
 #include "foundation/settings/xIni.h"
-
-int PlanContent::UsesUsToothNumbers() {
-    const int forced = ReadIntegerSetting("Custom", "E_FORCE_TOOTH_MAP", -1);
-    return (forced >= 0 ? forced : ReadIntegerSetting("MainSettings", "UseUSToothMap", 0)) != 0;
-}
 
 Result<PlanRecord> PlanContent::Take(bool picture) {
     PlanRecord record;
@@ -63,7 +59,7 @@ void PlanContent::SaveState(xVarororAzerudiDocument& document) const {
     document.SetData("PROJECT_MODIFIED_HOUR", now.time().hour());
     document.SetData("PROJECT_MODIFIED_MINUTES", now.time().minute());
     document.SetData("PROJECT_MODIFIED_SECONDS", now.time().second());
-    document.SetData("PROJECT_USE_US_TOOTH_MAP", UsesUsToothNumbers());
+    document.SetData("PROJECT_USE_US_TOOTH_MAP", int(UseUSToothMap(0) != 0));
     document.SetData("PROJECT_VERSION", m_version);
     const xVolumeVTK* const look = m_form.LayoutManager->GetPresenter3D();
     document.SetData("PROJECT_CROPPED", look && look->IsVolumeClipped() ? 1 : 0);

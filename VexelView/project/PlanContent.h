@@ -20,7 +20,6 @@ public:
     void Forget() { m_opened = {}, m_version = 0; }
 
 private:
-    static int UsesUsToothNumbers();
     void SaveState(xVarororAzerudiDocument& document) const;
     void SaveTemplates(xVarororAzerudiDocument& document) const;
     void SaveSummary(xVarororAzerudiDocument& document, bool picture) const;

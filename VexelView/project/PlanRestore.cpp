@@ -6,6 +6,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/project/PlanContent.h"
@@ -36,8 +37,9 @@ QStringList PlanContent::Restore(PlanDocuments plan, const QString& second) {
         check(document ? items.LoadFromMinimalXML(*document, "COLLECTION_3D::") : tl::unexpected(document.error()));
     }
     int american = 0;
-    if (main.GetData("PROJECT_USE_US_TOOTH_MAP", american) == 0 && american != UsesUsToothNumbers())
-        dynamic_cast<TItem3DCollection&>(items).ConvertToothNames(UsesUsToothNumbers());
+    const bool wanted = UseUSToothMap(0) != 0;
+    if (main.GetData("PROJECT_USE_US_TOOTH_MAP", american) == 0 && (american != 0) != wanted)
+        dynamic_cast<TItem3DCollection&>(items).ConvertToothNames(wanted);
     layout.LoadBookmarksFromXML(main, "BOOKMARKS::");
     check(m_form.Item2DCollection->LoadFromXML(main, "COLLECTION_2D::"));
     m_form.UpperToolbar->UpdateMeasurementsMenu();

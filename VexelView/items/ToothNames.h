@@ -13,4 +13,6 @@ public:
     static QStringList getMandibleTeethNames();
     /// Quadrant and position of a tooth in the numbering in force; 0: no tooth.
     static int ToFdi(const QString& name);
+    /// The same tooth in the other numbering; what names no tooth stays as it is.
+    static QString Converted(const QString& name, bool toUS);
 };

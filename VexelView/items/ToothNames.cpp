@@ -1,4 +1,4 @@
-#include "VexelView/pages/ToothNames.h"
+#include "VexelView/items/ToothNames.h"
 
 #include "foundation/settings/xIni.h"
 
@@ -14,8 +14,7 @@ static int FdiAt(bool upper, int position) {
     return quadrant * 10 + (right ? 8 - position : position - 7);
 }
 
-static QStringList Names(bool upper) {
-    const bool american = UseUSToothMap(0) != 0;
+static QStringList Names(bool upper, bool american = UseUSToothMap(0) != 0) {
     QStringList names;
     for (int i = 0; i < 16; ++i) names << QString::number(!american ? FdiAt(upper, i) : upper ? i + 1 : 32 - i);
     return names;
@@ -34,4 +33,12 @@ int TTeethUtil::ToFdi(const QString& name) {
         if (at >= 0) return FdiAt(upper, at);
     }
     return 0;
+}
+
+QString TTeethUtil::Converted(const QString& name, bool toUS) {
+    for (const bool upper : {true, false}) {
+        const int at = Names(upper, !toUS).indexOf(name);
+        if (at >= 0) return Names(upper, toUS)[at];
+    }
+    return name;
 }
