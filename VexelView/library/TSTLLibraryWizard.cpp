@@ -43,7 +43,7 @@ TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollecti
         Status updated = updateImplant(*m_implant, *chosen);
         for (const auto& other : m_group)
             if (other && updated) updated = updateImplant(*other, *chosen);
-        if (!updated) xError::ShowError(QString::fromStdString(updated.error().text), tr("STL Library"), false, this);
+        Tell(updated);
     });
     const auto finish = [this](bool keep) {
         End(keep);
@@ -75,6 +75,10 @@ TSTLLibraryWizard::TSTLLibraryWizard(STLLibraryManager* manager, TItem3DCollecti
 }
 
 TSTLLibraryWizard::~TSTLLibraryWizard() = default;
+
+void TSTLLibraryWizard::Tell(const Status& outcome) {
+    if (!outcome) xError::ShowError(QString::fromStdString(outcome.error().text), tr("STL Library"), false, this);
+}
 
 void TSTLLibraryWizard::RecordStep(TImplant& implant) {
     constexpr int kCreation = 1;  // undo takes the implant away again
@@ -156,7 +160,7 @@ TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoi
     const double above = m_items.Host().Volume()->ConvertScalar_mm_3D({info->connectorHeight}).units;
     implant->SetTopOfImplant(platform + implant->Pose().Axis * above);
     Work(implant);
-    (void)updateImplant(*implant, *chosen);
+    Tell(updateImplant(*implant, *chosen));
     m_items.SelectItem(implant);
     return implant;
 }

@@ -39,6 +39,8 @@ signals:
     void finished(bool kept);
 
 private:
+    /// Failures only.
+    void Tell(const Status& outcome);
     void Work(TImplant* implant);
     /// Goes to the implant before or after this one in the plan; what was changed here stays.
     void StepTo(int direction);

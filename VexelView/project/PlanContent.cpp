@@ -22,7 +22,6 @@
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/build/BuildInfo.h"
 #include "foundation/paths/edition.h"
-#include "foundation/settings/xIni.h"
 
 Result<PlanRecord> PlanContent::Take(bool picture) {
     PlanRecord record;
