@@ -47,6 +47,8 @@ QByteArray Bytes(const QString& path) {
 
 /// The number that all parts agree on, or -1.
 int NumberIn(const QString& folder) {
+    // Like the program, which reads the grid first: that completes an interrupted save, voxels included.
+    (void)xVarororAzerudiDocument::LoadAuto(folder + "/plan.pr");
     const QByteArray voxels = Bytes(folder + "/plan.prinfo");
     const PlanDocuments plan =
         ReadPlan(folder, "plan", {reinterpret_cast<const short*>(voxels.constData()), std::size_t(voxels.size() / 2)});
