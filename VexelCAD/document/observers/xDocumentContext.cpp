@@ -1,0 +1,6 @@
+#include "VexelCAD/document/observers/xDocumentContext.h"
+
+xDocumentContext& xDocumentContext::Get() {
+    static xDocumentContext context;
+    return context;
+}

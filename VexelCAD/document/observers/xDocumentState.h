@@ -1,0 +1,78 @@
+#pragma once
+
+#include <QString>
+
+#include "VexelCAD/document/observers/DocumentEvents.h"
+#include "VexelCAD/document/observers/xLambdaObserver.h"
+
+class xLoadProject;
+class xReconstructionBase;
+
+/// Tells everybody what changed in the document, and draws the views. Whoever changed something visible calls it.
+/// Listeners register on the event source of their interface, callbacks on the observer; callbacks hear first.
+class xDocumentState : public xObjectsChangeEventSource,
+                       public xReconstructionsChangeEventSource,
+                       public xReconstructionNameChangeEventSource,
+                       public xActiveJawEventSource,
+                       public xReconstructionActiveToothSource,
+                       public xSceneEventSource,
+                       public xLambdaObserver {
+public:
+    /// Kinds of events. Each is a type of its own, since callbacks are told apart by their signature.
+    enum class TMeasuresChangeEvent { Added, Deleted, Completed, Started, Visibility, Name, Color };
+    enum class TActiveReconstructionWizardShowHide { Show, Hide };
+    enum class TSmileDesignViewShowHide { Show, Hide };
+    enum class TEnableDisablePlacementTools { Enable, Disable };
+    enum class TEditMarginLines { Edit };
+    enum class TFinalizeMarginLines { Finalize };
+    enum class TCreateBlockout { Create };
+    enum class TCreateDentureBase { Create };
+    enum class TCreateBottoms { Create };
+    enum class TCreateShrinks { Create };
+    enum class TCreateAbutments { Create };
+    enum class TUpdateNextPrevButtons { Update };
+    enum class TReconstructionWizardStepChange { PanelReady, LandmarksPlaced };
+
+    void NotifyObjectsChange(IxObjectsChangeEvent* sender, TVisualObjectEvent event, int objectId) override;
+    void NotifyObjectsPropertyChange(IxObjectsChangeEvent* sender, xVisualObject* object,
+                                     TVisualObjectProperty property, bool senderToo = false) override;
+    void NotifyActiveToothChange(IxReconstructionActiveToothEvent* sender,
+                                 xReconstructionBase* reconstruction) override;
+
+    void NotifyProjectSavingStateChange(TProjectSavingState state) const { Announce(state); }
+    void NotifyProjectReadFinished(xLoadProject* project) const { Announce(project); }
+    void NotifyMeasuresChange(void* sender, TMeasuresChangeEvent event) const { Announce(sender, event); }
+    void NotifyMeasureChange(void* sender, TMeasuresChangeEvent event, int id) const { Announce(sender, event, id); }
+    void NotifyActiveReconstructionWizardShowHide(TActiveReconstructionWizardShowHide event) const { Announce(event); }
+    void NotifySmileDesignViewShowHide(TSmileDesignViewShowHide event) const { Announce(event); }
+    void NotifyEnableDisablePlacementTools(TEnableDisablePlacementTools event) const { Announce(event); }
+    void NotifyEditMarginLines(xReconstructionBase* r) const { Announce(r, TEditMarginLines::Edit); }
+    void NotifyFinalizeMarginLines(xReconstructionBase* r) const { Announce(r, TFinalizeMarginLines::Finalize); }
+    void NotifyCreateBlockout() const { Announce(TCreateBlockout::Create); }
+    void NotifyCreateDentureBase(xReconstructionBase* r) const { Announce(r, TCreateDentureBase::Create); }
+    void NotifyCreateBottoms() const { Announce(TCreateBottoms::Create); }
+    void NotifyCreateShrinks() const { Announce(TCreateShrinks::Create); }
+    void NotifyCreateAbutments() const { Announce(TCreateAbutments::Create); }
+    void NotifyUpdateNextPrevButtons(xReconstructionBase* r) const { Announce(r, TUpdateNextPrevButtons::Update); }
+    void NotifyReconstructionWizardStepChange(TReconstructionWizardStepChange event, int value = 0) const {
+        Announce(event, value);
+    }
+    void NotifyUpdateReconstructionWizardTitle(xReconstructionBase* reconstruction, const QString& title) const {
+        Notify<std::function<void(xReconstructionBase*, const QString&)>>(reconstruction, title);
+    }
+
+    /// Draw the views; see xScene. The scene's listeners hear of repaint, refresh and reset once all views are done.
+    void SceneRepaint(bool resetCamera = false, const TViewTarget& target = {},
+                      const std::function<void(xView*, TViewEvent)>& callback = {});
+    void SceneRefresh(const TViewTarget& target = {});
+    void SceneReset(double zoom, const TViewTarget& target = {});
+    void SceneReset(const double* bounds, const TViewTarget& target = {});
+    void SceneLock(bool lock, const TViewTarget& target = {}) const;
+    void SetSceneRenderQuality(TRenderQuality quality, const TViewTarget& target = {}) const;
+
+private:
+    template <class... Args>
+    void Announce(Args... args) const {
+        Notify<std::function<void(Args...)>>(args...);
+    }
+};
