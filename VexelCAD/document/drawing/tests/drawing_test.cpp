@@ -1,0 +1,159 @@
+#include <gtest/gtest.h>
+#include <vtkActor.h>
+#include <vtkImageData.h>
+#include <vtkPlane.h>
+#include <vtkPolyDataMapper.h>
+#include <vtkProperty.h>
+#include <vtkRenderWindow.h>
+#include <vtkRenderer.h>
+#include <vtkSphereSource.h>
+#include <vtkTransform.h>
+#include <vtkUnsignedCharArray.h>
+
+#include "VexelCAD/document/drawing/x2DRepresentation.h"
+#include "VexelCAD/document/drawing/xRenderer.h"
+#include "VexelCAD/document/drawing/xRendererInterface.h"
+
+namespace {
+
+struct SliceView : xView {
+    SliceView() {
+        window->SetOffScreenRendering(1);
+        window->SetSize(200, 100);
+        window->AddRenderer(renderer.GetVtkRenderer());
+        GetCamera()->ParallelProjectionOn();
+        GetCamera()->SetPosition(0, 0, 10);
+        GetCamera()->SetParallelScale(10);
+        plane->SetNormal(0, 0, 1);
+    }
+    void MoveTo(double z) {
+        plane->SetOrigin(0, 0, z);
+        Notify<std::function<void(vtkPlane*)>>(plane.Get());
+    }
+    TViewMode GetViewMode() const override { return TViewMode::Axial; }
+    bool GetVisibility() const override { return visible; }
+    xRendererInterface* GetRenderer(TRenderingLayer) const override { return &renderer; }
+    xRendererInterface* FindRenderer(vtkProp*) const override { return &renderer; }
+    xCameraInterface* GetCamera() const override { return renderer.GetActiveCamera(); }
+    const double* GetCompositeProjectionTransformMatrix() const override {
+        matrix->DeepCopy(GetCamera()->GetCompositeProjectionTransformMatrix(2, -1, 1));
+        return matrix->GetData();
+    }
+    bool AddActor(vtkProp*, TRenderingLayer, TActorProperties, double, bool) const override { return false; }
+    bool AddActor2D(vtkProp* actor, TRenderingLayer) const override {
+        if (renderer.HasViewProp(actor)) return false;
+        renderer.AddActor2D(actor);
+        return true;
+    }
+    bool RemoveActor(vtkProp* actor) const override {
+        renderer.RemoveActor2D(actor);
+        return true;
+    }
+    vtkPlane* GetPlane() const override { return plane; }
+    double GetSliceSpacing() const override { return 1; }
+    void UpdateCamera(const TCameraParams&, bool, bool) override {}
+
+    vtkNew<vtkRenderWindow> window;
+    mutable xRendererInterface renderer;
+    mutable vtkNew<vtkMatrix4x4> matrix;
+    vtkNew<vtkPlane> plane;
+    bool visible = true;
+};
+
+xPolyDataPtr Sphere(double radius) {
+    vtkNew<vtkSphereSource> source;
+    source->SetRadius(radius);
+    source->SetThetaResolution(60);
+    source->SetPhiResolution(60);
+    source->Update();
+    auto mesh = MakePolyData();
+    EXPECT_TRUE(mesh->Adopt(source->GetOutput()));
+    return mesh;
+}
+
+float RadiusOf(xPolyData* outline) {
+    float largest = 0;
+    for (const auto& p : outline->Points()) largest = std::max(largest, std::hypot(p.x, p.y));
+    return largest;
+}
+
+TEST(Outline, FollowsSliceMeshAndCamera) {
+    SliceView view;
+    const auto mesh = Sphere(5);
+    vtkNew<vtkTransform> transform, inverse;
+    x2DRepresentation outline(&view, mesh.get(), transform, inverse);
+    outline.OnViewWidgetEvent(TViewEvent::Repaint, TRenderingLayer::Scene);
+    EXPECT_NEAR(RadiusOf(outline.GetSlice()), 5, 0.02);
+    const auto lines = outline.GetSlice()->Lines();
+    EXPECT_EQ(lines.size(), static_cast<int>(outline.GetSlice()->Points().size())) << "a closed curve";
+    const auto a = outline.GetSlice()->Points()[lines[0][0]], b = outline.GetSlice()->Points()[lines[0][1]];
+    EXPECT_GT(a.x * b.y - a.y * b.x, 0) << "what lies below the slice is on the right, seen from outside";
+
+    view.MoveTo(3);
+    EXPECT_NEAR(RadiusOf(outline.GetSlice()), 4, 0.02);
+    // 20 units are 100 pixels, and the middle of the window is at 100, 50.
+    const auto id = outline.FindClosestPoint(130, 50);
+    EXPECT_NEAR(outline.GetSliceProjected()->Points()[id].x, 120, 1);
+    EXPECT_NEAR(outline.GetSliceProjected()->Points()[id].y, 50, 1);
+
+    // What changed while nobody looked is there when it is shown again.
+    view.visible = false;
+    mesh->DeepCopy(Sphere(10).get());
+    outline.InputModified(T2DRepresentationMeshModified::Changed);
+    view.visible = true;
+    outline.OnViewWidgetEvent(TViewEvent::Shown, TRenderingLayer::Scene);
+    EXPECT_NEAR(RadiusOf(outline.GetSlice()), std::sqrt(91.), 0.05);
+
+    x2DRepresentation neighbour(&view, mesh.get(), transform, inverse, x2DRepresentation::TPlaneShift::Along);
+    EXPECT_NEAR(RadiusOf(neighbour.GetSlice()), std::sqrt(100 - 4.1 * 4.1), 0.1);
+    EXPECT_EQ(neighbour.GetSlice()->Lines().size() * 2, neighbour.GetSlice()->GetNumberOfPoints()) << "dashes";
+}
+
+TEST(Renderer, LooksOfActors) {
+    vtkNew<vtkActor> actor;
+    xRenderer::InitializeBackfaceProperty(actor);
+    xRenderer::SetActorProperties(actor, TActorProperties::Surface, 0.3, true);
+    EXPECT_EQ(actor->GetProperty()->GetDiffuse(), 0.3);
+    EXPECT_EQ(actor->GetBackfaceProperty()->GetDiffuse(), 0);
+    xRenderer::SetActorProperties(actor, TActorProperties::Unchanged, 1, false);
+    EXPECT_EQ(actor->GetProperty()->GetDiffuse(), 0.3);
+    EXPECT_EQ(actor->GetProperty()->GetSpecular(), 0);
+    xRenderer::SetActorOpacity(actor, 0.5);
+    vtkNew<vtkActor> copy;
+    xRenderer::CopyRenderingProperties(actor, copy, nullptr, nullptr);
+    EXPECT_EQ(copy->GetProperty()->GetOpacity(), 1);
+}
+
+/// A surface seen from behind is as bright as the light says, so the replaced shader compiles and runs.
+TEST(Renderer, LightsBothSides) {
+    const auto mesh = Sphere(5);
+    mesh->ReversePolys();
+    mesh->ComputeNormals(false);
+    vtkNew<vtkPolyDataMapper> mapper;
+    mapper->SetInputData(mesh.get());
+    vtkNew<vtkActor> actor;
+    actor->SetMapper(mapper);
+    xRenderer::SetActorProperties(actor, TActorProperties::Matte, 1, true);
+    xRenderer::ReplaceNormalsLightShader(actor);
+    xRendererInterface renderer;
+    renderer.AddActor(actor);
+    vtkNew<vtkRenderWindow> window;
+    window->SetOffScreenRendering(1);
+    window->SetSize(64, 64);
+    window->AddRenderer(renderer.GetVtkRenderer());
+    renderer.ResetCamera();
+    window->Render();
+    vtkNew<vtkUnsignedCharArray> pixel;
+    window->GetPixelData(32, 32, 32, 32, 0, pixel);
+    EXPECT_GT(pixel->GetValue(0), 150);
+    vtkNew<vtkPoints> points, screen;
+    points->InsertNextPoint(0, 0, 0);
+    screen->SetNumberOfPoints(1);
+    renderer.TransformPoints(points, screen, xRendererInterface::World, xRendererInterface::Display);
+    EXPECT_NEAR(screen->GetPoint(0)[0], 32, 0.5);
+    EXPECT_THROW(renderer.TransformPoints(points, screen, xRendererInterface::World, xRendererInterface::World),
+                 std::runtime_error);
+    window->RemoveRenderer(renderer.GetVtkRenderer());
+}
+
+}  // namespace

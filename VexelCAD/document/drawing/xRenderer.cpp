@@ -1,0 +1,155 @@
+#include "VexelCAD/document/drawing/xRenderer.h"
+
+#include <vtkActor.h>
+#include <vtkPolyDataMapper.h>
+#include <vtkProperty.h>
+#include <vtkScalarsToColors.h>
+#include <vtkShader.h>
+#include <vtkShaderProperty.h>
+#include <vtkTexture.h>
+
+#include "VexelCAD/document/drawing/xColor.h"
+
+namespace {
+
+template <class F>
+void ForBothSides(vtkActor* actor, F&& change) {
+    change(actor->GetProperty());
+    if (vtkProperty* back = actor->GetBackfaceProperty()) change(back);
+}
+
+struct Light {
+    double specular, diffuse, ambient;
+};
+
+struct Preset {
+    Light front, back;
+};
+
+std::optional<Preset> GetPreset(TActorProperties properties, double d) {
+    const double dim = std::max(0., d - 0.5);
+    switch (properties) {
+        case TActorProperties::Surface:
+        case TActorProperties::VertexColors:
+            return Preset{{0.75, d, 0.05}, {0, dim, 0.05}};
+        case TActorProperties::Textured:
+            return Preset{{0.75, d, 0.75}, {0, dim, 0.25}};
+        case TActorProperties::Shiny:
+            return Preset{{1, d, 0.05}, {1, d, 0.05}};
+        case TActorProperties::Picture:
+            return Preset{{0.75, 0.75, 0.5}, {0, 0.5, 0.25}};
+        case TActorProperties::Matte:
+            return Preset{{0, d, 0.05}, {0, d, 0.05}};
+        case TActorProperties::Contacts:
+            return Preset{{0.5, d, 0.25}, {0.25, dim, 0.25}};
+        case TActorProperties::TransparentContacts:
+            return Preset{{0.5, d, 0.8}, {0.25, dim, 0.8}};
+        default:
+            return {};
+    }
+}
+
+void SetLight(vtkProperty* property, const Light& light) {
+    property->SetSpecular(light.specular);
+    property->SetDiffuse(light.diffuse);
+    property->SetAmbient(light.ambient);
+    property->SetSpecularPower(128);
+}
+
+/// Folds the brightness of surfaces that turn away back up.
+constexpr const char* TwoSidedLight = R"(  vec3 lightColor0 = vec3(1.0, 1.0, 1.0);
+  float df = max(0.0, normalVCVSOutput.z);
+  float sf = pow(df, specularPower);
+  if (df < 0.35) { df = 0.35 - df + 0.35; sf = pow(df, specularPower); }
+  vec3 diffuse = df * diffuseColor * lightColor0;
+  vec3 specular = sf * specularColor * lightColor0;
+  gl_FragData[0] = vec4(ambientColor + diffuse + specular, opacity);
+)";
+
+vtkSmartPointer<vtkProperty> CopyOpaque(vtkProperty* source) {
+    auto copy = vtkSmartPointer<vtkProperty>::New();
+    copy->DeepCopy(source);
+    copy->SetOpacity(1);
+    return copy;
+}
+
+}  // namespace
+
+void xRenderer::SetActorProperties(vtkActor* actor, TActorProperties properties, double diffuse, bool glossy) {
+    if (const auto preset = GetPreset(properties, diffuse)) {
+        SetLight(actor->GetProperty(), preset->front);
+        if (vtkProperty* back = actor->GetBackfaceProperty()) SetLight(back, preset->back);
+    }
+    if (!glossy)
+        ForBothSides(actor, [](vtkProperty* p) {
+            p->SetSpecular(0);
+            p->SetSpecularPower(0);
+        });
+}
+
+void xRenderer::SetActorOpacity(vtkActor* actor, double opacity) {
+    ForBothSides(actor, [&](vtkProperty* p) { p->SetOpacity(opacity); });
+}
+
+void xRenderer::SetActorColor(vtkActor* actor, const xColor& color) {
+    ForBothSides(actor, [&](vtkProperty* p) { p->SetColor(color.red, color.green, color.blue); });
+}
+
+void xRenderer::SetActorRepresentation(vtkActor* actor, TRepresentation representation) {
+    switch (representation) {
+        case TRepresentation::Shading:
+        case TRepresentation::Flat:
+        case TRepresentation::Wireframe:
+        case TRepresentation::Outline:
+        case TRepresentation::OutlineWithSurface:
+            ForBothSides(actor, [&](vtkProperty* p) {
+                p->SetRepresentationToSurface();
+                p->SetInterpolation(representation == TRepresentation::Flat ? VTK_FLAT : VTK_GOURAUD);
+                p->SetEdgeVisibility(representation == TRepresentation::Wireframe);
+            });
+    }
+}
+
+void xRenderer::InitializeBackfaceProperty(vtkActor* actor) {
+    if (actor) actor->SetBackfaceProperty(vtkNew<vtkProperty>());
+}
+
+void xRenderer::CopyShaderReplacements(vtkActor* source, vtkActor* target) {
+    if (!source || !target) return;
+    vtkShaderProperty* from = source->GetShaderProperty();
+    vtkShaderProperty* to = target->GetShaderProperty();
+    for (int i = 0; i < from->GetNumberOfShaderReplacements(); ++i) {
+        std::string original, replacement;
+        bool first = false, all = false;
+        from->GetNthShaderReplacement(i, original, first, replacement, all);
+        if (from->GetNthShaderReplacementTypeAsString(i) == "Vertex")
+            to->AddVertexShaderReplacement(original, first, replacement, all);
+        else if (from->GetNthShaderReplacementTypeAsString(i) == "Fragment")
+            to->AddFragmentShaderReplacement(original, first, replacement, all);
+        else
+            to->AddGeometryShaderReplacement(original, first, replacement, all);
+    }
+}
+
+void xRenderer::CopyRenderingProperties(vtkActor* sourceActor, vtkActor* targetActor, vtkPolyDataMapper* sourceMapper,
+                                        vtkPolyDataMapper* targetMapper, bool withoutTexture, bool withoutTransform) {
+    if (sourceMapper && targetMapper) {
+        targetMapper->SetScalarVisibility(sourceMapper->GetScalarVisibility());
+        targetMapper->SetScalarMode(sourceMapper->GetScalarMode());
+        targetMapper->SetColorMode(sourceMapper->GetColorMode());
+        if (vtkScalarsToColors* table = sourceMapper->GetLookupTable()) targetMapper->SetLookupTable(table);
+        targetMapper->SetInterpolateScalarsBeforeMapping(sourceMapper->GetInterpolateScalarsBeforeMapping());
+        targetMapper->SetArrayName(sourceMapper->GetArrayName());
+    }
+    if (!sourceActor || !targetActor) return;
+    CopyShaderReplacements(sourceActor, targetActor);
+    if (vtkProperty* front = sourceActor->GetProperty()) targetActor->SetProperty(CopyOpaque(front));
+    if (vtkProperty* back = sourceActor->GetBackfaceProperty()) targetActor->SetBackfaceProperty(CopyOpaque(back));
+    if (!withoutTransform && sourceActor->GetUserTransform())
+        targetActor->SetUserTransform(sourceActor->GetUserTransform());
+    if (!withoutTexture && sourceActor->GetTexture()) targetActor->SetTexture(sourceActor->GetTexture());
+}
+
+void xRenderer::ReplaceNormalsLightShader(vtkActor* actor) {
+    actor->GetShaderProperty()->AddFragmentShaderReplacement("//VTK::Light::Impl", true, TwoSidedLight, false);
+}
