@@ -127,7 +127,7 @@ void xDistanceMap::EvaluateNormals(xPolyData* mesh, vtkImageData* volume, const 
 
 void xDistanceMap::EvaluateWeights(xPolyData* mesh, vtkImageData* volume, const int* closest, const int* increments,
                                    const WeightFunction& function, const StartFunction& start) {
-    if (start) start();
+    if (start) start(volume);
     const VertexWeights vertex = WeightsOf(mesh);
     if ((!vertex.weights && !function) || volume->GetNumberOfPoints() <= 0) return;
 

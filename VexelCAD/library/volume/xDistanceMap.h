@@ -18,7 +18,8 @@ public:
     /// Gives a voxel its new value. Arguments: the areas that belong to the three corners of the nearest triangle and
     /// their sum, the triangle's point ids, the voxel's value, and the voxel's weight to set. Called from many threads.
     using WeightFunction = std::function<double(float, float, float, float, long long*, double, float&)>;
-    using StartFunction = std::function<void()>;
+    /// Hears the distances before the weights change them.
+    using StartFunction = std::function<void(vtkImageData*)>;
 
     static xDistanceMap* New();
     vtkTypeMacro(xDistanceMap, vtkImplicitModeller);

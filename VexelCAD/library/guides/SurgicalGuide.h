@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "VexelCAD/library/guides/GuideBody.h"
+#include "VexelCAD/library/guides/SleeveGuide.h"
+
+/// What a guide holds for one implant or pin.
+struct GuideSupport {
+    std::string Name;  ///< the tooth, for messages
+    GuideSleeve Sleeve;
+    double Angle = 0;           ///< by which the column widens towards the patient, in radians
+    xPolyData* Bore = nullptr;  ///< closed; cut out of the finished guide
+};
+
+struct GuideDesign {
+    GuideShape Shape;
+    std::vector<GuideSupport> Supports;
+    double AccessAngle = 0;   ///< by which the way to the sleeves widens outwards, in radians
+    bool ProtectTops = true;  ///< clears what the body's rounding leaves before the sleeves
+};
+
+/// Makes a guide over the region that a curve encloses: the body, a column of material around each sleeve, free ways to
+/// their outer ends, and the bores. The result is closed and has a free bore for each support, or there is none and the
+/// failure says which tooth was the reason.
+Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, vtkPoints* outline, const std::vector<vtkPoints*>& openings,
+                                       const GuideDesign& design, Job& job = Job::Silent());
+
+/// How far from its outer end a sleeve's column has to reach to stand on the surface; at least the sleeve's own height.
+double SupportHeight(xPolyData* surface, const GuideSleeve& sleeve);

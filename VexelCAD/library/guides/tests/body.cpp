@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+#include <vtkImageData.h>
+#include <vtkLineSource.h>
+#include <vtkTubeFilter.h>
+
+#include "VexelCAD/library/guides/GuideBody.h"
+#include "VexelCAD/library/guides/SurgicalGuide.h"
+#include "VexelCAD/library/mesh/CleanMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+
+namespace {
+
+/// A circle on the chewing side of a scan.
+vtkNew<vtkPoints> CircleOn(xPolyData* scan, vec3f middle, float radius) {
+    vtkNew<vtkPoints> loop;
+    const auto tree = scan->polygon_tree();
+    for (int i = 0; i < 120; ++i) {
+        const float angle = static_cast<float>(i * M_PI / 60);
+        const ml::vec3d above(middle.x + radius * std::cos(angle), middle.y + radius * std::sin(angle), 1000.);
+        const auto hit = tree->first_hit({above, {0, 0, -1}});
+        if (hit) loop->InsertNextPoint(hit.point.data());
+    }
+    return loop;
+}
+
+/// A closed cylinder.
+xPolyDataPtr MakeTube(ml::vec3d from, ml::vec3d to, float radius) {
+    vtkNew<vtkLineSource> line;
+    line->SetPoint1(from.data());
+    line->SetPoint2(to.data());
+    vtkNew<vtkTubeFilter> tube;
+    tube->SetInputConnection(line->GetOutputPort());
+    tube->SetRadius(radius);
+    tube->SetNumberOfSides(90);
+    tube->CappingOn();
+    tube->Update();
+    xPolyDataPtr mesh = MakePolyData();
+    (void)mesh->Adopt(tube->GetOutput());
+    xMeshLibrary::CleanPolys(mesh.get(), mesh.get(), false);
+    return mesh;
+}
+
+}  // namespace
+
+TEST(GuideBody, CoversTheRegionWithAGapAndAThickness) {
+    const auto scan = MakeArch({.triangles = 100'000});
+    const phantom::Head head;
+    const auto gap = std::ranges::find(head.Truth().gaps, 36, &phantom::GapTruth::fdi);
+    const vec3f middle(gap->crest.data());
+    const auto loop = CircleOn(scan.get(), middle, 11);
+    GuideShape shape;
+    shape.Samples = 130;
+    shape.Margins.fill(4);
+    const auto body = MakeGuideBody(scan.get(), loop, {}, shape);
+    ASSERT_TRUE(body) << body.error().text;
+    const auto mesh = MakePolyData();
+    xVolumeLibrary::MeshReconstruct(body->Volume, 0, mesh.get(), xVolumeLibrary::Inside::Above);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(mesh.get()));
+    EXPECT_EQ(mesh->GetNumberOfRegions(), 1);
+    // From its inner side to the scan it is the gap, from the outer one a thickness more.
+    const auto tree = scan->polygon_tree();
+    const auto points = mesh->Points();
+    int inner = 0, outer = 0, other = 0;
+    for (const vec3f& p : points) {
+        if (std::hypot(p.x - middle.x, p.y - middle.y) > 7) continue;
+        const float away = std::sqrt(tree->closest(p).distance2);
+        ++(std::abs(away - 0.15f) < 0.1f ? inner : away > 2 && away < 3.4f ? outer : other);
+    }
+    EXPECT_GT(inner, 1000);
+    EXPECT_GT(outer, 1000);
+    EXPECT_LT(other, (inner + outer) / 100);
+}
+
+TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
+    const auto scan = MakeArch({.triangles = 100'000});
+    const phantom::Head head;
+    const auto gap = std::ranges::find(head.Truth().gaps, 36, &phantom::GapTruth::fdi);
+    const ml::vec3d crest(gap->crest.data()), up(gap->axis.data());
+    const auto loop = CircleOn(scan.get(), vec3f(crest), 11);
+
+    GuideSupport support;
+    support.Name = "36";
+    support.Sleeve = {crest + up * 9., -up, {1, 0, 0}, 9, 5};
+    const auto bore = MakeTube(crest - up * 20., crest + up * 20., 3.06f);
+    support.Bore = bore.get();
+    GuideDesign design;
+    design.Shape.Samples = 130;
+    design.Shape.Margins.fill(4);
+    design.Supports.push_back(support);
+    const auto guide = MakeSurgicalGuide(scan.get(), loop, {}, design);
+    ASSERT_TRUE(guide) << guide.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide->get()));
+
+    // The drill passes; beside it is material, which ends at the sleeve's outer end.
+    const auto tree = (*guide)->polygon_tree();
+    const ml::vec3d side = normalized(cross(up, {0, 1, 0}));
+    const auto hits = [&](double aside) { return tree->hits({crest + side * aside + up * 25., -up}, 0, 50); };
+    EXPECT_TRUE(hits(0).empty());
+    EXPECT_TRUE(hits(2.9).empty());
+    const auto beside = hits(3.8);
+    ASSERT_FALSE(beside.empty());
+    EXPECT_NEAR(25 - beside.front().t, 9, 0.3);
+    design.Supports[0].Bore = scan.get();
+    const auto broken = MakeSurgicalGuide(scan.get(), loop, {}, design);
+    ASSERT_FALSE(broken);
+    EXPECT_NE(broken.error().text.find("36"), std::string::npos);
+}
