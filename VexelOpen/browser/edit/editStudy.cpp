@@ -54,10 +54,15 @@ Result<bool> StudiesUtil::editStudy(TDatabase& database, const QString& studyId,
     return true;
 }
 
-Result<QString> StudiesUtil::addPatient(TDatabase& database, QWidget* parent) {
+Result<QString> StudiesUtil::addPatient(TDatabase& database, QWidget* parent, const QString& doctorId) {
     const QList<TDoctorInfo> doctors = database.loadDoctorData();
     const QString title = TEditStudyDialog::tr("Add patient");
     TStudy study;
+    for (const TDoctorInfo& doctor : doctors) {
+        if (doctor.id != QUuid(doctorId)) continue;
+        study.doctor_uuid = doctor.id;
+        study.study_ref_phy_name = doctor.name;
+    }
     do {
         if (!Edit(study, doctors, title, parent)) return QString();
     } while (study.patient_name.isEmpty() ||

@@ -13,7 +13,7 @@ namespace StudiesUtil {
 /// travel. False when the user has changed his mind.
 Result<bool> editStudy(TDatabase& database, const QString& studyId, QWidget* parent);
 
-/// Lets the user name a new patient, who has no images yet. The id of the new study, or nothing.
-Result<QString> addPatient(TDatabase& database, QWidget* parent);
+/// Lets the user name a new patient of this doctor, if any, who has no images yet. The id of the new study, or nothing.
+Result<QString> addPatient(TDatabase& database, QWidget* parent, const QString& doctorId = {});
 
 }  // namespace StudiesUtil

@@ -1,50 +1,12 @@
 #include "VexelOpen/browser/list/PatientList.h"
 
 #include <QKeyEvent>
-#include <QQmlContext>
-#include <QQmlEngine>
-#include <QQmlError>
 #include <QQuickWindow>
 
-#include "VexelOpen/browser/list/QMLImageProvider.h"
-#include "VexelOpen/browser/list/SignalHandlers.h"
-#include "VexelOpen/browser/list/xPatientListThemeModel.h"
-#include "VexelOpen/browser/models/ObjectListModel.h"
-#include "VexelOpen/browser/models/PLManager.h"
-#include "VexelOpen/browser/models/PatientListModel.h"
-#include "VexelOpen/browser/models/PatientProxyModel.h"
-#include "VexelOpen/browser/models/ProjectLoader.h"
-#include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
-#include "VexelOpen/browser/models/SeriesListModel.h"
+#include "VexelOpen/browser/list/PatientListData.h"
 #include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
-#include "VexelOpen/study/TDatabase.h"
-#include "foundation/log/tLog.h"
-#include "foundation/widgets/ScreenScale.h"
-
-struct PatientList::Data {
-    explicit Data(const TDatabase& lists)
-        : database(lists),
-          loader(std::make_shared<SeriesLoader>(lists)),
-          manager(database, {&patients, &shown, &projects, &files}, (lists.modeWord() & 1) != 0) {}
-
-    StudySignalHandler studyHandler;
-    ProjectSignalHandler projectHandler;
-    SeriesSignalHandler seriesHandler;
-    FileSignalHandler fileHandler;
-    PatientListModel patients;
-    PatientProxyModel shown;
-    ProjectListModel projects;
-    ProjectProxyModel sortedProjects{&projects};
-    FileListModel files;
-    FileProxyModel meshes{&files, "stl"}, documents{&files, "document"}, images{&files, "image"};
-    SeriesListModel series;
-    QVPatientsProjectDatabase database;
-    std::shared_ptr<SeriesLoader> loader;  ///< QML's threads may still read when the list is gone
-    PLManager manager;
-    /// The list chose the study by itself and may choose another.
-    bool autoSelect = true;
-};
+#include "foundation/settings/xIni.h"
 
 namespace {
 
@@ -53,6 +15,10 @@ namespace {
 QWidget* WithPlainDrawing(QWidget* parent) {
     QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
     return parent;
+}
+
+bool WantsOneDoctorOnly() {
+    return ReadIntegerSetting("MainSettings", "MultipleDoctors", 0) == 0;
 }
 
 }  // namespace
@@ -64,7 +30,9 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
     setFocusPolicy(Qt::StrongFocus);
     m->database.reloadLocalStudies();
     m->shown.setSourceModel(&m->patients);  // thousands of rows are sorted at once
-    selectFirst();
+    m->doctors.rebuildGroups();
+    m->oneDocOnly = WantsOneDoctorOnly();
+    Choose(m->shown.getStudyIdAtIndex(0));
     initQML();
 
     const SortFilterModel* const sorting = m->manager.sortFilterModel();
@@ -80,7 +48,7 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
             [this, sorting] { sorting->multiSelectActive() ? studyIdChangedByUser({}) : selectFirst(); });
     for (const QAbstractItemModel* model :
          {static_cast<QAbstractItemModel*>(&m->patients), static_cast<QAbstractItemModel*>(&m->projects),
-          static_cast<QAbstractItemModel*>(&m->files)}) {
+          static_cast<QAbstractItemModel*>(&m->files), static_cast<QAbstractItemModel*>(&m->doctors)}) {
         connect(model, &QAbstractItemModel::rowsInserted, this, &PatientList::countsChanged);
         connect(model, &QAbstractItemModel::rowsRemoved, this, &PatientList::countsChanged);
         connect(model, &QAbstractItemModel::modelReset, this, &PatientList::countsChanged);
@@ -90,43 +58,6 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
 PatientList::~PatientList() {
     // The scene looks at the models to its end.
     setSource({});
-}
-
-void PatientList::initQML() {
-    const auto log = [](const QList<QQmlError>& errors) {
-        for (const QQmlError& error : errors) tLog->writeStringToLog("Patient list: " + error.toString());
-    };
-    connect(engine(), &QQmlEngine::warnings, this, log);
-    engine()->addImageProvider("icon", new IconImageProvider);
-    engine()->addImageProvider("series", new QMLImageProvider([loader = m->loader](const QString& id) {
-                                   return loader->getSeriesImage(id.section('/', 0, 0), id.section('/', 1, 1),
-                                                                 id.section('/', 2).toInt());
-                               }));
-    engine()->addImageProvider(
-        "project", new QMLImageProvider([folder = m->database.studyFolder({})](const QString& id) {
-            const QString name = QUrl::fromPercentEncoding(id.section('/', 2, 2).toUtf8());
-            return ProjectLoader::getProjectPreviewImage(folder + id.section('/', 1, 1) + "/Projects/", name);
-        }));
-    const std::pair<const char*, QObject*> names[] = {
-        {"handler", this},
-        {"ThemeStyle", new xPatientListThemeModel(this)},
-        {"plManager", &m->manager},
-        {"patientModel", &m->shown},
-        {"orderProjectModel", &m->sortedProjects},
-        {"seriesModel", &m->series},
-        {"stlModel", &m->meshes},
-        {"documentModel", &m->documents},
-        {"imagesModel", &m->images},
-        {"series", m->loader.get()},
-        {"studyHandler", &m->studyHandler},
-        {"projectHandler", &m->projectHandler},
-        {"seriesHandler", &m->seriesHandler},
-        {"fileHandler", &m->fileHandler},
-    };
-    for (const auto& [name, object] : names) rootContext()->setContextProperty(name, object);
-    rootContext()->setContextProperty("screenScale", adjustHeight(1080) / 1080.0);
-    setSource(QUrl("qrc:///Main.qml"));
-    if (status() == Error) log(errors());
 }
 
 const StudySignalHandler& PatientList::studies() const {
@@ -148,8 +79,8 @@ QVPatientsProjectDatabase& PatientList::database() const {
     return m->database;
 }
 
-int PatientList::patientCount() const {
-    return m->patients.rowCount();
+bool PatientList::isEmpty() const {
+    return m->patients.rowCount() == 0 && (m->oneDocOnly || m->database.doctors().isEmpty());
 }
 int PatientList::projectCount() const {
     return m->projects.rowCount();
@@ -176,7 +107,36 @@ void PatientList::studyIdChangedByUser(const QString& studyId) {
     Choose(studyId);
 }
 
+void PatientList::selectFirstFromDoctor(const QString& doctorId) {
+    endTransientStudyPin();
+    m->manager.setSelectedDoctorId(doctorId);
+    selectFirst();
+}
+
+bool PatientList::showOneDoctorOnly() const {
+    return m->oneDocOnly;
+}
+
+void PatientList::updateStudiesGui() {
+    if (m->oneDocOnly == WantsOneDoctorOnly()) return;
+    m->oneDocOnly = !m->oneDocOnly;
+    m->manager.setSelectedDoctorId({});
+    emit singleMultipleDocChanged();
+    emit countsChanged();
+    m->autoSelect = true;
+    Choose(m->shown.getStudyIdAtIndex(0));
+}
+
+void PatientList::OpenDoctorOf(const QString& studyId) {
+    const StudyModel* const study = m->oneDocOnly ? nullptr : m->database.getStudyById(studyId);
+    if (!study) return;
+    const QString doctor = study->doctorUuid().toString();
+    m->manager.setSelectedDoctorId(doctor);
+    m->lastStudies.rememberStudyForDoctor(doctor, studyId);
+}
+
 void PatientList::Choose(const QString& studyId) {
+    OpenDoctorOf(studyId);
     m->series.setSeries(studyId.isEmpty() ? std::vector<SeriesInfo>() : m->loader->getSeriesList(studyId));
     m->manager.setSelectedStudyId(studyId);
     emit countsChanged();
@@ -186,7 +146,11 @@ void PatientList::Choose(const QString& studyId) {
 void PatientList::selectFirst() {
     if (m->manager.sortFilterModel()->multiSelectActive()) return;
     m->autoSelect = true;
-    Choose(m->shown.getStudyIdAtIndex(0));
+    const QString doctor = m->manager.selectedDoctorId(), last = m->lastStudies.studyForDoctor(doctor);
+    if (!m->oneDocOnly && doctor.isEmpty())
+        Choose({});
+    else
+        Choose(!last.isEmpty() && m->shown.getItemIndex(last) >= 0 ? last : m->shown.getStudyIdAtIndex(0));
 }
 
 void PatientList::reloadStudies() {
@@ -196,6 +160,9 @@ void PatientList::reloadStudies() {
 void PatientList::reloadAndSelectStudy(const QString& studyId) {
     m->loader->invalidateStudyCache();
     m->database.reloadLocalStudies();
+    m->doctors.rebuildGroups();
+    OpenDoctorOf(studyId);
+    if (!m->doctors.hasDoctor(m->manager.selectedDoctorId())) m->manager.setSelectedDoctorId({});
     if (studyId.isEmpty() || m->shown.getItemIndex(studyId) < 0) return selectFirst();
     m->manager.fullUpdateForStudy(studyId);
     m->autoSelect = false;

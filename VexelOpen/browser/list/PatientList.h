@@ -15,7 +15,10 @@ class TDatabase;
 /// widget owns what QML shows and knows it as `handler`.
 class PatientList : public QQuickWidget {
     Q_OBJECT
-    Q_PROPERTY(int patientCount READ patientCount NOTIFY countsChanged)
+    /// Off: the patients are grouped by their doctors, of whom the user opens one.
+    Q_PROPERTY(bool oneDocOnly READ showOneDoctorOnly NOTIFY singleMultipleDocChanged)
+    /// Neither patients nor doctors to show.
+    Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY countsChanged)
     Q_PROPERTY(int projectCount READ projectCount NOTIFY countsChanged)
     Q_PROPERTY(int seriesCount READ seriesCount NOTIFY countsChanged)
     Q_PROPERTY(int imageCount READ imageCount NOTIFY countsChanged)
@@ -40,14 +43,21 @@ public:
     void reloadAndSelectStudy(const QString& studyId);
     /// Reads the folder of one study again.
     void updateStudy(const QString& studyId);
+    /// Chooses the study that was looked at last with the open doctor, else the first one.
     void selectFirst();
+    /// Follows the settings when they have changed.
+    void updateStudiesGui();
     /// Keeps a study in sight, and first, whatever the filters say, until the user searches or sorts anew.
     void beginTransientStudyPin(const QString& studyId);
     void endTransientStudyPin() { beginTransientStudyPin({}); }
 
     Q_INVOKABLE void studyIdChangedByUser(const QString& studyId);
+    /// Opens the doctor; with an empty id the user picks one.
+    Q_INVOKABLE void selectFirstFromDoctor(const QString& doctorId);
 
-    int patientCount() const;
+    bool showOneDoctorOnly() const;
+
+    bool isEmpty() const;
     int projectCount() const;
     int seriesCount() const;
     int imageCount() const;
@@ -57,13 +67,16 @@ public:
 signals:
     void studySelectionChanged(const QString& studyId);
     void countsChanged();
+    void singleMultipleDocChanged();
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void initQML();
+    void PublishModels();
     void Choose(const QString& studyId);
+    void OpenDoctorOf(const QString& studyId);
 
     struct Data;
     std::unique_ptr<Data> m;

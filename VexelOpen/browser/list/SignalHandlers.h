@@ -19,6 +19,9 @@ signals:
     void locateStudy(const QString& studyId);
     void editStudy(const QString& studyId);
     void addPatient();
+    void addDoctor();
+    void addStudyToDoctor(const QString& doctorId);
+    void deleteDoctor(const QString& doctorId);
     /// Import without a study: one of the toolbar's import actions.
     void importPatient(const QString& what);
 };

@@ -21,6 +21,9 @@ void xPatientListThemeModel::UpdateFromScheme() {
         {"scrollbar_color", &TColorScheme::OpenerScrollbarColor},
         {"icon_fore_color", &TColorScheme::ToolbarToggleColor},
         {"opener_action_icon_color", &TColorScheme::OpenerActionIconColor},
+        {"badge_background_color", &TColorScheme::BadgeBackgroundColor},
+        {"badge_border_color", &TColorScheme::BadgeBorderColor},
+        {"badge_text_color", &TColorScheme::BadgeTextColor},
     };
     for (const auto& [name, member] : colours) {
         const QVariant colour = SchemeColor(member);

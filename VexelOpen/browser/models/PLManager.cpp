@@ -1,5 +1,6 @@
 #include "VexelOpen/browser/models/PLManager.h"
 
+#include "VexelOpen/browser/models/GroupedStudyModel.h"
 #include "VexelOpen/browser/models/ObjectListModel.h"
 #include "VexelOpen/browser/models/PatientProxyModel.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
@@ -28,6 +29,7 @@ PLManager::PLManager(QVPatientsProjectDatabase& database, const Lists& lists, bo
             [this] { m_lists.shown->setFilterString(m_sortFilter->filterString()); });
     connect(m_sortFilter, &SortFilterModel::filterStateChanged, this, [this] {
         m_lists.shown->setFilterDateRange(m_sortFilter->filterStartDate(), m_sortFilter->filterEndDate());
+        m_lists.doctors->rebuildGroups();
     });
     ApplySorting();
 }
@@ -53,6 +55,14 @@ void PLManager::setSelectedStudyId(const QString& studyId) {
     m_studyId = studyId;
     fullUpdateForStudy(studyId);
     emit selectedStudyIdChanged();
+}
+
+void PLManager::setSelectedDoctorId(const QString& doctorId) {
+    if (m_doctorId == doctorId) return;
+    m_doctorId = doctorId;
+    m_lists.shown->setDoctor(doctorId.isEmpty() ? std::nullopt : std::optional(QUuid(doctorId)));
+    if (doctorId.isEmpty()) m_lists.doctors->rebuildGroups();
+    emit selectedDoctorIdChanged();
 }
 
 void PLManager::fullUpdateForStudy(const QString& studyId) {

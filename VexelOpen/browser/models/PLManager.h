@@ -3,6 +3,7 @@
 #include "VexelOpen/browser/models/Property.h"
 
 class FileListModel;
+class GroupedStudyModel;
 class PatientListModel;
 class PatientProxyModel;
 class ProjectListModel;
@@ -21,12 +22,15 @@ public:
         PatientProxyModel* shown;
         ProjectListModel* projects;
         FileListModel* files;
+        GroupedStudyModel* doctors;
     };
 
 private:
     QV_PROPERTY(PatientListTab, patientListTabIndex, setPatientListTabIndex)
     Q_PROPERTY(QString selectedStudyId READ selectedStudyId WRITE setSelectedStudyId NOTIFY selectedStudyIdChanged)
     Q_PROPERTY(QObject* selectedStudyObject READ selectedStudyObject NOTIFY selectedStudyIdChanged)
+    /// Whose patients are listed; empty for those of all doctors.
+    Q_PROPERTY(QString selectedDoctorId READ selectedDoctorId WRITE setSelectedDoctorId NOTIFY selectedDoctorIdChanged)
     Q_PROPERTY(QObject* sortFilterModel READ sortFilterObject CONSTANT)
     Q_PROPERTY(bool isCdMode READ isCdMode CONSTANT)
 
@@ -37,6 +41,8 @@ public:
     QString selectedStudyId() const { return m_studyId; }
     void setSelectedStudyId(const QString& studyId);
     QObject* selectedStudyObject() const;
+    QString selectedDoctorId() const { return m_doctorId; }
+    void setSelectedDoctorId(const QString& doctorId);
     SortFilterModel* sortFilterModel() const { return m_sortFilter; }
     bool isCdMode() const { return m_cdMode; }
 
@@ -45,6 +51,7 @@ public:
 
 signals:
     void selectedStudyIdChanged();
+    void selectedDoctorIdChanged();
 
 private:
     QObject* sortFilterObject() const;
@@ -54,5 +61,5 @@ private:
     const Lists m_lists;
     SortFilterModel* const m_sortFilter;
     const bool m_cdMode;
-    QString m_studyId;
+    QString m_studyId, m_doctorId;
 };

@@ -45,6 +45,7 @@ void PatientListModel::addPatient(StudyModel* patient) {
     follow(&StudyModel::studyDescriptionChanged, NameRole);
     follow(&StudyModel::patientDobChanged, DateOfBirthRole);
     follow(&StudyModel::studyStatusChanged, StatusRole);
+    follow(&StudyModel::doctorUuidChanged, PatientObjectRole);
     beginInsertRows({}, rowCount(), rowCount());
     m_patients.push_back(patient);
     endInsertRows();

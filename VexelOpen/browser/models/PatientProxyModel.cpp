@@ -26,6 +26,12 @@ void PatientProxyModel::setFilterDateRange(const QDate& start, const QDate& end)
     invalidateFilter();
 }
 
+void PatientProxyModel::setDoctor(const std::optional<QUuid>& doctor) {
+    if (m_doctor == doctor) return;
+    m_doctor = doctor;
+    invalidateFilter();
+}
+
 void PatientProxyModel::setPinnedStudyId(const QString& studyId) {
     if (m_pinned == studyId) return;
     m_pinned = studyId;
@@ -42,15 +48,22 @@ QString PatientProxyModel::getStudyIdAtIndex(int row) const {
     return index(row, 0).data(PatientListModel::StudyId).toString();
 }
 
+bool PatientProxyModel::hasText(const StudyModel& study, const QString& text) {
+    return text.isEmpty() || study.patientName().contains(text, Qt::CaseInsensitive) ||
+           study.studyDescription().contains(text, Qt::CaseInsensitive);
+}
+
+bool PatientProxyModel::isInDateRange(const StudyModel& study) const {
+    if (!m_start.isValid() || !m_end.isValid()) return true;
+    const QDate day = study.lastModified().date();
+    return day.isValid() && day >= m_start && day <= m_end;
+}
+
 bool PatientProxyModel::filterAcceptsRow(int row, const QModelIndex& parent) const {
     const StudyModel* const study = Study(sourceModel()->index(row, 0, parent));
+    if (m_doctor && study->doctorUuid() != *m_doctor) return false;
     if (!m_pinned.isEmpty() && study->studyInstanceUID() == m_pinned) return true;
-    if (!m_filter.isEmpty() && !study->patientName().contains(m_filter, Qt::CaseInsensitive) &&
-        !study->studyDescription().contains(m_filter, Qt::CaseInsensitive))
-        return false;
-    if (!m_start.isValid() || !m_end.isValid()) return true;
-    const QDate day = study->lastModified().date();
-    return day.isValid() && day >= m_start && day <= m_end;
+    return hasText(*study, m_filter) && isInDateRange(*study);
 }
 
 bool PatientProxyModel::lessThan(const QModelIndex& left, const QModelIndex& right) const {

@@ -2,10 +2,13 @@
 
 #include <QDate>
 #include <QSortFilterProxyModel>
+#include <QUuid>
+#include <optional>
 
 class StudyModel;
 
-/// The patient list as the user has sorted and filtered it. A pinned study stays, and comes first.
+/// The patient list as the user has sorted and filtered it. A pinned study stays whatever is searched, and comes
+/// first.
 class PatientProxyModel : public QSortFilterProxyModel {
     Q_OBJECT
 public:
@@ -13,9 +16,14 @@ public:
 
     /// Found in the patient's name or the study's description.
     void setFilterString(const QString& text);
+    /// Leaves the patients of one doctor, the null id being that of those without one.
+    void setDoctor(const std::optional<QUuid>& doctor);
     /// By the day of the last change; without both dates nothing is left out.
     void setFilterDateRange(const QDate& start, const QDate& end);
     void setPinnedStudyId(const QString& studyId);
+
+    static bool hasText(const StudyModel& study, const QString& text);
+    bool isInDateRange(const StudyModel& study) const;
 
     /// Row of the study; -1 when it isn't shown.
     Q_INVOKABLE int getItemIndex(const QString& studyId) const;
@@ -29,5 +37,6 @@ protected:
 private:
     QString m_filter;
     QDate m_start, m_end;
+    std::optional<QUuid> m_doctor;
     QString m_pinned;
 };

@@ -8,7 +8,6 @@
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/study/ForEach.h"
 #include "VexelOpen/study/TDatabase.h"
-#include "VexelOpen/study/TDoctorInfo.h"
 
 QVPatientsProjectDatabase::QVPatientsProjectDatabase(const TDatabase& lists, QObject* parent)
     : QObject(parent), m_lists(lists) {
@@ -40,7 +39,8 @@ FileItemModel* QVPatientsProjectDatabase::getFileByName(const QString& studyId, 
 
 void QVPatientsProjectDatabase::reloadLocalStudies() {
     QHash<QUuid, QString> doctors;
-    for (const TDoctorInfo& doctor : m_lists.loadDoctorData()) doctors.insert(doctor.id, doctor.name);
+    m_doctors = m_lists.loadDoctorData();
+    for (const TDoctorInfo& doctor : m_doctors) doctors.insert(doctor.id, doctor.name);
 
     QList<TStudy> records = m_lists.loadStudyData("*");
     std::vector<std::vector<Project>> projects(static_cast<std::size_t>(records.size()));
@@ -62,6 +62,7 @@ void QVPatientsProjectDatabase::reloadLocalStudies() {
         const bool isNew = !study;
         if (isNew) study = new StudyModel(this);
         study->setStudy(record);
+        study->setDoctorUuid(doctors.contains(record.doctor_uuid) ? record.doctor_uuid : QUuid());
         if (isNew) {
             m_studies.push_back(study);
             m_byId.insert(record.study_instance_UID, study);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "VexelOpen/browser/models/ProjectDataModel.h"
+#include "VexelOpen/study/TDoctorInfo.h"
 
 class FileItemModel;
 class StudyModel;
@@ -30,6 +31,7 @@ public:
     void updateStudyWithProjects(const QString& studyId);
 
     const std::vector<StudyModel*>& getStudies() const { return m_studies; }
+    const QList<TDoctorInfo>& doctors() const { return m_doctors; }
     /// Null when there is none, as below.
     StudyModel* getStudyById(const QString& studyId) const { return m_byId.value(studyId); }
     ProjectDataModel* getProjectByName(const QString& studyId, const QString& name) const;
@@ -53,6 +55,7 @@ private:
 
     const TDatabase& m_lists;
     std::vector<StudyModel*> m_studies;
+    QList<TDoctorInfo> m_doctors;
     QHash<QString, StudyModel*> m_byId;
     QThreadPool m_loads;
 };

@@ -25,6 +25,8 @@ class StudyModel : public QObject {
     QV_PROPERTY(QString, importDate, setImportDate)
     QV_PROPERTY(QString, studyStatus, setStudyStatus)
     QV_PROPERTY(QString, doctorName, setDoctorName)
+    /// Null when the doctor isn't in the list of doctors.
+    QV_PROPERTY(QUuid, doctorUuid, setDoctorUuid)
     /// When the newest project was saved, else when the patient was added.
     QV_PROPERTY(QDateTime, lastModified, setLastModified)
 

@@ -4,7 +4,7 @@ import QtQuick 2.15
 Rectangle {
     id: card
     readonly property var file: fileObject
-    readonly property bool isIcon: String(file.previewUrl).startsWith("image:")
+    readonly property bool isIcon: String(file.previewUrl).startsWith("image://icon")
 
     radius: 6
     color: area.containsMouse ? ThemeStyle.inactive_tabs : ThemeStyle.not_selected_item
@@ -16,11 +16,19 @@ Rectangle {
         onDoubleClicked: fileHandler.openFile(card.file.studyId, card.file.filename)
     }
     Image {
+        id: preview
         anchors { left: parent.left; right: parent.right; top: parent.top; bottom: name.top; margins: 10 }
         fillMode: card.isIcon ? Image.Pad : Image.PreserveAspectFit
         asynchronous: !card.isIcon
         sourceSize: card.isIcon ? Qt.size(56, 56) : Qt.size(400, 400)
         source: card.isIcon ? card.file.previewUrl + "/" + String(ThemeStyle.scrollbar_color).slice(1) : card.file.previewUrl
+    }
+    Icon {
+        anchors.centerIn: preview
+        visible: preview.status === Image.Error
+        name: "TB_38"
+        size: 56
+        color: ThemeStyle.scrollbar_color
     }
     StandardText {
         id: name
@@ -42,6 +50,7 @@ Rectangle {
             onClicked: fileHandler.locateFile(card.file.studyId, card.file.filename)
         }
         StandardButton {
+            visible: !plManager.isCdMode
             icon: "TB_19"
             onClicked: fileHandler.deleteFile(card.file.studyId, card.file.filename)
         }

@@ -8,6 +8,14 @@ Dropdown {
 
     onVisibleChanged: if (visible) calendar.show(Dates.local(filter.filterStartDate), Dates.local(filter.filterEndDate))
 
+    MenuEntry {
+        menu: menu
+        width: calendar.width
+        visible: !handler.oneDocOnly
+        icon: groupedPatientModel.sortDoctors ? "checkboxWhite-on" : "checkboxWhite-off"
+        text: qsTr("Sort doctors by name")
+        onTaken: groupedPatientModel.sortDoctors = !groupedPatientModel.sortDoctors
+    }
     StandardText {
         height: 30
         leftPadding: 6

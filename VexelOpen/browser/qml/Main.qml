@@ -13,11 +13,11 @@ Rectangle {
 
         PatientOverview {
             anchors.fill: parent
-            visible: handler.patientCount > 0
+            visible: !handler.isEmpty
         }
         Welcome {
             anchors.centerIn: parent
-            visible: handler.patientCount === 0
+            visible: handler.isEmpty
         }
     }
 }

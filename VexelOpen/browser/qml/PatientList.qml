@@ -4,6 +4,9 @@ import QtQuick 2.15
 Item {
     id: panel
     readonly property var marking: plManager.sortFilterModel
+    readonly property bool isPicking: !handler.oneDocOnly && plManager.selectedDoctorId === ""
+    // Doctors and patients are searched apart.
+    readonly property var searched: isPicking ? groupedPatientModel : marking
     readonly property int birthWidth: 100
     readonly property int changedWidth: 108
     readonly property int stepWidth: width < 520 ? 0 : 108
@@ -14,7 +17,7 @@ Item {
         height: 34
         StandardText {
             id: title
-            text: qsTr("Patients")
+            text: plManager.isCdMode ? qsTr("Patient") : handler.oneDocOnly ? qsTr("Patients") : qsTr("Doctors")
             font.pixelSize: 20
             anchors.verticalCenter: parent.verticalCenter
         }
@@ -23,15 +26,19 @@ Item {
             objectName: "addPatientButton"
             anchors { left: title.right; leftMargin: 12 }
             height: 34
+            visible: !plManager.isCdMode
             enabled: !panel.marking.multiSelectActive
             icon: "TB_16"
-            onClicked: studyHandler.addPatient()
+            onClicked: handler.oneDocOnly ? studyHandler.addPatient() : studyHandler.addDoctor()
         }
         SearchField {
-            placeholder: qsTr("Search Patients...")
+            visible: !plManager.isCdMode
+            placeholder: panel.isPicking ? qsTr("Search Doctors...") : qsTr("Search Patients...")
             anchors { left: add.right; right: filters.left; leftMargin: 8; rightMargin: 8 }
+            readonly property var searched: panel.searched
+            onSearchedChanged: text = searched.filterString
             onTextChanged: {
-                plManager.sortFilterModel.filterString = text
+                searched.filterString = text
                 studies.positionViewAtBeginning()
             }
         }
@@ -40,6 +47,7 @@ Item {
             objectName: "filtersButton"
             anchors { right: several.left; rightMargin: 8 }
             height: 34
+            visible: !plManager.isCdMode
             enabled: !panel.marking.multiSelectActive
             primary: panel.marking.filtersActive
             icon: "filter"
@@ -51,7 +59,9 @@ Item {
             objectName: "multipleSelectionButton"
             anchors.right: parent.right
             height: 34
+            visible: !plManager.isCdMode
             primary: panel.marking.multiSelectActive
+            badge: panel.marking.multiSelectCount
             icon: "checkbox_icon"
             text: panel.width < 520 ? "" : qsTr("Multiple Selection")
             onClicked: panel.marking.toggleMultiSelect()
@@ -62,9 +72,21 @@ Item {
         }
     }
 
+    DoctorHeader {
+        id: doctor
+        anchors { left: parent.left; right: parent.right; top: head.bottom; leftMargin: 12; rightMargin: 12; topMargin: visible ? 12 : 0 }
+        height: visible ? 48 : 0
+        visible: !handler.oneDocOnly && !panel.isPicking
+    }
+    DoctorListView {
+        anchors { left: parent.left; right: parent.right; top: head.bottom; bottom: parent.bottom; topMargin: 8; bottomMargin: 8 }
+        visible: panel.isPicking
+    }
+
     Row {
         id: columns
-        anchors { left: parent.left; right: parent.right; top: head.bottom; leftMargin: 24; rightMargin: 20; topMargin: 8 }
+        anchors { left: parent.left; right: parent.right; top: doctor.bottom; leftMargin: 24; rightMargin: 20; topMargin: 8 }
+        visible: !panel.isPicking
         SortHeaderItem {
             width: parent.width - panel.birthWidth - panel.changedWidth - panel.stepWidth
             text: qsTr("Name")
@@ -79,6 +101,7 @@ Item {
         id: studies
         objectName: "studies"
         anchors { left: parent.left; right: parent.right; top: columns.bottom; bottom: parent.bottom; bottomMargin: 8 }
+        visible: !panel.isPicking
         clip: true
         focus: true
         model: patientModel
@@ -99,6 +122,7 @@ Item {
         Keys.onReturnPressed: studyHandler.openStudy(plManager.selectedStudyId)
 
         function remove() {
+            if (plManager.isCdMode) return
             studyHandler.deleteStudies(panel.marking.multiSelectCount > 0 ? panel.marking.selectedStudies
                                                                           : [plManager.selectedStudyId])
         }
@@ -121,11 +145,12 @@ Item {
             function onSelectedStudyIdChanged() { Qt.callLater(studies.showSelected) }
         }
     }
-    StandardScrollBar { list: studies }
+    StandardScrollBar { list: studies; visible: studies.visible && studies.visibleArea.heightRatio < 1 }
     StandardText {
         anchors { horizontalCenter: parent.horizontalCenter; top: columns.bottom; topMargin: 48 }
-        visible: studies.count === 0
-        text: panel.marking.filtersActive ? qsTr("No patient matches the filters.") : qsTr("No patient matches the search.")
+        visible: studies.visible && studies.count === 0
+        text: panel.marking.filtersActive ? qsTr("No patient matches the filters.")
+              : panel.marking.filterString ? qsTr("No patient matches the search.") : qsTr("This doctor has no patients yet.")
         color: ThemeStyle.alt_text_color
     }
 }

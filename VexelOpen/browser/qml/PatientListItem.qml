@@ -86,6 +86,7 @@ Item {
         anchors { left: parent.left; leftMargin: 24; top: facts.bottom }
         spacing: 8
         StandardButton {
+            visible: !plManager.isCdMode
             text: qsTr("Import/Create")
             onClicked: studyHandler.addObject(item.study.studyInstanceUID)
         }
@@ -98,6 +99,7 @@ Item {
         }
         StandardButton {
             objectName: "deleteStudyButton"
+            visible: !plManager.isCdMode
             text: qsTr("Delete")
             onClicked: studyHandler.deleteStudies([item.study.studyInstanceUID])
         }
@@ -108,7 +110,13 @@ Item {
         sourceComponent: Dropdown {
             id: menu
             readonly property string id: study.studyInstanceUID
-            MenuEntry { menu: menu; icon: "ik_26_04"; text: qsTr("Edit"); onTaken: studyHandler.editStudy(menu.id) }
+            MenuEntry {
+                menu: menu
+                visible: !plManager.isCdMode
+                icon: "ik_26_04"
+                text: qsTr("Edit")
+                onTaken: studyHandler.editStudy(menu.id)
+            }
             MenuEntry { menu: menu; icon: "ik_open"; text: qsTr("Locate Patient Folder"); onTaken: studyHandler.locateStudy(menu.id) }
             MenuEntry { menu: menu; icon: "zip3"; text: qsTr("Export ZIP"); onTaken: studyHandler.exportStudiesZip([menu.id]) }
         }

@@ -26,8 +26,10 @@ Item {
             text: panel.study ? panel.study.patientName : ""
             font.pixelSize: 22
         }
-        Row {
-            spacing: 24
+        Flow {
+            id: facts
+            width: parent.width
+            spacing: 6
             Repeater {
                 model: panel.study ? [
                     [qsTr("ID"), panel.study.patientId],
@@ -38,8 +40,8 @@ Item {
                 ].filter(fact => fact[1]) : []
                 Row {
                     spacing: 6
-                    StandardText { text: modelData[0]; color: ThemeStyle.alt_text_color }
-                    StandardText { text: modelData[1] }
+                    StandardText { id: label; text: modelData[0]; color: ThemeStyle.alt_text_color }
+                    StandardText { text: modelData[1]; rightPadding: 18; width: Math.min(implicitWidth, facts.width - label.width - 6) }
                 }
             }
         }

@@ -48,9 +48,10 @@ Rectangle {
         Repeater {
             model: card.showsImplants ? [] : [
                 [qsTr("Project step"), card.project.latestProjectType],
-                [qsTr("Date"), Qt.formatDateTime(card.project.lastModifiedDateTime, "dd.MM.yyyy")],
+                [qsTr("Date"), Qt.formatDateTime(card.project.lastModifiedDateTime, "dd/MM/yyyy")],
                 [qsTr("Time"), Qt.formatDateTime(card.project.lastModifiedDateTime, "hh:mm:ss")],
                 [qsTr("Version"), card.project.createdWithVersion],
+                [qsTr("Format"), card.project.qv6Project ? "Quvero Web" : "Quvero 5"],
                 [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")]
             ].filter(fact => fact[1])
             Row {
@@ -91,7 +92,7 @@ Rectangle {
             onClicked: extraMenu.open(extra)
         }
         StandardButton {
-            visible: card.project.uiState.deleteButtonVisible
+            visible: card.project.uiState.deleteButtonVisible && !plManager.isCdMode
             icon: "TB_19"
             text: qsTr("Delete")
             onClicked: projectHandler.deleteProject(card.project.studyId, card.project.name)

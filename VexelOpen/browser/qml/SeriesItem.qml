@@ -132,6 +132,7 @@ Rectangle {
             onClicked: seriesHandler.locateSeries(studyId, seriesId)
         }
         StandardButton {
+            visible: !plManager.isCdMode
             icon: "TB_19"
             text: qsTr("Delete")
             onClicked: seriesHandler.deleteSeries(studyId, seriesId)

@@ -27,6 +27,7 @@ Item {
     }
     MouseArea {
         anchors.fill: parent
+        enabled: !plManager.isCdMode
         cursorShape: Qt.PointingHandCursor
         onClicked: {
             const next = header.sorting.sortRole === header.role ? (header.sorting.sortOrder + 1) % 3 : 1

@@ -7,6 +7,7 @@ Rectangle {
     property string trailingIcon
     property string text
     property bool primary: false
+    property int badge: 0
     signal clicked
 
     implicitWidth: content.width + 24
@@ -40,6 +41,22 @@ Rectangle {
             name: button.trailingIcon
             size: 14
             anchors.verticalCenter: parent.verticalCenter
+        }
+    }
+    Rectangle {
+        visible: button.badge > 0
+        anchors { horizontalCenter: parent.right; verticalCenter: parent.top; horizontalCenterOffset: -4; verticalCenterOffset: 2 }
+        width: Math.max(height, number.implicitWidth + 8)
+        height: 18
+        radius: 9
+        color: ThemeStyle.badge_background_color
+        border { width: 1; color: ThemeStyle.badge_border_color }
+        StandardText {
+            id: number
+            anchors.centerIn: parent
+            text: button.badge
+            font.pixelSize: 11
+            color: ThemeStyle.badge_text_color
         }
     }
     MouseArea {

@@ -23,6 +23,7 @@ Column {
         anchors.horizontalCenter: parent.horizontalCenter
     }
     Row {
+        visible: !plManager.isCdMode
         spacing: 12
         anchors.horizontalCenter: parent.horizontalCenter
         StandardButton {

@@ -27,6 +27,7 @@
 #include "foundation/paths/Paths.h"
 #include "foundation/paths/edition.h"
 #include "foundation/settings/Settings.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/study/TStudy.h"
 #include "foundation/widgets/Look.h"
 #include "foundation/widgets/xProgressBarImpl.h"
@@ -164,6 +165,21 @@ TEST_F(Browser, DeletesNothingWhileTheListsCantBeWritten) {
     for (const char* id : {"", ".", "..", "../db"}) EXPECT_FALSE(StudiesUtil::deleteStudy(database, id)) << id;
 }
 
+TEST_F(Browser, OffersNothingThatADiscRefuses) {
+    Open();
+    ASSERT_TRUE(window->importSources({source.path()}));
+    kit::Settle();
+    EXPECT_TRUE(Item("deleteStudyButton") && Item("addPatientButton"));
+    window.reset();
+    ASSERT_TRUE(database.initDom(home.filePath("db"), TDatabase::Access::ReadOnly));
+    window = std::make_unique<VexelOpen>(database, [this] { return &planner.entry; });
+    kit::Show(*window, {1366, 768});
+    kit::Save(*window, "browser-disc");
+    EXPECT_TRUE(Item("openSeriesButton"));
+    for (const char* name : {"deleteStudyButton", "addPatientButton", "searchInput", "multipleSelectionButton"})
+        EXPECT_FALSE(Item(name)) << name;
+}
+
 TEST_F(Browser, EditsOnlyWhatTheUserChanges) {
     TStudy study;
     study.patient_name = "Novak^Ana";
@@ -188,6 +204,53 @@ TEST_F(Browser, EditsOnlyWhatTheUserChanges) {
     EXPECT_FALSE(edit("Dr. New", "16021980").doctor_uuid.isNull());
     EXPECT_TRUE(edit("Unassigned doctor", nullptr).study_ref_phy_name.isEmpty());
     EXPECT_EQ(edit(nullptr, "31021980").patient_dob, "19800215");
+}
+
+TEST_F(Browser, KeepsToTheDoctorOfTheStudy) {
+    const QString lind = QUuid::createUuid().toString(), abel = QUuid::createUuid().toString();
+    ASSERT_TRUE(database.initDom(home.filePath("db")));
+    DatabaseChange change;
+    for (const QString& id : {lind, abel}) {
+        DatabaseRow doctor;
+        doctor.setKeyValue("doctor_uuid", id);
+        doctor.setKeyValue("doctor_name", id == lind ? "Dr. Lind" : "Dr. Abel");
+        change.addNodeToDocDom(doctor);
+    }
+    for (const auto& [study, doctor] : {std::pair("1", lind), {"2", lind}, {"3", abel}, {"4", QString()}}) {
+        DatabaseRow row;
+        row.setKeyValue("study_instance_UID", study);
+        row.setKeyValue("import_date", QString("2026010") + study);
+        row.setKeyValue("doctor_uuid", doctor);
+        change.addNodeToStdDom(row);
+    }
+    ASSERT_TRUE(database.writeDom(change));
+    WriteIntegerSetting("MainSettings", "MultipleDoctors", 1);
+    Open();
+    const auto list = [&] { return window->findChild<PatientList*>(); };
+    const auto chosen = [&] { return list()->manager().selectedStudyId(); };
+    EXPECT_EQ(chosen(), "4");
+    list()->selectFirstFromDoctor(lind);
+    EXPECT_EQ(chosen(), "2");
+    list()->studyIdChangedByUser("1");
+    list()->selectFirstFromDoctor({});
+    EXPECT_EQ(chosen(), "");
+    kit::Save(*window, "browser-doctors");
+    list()->reloadAndSelectStudy("3");
+    EXPECT_EQ(list()->manager().selectedDoctorId(), abel);
+
+    window.reset();
+    Open();
+    list()->selectFirstFromDoctor(lind);
+    EXPECT_EQ(chosen(), "1");
+    change = {};
+    change.removeDoctorDom(lind);
+    ASSERT_TRUE(database.writeDom(change));
+    list()->selectFirstFromDoctor(lind);
+    list()->reloadAndSelectStudy({});
+    EXPECT_EQ(list()->manager().selectedDoctorId(), "");
+    WriteIntegerSetting("MainSettings", "MultipleDoctors", 0);
+    list()->updateStudiesGui();
+    EXPECT_EQ(chosen(), "4");
 }
 
 TEST_F(Browser, TellsWhatAnImportRefused) {

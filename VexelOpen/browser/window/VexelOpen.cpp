@@ -139,8 +139,8 @@ void VexelOpen::addObject(const QString& studyId) {
     m_importTarget.clear();
 }
 
-void VexelOpen::addPatient() {
-    const Result<QString> added = StudiesUtil::addPatient(m_database, this);
+void VexelOpen::addPatient(const QString& doctorId) {
+    const Result<QString> added = StudiesUtil::addPatient(m_database, this, doctorId);
     if (!added)
         xError::ShowError(QString::fromStdString(added.error().text), tr("Add patient"), false, this);
     else if (!added->isEmpty())

@@ -57,7 +57,7 @@ private:
     void openSeries(const QString& studyId, const QString& seriesId);
     void openFile(const QString& studyId, const QString& fileName);
     void addObject(const QString& studyId);
-    void addPatient();
+    void addPatient(const QString& doctorId);
     void ShowStudy(const QString& studyId);
     void editStudy(const QString& studyId);
 

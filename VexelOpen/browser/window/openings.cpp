@@ -5,6 +5,7 @@
 #include <QPointer>
 #include <QUrl>
 
+#include "VexelOpen/browser/edit/doctors.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/list/SignalHandlers.h"
 #include "VexelOpen/browser/models/FileItemModel.h"
@@ -50,7 +51,9 @@ void VexelOpen::initializePatientList() {
     serve(studies, &StudySignalHandler::exportStudiesZip, &VexelOpen::exportPatientsZip);
     serve(studies, &StudySignalHandler::addObject, &VexelOpen::addObject);
     serve(studies, &StudySignalHandler::importPatient, [this](const QString& what) { importMenuPressed(what); });
-    serve(studies, &StudySignalHandler::addPatient, &VexelOpen::addPatient);
+    serve(studies, &StudySignalHandler::addPatient, [this] { addPatient({}); });
+    serve(studies, &StudySignalHandler::addStudyToDoctor, &VexelOpen::addPatient);
+    ServeDoctors(*m_list, m_database, this);
     serve(studies, &StudySignalHandler::editStudy, &VexelOpen::editStudy);
     serve(studies, &StudySignalHandler::locateStudy,
           [=](const QString& study) { reveal(database->studyFolder(study)); });

@@ -6,7 +6,9 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "VexelOpen/browser/models/DoctorStudySelectionStore.h"
 #include "VexelOpen/browser/models/FileItemModel.h"
+#include "VexelOpen/browser/models/GroupedStudyModel.h"
 #include "VexelOpen/browser/models/ObjectListModel.h"
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/PatientProxyModel.h"
@@ -69,7 +71,8 @@ protected:
     ProjectListModel projects;
     FileListModel files;
     QVPatientsProjectDatabase database{lists};
-    PLManager manager{database, {&patients, &shown, &projects, &files}, false};
+    GroupedStudyModel doctors{database, shown};
+    PLManager manager{database, {&patients, &shown, &projects, &files, &doctors}, false};
 };
 
 TEST_F(Browser, SortsAndSearches) {
@@ -97,6 +100,60 @@ TEST_F(Browser, SortsAndSearches) {
     sorting.setFilterDateRange({2026, 2, 1}, {2026, 3, 1});
     EXPECT_THAT(Rows(), ElementsAre("b", "c"));
     EXPECT_EQ(shown.getItemIndex("a"), -1);
+}
+
+TEST_F(Browser, GroupsPatientsByDoctor) {
+    const QUuid lind = QUuid::createUuid(), abel = QUuid::createUuid(), deleted = QUuid::createUuid();
+    DatabaseChange change;
+    const auto add = [&](const char* name, const QUuid& id) {
+        DatabaseRow doctor;
+        doctor.setKeyValue("doctor_uuid", id.toString());
+        doctor.setKeyValue("doctor_name", name);
+        change.addNodeToDocDom(doctor);
+    };
+    const auto assign = [&](const char* study, const QUuid& id) {
+        DatabaseRow row;
+        row.setKeyValue("study_instance_UID", study);
+        row.setKeyValue("doctor_uuid", id.toString());
+        change.addNodeToStdDom(row);
+    };
+    add("Dr. Lind", lind);
+    add("dr. Abel", abel);
+    assign("a", lind);
+    assign("b", lind);
+    assign("c", deleted);
+    ASSERT_TRUE(lists.writeDom(change));
+    database.reloadLocalStudies();
+    doctors.rebuildGroups();
+    const auto groups = [&] {
+        QStringList texts;
+        for (int row = 0; row < doctors.rowCount(); ++row)
+            texts << doctors.index(row).data(GroupedStudyModel::DoctorName).toString() + ' ' +
+                         doctors.index(row).data(GroupedStudyModel::FilteredPatientCount).toString();
+        return texts;
+    };
+    EXPECT_THAT(groups(), ElementsAre("dr. Abel 0", "Dr. Lind 2", "Uncategorized patients 1"));
+    doctors.setSortDoctors(false);
+    EXPECT_THAT(groups(), ElementsAre("Dr. Lind 2", "dr. Abel 0", "Uncategorized patients 1"));
+    doctors.setFilterString("novak");
+    EXPECT_THAT(groups(), ElementsAre("Dr. Lind 1"));
+    doctors.setFilterString("ABEL");
+    EXPECT_THAT(groups(), ElementsAre("dr. Abel 0"));
+
+    manager.setSelectedDoctorId(lind.toString());
+    EXPECT_THAT(Rows(), ElementsAre("b", "a"));
+    shown.setPinnedStudyId("c");
+    EXPECT_THAT(Rows(), ElementsAre("b", "a"));
+    manager.setSelectedDoctorId(QUuid().toString());
+    EXPECT_THAT(Rows(), ElementsAre("c"));
+    manager.setSelectedDoctorId({});
+    EXPECT_EQ(shown.rowCount(), 3);
+
+    DoctorStudySelectionStore last;
+    last.rememberStudyForDoctor(lind.toString().toUpper(), "a");
+    last.rememberStudyForDoctor("Dr. Lind", "b");
+    EXPECT_EQ(last.studyForDoctor(lind.toString(QUuid::WithoutBraces)), "a");
+    EXPECT_EQ(last.studyForDoctor("Dr. Lind"), "");
 }
 
 TEST_F(Browser, FollowsProjectsOnTheDisk) {
