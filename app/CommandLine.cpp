@@ -4,6 +4,7 @@
 #include <QDir>
 
 #include "VexelOpen/browser/window/VexelOpen.h"
+#include "VexelOpen/study/copies/DatabaseFolder.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/settings/xIni.h"
 
@@ -24,6 +25,12 @@ CommandLine::CommandLine(const QStringList& arguments) {
     parser.addPositionalArgument("dest", "export/save folder");
     parser.addOptions({
         {"import", "Imports data"},
+        {"burn", "Burns cd."},
+        {"burntofolder", "Burns cd to folder. Program will ask for path unless it is provided.", "cd_target_folder"},
+        {"norvikd", "Folder to scans", "norvikfolder"},
+        {"velmora", "Folder to scans", "velmorafolder"},
+        {"medit", "Folder to scans", "meditfolder"},
+        {"lang", "Defines language.", "blang"},
         {"doublescan", "Specifies that the dicom is a doublescan."},
         {"dicomfiles", "Specifies the list of original dicom files for the project.", "df"},
         {"input_path", "Specifies the folder that will be used for inputs, STL import,...", "bimport"},
@@ -45,6 +52,9 @@ CommandLine::CommandLine(const QStringList& arguments) {
 
     m_isDoubleScan = parser.isSet("doublescan");
     m_fileList = parser.value("dicomfiles");
+    language = parser.value("lang");
+    for (const char* scanner : {"norvikd", "velmora", "medit"})
+        if (parser.isSet(scanner)) scans.append({scanner, parser.value(scanner).remove('\'')});
 
     if (parser.isSet("import")) {
         imports = sources;
@@ -52,10 +62,17 @@ CommandLine::CommandLine(const QStringList& arguments) {
     }
     const QFileInfo source(m_source);
     const QString suffix = source.suffix().toLower();
-    if (suffix == "pr")
+    if (parser.isSet("burntofolder")) {
+        m_discFolder = parser.value("burntofolder");
+        m_kind = Kind::BurnToFolder;
+    } else if (parser.isSet("burn"))
+        m_kind = Kind::Burn;
+    else if (suffix == "pr")
         m_kind = Kind::Project;
     else if (QStringList{"stl", "obj", "off", "ply", "x3d"}.contains(suffix))
         m_kind = Kind::Mesh;
+    else if (!m_source.isEmpty() && DatabaseFolder::IsOne(m_source))
+        disc = source.absoluteFilePath();
     else if (!m_source.isEmpty() && source.isDir())
         m_kind = Kind::Folder;
 }
@@ -67,7 +84,16 @@ void CommandLine::StoreSettings() const {
     WriteStringSetting("Custom", "dicomAPPOption", m_printProgram);
 }
 
+/// The source is a folder, or a file that lists images.
+QStringList CommandLine::Images() const {
+    return QFileInfo(m_source).isDir() ? QStringList(m_source) : LinesOf(m_source);
+}
+
 void CommandLine::Open(VexelOpen& browser) const {
+    if (m_kind == Kind::Burn) return browser.burnCDFromFile(Images());
+    if (m_kind == Kind::BurnToFolder) return browser.createCDFolderFromFile(Images(), m_discFolder);
+    if (m_kind == Kind::Folder && ReadIntegerSetting("MainSettings", "VelmoraStyle", 0) == 1)
+        return browser.importScannerFolder("velmora", m_source);
     const QFileInfo source(m_source);
     LoadRequest request;
     request.isCommandLine = true;
@@ -75,7 +101,7 @@ void CommandLine::Open(VexelOpen& browser) const {
     request.mode = EProjectSaveMode::CommandLine;
     request.projectFolder = (m_output.isEmpty() ? source.absolutePath() : QDir(m_output).absolutePath()) + '/';
     switch (m_kind) {
-        case Kind::None:
+        default:
             return;
         case Kind::Project:
             request.projectFile = source.absolutePath() + '/' + xProjectFileUtil::GetProjectName(m_source);

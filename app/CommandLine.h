@@ -12,19 +12,27 @@ public:
     /// Writes what the arguments say into the settings. What an earlier start left there is cleared.
     void StoreSettings() const;
 
-    /// Something is to be opened in the planner; the browser stays out of sight and the program ends with it.
+    /// Something is to be opened in the planner or burnt; the browser stays out of sight and the program ends with it.
     bool IsOpening() const { return m_kind != Kind::None; }
-    /// Opens it and returns when the planner has closed.
+    /// Does it and returns when that is done.
     void Open(VexelOpen& browser) const;
 
     /// Files and folders to import before the browser is used.
     QStringList imports;
+    /// Folders of scanners, each behind the scanner's name.
+    QList<QPair<QString, QString>> scans;
+    /// Patients' disc to look at in place of the database.
+    QString disc;
+    QString language;
 
 private:
-    enum class Kind { None, Project, Mesh, Folder } m_kind = Kind::None;
+    enum class Kind { None, Project, Mesh, Folder, Burn, BurnToFolder } m_kind = Kind::None;
+    QStringList Images() const;
+
     QString m_source;
     QString m_output;
     QString m_fileList;
+    QString m_discFolder;
     bool m_isDoubleScan = false;
     QString m_inputFolder, m_outputFolder, m_printSettings, m_printProgram;
 };

@@ -2,6 +2,7 @@
 #include <QMessageBox>
 #include <QProcess>
 
+#include "VexelOpen/browser/settings/Languages.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "app/CommandLine.h"
@@ -101,6 +102,8 @@ int main(int argc, char** argv) {
     Context context;
     logging::xLogger::InitializeQtLogger();
     const Status settings = OpenUserData(context, home);
+    const CommandLine commandLine(QCoreApplication::arguments());
+    Languages::Install(commandLine.language);
     const auto crashes = HandleCrashes(home);
     InitLog("logOpen.txt");
     tLog->writeStringToLog("Command line: " + platform::WithoutSecrets(QCoreApplication::arguments()).join(' '));
@@ -110,9 +113,10 @@ int main(int argc, char** argv) {
     const AutomationOptions automation = startEventLogger(&application, QCoreApplication::arguments());
 
     TDatabase database;
-    const Status lists = database.initDom(HOMEDIR_DB);
-    OfferRestore(database);
-    const CommandLine commandLine(QCoreApplication::arguments());
+    if (!commandLine.disc.isEmpty()) context.paths().setDatabase(commandLine.disc);
+    const Status lists = database.initDom(
+        HOMEDIR_DB, commandLine.disc.isEmpty() ? TDatabase::Access::ReadWrite : TDatabase::Access::ReadOnly);
+    if (commandLine.disc.isEmpty()) OfferRestore(database);
     commandLine.StoreSettings();
 
     PlannerLibrary planner;
@@ -135,7 +139,9 @@ int main(int argc, char** argv) {
             browser.askForAdjustment();
             if (!CrashHandler::serverAddress().isEmpty()) OfferCrashReport(&browser);
             browser.checkProjectAutoSave();
+            browser.checkAndPerformDBBackup();
             if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);
+            for (const auto& [scanner, folder] : commandLine.scans) browser.importScannerFolder(scanner, folder);
         },
         Qt::QueuedConnection);
     const int result = QApplication::exec();

@@ -147,6 +147,11 @@ Status TDatabase::initDom(const QString& folder, Access access) {
     return m->WriteLists();
 }
 
+void TDatabase::close() {
+    const std::unique_lock guard(m->mutex);
+    m->Close();
+}
+
 Status TDatabase::writeDom(const DatabaseChange& change) {
     DatabaseChange clean;
     for (const DatabaseChange::Edit& edit : change.edits()) {

@@ -30,6 +30,9 @@ public:
     /// Opens the lists of the folder; missing ones begin empty. On a failure the lists that could be read
     /// are there to be looked at, but `writeDom` refuses. A second program can open a folder only to read.
     Status initDom(const QString& folder, Access access = Access::ReadWrite);
+    /// Writes the lists and lets go of the folder, so that it can be moved. Nothing can be changed until the next
+    /// `initDom`.
+    void close();
     /// Applies the whole change, or nothing of it.
     Status writeDom(const DatabaseChange& change);
 

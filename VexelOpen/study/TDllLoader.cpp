@@ -83,7 +83,7 @@ Status TDllLoader::Init3D(PlannerInput input, QWidget* browser, QString* convert
     if (running) return Fail(Failure::Kind::Internal, "The planner is open already.");
     running = &input;
     const OpenWithoutWindows open;
-    if (browser) browser->hide();
+    const bool wasVisible = browser && browser->isVisible();
 
     if (input.volume.dims[0] == 0) UsePlaceholder(input.volume);
     StudyVolume& volume = input.volume;
@@ -101,6 +101,8 @@ Status TDllLoader::Init3D(PlannerInput input, QWidget* browser, QString* convert
         if (m_planner.xSetAddImageToDBCallback) m_planner.xSetAddImageToDBCallback(ImageSaved);
         if (m_planner.xSetCloseCallback) m_planner.xSetCloseCallback(WindowClosed);
         const QPointer<QWidget> window = m_planner.xGetMainWindow ? m_planner.xGetMainWindow() : nullptr;
+        // It has stayed until now, so that the screen is never empty.
+        if (browser) browser->hide();
         if (input.request.kind == Kind::Conversion) {
             m_planner.xDestroy();
             if (converted) *converted = project;
@@ -108,7 +110,7 @@ Status TDllLoader::Init3D(PlannerInput input, QWidget* browser, QString* convert
         WaitUntilDestroyed(window);
     }
     running = nullptr;
-    if (browser) browser->show();
+    if (wasVisible) browser->show();
     if (created != 1) return Fail(Failure::Kind::NoResult, "Error opening the dataset!");
     if (converted && input.request.kind == Kind::Conversion && !QFileInfo::exists(*converted))
         return Fail(Failure::Kind::NoResult, "The series could not be converted to a project.");

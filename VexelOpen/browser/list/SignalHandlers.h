@@ -14,6 +14,9 @@ signals:
     void openStudy(const QString& studyId);
     void deleteStudies(const QStringList& studyIds);
     void exportStudiesZip(const QStringList& studyIds);
+    /// What a patient's disc holds, in a folder or on the disc.
+    void copyStudyToFolder(const QString& studyId);
+    void burnStudyToCd(const QString& studyId);
     /// Import into this study.
     void addObject(const QString& studyId);
     void locateStudy(const QString& studyId);

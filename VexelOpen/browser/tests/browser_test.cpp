@@ -51,11 +51,13 @@ struct Planner {
         entry.xCreate = [](short*, int* size, double*, double*, double*, int, int, char*, PlannerEntry::DataCallback,
                            int, QWidget* browser, auto...) {
             std::copy_n(size, 3, dims.begin());
-            browserHidden = !browser->isVisible();
             window = new QWidget;
             window->setAttribute(Qt::WA_DeleteOnClose);
             window->show();
-            QTimer::singleShot(50, window, &QWidget::close);
+            QTimer::singleShot(50, window, [browser] {
+                browserHidden = !browser->isVisible();
+                window->close();
+            });
             return 1;
         };
         entry.xSetImageData = [](auto...) { return 1; };

@@ -8,7 +8,10 @@
 #include "foundation/widgets/TButton.h"
 
 TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
-    : TMainToolbar(parent), m_importMenu(new QMenu(this)), m_importButton(Named(new TButton(this), "importButton")) {
+    : TMainToolbar(parent),
+      m_importMenu(new QMenu(this)),
+      m_importButton(Named(new TButton("TB_26", "TB_26", this), "importButton")),
+      m_settingsButton(Named(new TButton("TB_29_a", "TB_29_a", this), "settingsButton")) {
     setObjectName("mainToolbar");
     setContextMenuPolicy(Qt::PreventContextMenu);
     ui->leftButtons->hide();
@@ -30,10 +33,12 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
         else
             m_importMenu->addSeparator();
 
-    m_importButton->setIcons("TB_26", "TB_26", {}, {}, {});
-    initButtonAppearance(m_importButton, tr("Import"));
-    addButton(m_importButton, false);
-    m_importButton->setProperty("mainToolbarButton", true);
-    m_importButton->setIconStandard();
+    for (const auto& [button, text] :
+         {std::pair(m_importButton, tr("Import")), std::pair(m_settingsButton, tr("Settings"))}) {
+        button->setProperty("mainToolbarButton", true);
+        initButtonAppearance(button, text);
+        button->setIconStandard();
+        addButton(button, false);
+    }
     m_importButton->setPopup(m_importMenu);
 }

@@ -14,8 +14,10 @@ public:
     /// "import_directory_axial".
     QMenu* importMenu() const { return m_importMenu; }
     TButton* importButton() const { return m_importButton; }
+    TButton* settingsButton() const { return m_settingsButton; }
 
 private:
     QMenu* m_importMenu;
     TButton* m_importButton;
+    TButton* m_settingsButton;
 };

@@ -13,6 +13,8 @@
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/window/TVexelOpenToolbar.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/import/ScannerFolders.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -48,6 +50,7 @@ VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, QWidget* parent
     m_toolbar->setFixedHeight(adjustHeight(68));
     connect(m_toolbar->importMenu(), &QMenu::triggered, this,
             [this](const QAction* action) { importMenuPressed(action->data().toString(), m_importTarget); });
+    connect(m_toolbar->settingsButton(), &TButton::clicked, this, &VexelOpen::showSettings);
     setCentralWidget(m_list);
     initializePatientList();
     AnswerLoader();
@@ -131,6 +134,22 @@ bool VexelOpen::importSources(const QStringList& sources, const QString& targetS
               : !targetStudy.isEmpty()   ? targetStudy
                                          : report->studies.value(0));
     return true;
+}
+
+void VexelOpen::importScannerFolder(const QString& scanner, const QString& folder) {
+    QString series;
+    const Result<QString> study = RunWithProgress(tr("Importing"), [&](Job& job) {
+        if (scanner == "norvikd") return ScannerFolders::norvikdImport(m_database, folder, job);
+        if (scanner == "medit") return ScannerFolders::meditImport(m_database, folder, job);
+        return ScannerFolders::velmoraImport(m_database, folder, series, job);
+    });
+    if (!study) {
+        if (study.error().kind != Failure::Kind::Cancelled)
+            xError::ShowError(QString::fromStdString(study.error().text), tr("Import"), false, this);
+        return;
+    }
+    ShowStudy(*study);
+    if (!series.isEmpty()) openSeries(*study, series);
 }
 
 void VexelOpen::addObject(const QString& studyId) {

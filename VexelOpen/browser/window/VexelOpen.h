@@ -22,6 +22,11 @@ public:
     void checkProjectAutoSave();
     /// True when something was added; the patient is chosen then.
     bool importSources(const QStringList& sources, const QString& targetStudy = {}, bool onlyAxial = false);
+    /// Files the folder that a scanner's program hands over: "norvikd", "velmora" or "medit". The second is opened too.
+    void importScannerFolder(const QString& scanner, const QString& folder);
+    /// Writes what a patient's disc holds of these images into a folder, or onto a disc.
+    void createCDFolderFromFile(const QStringList& sources, QString folder);
+    void burnCDFromFile(const QStringList& sources);
     /// True when the planner has run.
     bool LoadFiles(const LoadRequest& request);
 
@@ -31,6 +36,8 @@ public:
     static constexpr int restartCode = 1000;
     /// Asks once whether sizes should follow a screen that isn't the usual one.
     void askForAdjustment();
+    /// Makes the backup that the user wants every few days.
+    void checkAndPerformDBBackup();
 
 public slots:
     /// Closes the program so that it starts anew. False when it can't close now.
@@ -60,6 +67,11 @@ private:
     void addPatient(const QString& doctorId);
     void ShowStudy(const QString& studyId);
     void editStudy(const QString& studyId);
+
+    void copyStudyToFolder(const QString& studyId);
+    void burnStudyToCd(const QString& studyId);
+    void showSettings();
+    void AskToRestart(const QString& question, const QString& title);
 
     void exportPatientsZip(const QStringList& studyIds);
     void exportZIP(const QString& studyId, const QString& projectName);

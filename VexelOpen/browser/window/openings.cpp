@@ -49,6 +49,8 @@ void VexelOpen::initializePatientList() {
     serve(studies, &StudySignalHandler::openStudy, &VexelOpen::openStudy);
     serve(studies, &StudySignalHandler::deleteStudies, &VexelOpen::deleteSelectedPatients);
     serve(studies, &StudySignalHandler::exportStudiesZip, &VexelOpen::exportPatientsZip);
+    serve(studies, &StudySignalHandler::copyStudyToFolder, &VexelOpen::copyStudyToFolder);
+    serve(studies, &StudySignalHandler::burnStudyToCd, &VexelOpen::burnStudyToCd);
     serve(studies, &StudySignalHandler::addObject, &VexelOpen::addObject);
     serve(studies, &StudySignalHandler::importPatient, [this](const QString& what) { importMenuPressed(what); });
     serve(studies, &StudySignalHandler::addPatient, [this] { addPatient({}); });

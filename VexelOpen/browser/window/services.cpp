@@ -3,10 +3,14 @@
 #include <QScreen>
 #include <filesystem>
 
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/settings/BrowserSettings.h"
+#include "VexelOpen/browser/settings/DatabaseTasks.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "foundation/log/tLog.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 
 double VexelOpen::getFreeDiskSpaceInGB(const QString& dir) {
@@ -56,10 +60,24 @@ void VexelOpen::askForAdjustment() {
     WriteIntegerSetting("MainSettings", "AdjustForResolution", adjusts);
     WriteIntegerSetting("MainSettings", "AskedForResolutionAdjust", 1);
     SyncSettings();
-    if (!adjusts || xError::ShowError(tr("Restart is required for this to take effect! Exit the program?"),
-                                      tr("Changed appearance!"), true, this, true) != 0)
-        return;
-    if (!RestartApplication())
+    if (adjusts)
+        AskToRestart(tr("Restart is required for this to take effect! Exit the program?"), tr("Changed appearance!"));
+}
+
+void VexelOpen::AskToRestart(const QString& question, const QString& title) {
+    if (xError::ShowError(question, title, true, this, true) == 0 && !RestartApplication())
         xError::ShowError(tr("Could not restart the program. Please restart manually."), tr("Restart failed"), false,
                           this);
+}
+
+void VexelOpen::showSettings() {
+    BrowserSettings dialog(m_database, this);
+    connect(&dialog, &BrowserSettings::databaseChanged, m_list, &PatientList::reloadStudies);
+    connect(&dialog, &BrowserSettings::restartWanted, this, &VexelOpen::AskToRestart, Qt::QueuedConnection);
+    const auto dimmed = xBackgroundOverlay::ShowScoped(this, 0.5);
+    dialog.exec();
+}
+
+void VexelOpen::checkAndPerformDBBackup() {
+    DatabaseTasks::backupWhenDue(m_database, this);
 }

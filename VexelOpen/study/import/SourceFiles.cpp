@@ -25,8 +25,10 @@ Kind KindOf(const QFileInfo& file) {
     const QString suffix = file.suffix().toLower();
     const QString folder = file.absolutePath().toLower();
     if (file.fileName().contains("dicomdir", Qt::CaseInsensitive)) return Kind::Ignored;
-    // It comes with the folder of an exported study.
+    // The lists come with an exported study or a patient's disc.
     if (file.fileName() == ListFile::Name(DatabaseListId::Images)) return Kind::Ignored;
+    for (const DatabaseListId list : ListFile::shared)
+        if (file.fileName() == ListFile::Name(list)) return Kind::Ignored;
     if (ModificationFiles::isOne(file.fileName())) return Kind::Changes;
     const bool isPicture = suffix == "png" || suffix == "jpg" || suffix == "jpeg" || suffix == "bmp";
     if (isPicture && folder.contains("savedimages")) return Kind::Picture;

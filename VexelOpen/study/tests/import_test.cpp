@@ -9,6 +9,7 @@
 #include "VexelOpen/study/SeriesReader.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
+#include "VexelOpen/study/import/ScannerFolders.h"
 #include "VexelOpen/study/importDir.h"
 #include "VexelOpen/study/tests/fixture.h"
 #include "foundation/study/TStudy.h"
@@ -224,6 +225,47 @@ TEST_F(Import, SurvivesDamagedFiles) {
     const ImportReport report = Run(source.path());
     EXPECT_GE(report.images + report.known, 48);
     EXPECT_GE(report.refused.size(), 10u);
+}
+
+TEST_F(Import, FilesWhatScannersHandOver) {
+    const QString patient = source.filePath("jaw");
+    Put(patient + "/motion.json",
+        R"({"dental_measurement": {"patient": {"first_name": "Ana", "last_name": "Novak", "born": "1980-02-15"}}})");
+    Put(patient + "/scans/lower.stl", "first");
+    const Result<QString> study = ScannerFolders::norvikdImport(database, patient, Job::Silent());
+    ASSERT_TRUE(study) << study.error().text;
+    EXPECT_EQ(database.loadStudyData("*")[0].patient_name, "Ana Novak");
+    EXPECT_EQ(database.loadStudyData("*")[0].patient_dob, "19800215");
+
+    // The same patient, now as XML: what is there stays.
+    QFile::remove(patient + "/motion.json");
+    Put(patient + "/motion.xml",
+        "<a><b/><patient><first_name>Ana</first_name><last_name>Novak</last_name>"
+        "<born>1980-02-15</born></patient></a>");
+    Put(patient + "/scans/lower.stl", "second");
+    EXPECT_EQ(ScannerFolders::norvikdImport(database, patient, Job::Silent()).value_or(""), *study);
+    QFile kept(home.filePath("Storage/" + *study + "/Projects/scans/lower.stl"));
+    ASSERT_TRUE(kept.open(QIODevice::ReadOnly));
+    EXPECT_EQ(kept.readAll(), "first");
+    EXPECT_FALSE(ScannerFolders::norvikdImport(database, patient + "/scans", Job::Silent()));
+
+    const QString face = source.filePath("face");
+    fixture::Write(face + "/ct", fixture::RampVolume());
+    Put(face + "/ct/UpperJaw.stl", "solid");
+    Put(face + "/front.jpg", "picture");
+    QString series;
+    const Result<QString> scanned = ScannerFolders::velmoraImport(database, face, series, Job::Silent());
+    ASSERT_TRUE(scanned) << scanned.error().text;
+    EXPECT_EQ(database.loadImageData(*scanned, series).size(), 16);
+    for (const char* file : {"[Anatomy]UpperJaw.stl", "front.jpg"})
+        EXPECT_TRUE(QFile::exists(home.filePath("Storage/" + *scanned + "/Projects/" + file))) << file;
+
+    const Result<QString> mouth = ScannerFolders::meditImport(database, patient + "/scans", Job::Silent());
+    ASSERT_TRUE(mouth) << mouth.error().text;
+    EXPECT_TRUE(QFile::exists(home.filePath("Storage/" + *mouth + "/Projects/lower.stl")));
+    const int patients = database.loadStudyData("*").size();
+    EXPECT_FALSE(ScannerFolders::meditImport(database, source.filePath("nowhere"), Job::Silent()));
+    EXPECT_EQ(database.loadStudyData("*").size(), patients);
 }
 
 }  // namespace

@@ -40,13 +40,15 @@ struct Planner {
                               positions[0], positions[dims[2]], positions[2 * dims[2]]};
             self->firstVoxel = voxels[0];
             self->flags = flags;
-            self->browserHidden = browser && !browser->isVisible();
             self->window = new QWidget;
             self->window->setAttribute(Qt::WA_DeleteOnClose);
             self->window->show();
             // The user closes it later; until then its voxels must live.
             const std::size_t last = static_cast<std::size_t>(dims[0]) * dims[1] * dims[2] - 1;
-            QObject::connect(self->window, &QObject::destroyed, [=] { self->lastVoxel = voxels[last]; });
+            QObject::connect(self->window, &QObject::destroyed, [=] {
+                self->lastVoxel = voxels[last];
+                self->browserHidden = browser && !browser->isVisible();
+            });
             QTimer::singleShot(50, self->window, &QWidget::close);
             return 1;
         };

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QDialog>
+
+class QComboBox;
+class QGridLayout;
+class QLabel;
+class TDatabase;
+class TSwitcher;
+
+/// The user's preferences for the patient browser, and the care of its database. What the database page does is done
+/// at once; the rest is stored by OK.
+class BrowserSettings : public QDialog {
+    Q_OBJECT
+public:
+    BrowserSettings(TDatabase& database, QWidget* parent);
+
+    void accept() override;
+
+signals:
+    /// The patient lists show something else now.
+    void databaseChanged();
+    /// `why` is a question that ends with whether to start the program anew.
+    void restartWanted(const QString& why, const QString& title);
+
+private:
+    QWidget* GeneralPage();
+    QWidget* DatabasePage();
+    QWidget* InfoPage();
+    void AddThemes(QGridLayout* grid);
+    void AddLanguages(QGridLayout* grid);
+    void AddBackups(QGridLayout* grid);
+    void ShowPlaces();
+    void Restore();
+
+    TDatabase& m_database;
+    QComboBox *m_language = nullptr, *m_theme;
+    QString m_oldTheme;
+    TSwitcher *m_adjusts, *m_usesUsTeeth, *m_byDoctors;
+    QLabel *m_databaseFolder, *m_backupFolder, *m_lastBackup;
+};

@@ -1,0 +1,239 @@
+#include "VexelOpen/browser/settings/DatabaseTasks.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDir>
+#include <QFileDialog>
+#include <QStandardPaths>
+#include <QTemporaryFile>
+
+#include "VexelOpen/browser/window/StudiesUtil.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/copies/Backup.h"
+#include "VexelOpen/study/copies/DatabaseFolder.h"
+#include "foundation/archive/ArchiveUtil.h"
+#include "foundation/files/TDirManip.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/paths/Paths.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
+#include "foundation/study/TStudy.h"
+#include "foundation/widgets/xError.h"
+#include "platform/fileManager.h"
+
+namespace {
+
+constexpr char stamp[] = "MM/dd/yyyy - hh:mm:ss";
+
+QString tr(const char* text) {
+    return QCoreApplication::translate("DatabaseTasks", text);
+}
+
+bool Asks(const QString& question, const QString& title, QWidget* parent) {
+    return xError::ShowError(question, title, true, parent, true) == 0;
+}
+
+/// True when it went well. A cancel needs no message.
+template <class T>
+bool Tell(const Result<T>& done, const QString& title, QWidget* parent) {
+    if (!done && done.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(done.error().text), title, false, parent);
+    return done.has_value();
+}
+
+/// From now on the program works with the open database, also after its next start.
+void Remember(const TDatabase& database) {
+    QSettings places = DatabaseTasks::Places();
+    places.setValue("DataBase/Path", database.folder());
+    places.sync();
+    Context::Current()->paths().setDatabase(database.folder());
+}
+
+/// Opens another folder; when that can't be used, the old one stays open.
+bool Switch(TDatabase& database, const QString& folder, const QString& title, QWidget* parent) {
+    const QString old = database.folder();
+    if (!Tell(database.initDom(folder), title, parent)) {
+        (void)database.initDom(old);
+        return false;
+    }
+    Remember(database);
+    return true;
+}
+
+QString FileNameOf(const TStudy& study) {
+    QString name = ReadableName(study.patient_name).simplified().replace(' ', '_');
+    TDirManip::validateFileName(name);
+    return name.isEmpty() ? study.study_instance_UID : name;
+}
+
+}  // namespace
+
+QSettings DatabaseTasks::Places() {
+    return {HOMEDIR + "database.set", QSettings::IniFormat};
+}
+
+QString DatabaseTasks::BackupFolder() {
+    const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
+    return Places().value("DataBase/DBBackupFolder", QDir(desktop).exists() ? desktop : QDir::homePath()).toString();
+}
+
+QString DatabaseTasks::LastBackup() {
+    const QDateTime last = QDateTime::fromString(Places().value("DataBase/DBBackupDate").toString(), stamp);
+    return last.isValid() ? last.toString(tr("dd/MM/yyyy - hh:mm:ss")) : tr("never");
+}
+
+bool DatabaseTasks::changeFolder(TDatabase& database, QWidget* parent) {
+    const QString old = database.folder();
+    const QString folder = QFileDialog::getExistingDirectory(parent, tr("Select folder"), old);
+    if (folder.isEmpty() || QDir(folder) == QDir(old)) return false;
+    if (DatabaseFolder::IsOne(folder)) {
+        if (!Switch(database, folder, tr("Database changed"), parent)) return false;
+        xError::ShowError(tr("Database found in this folder. Selected database will be used."), tr("Database changed"),
+                          false, parent);
+        return true;
+    }
+    if (!Asks(tr("Database move will be performed. Changing DB settings may result in loss of ALL patient data. Make "
+                 "sure you "
+                 "have a backup of all your data before using this command. Proceed?"),
+              tr("Warning"), parent))
+        return false;
+    const QString title = tr("Move DB error");
+    const Status moved = RunWithProgress(
+        tr("Moving Database..."), [&](Job& job) { return DatabaseFolder::moveExistingDB(database, folder, job); });
+    if (!moved && moved.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(
+            tr("DB move failed, restoring previous database") + '\n' + QString::fromStdString(moved.error().text),
+            title, false, parent);
+    if (!moved || !Switch(database, folder, title, parent)) return false;
+    if (Asks(tr("Do you want to completely remove all the data from the old Patients' Database folder? Operation is "
+                "irreversible!"),
+             tr("Warning"), parent) &&
+        !DatabaseFolder::Remove(old))
+        xError::ShowError(tr("Not all files were removed from old database folder, please delete them manually."),
+                          tr("Information"), false, parent);
+    return true;
+}
+
+void DatabaseTasks::chooseBackupFolder(QWidget* parent) {
+    const QString folder = QFileDialog::getExistingDirectory(parent, tr("Select folder"), BackupFolder());
+    if (!folder.isEmpty()) Places().setValue("DataBase/DBBackupFolder", folder);
+}
+
+void DatabaseTasks::backupNow(TDatabase& database, QWidget* parent) {
+    const QString folder = BackupFolder(), title = tr("Backup");
+    const bool isWhole = Places().value("DataBase/DatabaseBackup", 0).toInt() == 1;
+    const QDateTime now = QDateTime::currentDateTime();
+    QTemporaryFile name(folder + '/' + Backup::settingsPrefix + now.toString("yyyyMd") + "_XXXXXX.zip");
+    if (!name.open()) {
+        xError::ShowError(tr("The backup folder %1 can't be written. Choose another one.").arg(folder), title, false,
+                          parent);
+        return;
+    }
+    const QString settings = name.fileName();
+    name.close();
+    name.remove();
+    SyncSettings();
+    if (!Tell(RunWithProgress(tr("Zipping..."), [&](Job& job) { return Backup::SaveSettings(HOMEDIR, settings, job); }),
+              title, parent))
+        return;
+    if (isWhole) {
+        const QString archive = folder + "/database_backup_" + now.toString("dd_MM_yyyy-hh_mm_ss") + ".zip";
+        const auto save = [&](Job& job) { return Backup::SaveDatabase(database, archive, job); };
+        const QString wait = tr("Exporting DataBase. Please wait, this might take a minute!");
+        if (!Tell(RunWithProgress(wait, save), title, parent)) return;
+    }
+    // A backup that failed stays due.
+    Places().setValue("DataBase/DBBackupDate", now.toString(stamp));
+    if (isWhole) xError::ShowError(tr("Database backuping finished..."), tr("Backup finished"), false, parent);
+}
+
+void DatabaseTasks::backupWhenDue(TDatabase& database, QWidget* parent) {
+    const QSettings places = Places();
+    if (places.value("DataBase/PeriodicBackup", 0).toInt() != 1) return;
+    const QDateTime last = QDateTime::fromString(places.value("DataBase/DBBackupDate").toString(), stamp);
+    const int days = places.value("DataBase/DBBackupInterval", 7).toInt();
+    if (!last.isValid() || last.daysTo(QDateTime::currentDateTime()) >= days) backupNow(database, parent);
+}
+
+DatabaseTasks::Restored DatabaseTasks::restore(TDatabase& database, QWidget* parent) {
+    const QString file =
+        QFileDialog::getOpenFileName(parent, tr("Select filename"), BackupFolder(), tr("ZIP filename (*.zip)"));
+    if (file.isEmpty()) return Restored::Nothing;
+    if (QFileInfo(file).fileName().startsWith(Backup::settingsPrefix)) {
+        const QString title = tr("Restore Settings");
+        if (!Asks(tr("Do you want to overwrite current settings and local object libraries?"), title, parent))
+            return Restored::Nothing;
+        CloseSettingsEngine();  // it would write its own over them
+        const Status restored =
+            RunWithProgress(tr("Unzipping..."), [&](Job& job) { return Backup::RestoreSettings(file, HOMEDIR, job); });
+        InitSettingsEngine();
+        return Tell(restored, title, parent) ? Restored::Settings : Restored::Nothing;
+    }
+    const QString title = tr("Database restore");
+    if (!Asks(tr("This might take a minute. Current database will be preserved, you can delete it manually later. "
+                 "Proceed?"),
+              title, parent))
+        return Restored::Nothing;
+    const Result<QString> kept =
+        RunWithProgress(tr("Unzipping..."), [&](Job& job) { return Backup::RestoreDatabase(file, database, job); });
+    if (!Tell(kept, title, parent)) return Restored::Nothing;
+    if (Asks(tr("Database restore finished. Original database is located in %1. Do you want to open original database "
+                "location? You can delete its contents manually.")
+                 .arg(*kept),
+             title, parent))
+        platform::RevealInFileManager(*kept);
+    return Restored::Database;
+}
+
+void DatabaseTasks::exportEachPatient(const TDatabase& database, QWidget* parent) {
+    const QString title = tr("Patient export");
+    if (!Asks(tr("This will export each patient in a separate ZIP file. Proceed?"), title, parent)) return;
+    const QString folder = QFileDialog::getExistingDirectory(parent, tr("Select target folder"), BackupFolder());
+    if (folder.isEmpty()) return;
+    const QList<TStudy> studies = database.loadStudyData("*");
+    QStringList left;
+    const Status done = RunWithProgress(tr("Exporting patients..."), [&](Job& job) -> Status {
+        int count = 0;
+        for (const TStudy& study : studies) {
+            if (job.IsCancelled()) return Cancelled();
+            const QString source = database.folder() + "/Storage/" + study.study_instance_UID;
+            const QString archive = folder + '/' + FileNameOf(study) + ".zip";
+            if (QFileInfo::exists(archive) ||
+                !ArchiveUtil::archivePaths(ArchiveUtil::ArchiveType::Zip, {source.toStdString()}, archive.toStdString(),
+                                           {}))
+                left << archive;
+            job.Report(static_cast<double>(++count) / studies.size());
+        }
+        return {};
+    });
+    if (!Tell(done, title, parent)) return;
+    if (!left.isEmpty())
+        xError::ShowError(tr("These files are there already or can't be written. Please export their patients manually:"
+                             "\n%1")
+                              .arg(left.mid(0, 12).join('\n')),
+                          title, false, parent);
+    if (Asks(tr("Export finished. Open target folder?"), title, parent)) platform::RevealInFileManager(folder);
+}
+
+bool DatabaseTasks::deleteAll(TDatabase& database, QWidget* parent) {
+    const QList<TStudy> studies = database.loadStudyData("*");
+    const QString title = tr("Empty database");
+    if (studies.isEmpty() || !Asks(tr("All %1 patients will be deleted with their images, projects and files.\nThe "
+                                      "operation is not reversible.\nDo you want to proceed?")
+                                       .arg(studies.size()),
+                                   title, parent))
+        return false;
+    Tell(RunWithProgress(tr("Deleting patients..."),
+                         [&](Job& job) -> Status {
+                             int count = 0;
+                             for (const TStudy& study : studies) {
+                                 if (job.IsCancelled()) return Cancelled();
+                                 const Status deleted = StudiesUtil::deleteStudy(database, study.study_instance_UID);
+                                 if (!deleted) return deleted;
+                                 job.Report(static_cast<double>(++count) / studies.size());
+                             }
+                             return {};
+                         }),
+         title, parent);
+    return true;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QSettings>
+#include <QStringList>
+
+class TDatabase;
+class QWidget;
+
+/// What the user does with the patient database as a whole, each with its questions, its progress and its end told.
+/// They return true when the lists show something else now.
+namespace DatabaseTasks {
+
+/// Where the database and its backups are.
+QSettings Places();
+QString BackupFolder();
+/// When the last one was made, or "never".
+QString LastBackup();
+
+/// Uses the database of another folder, or moves this one there.
+bool changeFolder(TDatabase& database, QWidget* parent);
+void chooseBackupFolder(QWidget* parent);
+void backupNow(TDatabase& database, QWidget* parent);
+/// The same when the user wants backups every few days and one is due.
+void backupWhenDue(TDatabase& database, QWidget* parent);
+enum class Restored { Nothing, Database, Settings };
+Restored restore(TDatabase& database, QWidget* parent);
+/// Every patient as a ZIP archive of their own.
+void exportEachPatient(const TDatabase& database, QWidget* parent);
+bool deleteAll(TDatabase& database, QWidget* parent);
+
+}  // namespace DatabaseTasks
