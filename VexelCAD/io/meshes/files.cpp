@@ -1,0 +1,143 @@
+#include <QDir>
+#include <QFile>
+
+#include "VexelCAD/io/meshes/assemble.h"
+#include "VexelCAD/io/meshes/enciphered.h"
+#include "VexelCAD/library/mesh/concat.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "foundation/archive/CAM5.h"
+#include "foundation/archive/xCompressionLibrary.h"
+
+namespace xFileUtils {
+namespace {
+
+struct Request {
+    const QString& path;
+    bool weld;
+    QString Folder() const { return QFileInfo(path).absolutePath(); }
+};
+
+/// Gives the reader the bytes of the file, which stay where they are on the disk.
+template <class Read>
+Result<MeshFile> WithBytes(const QString& path, Read&& read) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly)) return Fail(Failure::Kind::Io, "it can't be opened");
+    if (file.size() == 0) return Damaged("it is empty");
+    if (const uchar* const mapped = file.map(0, file.size()))
+        return read(Bytes(reinterpret_cast<const char*>(mapped), static_cast<std::size_t>(file.size())));
+    const QByteArray bytes = file.readAll();
+    return read(Bytes(bytes.data(), static_cast<std::size_t>(bytes.size())));
+}
+
+Result<MeshFile> ReadOwn(Bytes file, bool isCompressed, bool withColors) {
+    xCompressionLibrary::Buffer plain;
+    if (isCompressed) {
+        try {
+            plain = xCompressionLibrary::Decompress(std::as_bytes(file));
+        } catch (const xCompressionLibrary::CompressionException& e) {
+            return Damaged(e.what());
+        }
+        file = {reinterpret_cast<const char*>(plain.data()), plain.size()};
+    }
+    xPolyDataPtr mesh = MakePolyData();
+    if (!LoadPolyDataFromStreamData(file, mesh.get(), withColors)) return Damaged("it ends too early or isn't sound");
+    return Finish(std::move(mesh), false);
+}
+
+/// All meshes of a container as one.
+Result<MeshFile> ReadCam5(const QString& path) {
+    const TCAM5Decryptor container(path);
+    if (container.stlFiles.isEmpty()) return Damaged("the container can't be unpacked");
+    std::vector<MeshFile> files;
+    std::vector<vtkPolyData*> meshes;
+    for (const QString& part : container.stlFiles) {
+        Result<MeshFile> file = WithBytes(part, ReadStl);
+        if (!file) return file;
+        meshes.push_back(file->mesh.get());
+        files.push_back(std::move(*file));
+    }
+    const QString job = LoadCAM5File(container.stlFiles);
+    if (files.size() == 1) {
+        files[0].cam5File = job;
+        return std::move(files[0]);
+    }
+    xPolyDataPtr all = MakePolyData();
+    ml::vtk::poly::concat(meshes, all.get(), true);
+    Result<MeshFile> result = Finish(std::move(all), true);
+    if (!result) return result;
+    result->cam5File = job;
+    result->invalidPointsRemoved =
+        std::any_of(files.begin(), files.end(), [](const MeshFile& file) { return file.invalidPointsRemoved; });
+    return result;
+}
+
+using Reader = std::function<Result<MeshFile>(const Request&)>;
+
+Reader Plain(Result<MeshFile> (*read)(Bytes)) {
+    return [read](const Request& request) { return WithBytes(request.path, read); };
+}
+Reader Plain(Result<MeshFile> (*read)(Bytes, const QString&, bool)) {
+    return [read](const Request& request) {
+        return WithBytes(request.path, [&](Bytes file) { return read(file, request.Folder(), request.weld); });
+    };
+}
+Reader Own(bool isCompressed, bool withColors) {
+    return [=](const Request& request) {
+        return WithBytes(request.path, [=](Bytes file) { return ReadOwn(file, isCompressed, withColors); });
+    };
+}
+/// Deciphers the file first.
+Reader Enciphered(Secret secret, std::function<Result<MeshFile>(Bytes, const Request&)> read) {
+    return [=](const Request& request) {
+        return WithBytes(request.path, [&](Bytes file) -> Result<MeshFile> {
+            const auto plain = Decipher(file, secret);
+            if (!plain) return tl::unexpected(plain.error());
+            return read({reinterpret_cast<const char*>(plain->data()), plain->size()}, request);
+        });
+    };
+}
+
+/// In the order in which a dialog should offer them.
+const std::vector<std::pair<QString, Reader>>& Readers() {
+    const auto stl = [](Bytes file, const Request&) { return ReadStl(file); };
+    const auto obj = [](Bytes file, const Request& request) { return ReadObj(file, request.Folder(), request.weld); };
+    const auto ply = [](Bytes file, const Request& request) { return ReadPly(file, request.Folder(), request.weld); };
+    static const std::vector<std::pair<QString, Reader>> readers{
+        {"stl", Plain(ReadStl)},
+        {"obj", Plain(ReadObj)},
+        {"off", Plain(ReadOff)},
+        {"ply", Plain(ReadPly)},
+        {"x3d", Enciphered(Secret::X3d, obj)},
+        {"xstl", Enciphered(Secret::Cad, stl)},
+        {"estl", Enciphered(Secret::Mesh, stl)},
+        {"eobj", Enciphered(Secret::Mesh, obj)},
+        {"eply", Enciphered(Secret::Mesh, ply)},
+        {"cam5zip", [](const Request& request) { return ReadCam5(request.path); }},
+        {"xpd", Own(false, false)},
+        {"expd", Own(true, false)},
+        {"xpdc", Own(false, true)},
+        {"expdc", Own(true, true)},
+    };
+    return readers;
+}
+
+}  // namespace
+
+const QStringList& MeshFileSuffixes() {
+    static const QStringList suffixes = [] {
+        QStringList all;
+        for (const auto& [suffix, reader] : Readers()) all << suffix;
+        return all;
+    }();
+    return suffixes;
+}
+
+Result<MeshFile> ReadMeshFile(const QString& path, bool weld) {
+    const int kind = MeshFileSuffixes().indexOf(QFileInfo(path).suffix().toLower());
+    Result<MeshFile> result = kind < 0 ? Damaged("it is no mesh file") : Readers()[kind].second({path, weld});
+    if (result) return result;
+    const std::string name = QFileInfo(path).fileName().toStdString();
+    return Fail(result.error().kind, name + " can't be read: " + result.error().text + ".");
+}
+
+}  // namespace xFileUtils
