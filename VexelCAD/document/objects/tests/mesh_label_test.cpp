@@ -1,0 +1,178 @@
+#include "VexelCAD/document/objects/xMeshLabel.h"
+
+#include <gtest/gtest.h>
+#include <vtkActor2DCollection.h>
+#include <vtkMatrix4x4.h>
+
+#include <random>
+
+#include "VexelCAD/document/drawing/tests/SliceView.h"
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+
+namespace {
+
+/// Every bit of the mesh and its place.
+std::string Bits(const xMeshLabel& label) {
+    std::string bits;
+    const auto add = [&](const auto& values) {
+        bits.append(reinterpret_cast<const char*>(std::data(values)), std::size(values) * sizeof(*std::data(values)));
+    };
+    add(label.GetMesh()->Points());
+    add(label.GetMesh()->Triangles());
+    add(std::span(label.GetTransform()->GetMatrix()->GetData(), 16));
+    add(label.GetOrigin());
+    return bits;
+}
+
+TEST(MeshLabel, RandomEditsUndoToTheLastBit) {
+    xUndoManager history;
+    history.SetMaxUndoSteps(1000);
+    xMeshLabel label("Model", TCADObjectType::Model, 1, Sphere(10, 20).get());
+    std::mt19937 random(7);
+    const auto number = [&] { return std::uniform_real_distribution<float>(-1, 1)(random); };
+    std::vector<std::string> states{Bits(label)};
+    for (int i = 0; i < 40; ++i) {
+        history.Push("edit");
+        switch (random() % 6) {
+            case 0:
+                history.Add(&label, std::make_unique<xMeshLabelModifyUndo>(&label));
+                for (auto& p : label.GetMesh()->Points()) p += ml::vec3f(number(), number(), number());
+                label.MeshModified();
+                break;
+            case 1:
+                history.Add(&label, std::make_unique<xMeshLabelReshapeUndo>(&label));
+                label.GetMesh()->ReversePolys();
+                label.GetMesh()->Points()[0].x = number();
+                label.MeshModified();
+                break;
+            case 2:
+                history.Add(&label,
+                            std::make_unique<xMeshLabelUpdateUndo>(&label, Sphere(5 + number(), 16).get(), true));
+                break;
+            case 3:
+                history.Add(&label, std::make_unique<xMeshLabelFlipNormalsUndo>(&label));
+                break;
+            case 4: {
+                vtkNew<vtkTransform> frame;
+                frame->RotateWXYZ(90 * number(), number(), number(), number());
+                history.Add(&label, std::make_unique<xMeshLabelOrientationUndo>(&label, frame));
+                break;
+            }
+            default: {
+                history.Add(&label, std::make_unique<xVisualObjectTransformUndo>(&label));
+                vtkNew<vtkTransform> move;
+                move->Translate(number(), number(), number());
+                label.AppendMatrix(move->GetMatrix(), TMatrixAppendMode::After);
+            }
+        }
+        history.Pop();
+        states.push_back(Bits(label));
+    }
+    for (int round = 0; round < 2; ++round) {
+        for (size_t i = states.size() - 1; i-- > 0;) {
+            ASSERT_TRUE(history.Undo());
+            ASSERT_EQ(Bits(label), states[i]) << i;
+        }
+        for (size_t i = 1; i < states.size(); ++i) {
+            ASSERT_TRUE(history.Redo());
+            ASSERT_EQ(Bits(label), states[i]) << i;
+        }
+    }
+}
+
+TEST(MeshLabel, OutlinesFollowMeshAndPlace) {
+    SliceView view, other;
+    xMeshLabel label("Model", TCADObjectType::Model, 1, Sphere(5).get());
+    for (SliceView* v : {&view, &other}) label.OnViewWidgetEvent(v, TViewEvent::Repaint);
+    const auto width = [&](SliceView& v) {
+        double box[6];
+        label.Get2DRepresentationContours(&v)->GetBounds(box);
+        return box[1] - box[0];
+    };
+    EXPECT_NEAR(width(view), 10, 0.05);
+    vtkNew<vtkTransform> up;
+    up->Translate(0, 0, 3);
+    label.SetTransform(up);
+    EXPECT_NEAR(width(view), 8, 0.05);
+    EXPECT_EQ(label.FindClosestPoint(&view, 120, 50).distance < 1, true);
+
+    label.UpdateMesh(Sphere(10).get(), false);
+    EXPECT_NEAR(width(view), 2 * std::sqrt(91), 0.05);
+    label.OnViewWidgetEvent(&other, TViewEvent::Closed);
+    EXPECT_EQ(label.Get2DRepresentationContours(&other), nullptr);
+    EXPECT_EQ(other.renderer.GetActors2D()->GetNumberOfItems(), 0);
+}
+
+TEST(MeshLabel, AnswersQueriesInBothFrames) {
+    xMeshLabel label("Model", TCADObjectType::Model, 1, Sphere(5).get());
+    vtkNew<vtkTransform> place;
+    place->Translate(100, 0, 0);
+    place->Scale(2, 2, 2);
+    label.SetTransform(place);
+    const double outside[3] = {100, 0, 50};
+    double vertex[3], onMesh[3], distance2;
+    EXPECT_GE(label.ClosestVertex(outside, vertex), 0);
+    EXPECT_NEAR(vertex[2], 10, 1e-5);
+    EXPECT_GE(label.FindClosestPointOnMesh(outside, onMesh, true), 0);
+    EXPECT_NEAR(onMesh[2], 5, 1e-5);
+    EXPECT_EQ(label.FindClosestPointWithinRadius(3, outside, distance2), -1);
+    EXPECT_EQ(distance2, 9);
+
+    vtkNew<vtkPoints> marks;
+    marks->InsertNextPoint(101, 3, 2);  // from inside, so that it meets a triangle and not a corner
+    const auto ids = label.SplitMeshAndFindClosestPoints(marks, true);
+    ASSERT_EQ(ids.size(), 1u);
+    EXPECT_EQ(label.GetMesh()->GetNumberOfPoints(), Sphere(5)->GetNumberOfPoints() + 1);
+    EXPECT_EQ(ids[0], label.GetMesh()->GetNumberOfPoints() - 1);
+}
+
+TEST(MeshLabel, VolumeInTheWorldWithHolesClosed) {
+    const auto mesh = Sphere(5);
+    xMeshLabel closed("Model", TCADObjectType::Model, 1, mesh.get());
+    const double whole = closed.ComputeVolume(false).second;
+    EXPECT_EQ(closed.ComputeVolume(true), std::pair(false, whole));
+    // Without the triangles around one point the hole is flat enough to lose next to nothing.
+    const auto around = mesh->point_poly_connectivity();
+    vtkNew<vtkCellArray> polys;
+    for (int t = 0; t < static_cast<int>(mesh->Triangles().size()); ++t) {
+        const auto& used = (*around)[0];
+        if (std::find(used.begin(), used.end(), t) == used.end())
+            polys->InsertNextCell(
+                3, std::begin({mesh->Triangles()[t][0], mesh->Triangles()[t][1], mesh->Triangles()[t][2]}));
+    }
+    mesh->SetPolys(polys);
+    xMeshLabel open("Model", TCADObjectType::Model, 1, mesh.get());
+    vtkNew<vtkTransform> place;
+    place->Translate(30, 20, 10);
+    place->Scale(2, 2, 2);
+    open.SetTransform(place);
+    const auto [holes, volume] = open.ComputeVolume(true);
+    EXPECT_TRUE(holes);
+    EXPECT_NEAR(volume, 8 * whole, 0.001 * whole);
+}
+
+TEST(MeshLabel, BoundsAndHandles) {
+    xMeshLabel label("Model", TCADObjectType::Crown, 1, Sphere(1).get());
+    double radius, scale;
+    label.WidgetRadiusScale(radius, scale);
+    EXPECT_NEAR(radius, 8.3224, 1e-3);
+    EXPECT_NEAR(scale, 2.7883, 1e-3);
+    label.SetDisplayText("11");
+    EXPECT_EQ(label.GetDisplayText(), "11 (Model)");
+    EXPECT_TRUE(label.CanBeScaled());
+}
+
+TEST(MeshLabel, PicturesShowTheObjectAndItsOutline) {
+    xMeshLabel label("Crown", TCADObjectType::Crown, 1, Sphere(5).get());
+    const QImage image = label.GetScreenshot(120, 120, QColor(20, 30, 40));
+    EXPECT_EQ(image.pixelColor(2, 2), QColor(20, 30, 40));
+    EXPECT_GT(image.pixelColor(60, 60).red(), 150);
+    image.save("screens/cad_label.png");
+    const auto copy = label.Clone(true);
+    EXPECT_EQ(copy->GetMesh(), label.GetMesh());
+    EXPECT_EQ(copy->GetId(), -1);
+}
+
+}  // namespace

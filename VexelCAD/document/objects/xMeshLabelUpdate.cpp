@@ -1,0 +1,130 @@
+#include <vtkPointData.h>
+#include <vtkTransform.h>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentContext.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/vtk/xCallbackCommand.h"
+
+unsigned long long xMeshContent::GetMemory() const {
+    const auto thousands = [](unsigned long long bytes) { return bytes / 1000; };
+    return thousands(12 * points->GetNumberOfPoints()) + thousands(32 * polys->GetNumberOfCells()) +
+           thousands(colors ? colors->GetDataSize() : 0) + thousands(protectionMask.size());
+}
+
+/// Everything that edits have to wait for. What only some tools need is built when they ask the mesh for it.
+void xMeshLabel::MeshModifiedCallback() {
+    if (m_updating || !GetMeshModified() || !m_mesh->HasPointsPolys()) return;
+    m_updating = true;
+    ComputeNormals();
+    m_updating = false;
+    UpdateSlices();
+    const xDocumentContext& context = xDocumentContext::Get();
+    if (m_notifyShape && GetIdx() != -1 && context.meshLabelEvents)
+        context.meshLabelEvents->NotifyMeshLabelMeshEndModified(this, this);
+    Notify();
+    context.SetProjectState(TProjectState::Changed);
+}
+
+void xMeshLabel::ComputeNormals() {
+    if (!m_static) m_mesh->ComputeNormals(false);
+}
+
+void xMeshLabel::UpdateSlices() {
+    using State = T2DRepresentationMeshModified;
+    for (const auto& slices : m_slices)
+        for (const auto& [view, slice] : slices) {
+            const bool current = !m_fast && !m_frozen;
+            slice->InputModified(current || view == m_fastView ? State::Changed
+                                 : m_fast                      ? State::Suspended
+                                                               : State::Deferred);
+        }
+}
+
+void xMeshLabel::EnableShapeModifiedCallback(bool enable) {
+    m_meshCommand->SetEnabled(enable);
+    if (!enable) m_meshCommand->ResetTriggered();
+}
+
+bool xMeshLabel::GetShapeModifiedCallbackTriggered() const {
+    return m_meshCommand->GetTriggered();
+}
+
+void xMeshLabel::SetFastMeshModify(bool fast, xView* view) {
+    m_fastView = fast ? view : nullptr;
+    if (std::exchange(m_fast, fast) && !fast) MeshModifiedCallback();
+}
+
+void xMeshLabel::SetFreezeMeshModify(bool freeze) {
+    if (std::exchange(m_frozen, freeze) == freeze) return;
+    freeze ? UpdateSlices() : MeshModifiedCallback();
+}
+
+/// Copies without telling anybody; FinishInstall does.
+void xMeshLabel::InstallMesh(xPolyData* mesh, bool resetCustomProperties) {
+    SetMeshModified(false);
+    m_protectionMask.clear();
+    ClearScreenshotBuffer();
+    // The given mesh may be our own.
+    const auto copy = MakePolyData();
+    xMeshLibrary::CopyMesh(mesh, copy.get(), false, false);
+    if (!xMeshLibrary::CopyArray(mesh, copy.get(), xArrayNames::Colors) && resetCustomProperties)
+        m_customActorProperties.reset();
+    m_mesh->ShallowCopy(copy.get());
+}
+
+void xMeshLabel::FinishInstall() {
+    SetMeshModified(true);
+    UpdateLook();
+    m_mesh->Modified();
+    InitializeOrigin();
+    UpdateOutline();
+}
+
+void xMeshLabel::UpdateMesh(xPolyData* mesh, bool toMeshCoordinates, bool resetCustomProperties) {
+    InstallMesh(mesh, resetCustomProperties);
+    if (toMeshCoordinates) m_mesh->TransformPoints(m_inverse, false);
+    FinishInstall();
+    auto* state = xDocumentContext::Get().state;
+    if (state && m_notifyShape && GetId() != -1 && GetIdx() != -1)
+        state->NotifyObjectsPropertyChange(nullptr, this, TVisualObjectProperty::Mesh);
+}
+
+void xMeshLabel::UpdateMesh(xPolyData* mesh, vtkTransform* transform, const double* centre,
+                            bool resetCustomProperties) {
+    InstallMesh(mesh, resetCustomProperties);
+    SetTransform(transform);
+    FinishInstall();
+    if (centre) SetOrigin(centre);
+    auto* state = xDocumentContext::Get().state;
+    if (state && GetId() != -1 && GetIdx() != -1)
+        state->NotifyObjectsPropertyChange(nullptr, this, TVisualObjectProperty::Mesh);
+}
+
+void xMeshLabel::ExchangeContent(xMeshContent& content) {
+    xMeshContent ours{m_mesh->GetPoints(), m_mesh->GetPolys(), m_mesh->GetPointData()->GetArray(xArrayNames::Colors),
+                      std::move(m_protectionMask), m_customActorProperties};
+    SetMeshModified(false);
+    m_mesh->InitializeMesh();
+    m_mesh->SetPoints(content.points);
+    m_mesh->SetPolys(content.polys);
+    if (content.colors) m_mesh->GetPointData()->AddArray(content.colors);
+    m_protectionMask = std::move(content.protectionMask);
+    m_customActorProperties = content.customActorProperties;
+    content = std::move(ours);
+    ClearScreenshotBuffer();
+    SetMeshModified(true);
+    UpdateLook();
+    m_mesh->Modified();
+    UpdateOutline();
+}
+
+xMeshContent xMeshLabel::CopyContent() const {
+    const auto copy = MakePolyData();
+    xMeshLibrary::CopyMesh(m_mesh, copy.get(), false, false);
+    xMeshLibrary::CopyArray(m_mesh, copy.get(), xArrayNames::Colors);
+    return {copy->GetPoints(), copy->GetPolys(), copy->GetPointData()->GetArray(xArrayNames::Colors), m_protectionMask,
+            m_customActorProperties};
+}
