@@ -12,6 +12,7 @@ public:
     explicit TCrossSectionFunction(std::function<const TCurveSource*()> source) : m_source(std::move(source)) {}
 
     ViewPlane GetCrossImageVectors(const VolumePoint& origin, double offset) const override;
+    Place GetPlace(const VolumePoint& origin) const override;
 
 private:
     std::function<const TCurveSource*()> m_source;

@@ -151,9 +151,13 @@ void TPresenterWindow::CreateToolbars(bool zapper) {
     }
 }
 
+bool TPresenterWindow::HasSliceToChoose() const {
+    // A scout shows the whole depth.
+    return MainWidget()->GetFilterMode() != TFilterMode::SCT;
+}
+
 void TPresenterWindow::UpdateToolbar() {
-    // A scout shows the whole depth: there is no slice to choose.
-    if (m_zapper && MainWidget()) m_zapper->setVisible(MainWidget()->GetFilterMode() != TFilterMode::SCT);
+    if (m_zapper && MainWidget()) m_zapper->setVisible(HasSliceToChoose());
     UpdateFinishToolbar();
     m_host.UpdateToolbar(this);
 }
@@ -209,8 +213,8 @@ void TPresenterWindow::SetCubeIndicatorPosition() {
 
 void TPresenterWindow::LayOut() {
     if (m_zapper) {
-        // Clear of the crosshair's handles, which start in the middle, and of the scale.
-        m_zapper->setGeometry(width() - 36, height() * 11 / 20, 30, height() * 7 / 20 - 24);
+        // Between the toolbar and the crosshair's handles; the scale and the mouse legend lie below them.
+        m_zapper->setGeometry(width() - 36, 40, 30, height() / 2 - 90);
         m_zapper->raise();
     }
     if (m_finish) {

@@ -96,6 +96,7 @@ signals:
 
 protected:
     void CreateToolbars(bool zapper);
+    virtual bool HasSliceToChoose() const;
     virtual void LayOut();
     void SetGrid(int columns, int rows) { m_columns = columns, m_rows = rows; }
     int Columns() const { return m_columns; }

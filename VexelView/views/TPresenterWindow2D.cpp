@@ -215,7 +215,14 @@ void TPresenterWindow2D::SetFilterMode(TFilterMode mode, double thickness) {
 
 // The slice slider.
 
+CrossSectionPath::Place TPresenterWindow2D::PlaceOnPath(const xViewWidgetBase* view) const {
+    const bool along = m_path && view->GetImageType() == TImageType::CrossSection && Host().IsCPRLayout();
+    return along ? m_path->GetPlace(view->GetWidgetOrigin()) : CrossSectionPath::Place{};
+}
+
 double TPresenterWindow2D::GetSlicePosition(const xViewWidgetBase* view) const {
+    if (const auto place = PlaceOnPath(view); place.Length > 0)
+        return m_volume->ConvertScalar3D_mm({place.Position}).mm;
     double enter[3], leave[3];
     const VolumePoint origin = view->GetWidgetOrigin();
     const VolumeVector normal = view->GetWidgetNormal();
@@ -224,6 +231,7 @@ double TPresenterWindow2D::GetSlicePosition(const xViewWidgetBase* view) const {
 }
 
 double TPresenterWindow2D::GetSourceDataSize(const xViewWidgetBase* view) const {
+    if (const auto place = PlaceOnPath(view); place.Length > 0) return m_volume->ConvertScalar3D_mm({place.Length}).mm;
     return m_volume->ConvertScalar3D_mm({views::Depth(m_volume->Get3DDims(), view->GetWidgetNormal())}).mm;
 }
 

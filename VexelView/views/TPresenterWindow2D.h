@@ -12,6 +12,11 @@ public:
     virtual ~CrossSectionPath() = default;
     /// The plane of the section that lies `offset` volume units along the path from the place nearest to `origin`.
     virtual ViewPlane GetCrossImageVectors(const VolumePoint& origin, double offset) const = 0;
+    /// How far along the path the place nearest to `origin` lies, and how long the path is. Length 0: no path.
+    struct Place {
+        double Position = 0, Length = 0;
+    };
+    virtual Place GetPlace(const VolumePoint& origin) const = 0;
 };
 
 /// The window of the slice views, and of a grid of cross-sections when the user asks for them.
@@ -70,6 +75,7 @@ protected:
     virtual xViewWidgetBase* CreateView(TImageType type);
 
 private:
+    CrossSectionPath::Place PlaceOnPath(const xViewWidgetBase* view) const;
     void UpdateImplantLayoutSlider();
     ViewPlane PlaneOf(int index) const;
     int GetBookmarkIndex(int id) const;

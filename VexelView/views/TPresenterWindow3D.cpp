@@ -1,5 +1,7 @@
 #include "VexelView/views/TPresenterWindow3D.h"
 
+#include <vtkCamera.h>
+
 #include <QMenu>
 
 #include "VexelView/views/TCubeIndicator.h"
@@ -13,7 +15,7 @@ bool TPresenterWindow3D::CreatePresenterWindow(TImageType type, TRawData* volume
     if (!m_views.empty() || !Is3DLike(type)) return false;
     m_views.push_back(new xViewWidget3D(this, type, volume, Host()));
     SetColor(Qt::white);
-    CreateToolbars(false);
+    CreateToolbars(type == TImageType::View3D);
     if (ObjectToolbar()) ObjectToolbar()->setVisible(type == TImageType::View3D);
     LayOut();
     return true;
@@ -21,6 +23,30 @@ bool TPresenterWindow3D::CreatePresenterWindow(TImageType type, TRawData* volume
 
 xViewWidget3D* TPresenterWindow3D::Widget3D() const {
     return static_cast<xViewWidget3D*>(MainWidget());
+}
+
+bool TPresenterWindow3D::HasSliceToChoose() const {
+    return Host().IsCPRLayout();
+}
+
+void TPresenterWindow3D::SetWidgetOrigin(const VolumePoint&) {
+    PutSlabOnSection();
+    UpdateScout();
+}
+
+void TPresenterWindow3D::PutSlabOnSection() {
+    xViewWidget3D* const view = Widget3D();
+    if (!view || !view->GetViewVolume() || !view->GetViewVolume()->HasThinSlab() || !Host().IsCPRLayout()) return;
+    const IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::CrossSection, false);
+    if (!window || !view->GetCamera()->GetParallelProjection()) return;
+    const IxPlannerView* const section = window->GetMainWidgetVTK();
+    view->MoveCamera([section](vtkCamera& camera) {
+        const double distance = camera.GetDistance();
+        const VolumePoint centre = section->GetWidgetOrigin();
+        camera.SetFocalPoint(centre.v);
+        camera.SetPosition((centre + section->GetWidgetNormal() * distance).v);
+        camera.SetViewUp((-section->GetWidgetViewUp()).v);
+    });
 }
 
 void TPresenterWindow3D::UpdateScout() {
@@ -56,7 +82,10 @@ QMenu* TPresenterWindow3D::OrientationMenu() {
         });
     };
     addSwitch(tr("Fly Through"), [](xViewWidget3D& view, bool on) { view.SetPerspectiveProjection(on); });
-    addSwitch(tr("Thin Slab"), [](xViewWidget3D& view, bool on) { view.GetViewVolume()->SetThinSlab(on); });
+    addSwitch(tr("Thin Slab"), [this](xViewWidget3D& view, bool on) {
+        view.GetViewVolume()->SetThinSlab(on);
+        PutSlabOnSection();
+    });
     addSwitch(tr("Grid"), [](xViewWidget3D&, bool on) {
         x3DGrid::Settings grid = x3DGrid::GetSettings();
         grid.Visible = on;

@@ -14,10 +14,10 @@ public:
     bool CreatePresenterWindow(TImageType type, TRawData* volume) override;
     xViewWidget3D* Widget3D() const;
 
-    void SetWidgetOrigin(const VolumePoint&) override { UpdateScout(); }
-    void SetWidgetPosition3D(const VolumePoint&, const VolumeVector&, const VolumeVector&,
+    void SetWidgetOrigin(const VolumePoint&) override;
+    void SetWidgetPosition3D(const VolumePoint& origin, const VolumeVector&, const VolumeVector&,
                              const VolumeVector&) override {
-        UpdateScout();
+        SetWidgetOrigin(origin);
     }
     void RotateWidget(double, const VolumeVector&) override { UpdateScout(); }
     void UpdateScout() override;
@@ -27,6 +27,12 @@ public:
     QMenu* OrientationMenu();
     void SetCubeIndicatorPosition() override;
 
+protected:
+    bool HasSliceToChoose() const override;
+
 private:
+    /// Along a panoramic curve the thin slab stands where the cross-section does, seen from its side.
+    void PutSlabOnSection();
+
     QMenu* m_menu = nullptr;
 };

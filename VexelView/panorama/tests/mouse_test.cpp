@@ -90,6 +90,17 @@ TEST_F(Mouse, CrossSectionsFollowThePanorama) {
     EXPECT_NEAR(step, Desk.Dental->PanoStep, 0.1);
 }
 
+TEST_F(Mouse, TheSliceSliderRunsAlongTheCurve) {
+    Draw();
+    FinishCPRCurve(Desk);
+    const double length = Desk.Cross->GetSourceDataSize(&Section());
+    EXPECT_NEAR(length, Curve->GetCurveLength().mm, 2);
+    for (const double mm : {20.0, length / 2, length - 5}) {
+        Desk.Dental->SetSliderOrigin(Desk.Volume()->ConvertScalar_mm_3D({mm}).units, &Section());
+        EXPECT_NEAR(Desk.Cross->GetSlicePosition(&Section()), mm, 1);
+    }
+}
+
 TEST_F(Mouse, StepButtonsMoveAndTiltTheCrossSection) {
     Draw();
     ASSERT_TRUE(FinishCPRCurve(Desk));

@@ -1,42 +1,35 @@
 #include "VexelView/window/viewtools/TMPRZapperToolbar.h"
 
-#include <QHBoxLayout>
-#include <QSignalBlocker>
-
 #include "VexelView/core/TRawData.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/widgets/AnimSliders.h"
 
-TMPRZapperToolbar::TMPRZapperToolbar(TMainForm& owner, TPresenterWindow2D& window)
-    : TToolbar(owner, window), slices(window), slider(new TAnimSlider(this)) {
-    slider->setOrientation(Qt::Vertical);
-    slider->setFocusPolicy(Qt::TabFocus);
-    slider->setToolTip(tr("Scroll to move"));
-    setStyleSheet({});
-    row->addWidget(slider);
-    moreTransparent(true);
+TMPRZapperToolbar::TMPRZapperToolbar(TMainForm& owner, TPresenterWindow& window)
+    : TZapperToolbar(owner, window,
+                     Is3DLike(window.GetImageType()) ? tr("Change cross section") : tr("Scroll to move")) {
     connect(slider, &QSlider::valueChanged, this, &TMPRZapperToolbar::SliceChanged);
 }
 
-void TMPRZapperToolbar::moreTransparent(bool more) {
-    // A slider in every view would be noise while the hand is elsewhere.
-    TToolbar::moreTransparent(more);
-    slider->setVisible(!more);
+TPresenterWindow2D* TMPRZapperToolbar::Slices() const {
+    if (auto* const own = qobject_cast<TPresenterWindow2D*>(&GetPresenterWindow())) return own;
+    if (!form.LayoutManager) return nullptr;
+    return qobject_cast<TPresenterWindow2D*>(form.LayoutManager->FindPresenterWindow(TImageType::CrossSection, true));
 }
 
 void TMPRZapperToolbar::UpdateToolbar() {
-    const xViewWidgetBase* const view = MainView();
-    if (!view || !form.Volume()) return;
-    const QSignalBlocker quiet(slider);
-    slider->setRange(0, int(slices.GetSourceDataSize(view)));
-    const int position = int(slices.GetSlicePosition(view));
-    if (slider->value() != position) slider->setValue(position);
+    const TPresenterWindow2D* const slices = Slices();
+    if (!slices || !slices->MainWidget() || !form.Volume()) return;
+    const xViewWidgetBase* const view = slices->MainWidget();
+    ShowValue(0, int(slices->GetSlicePosition(view)), int(slices->GetSourceDataSize(view)));
 }
 
 void TMPRZapperToolbar::SliceChanged(int mm) {
-    TCoordinateSystem* const control = form.Control3DCollection->GetActiveWheelControl(MainView());
-    if (control) control->SetSliderOrigin(form.Volume()->ConvertScalar_mm_3D({double(mm)}).units, MainView());
+    const TPresenterWindow2D* const slices = Slices();
+    if (!slices) return;
+    TCoordinateSystem* const control = form.Control3DCollection->GetActiveWheelControl(slices->MainWidget());
+    if (control) control->SetSliderOrigin(form.Volume()->ConvertScalar_mm_3D({double(mm)}).units, slices->MainWidget());
 }

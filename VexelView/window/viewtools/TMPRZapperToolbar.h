@@ -1,23 +1,20 @@
 #pragma once
 
-#include "VexelView/window/viewtools/TToolbar.h"
+#include "VexelView/window/viewtools/TZapperToolbar.h"
 
-class TAnimSlider;
 class TPresenterWindow2D;
 
-/// The slider at the edge of a slice view that moves its slice, in millimetres from the face where the normal enters.
-class TMPRZapperToolbar : public TToolbar {
+/// Moves a slice, in millimetres from the face where its normal enters, or along the panoramic curve. In the 3-D window
+/// it moves the cross-section beside it.
+class TMPRZapperToolbar : public TZapperToolbar {
     Q_OBJECT
 
 public:
-    TMPRZapperToolbar(TMainForm& form, TPresenterWindow2D& window);
+    TMPRZapperToolbar(TMainForm& form, TPresenterWindow& window);
 
     void UpdateToolbar() override;
-    void moreTransparent(bool more) override;
 
 private:
     void SliceChanged(int mm);
-
-    TPresenterWindow2D& slices;
-    TAnimSlider* slider;
+    TPresenterWindow2D* Slices() const;
 };

@@ -6,17 +6,22 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/viewtools/T3DToolbar.h"
 #include "VexelView/window/viewtools/TCPRToolbar.h"
+#include "VexelView/window/viewtools/TCPRZapperToolbar.h"
 #include "VexelView/window/viewtools/TMPRZapperToolbar.h"
 
 QWidget* TMainForm::CreateToolbar(TPresenterWindow* window, ToolbarKind kind) {
     if (auto* const space = qobject_cast<TPresenterWindow3D*>(window)) {
-        return kind == ToolbarKind::Objects ? new T3DToolbar(*this, *space) : nullptr;
+        if (kind == ToolbarKind::Zapper) return new TMPRZapperToolbar(*this, *space);
+        return new T3DToolbar(*this, *space);
     }
     auto* const slices = qobject_cast<TPresenterWindow2D*>(window);
     if (!slices) return nullptr;
-    if (kind == ToolbarKind::Zapper)
-        return slices->GetImageType() == TImageType::CPR ? nullptr : new TMPRZapperToolbar(*this, *slices);
-    if (slices->GetImageType() == TImageType::CPR) return new TCPRToolbar(*this, *slices);
+    const bool panorama = slices->GetImageType() == TImageType::CPR;
+    if (kind == ToolbarKind::Zapper) {
+        if (panorama) return new TCPRZapperToolbar(*this, *slices);
+        return new TMPRZapperToolbar(*this, *slices);
+    }
+    if (panorama) return new TCPRToolbar(*this, *slices);
     return new TMPRToolbar(*this, *slices);
 }
 
