@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr float Air = -1000;
+
 constexpr double Snap = 1e-6;  // rounding of a plane that lies on the last voxels must not lose them
 
 /// The pixels of one row that lie between the centres of the outermost voxels.
@@ -112,10 +114,13 @@ void SampleSlice(const VoxelGrid& grid, const SliceFrame& frame, std::vector<sho
         if (std::abs(frame.Right[(a + 1) % 3]) < 1e-9 && std::abs(frame.Right[(a + 2) % 3]) < 1e-9) axis = a;
     }
     const int samples = std::max(1, frame.Samples);
+    const bool radiograph = frame.Kind == SliceFrame::Slab::Radiograph;
+    const float rise = 1 / std::max(1.0f, frame.Dense - frame.Clear);
     tbb::parallel_for(tbb::blocked_range<int>(0, height, 8), [&](const tbb::blocked_range<int>& rows) {
         std::vector<float> line, values(width), sum(width), count(width);
         for (int j = rows.begin(); j != rows.end(); ++j) {
             std::fill(count.begin(), count.end(), 0.0f);
+            if (radiograph) std::fill(sum.begin(), sum.end(), 0.0f);
             for (int s = 0; s < samples; ++s) {
                 std::array<double, 3> start;
                 for (int a = 0; a < 3; ++a) start[a] = frame.Corner[a] + j * frame.Up[a] + s * frame.Through[a];
@@ -139,6 +144,9 @@ void SampleSlice(const VoxelGrid& grid, const SliceFrame& frame, std::vector<sho
                         case SliceFrame::Slab::Mean:
                             sum[i] = fresh ? v : sum[i] + v;
                             break;
+                        case SliceFrame::Slab::Radiograph:
+                            sum[i] += std::clamp((v - frame.Clear) * rise, 0.0f, 1.0f) * std::max(0.0f, v - Air);
+                            break;
                     }
                     count[i] += 1;
                 }
@@ -146,7 +154,7 @@ void SampleSlice(const VoxelGrid& grid, const SliceFrame& frame, std::vector<sho
             short* const row = out.data() + std::size_t(j) * width;
             const bool mean = frame.Kind == SliceFrame::Slab::Mean;
             for (int i = 0; i < width; ++i) {
-                const float v = mean && count[i] > 1 ? sum[i] / count[i] : sum[i];
+                const float v = mean && count[i] > 1 ? sum[i] / count[i] : radiograph ? sum[i] / samples : sum[i];
                 row[i] = count[i] > 0 ? short(std::lrintf(v)) : OutsideVolume;
             }
         }

@@ -17,7 +17,9 @@ struct SliceFrame {
     int Width = 0;
     int Height = 0;
     int Samples = 1;
-    enum class Slab { Maximum, Mean, Minimum } Kind = Slab::Maximum;
+    enum class Slab { Maximum, Mean, Minimum, Radiograph } Kind = Slab::Maximum;
+    /// A radiograph sums up how dense the way is: nothing below `Clear`, all above `Dense`.
+    float Clear = -1000, Dense = -1000;
 
     friend bool operator==(const SliceFrame&, const SliceFrame&) = default;
 };

@@ -105,7 +105,9 @@ double xViewWidget2D::GetFilterThickness() const {
 
 void xViewWidget2D::SetFilterMode(TFilterMode mode, double thickness) {
     m_filterMode = mode;
-    m_thickness = mode == TFilterMode::SCT ? GetScoutThickness() : mode == TFilterMode::MPR ? 0 : thickness;
+    const double depth = GetScoutThickness();
+    m_whole = mode == TFilterMode::SCT || (mode >= TFilterMode::TMP1 && thickness > depth - 1e-6);
+    m_thickness = m_whole ? depth : mode == TFilterMode::MPR ? 0 : thickness;
 }
 
 void xViewWidget2D::SetThickness(double thickness) {
@@ -231,17 +233,21 @@ SliceFrame xViewWidget2D::Frame(const VolumePoint& corner, const VolumeVector& r
         const double voxel = Volume()->GetDirectionSpacing(m_plane.Normal).units;
         frame.Samples = std::max(2, int(std::ceil(m_thickness / voxel)) + 1);
         frame.Through = step(m_plane.Normal * (m_thickness / (frame.Samples - 1)));
-        // A scout takes in the whole depth, wherever its plane lies.
-        if (m_filterMode == TFilterMode::SCT) {
+        // The whole depth is the same wherever the plane lies.
+        if (m_whole) {
             double enter[3], leave[3];
             planner::GetEdgePoints(m_plane.Normal, corner, Volume()->Get3DDims().data(), enter, leave);
             start = VolumePoint::From(enter);
         } else {
             start = corner - m_plane.Normal * (m_thickness / 2);
         }
-        frame.Kind = m_filterMode == TFilterMode::RAY   ? SliceFrame::Slab::Mean
-                     : m_filterMode == TFilterMode::MIN ? SliceFrame::Slab::Minimum
-                                                        : SliceFrame::Slab::Maximum;
+        frame.Kind = m_filterMode == TFilterMode::RAY    ? SliceFrame::Slab::Mean
+                     : m_filterMode == TFilterMode::MIN  ? SliceFrame::Slab::Minimum
+                     : m_filterMode >= TFilterMode::TMP1 ? SliceFrame::Slab::Radiograph
+                                                         : SliceFrame::Slab::Maximum;
+        // Bone alone, or the soft tissue around it too.
+        const bool bones = m_filterMode == TFilterMode::TMP1;
+        frame.Clear = bones ? 150 : -700, frame.Dense = bones ? 600 : -200;
     }
     const VoxelPoint first = ToGrid(start);
     frame.Corner = {first.v[0], first.v[1], first.v[2]};
@@ -298,6 +304,12 @@ QString xViewWidget2D::PositionText() const {
             break;
         case TFilterMode::SCT:
             return tr("Scout");
+        case TFilterMode::TMP1:
+        case TFilterMode::TMP2:
+        case TFilterMode::TMP3:
+        case TFilterMode::TMP4:
+            if (m_whole) return tr("X-ray");
+            [[fallthrough]];
         default:
             text += QStringLiteral("  %1 %2 mm")
                         .arg(GetStringFromFilterMode(m_filterMode))

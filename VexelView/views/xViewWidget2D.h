@@ -77,6 +77,7 @@ protected:
     double m_thickness = 0;
 
 private:
+    bool m_whole = false;  // the slab takes in the whole volume
     void DrawPicture();
     SliceFrame Frame(const VolumePoint& corner, const VolumeVector& right, const VolumeVector& up, int width,
                      int height) const;

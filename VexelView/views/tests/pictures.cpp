@@ -97,6 +97,11 @@ TEST(SampleSlice, SlabsTakeEverySlice) {
     frame.Kind = SliceFrame::Slab::Minimum;
     SampleSlice(noise.Grid(), frame, out);
     EXPECT_EQ(out[at], 100);
+    frame.Kind = SliceFrame::Slab::Radiograph;
+    frame.Clear = 150, frame.Dense = 600;
+    SampleSlice(noise.Grid(), frame, out);
+    EXPECT_EQ(out[at], std::lround((900 + 1000) / 8.0)) << "only what is dense dims the ray, by its share of the way";
+    EXPECT_EQ(out[0], 0);
 }
 
 TEST(RayCaster, SkipsEmptySpaceButNothingInIt) {

@@ -15,6 +15,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/ContrastPresets.h"
 #include "VexelView/window/viewtools/SlabValues.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -92,6 +93,7 @@ void TMPRToolbar::UpdateToolbar() {
     Show(layoutButton, GetPresenterWindow().GetCrosssectionString());
     Show(modeButton, GetStringFromFilterMode(view->GetFilterMode()));
     CheckActionGroup(modes, int(view->GetFilterMode()));
+    saveContrast->setEnabled(view->GetFilterMode() >= TFilterMode::TMP1);
     Show(thicknessButton, tr("Th:") + Mm(ToMm(view->GetFilterThickness()), 1));
     spacingButton->setVisible(sections);
     if (sections) Show(spacingButton, tr("Sp:") + Mm(ToMm(Slices().GetSpacing()), 1));
@@ -137,13 +139,17 @@ void TMPRToolbar::AddLayoutMenu() {
 void TMPRToolbar::AddModeMenu() {
     auto* const menu = new QMenu(modeButton);
     modes = new QActionGroup(menu);
-    connect(menu, &QMenu::triggered, this, [this](const QAction* action) { SetMode(action->data().toInt()); });
+    connect(modes, &QActionGroup::triggered, this, [this](const QAction* action) { SetMode(action->data().toInt()); });
     modeButton->setPopup(menu);
     FillModeMenu({{tr("MPR"), TFilterMode::MPR},
                   {tr("Raysum (Thick MPR)"), TFilterMode::RAY},
                   {tr("MIP (Maximum Intensity Projection)"), TFilterMode::MIP},
                   {tr("MIN (Minimum intesity Projection)"), TFilterMode::MIN},
-                  {tr("SCT (Scout Image)"), TFilterMode::SCT}});
+                  {tr("SCT (Scout Image)"), TFilterMode::SCT},
+                  {tr("X-ray (Bones)"), TFilterMode::TMP1},
+                  {tr("X-ray (Cephalometry)"), TFilterMode::TMP2},
+                  {tr("X-ray (User defined 1)"), TFilterMode::TMP3},
+                  {tr("X-ray (User defined 2)"), TFilterMode::TMP4}});
 }
 
 void TMPRToolbar::FillModeMenu(std::initializer_list<ModeEntry> entries) {
@@ -153,6 +159,7 @@ void TMPRToolbar::FillModeMenu(std::initializer_list<ModeEntry> entries) {
         if (mode == TFilterMode::TMP1) menu->addSeparator();
         AddActToMenu(menu, {}, text, int(mode), modes);
     }
+    saveContrast = menu->addAction(tr("Save W/L to Template"), this, &TMPRToolbar::SaveContrast);
 }
 
 std::vector<double> TMPRToolbar::Thicknesses() const {
@@ -168,9 +175,57 @@ void TMPRToolbar::SetMode(int mode) {
     const auto filter = TFilterMode(mode);
     // A projection through one slice would show nothing new.
     if (filter != TFilterMode::MPR && thickness <= values[0] + 1e-5) thickness = values[thickEntry];
+    // From the side of the head to the other, as on film.
+    if (filter >= TFilterMode::TMP1 && MainView()->GetImageType() != TImageType::CPR) thickness = values.back();
     const bool whole = filter == TFilterMode::MPR || filter == TFilterMode::SCT;
+    const TFilterMode before = MainView()->GetFilterMode();
     Slices().SetFilterMode(filter, whole ? 0 : ToUnits(thickness));
+    ChangeContrast(before);
     form.Draw();
+}
+
+static QString ContrastGroup(const xViewWidgetBase& view) {
+    return (view.GetImageType() == TImageType::CPR ? "_CPR_TMP_CONTRAST_" : "_MPR_TMP_CONTRAST_") +
+           QString(GetStringFromFilterMode(view.GetFilterMode()));
+}
+
+/// From the palest of the picture, past a few spots, to the densest.
+static IxPresenterWindow::Contrast FullContrast(xViewWidgetBase& view) {
+    const xViewWidgetBase::SliceData* const picture = view.UpdateSliceData();
+    if (!picture || picture->Values.empty()) return {1000, 500};
+    std::vector<short> values = picture->Values;
+    const auto at = [&values](double part) {
+        const auto place = values.begin() + std::ptrdiff_t(part * double(values.size() - 1));
+        std::nth_element(values.begin(), place, values.end());
+        return double(*place);
+    };
+    const double low = at(0.02), high = std::max(low + 1, at(0.998));
+    return {high - low, (low + high) / 2};
+}
+
+void TMPRToolbar::ChangeContrast(TFilterMode before) {
+    xViewWidgetBase& view = *MainView();
+    const bool was = before >= TFilterMode::TMP1, is = view.GetFilterMode() >= TFilterMode::TMP1;
+    if (!was && is) sliceContrast = Slices().GetWindowWL();
+    if (is) {
+        const bool panorama = view.GetImageType() == TImageType::CPR;
+        const IxPresenterWindow::Contrast standard = panorama ? sliceContrast : FullContrast(view);
+        const QString group = ContrastGroup(view);
+        Slices().SetWindowWL(
+            {ReadFloatSetting(group, "ww", standard.Width), ReadFloatSetting(group, "wl", standard.Level)});
+    } else if (was) {
+        const TRawData& volume = *form.Volume();
+        Slices().SetWindowWL(sliceContrast.Width > 0
+                                 ? sliceContrast
+                                 : IxPresenterWindow::Contrast{double(volume.WindowWidth), double(volume.WindowLevel)});
+    }
+}
+
+void TMPRToolbar::SaveContrast() {
+    const IxPresenterWindow::Contrast contrast = Slices().GetWindowWL();
+    const QString group = ContrastGroup(*MainView());
+    WriteFloatSetting(group, "wl", contrast.Level);
+    WriteFloatSetting(group, "ww", contrast.Width);
 }
 
 void TMPRToolbar::ShowLengths(TButton* below, const std::vector<double>& values, double current, const QString& title,

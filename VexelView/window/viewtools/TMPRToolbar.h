@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelView/scene/ViewTypes.h"
+#include "VexelView/scene/PlannerViews.h"
 #include "VexelView/window/viewtools/TImageToolbar.h"
 
 class QActionGroup;
@@ -30,6 +30,9 @@ private:
     void AddModeMenu();
     void ShowAngle();
     void SetMode(int mode);
+    /// Radiographs are seen in a window of their own, which the user can keep; slices get theirs back.
+    void ChangeContrast(TFilterMode before);
+    void SaveContrast();
     void ShowThicknesses();
     void ShowSpacings();
     void ShowContrasts();
@@ -41,4 +44,6 @@ private:
 
     TButton *layoutButton, *modeButton, *thicknessButton, *spacingButton, *contrastButton, *angleButton;
     QActionGroup* modes;
+    QAction* saveContrast = nullptr;
+    IxPresenterWindow::Contrast sliceContrast{};
 };
