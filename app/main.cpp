@@ -9,8 +9,8 @@
 #include "app/FirstInstance.h"
 #include "app/PlannerLibrary.h"
 #include "app/StartFolders.h"
+#include "app/StartLogs.h"
 #include "foundation/build/BuildInfo.h"
-#include "foundation/log/tLog.h"
 #include "foundation/log/xLogger.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/paths/edition.h"
@@ -25,7 +25,6 @@
 #include "foundation/widgets/xError.h"
 #include "foundation/widgets/xProgressBarImpl.h"
 #include "platform/SingleInstance.h"
-#include "platform/deepLinks.h"
 #include "platform/folders.h"
 #include "platform/graphics.h"
 
@@ -105,8 +104,7 @@ int main(int argc, char** argv) {
     const CommandLine commandLine(QCoreApplication::arguments());
     Languages::Install(commandLine.language);
     const auto crashes = HandleCrashes(home);
-    InitLog("logOpen.txt");
-    tLog->writeStringToLog("Command line: " + platform::WithoutSecrets(QCoreApplication::arguments()).join(' '));
+    const StartLogs logs(home);
     setAdjustment(ReadIntegerSetting("MainSettings", "AdjustForResolution", 1));
     InstallLook(application);
     xProgressBar::InstallWindow();

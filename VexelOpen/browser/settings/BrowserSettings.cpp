@@ -86,7 +86,8 @@ BrowserSettings::BrowserSettings(TDatabase& database, QWidget* parent) : QDialog
     pages->setDocumentMode(true);
     pages->tabBar()->setDrawBase(false);
     pages->addTab(Named(GeneralPage(), "generalTab"), tr("General"));
-    pages->addTab(Named(DatabasePage(), "dbTab"), tr("Database"));
+    const bool isDisc = (database.modeWord() & 1) != 0;
+    if (!isDisc) pages->addTab(Named(DatabasePage(), "dbTab"), tr("Database"));
     pages->addTab(Named(InfoPage(), "aboutTab"), tr("Info"));
     column->addWidget(pages, 1);
 
@@ -279,7 +280,7 @@ void BrowserSettings::accept() {
         return changed;
     };
     store("UseUSToothMap", m_usesUsTeeth, 0);
-    if (store("MultipleDoctors", m_byDoctors, 0)) emit databaseChanged();
+    store("MultipleDoctors", m_byDoctors, 0);
     const bool isResized = store("AdjustForResolution", m_adjusts, 1);
     const bool isTranslated = m_language && Languages::Choose(m_language->currentIndex());
     SyncSettings();

@@ -50,6 +50,7 @@ VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, QWidget* parent
     m_toolbar->setFixedHeight(adjustHeight(68));
     connect(m_toolbar->importMenu(), &QMenu::triggered, this,
             [this](const QAction* action) { importMenuPressed(action->data().toString(), m_importTarget); });
+    m_toolbar->importButton()->setDisabled((database.modeWord() & 1) != 0);
     connect(m_toolbar->settingsButton(), &TButton::clicked, this, &VexelOpen::showSettings);
     setCentralWidget(m_list);
     initializePatientList();

@@ -76,6 +76,7 @@ void VexelOpen::showSettings() {
     connect(&dialog, &BrowserSettings::restartWanted, this, &VexelOpen::AskToRestart, Qt::QueuedConnection);
     const auto dimmed = xBackgroundOverlay::ShowScoped(this, 0.5);
     dialog.exec();
+    m_list->updateStudiesGui();
 }
 
 void VexelOpen::checkAndPerformDBBackup() {
