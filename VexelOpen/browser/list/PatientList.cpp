@@ -41,7 +41,10 @@ PatientList::PatientList(const TDatabase& lists, QWidget* parent)
         selectFirst();
     };
     connect(sorting, &SortFilterModel::filterStringChanged, this, searchAnew);
-    connect(sorting, &SortFilterModel::filterStateChanged, this, searchAnew);
+    connect(sorting, &SortFilterModel::filterStateChanged, this, [this] {
+        endTransientStudyPin();
+        if (m->shown.getItemIndex(m->manager.selectedStudyId()) < 0) selectFirst();
+    });
     connect(sorting, &SortFilterModel::sortOrderChanged, this, searchAnew);
     connect(sorting, &SortFilterModel::sortRoleChanged, this, searchAnew);
     connect(sorting, &SortFilterModel::multiSelectActiveChanged, this,
@@ -100,6 +103,14 @@ int PatientList::stlCount() const {
 
 void PatientList::beginTransientStudyPin(const QString& studyId) {
     m->shown.setPinnedStudyId(studyId);
+}
+
+void PatientList::ensureProjectVisibility(const QString& studyId, const QString& projectName) {
+    if (studyId != m->manager.selectedStudyId()) return;
+    const ProjectDataModel* const project = m->database.getProjectByName(studyId, projectName);
+    for (int row = 0; row < m->sortedProjects.rowCount(); ++row)
+        if (m->sortedProjects.index(row, 0).data(ObjectListModel::ObjectRole).value<QObject*>() == project)
+            emit projectShown(row);
 }
 
 void PatientList::studyIdChangedByUser(const QString& studyId) {

@@ -50,6 +50,8 @@ public:
     /// Keeps a study in sight, and first, whatever the filters say, until the user searches or sorts anew.
     void beginTransientStudyPin(const QString& studyId);
     void endTransientStudyPin() { beginTransientStudyPin({}); }
+    /// Scrolls to the project when its study is the chosen one.
+    void ensureProjectVisibility(const QString& studyId, const QString& projectName);
 
     Q_INVOKABLE void studyIdChangedByUser(const QString& studyId);
     /// Opens the doctor; with an empty id the user picks one.
@@ -68,6 +70,7 @@ signals:
     void studySelectionChanged(const QString& studyId);
     void countsChanged();
     void singleMultipleDocChanged();
+    void projectShown(int index);
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

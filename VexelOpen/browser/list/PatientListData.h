@@ -15,10 +15,12 @@
 /// What the patient list shows and tells.
 struct PatientList::Data {
     explicit Data(const TDatabase& lists)
-        : database(lists),
+        : lists(lists),
+          database(lists),
           loader(std::make_shared<SeriesLoader>(lists)),
           manager(database, {&patients, &shown, &projects, &files, &doctors}, (lists.modeWord() & 1) != 0) {}
 
+    const TDatabase& lists;
     StudySignalHandler studyHandler;
     ProjectSignalHandler projectHandler;
     SeriesSignalHandler seriesHandler;

@@ -59,11 +59,12 @@ void PatientList::PublishModels() {
                                    return loader->getSeriesImage(id.section('/', 0, 0), id.section('/', 1, 1),
                                                                  id.section('/', 2).toInt());
                                }));
-    engine()->addImageProvider(
-        "project", new QMLImageProvider([folder = m->database.studyFolder({})](const QString& id) {
-            const QString name = QUrl::fromPercentEncoding(id.section('/', 2, 2).toUtf8());
-            return ProjectLoader::getProjectPreviewImage(folder + id.section('/', 1, 1) + "/Projects/", name);
-        }));
+    engine()->addImageProvider("project", new QMLImageProvider([&lists = m->lists](const QString& id) {
+                                   const QString name = QUrl::fromPercentEncoding(id.section('/', 2, 2).toUtf8());
+                                   const QString folder =
+                                       lists.folder() + "/Storage/" + id.section('/', 1, 1) + "/Projects/";
+                                   return ProjectLoader::getProjectPreviewImage(folder, name);
+                               }));
     engine()->addImageProvider("mesh", new QMLImageProvider([](const QString& id) {
                                    return MeshThumbnail(QUrl::fromPercentEncoding(id.toUtf8()));
                                }));

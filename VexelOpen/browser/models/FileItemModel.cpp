@@ -12,15 +12,15 @@ void FileItemModel::updateFromFileInfo(const PatientListFileInfo& file) {
 
 namespace {
 
-/// A mesh without a thumbnail beside it is drawn when it is looked at.
+/// An STL file without a thumbnail beside it is drawn when it is looked at.
 QUrl Preview(const QFileInfo& file, const QString& type) {
     if (type == "image") return QUrl::fromLocalFile(file.absoluteFilePath());
     if (type == "document")
         return QUrl(file.suffix().toUpper() == "ZIP" ? "image://icon/zip3" : "image://icon/pdf-icon");
     const QString thumbnail = file.dir().filePath(file.completeBaseName() + ".thumb.png");
-    return QFileInfo::exists(thumbnail)
-               ? QUrl::fromLocalFile(thumbnail)
-               : QUrl("image://mesh/" + QUrl::toPercentEncoding(file.absoluteFilePath()), QUrl::StrictMode);
+    if (QFileInfo::exists(thumbnail)) return QUrl::fromLocalFile(thumbnail);
+    if (file.suffix().toUpper() != "STL") return QUrl("image://icon/TB_38");
+    return QUrl("image://mesh/" + QUrl::toPercentEncoding(file.absoluteFilePath()), QUrl::StrictMode);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@ import QtQuick 2.15
 Rectangle {
     id: header
     readonly property string doctor: plManager.selectedDoctorId
+    readonly property bool isNarrow: width < 480
     readonly property bool isDoctor: !/^{0{8}-/.test(doctor)  // or those without one
 
     radius: 6
@@ -35,12 +36,14 @@ Rectangle {
         visible: header.isDoctor && !plManager.isCdMode
         StandardButton {
             objectName: "addStudyToDoctorButton"
-            text: qsTr("Add new patient")
+            icon: header.isNarrow ? "TB_16" : ""
+            text: header.isNarrow ? "" : qsTr("Add new patient")
             onClicked: studyHandler.addStudyToDoctor(header.doctor)
         }
         StandardButton {
             objectName: "deleteDoctorButton"
-            text: qsTr("Delete doctor")
+            icon: header.isNarrow ? "TB_19" : ""
+            text: header.isNarrow ? "" : qsTr("Delete doctor")
             onClicked: studyHandler.deleteDoctor(header.doctor)
         }
     }

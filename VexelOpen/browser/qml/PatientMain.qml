@@ -68,6 +68,10 @@ Item {
         anchors { left: parent.left; right: parent.right; top: line.bottom; bottom: parent.bottom; leftMargin: 24; rightMargin: 24 }
         visible: plManager.patientListTabIndex === 0
         model: orderProjectModel
+        Connections {
+            target: handler
+            function onProjectShown(index) { Qt.callLater(() => projects.positionViewAtIndex(index, ListView.Contain)) }
+        }
         delegate: ProjectItem { width: projects.width }
     }
     CardList {

@@ -171,7 +171,7 @@ void VexelOpen::openProject(const QString& studyId, const QString& projectName) 
         request.files = m_database.loadImageData(
             studyId, request.seriesId, m_list->database().studyFolder(studyId) + '/' + request.seriesId + '/');
     }
-    LoadFiles(request);
+    if (LoadFiles(request)) m_list->ensureProjectVisibility(studyId, projectName);
 }
 
 void VexelOpen::openFile(const QString& studyId, const QString& fileName) {
