@@ -1,0 +1,6 @@
+#include "VexelCAD/tools/params/ToolContext.h"
+
+ToolContext& ToolContext::Get() {
+    static ToolContext context;
+    return context;
+}
