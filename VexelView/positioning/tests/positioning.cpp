@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "VexelView/positioning/Geometry.h"
+#include "VexelView/positioning/tests/patient.h"
+#include "testing/phantom/anatomy.h"
+
+using namespace positioning;
+
+namespace {
+
+/// The largest value of a distance on the implant's surface.
+template <class Distance>
+double Most(const xImplantPosition& implant, Distance&& distance) {
+    const Vec axis(implant.implantAxis), side = ml::normalized(ml::cross(axis, Vec(1, 0, 0)));
+    double most = -1e9;
+    for (int turn = 0; turn < 360; turn += 10)
+        for (int i = 0; i <= 50; ++i) {
+            const Vec p = Vec(implant.apexPoint) + axis * (implant.implantHeight * i / 50) +
+                          Turn(side, axis, turn) * (implant.implantWidth / 2);
+            most = std::max(most, distance(phantom::Vec(p.x, p.y, p.z)));
+        }
+    return most;
+}
+
+/// Makes the jaw that thin at its thickest under the tooth.
+void PressFlat(Surface& bone, const phantom::ToothTruth& tooth, float thickness) {
+    const ml::vec3f middle = ToPoint(tooth.cervix), out = ToPoint(tooth.outward), along = ToPoint(tooth.distal);
+    float low = 0, high = 0;
+    for (const ml::vec3f& p : bone.points) {
+        const ml::vec3f to = p - middle;
+        if (std::abs(ml::dot(to, along)) > 2 || ml::length(to) > 20) continue;
+        low = std::min(low, ml::dot(to, out));
+        high = std::max(high, ml::dot(to, out));
+    }
+    for (ml::vec3f& p : bone.points) p -= out * (ml::dot(p - middle, out) * (1 - thickness / (high - low)));
+}
+
+TEST(AutomaticPositioning, KeepsToTheBoneAwayFromTheCanalAndUnderTheCrown) {
+    for (const int tooth : {36, 33, 24}) {
+        const Patient patient({tooth});
+        const auto found = AutomaticPositioning(patient.input);
+        ASSERT_TRUE(found) << found.error().text;
+        const xImplantPosition& implant = found->front();
+        ASSERT_EQ(implant.status, PositioningStatus::Placed) << tooth << ' ' << implant.reason;
+        EXPECT_GE(implant.implantHeight, 8) << tooth;
+
+        const phantom::Anatomy anatomy(Patient::Missing({tooth}));
+        EXPECT_LE(
+            Most(implant, [&](phantom::Vec p) { return tooth > 30 ? anatomy.LowerBone(p) : anatomy.UpperBone(p); }),
+            0.05)
+            << tooth;
+        EXPECT_LE(Most(implant, [&](phantom::Vec p) { return -anatomy.Canal(p); }), -1.95) << tooth;
+        const phantom::ToothTruth& crown = patient.Truth(tooth);
+        const Vec top = Vec(ToPoint(crown.cervix)) + Vec(ToPoint(crown.axis)) * crown.crownHeight;
+        EXPECT_LE(DistanceToRay(top, Vec(implant.apexPoint), Vec(implant.implantAxis)), 2) << tooth;
+    }
+}
+
+TEST(AutomaticPositioning, RefusesANarrowRidge) {
+    Patient patient({36});
+    PressFlat(patient.input.bone, patient.Truth(36), 3);
+    const auto found = AutomaticPositioning(patient.input);
+    ASSERT_TRUE(found) << found.error().text;
+    EXPECT_EQ(found->front().status, PositioningStatus::NotEnoughBone);
+    EXPECT_NE(found->front().reason.find("There may not be enough bone structure under the crown."), std::string::npos);
+}
+
+TEST(AutomaticPositioning, ProposesOnlySizesThatExistAndRepeatsItself) {
+    Patient patient({36});
+    patient.input.catalogue = {{4.1f, 8}, {4.1f, 10}, {6, 18}, {3.3f, 12}};
+    const auto found = AutomaticPositioning(patient.input), again = AutomaticPositioning(patient.input);
+    ASSERT_TRUE(found && again);
+    const xImplantPosition& implant = found->front();
+    ASSERT_TRUE(implant.IsPlaced()) << implant.reason;
+    EXPECT_FLOAT_EQ(implant.implantWidth, patient.input.catalogue[implant.size].diameter);
+    EXPECT_FLOAT_EQ(implant.implantHeight, patient.input.catalogue[implant.size].length);
+    EXPECT_EQ(implant.apexPoint, again->front().apexPoint);
+
+    const auto check = [&](float diameter, float length) {
+        return CheckImplant(patient.input, implant.TopPoint(), implant.implantAxis, diameter, length);
+    };
+    EXPECT_TRUE(check(4.1f, 10).IsSafe());
+    EXPECT_FALSE(check(4.1f, 20).keepsDistance);
+    EXPECT_FALSE(check(14, 8).inBone);
+
+    // One that is too long for every place isn't made to fit.
+    patient.input.catalogue = {{5, 25}};
+    const auto none = AutomaticPositioning(patient.input);
+    ASSERT_TRUE(none);
+    EXPECT_EQ(none->front().status, PositioningStatus::NotEnoughBone);
+    EXPECT_NE(none->front().reason.find("Try selecting a different implant model"), std::string::npos);
+}
+
+TEST(AutomaticPositioning, SaysWhyNothingCanBeTried) {
+    Patient patient({36});
+    Input input = patient.input;
+    input.missing.insert(input.missing.begin(), MissingTooth());
+    input.nerves.clear();
+    const auto found = AutomaticPositioning(input);
+    ASSERT_TRUE(found);
+    ASSERT_EQ(found->size(), 2u);
+    EXPECT_EQ(found->front().status, PositioningStatus::Skipped);
+    EXPECT_NE(found->back().reason.find("No nerve is traced"), std::string::npos);
+
+    Job job([&](double part) {
+        if (part > 0.4) job.Cancel();
+    });
+    EXPECT_EQ(AutomaticPositioning(input, job).error().kind, Failure::Kind::Cancelled);
+    input.bone = {};
+    EXPECT_EQ(AutomaticPositioning(input).error().kind, Failure::Kind::NoResult);
+    input.dentalCurve.clear();
+    EXPECT_EQ(AutomaticPositioning(input).error().kind, Failure::Kind::BadInput);
+    input.missing.clear();
+    EXPECT_TRUE(AutomaticPositioning(input)->empty());
+}
+
+}  // namespace
