@@ -103,7 +103,10 @@ void QVPatientsProjectDatabase::loadLocalProjectsForStudy(StudyModel* study, con
         if (found.contains(record.name)) continue;
         found.insert(record.name);
         ProjectDataModel* project = getProjectByName(id, record.name);
-        if (project && project->project().lastModified == record.lastModified) continue;
+        // The database may have moved, with all times as they were.
+        if (project && project->project().lastModified == record.lastModified &&
+            project->projectDir() == record.projectDir)
+            continue;
         const bool isNew = !project;
         if (isNew) project = new ProjectDataModel(this);
         project->setProject(record, ProjectLoadStep::INITIAL);

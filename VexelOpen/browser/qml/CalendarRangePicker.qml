@@ -72,7 +72,7 @@ Column {
                 StandardText {
                     anchors.centerIn: parent
                     text: parent.day.getDate()
-                    color: parent.isEnd ? "white" : parent.day.getMonth() === picker.month.getMonth() ? ThemeStyle.text_color : ThemeStyle.disabled_color
+                    color: parent.isEnd || parent.day.getMonth() === picker.month.getMonth() ? ThemeStyle.text_color : ThemeStyle.disabled_color
                 }
                 MouseArea {
                     id: area

@@ -119,8 +119,20 @@ Item {
             }
             MenuEntry { menu: menu; icon: "ik_open"; text: qsTr("Locate Patient Folder"); onTaken: studyHandler.locateStudy(menu.id) }
             MenuEntry { menu: menu; icon: "zip3"; text: qsTr("Export ZIP"); onTaken: studyHandler.exportStudiesZip([menu.id]) }
-            MenuEntry { menu: menu; icon: "ik_copyToFolder"; text: qsTr("Copy to folder"); onTaken: studyHandler.copyStudyToFolder(menu.id) }
-            MenuEntry { menu: menu; icon: "ik_burnDisc"; text: qsTr("Burn disc"); onTaken: studyHandler.burnStudyToCd(menu.id) }
+            MenuEntry {
+                menu: menu
+                visible: !plManager.isCdMode
+                icon: "ik_copyToFolder"
+                text: qsTr("Copy to folder")
+                onTaken: studyHandler.copyStudyToFolder(menu.id)
+            }
+            MenuEntry {
+                menu: menu
+                visible: !plManager.isCdMode
+                icon: "ik_burnDisc"
+                text: qsTr("Burn disc")
+                onTaken: studyHandler.burnStudyToCd(menu.id)
+            }
         }
     }
 }

@@ -27,13 +27,13 @@ Rectangle {
             visible: button.icon !== ""
             name: button.icon
             size: 18
-            color: button.primary ? "white" : ThemeStyle.opener_action_icon_color
+            color: button.primary ? ThemeStyle.text_color : ThemeStyle.opener_action_icon_color
             anchors.verticalCenter: parent.verticalCenter
         }
         StandardText {
             visible: button.text !== ""
             text: button.text
-            color: button.primary ? "white" : ThemeStyle.text_color
+            color: ThemeStyle.text_color
             anchors.verticalCenter: parent.verticalCenter
         }
         Icon {
