@@ -1,3 +1,4 @@
+#include "VexelView/export/TDataExport.h"
 #include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/report/ImplantReport.h"
@@ -7,6 +8,7 @@
 extern "C" const PlannerEntry* StartPlanner() {
     RegisterProject();
     RegisterPages();
+    RegisterDataExport();
     RegisterImplantReport();
     return &GetPlannerEntry();
 }

@@ -40,6 +40,7 @@ enum class TabWidgetTab : int {
     Segmentation = 23,
     Plugins = 31,
     Design = 36,
+    DataExport = 44,
 };
 
 /// What the bottom of the pages offers.

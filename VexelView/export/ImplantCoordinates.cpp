@@ -1,0 +1,68 @@
+#include "VexelView/export/ImplantCoordinates.h"
+
+#include <vtkMatrix4x4.h>
+
+#include <QSaveFile>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/scene/TObject3DCollection.h"
+#include "VexelView/views/ViewPlane.h"
+
+using namespace views;
+
+namespace {
+
+constexpr double ReferenceHeight = 29.5;  // mm above the frame's origin: where drills are measured from
+
+VolumePoint FromScan(const ScanFrame& scan, double unit, const std::array<double, 3>& mm) {
+    double inverse[16], between[4], out[4];
+    vtkMatrix4x4::Invert(scan.RegistrationMatrix.data(), inverse);
+    double point[4] = {0, 0, 0, 1};
+    for (int a = 0; a < 3; ++a) point[a] = (mm[a] - scan.Translation[a]) / unit;
+    vtkMatrix4x4::MultiplyPoint(inverse, point, between);
+    vtkMatrix4x4::MultiplyPoint(scan.UserMatrix.data(), between, out);
+    return {{out[0], out[1], out[2]}};
+}
+
+QString Comma(double value) {
+    return QString::number(value, 'f', 10).replace('.', ',');
+}
+
+}  // namespace
+
+Status ExportImplantCoordsToTXT(const TObject3DCollection& items, const TRawData& volume, const ScanFrame& scan,
+                                bool mandible, const QString& path) {
+    const double unit = volume.GetDataSpacing();
+    const VolumePoint origin = FromScan(scan, unit, {0, 0, 0});
+    const VolumeVector axes[3] = {Unit(FromScan(scan, unit, {1, 0, 0}) - origin),
+                                  Unit(FromScan(scan, unit, {0, 1, 0}) - origin),
+                                  Unit(FromScan(scan, unit, {0, 0, 1}) - origin)};
+    const VolumePoint level = origin + axes[2] * (ReferenceHeight / unit);
+
+    QString text = "[License]\nID=\n[Patient]\nID=" + volume.PatientId + "\nName=" + volume.PatientName +
+                   "\nCase=" + volume.StudyName + "\nType=" + (mandible ? "Mandible" : "Maxilla") + '\n';
+    const auto line = [&text](const QString& key, double value) { text += key + '=' + Comma(value) + '\n'; };
+    for (const TObject3D* const item : items.AllItems()) {
+        const auto* const implant = dynamic_cast<const TImplant*>(item);
+        if (!implant || implant->GetType() != _IMPLANT_OBJECT || implant->IsDeleted()) continue;
+        const VolumePoint top = implant->GetTopOfImplantPoint(), body = implant->GetOrigin();
+        const VolumeVector axis = Unit(implant->Pose().Axis);
+        // An axis along the reference plane never meets it.
+        const double rise = Dot(axis, axes[2]);
+        const VolumePoint entry = std::abs(rise) > 1e-6 ? body + axis * (Dot(level - body, axes[2]) / rise) : body;
+        text += "[Implant100" + implant->GetToothPosition() + "]\n";
+        line("Length", implant->Length());
+        line("Diameter", implant->Diameter());
+        line("ApicalDiameter", 2.5);
+        for (int a = 0; a < 3; ++a)
+            line(QStringLiteral("ContactPoint") + QChar("XYZ"[a]), Dot(entry - origin, axes[a]) * unit);
+        for (int a = 0; a < 3; ++a) line(QStringLiteral("Direction") + QChar("XYZ"[a]), Dot(axis, axes[a]));
+        line("CrestalDistance", Length(top - entry) * unit + implant->Length());
+    }
+    const QByteArray bytes = text.toUtf8();
+    QSaveFile file(path);
+    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit())
+        return {};
+    return Fail(Failure::Kind::Io, ("Error writing file:" + path + '\n' + file.errorString()).toStdString());
+}

@@ -1,0 +1,99 @@
+#include "VexelView/export/TDataExport.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QFileDialog>
+#include <QToolButton>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/export/ImplantCoordinates.h"
+#include "VexelView/export/TExportSeries.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Icons.h"
+
+TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
+    setObjectName("DataExport");
+    QVBoxLayout* const column = page::Column(this, tr("Reports / Export Data"));
+    const auto button = [&](const char* name, const QString& text, auto act) {
+        QToolButton* const made = page::Button(column, name, text);
+        connect(made, &QToolButton::clicked, this, act);
+        return made;
+    };
+    page::Text(column, "label_2", tr("Report"));
+    button("btnImplantReport", tr("Implant report"), [this] {
+        if (QAbstractButton* const report = m_form.MainTabWidget->getTabButton(TabWidgetTab::Reports)) report->click();
+    });
+    page::Text(column, "lblExport", tr("Export"));
+    btnExportToSTL = button("btnExportToSTL", tr("Export Anatomy"), [this] { ExportMeshes(MeshSet::Anatomy); });
+    btnExportForCADCAM =
+        button("btnExportForCADCAM", tr("Export for CAD/CAM"), [this] { ExportMeshes(MeshSet::Separate); });
+    btnExportManufacturingTools =
+        button("btnExportManufacturingTools", tr("Export All"), [this] { ExportMeshes(MeshSet::Grouped); });
+    btnExportCoordinates = button("btnExportCoordinates", tr("Export to TXT File"), [this] { ExportImplantsToTXT(); });
+    button("btnExportSeries", tr("Export Series"), [this] { TExportSeries(m_form).exec(); });
+    column->addStretch();
+}
+
+void TDataExport::onUpdate() {
+    const TObject3DCollection& items = *m_form.Item3DCollection;
+    btnExportToSTL->setEnabled(!MeshFiles(items, MeshSet::Anatomy).empty());
+    const bool any = !MeshFiles(items, MeshSet::Grouped).empty();
+    btnExportForCADCAM->setEnabled(any);
+    btnExportManufacturingTools->setEnabled(any);
+    btnExportCoordinates->setEnabled(items.GetObject3D(_IMPLANT_OBJECT));
+}
+
+QString TDataExport::AskForFile(const QString& caption, const QString& filter, const QString& suffix) {
+    const QString folder = ReadStringSetting({}, "Export_STL_Folder", QDir::homePath() + "/Desktop");
+    const QString name = m_form.DicomPatientName.isEmpty() ? tr("Plan") : m_form.DicomPatientName;
+    const QString path = QFileDialog::getSaveFileName(&m_form, caption, folder + '/' + name + suffix, filter, nullptr,
+                                                      QFileDialog::DontConfirmOverwrite);
+    if (!path.isEmpty()) WriteStringSetting({}, "Export_STL_Folder", QFileInfo(path).absolutePath());
+    return path;
+}
+
+void TDataExport::ExportMeshes(MeshSet set) {
+    QString stem = AskForFile(tr("Export STL File"), "STL(*.stl)", ".stl");
+    if (stem.isEmpty()) return;
+    if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const Result<int> written = WriteMeshes(stem, MeshFiles(*m_form.Item3DCollection, set), *m_form.Volume(), [this] {
+        QApplication::restoreOverrideCursor();
+        const bool replace = m_form.Ask(tr("Warning"), tr("Overwrite existing files?"));
+        QApplication::setOverrideCursor(Qt::WaitCursor);
+        return replace;
+    });
+    QApplication::restoreOverrideCursor();
+    if (!written) return m_form.ReportError(QString::fromStdString(written.error().text));
+    m_form.ShowInfo(tr("%1 files written to %2").arg(*written).arg(QFileInfo(stem).absolutePath()));
+}
+
+void TDataExport::ExportImplantsToTXT() {
+    QString path = AskForFile(tr("Export to TXT File"), "TXT(*.txt)", ".txt");
+    if (path.isEmpty()) return;
+    if (QFileInfo(path).suffix().isEmpty()) path += ".txt";
+    if (QFileInfo::exists(path) && !m_form.Ask(tr("Warning"), tr("Overwrite existing files?"))) return;
+    const TLayoutManager& layout = *m_form.LayoutManager;
+    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
+    const Status written =
+        ExportImplantCoordsToTXT(*m_form.Item3DCollection, *m_form.Volume(),
+                                 {layout.userMatrix, layout.registrationMatrix, layout.registrationTranslation},
+                                 curve && curve->GetMaxilla_0_Mandibla() == -1, path);
+    if (!written) m_form.ReportError(QString::fromStdString(written.error().text));
+}
+
+void RegisterDataExport() {
+    RegisterPlannerPart("export", 80, [](TMainForm& form) {
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        tabs.addTabButton(TDataExport::tr("Export"), TabWidgetTab::DataExport, Icon("ik_exportConstructionInfo"));
+        tabs.addWizard(new TDataExport(form), _WIZARD_REPORTS_EXPORT);
+        tabs.showWizardOnTab(TabWidgetTab::DataExport, _WIZARD_REPORTS_EXPORT);
+    });
+}

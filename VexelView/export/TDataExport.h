@@ -1,0 +1,30 @@
+#pragma once
+
+#include "VexelView/export/PlanMeshes.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+
+class QToolButton;
+class TMainForm;
+
+/// The page that hands the plan on: reports, and files for printers, milling machines and other programs.
+class TDataExport : public TBaseWizard {
+    Q_OBJECT
+
+public:
+    explicit TDataExport(TMainForm& form, QWidget* parent = nullptr);
+
+    void onShow() override { onUpdate(); }
+    void onUpdate() override;
+
+private:
+    void ExportMeshes(MeshSet set);
+    void ExportImplantsToTXT();
+    /// Where to write, starting in the folder of the last export; empty when the user changed his mind.
+    QString AskForFile(const QString& caption, const QString& filter, const QString& suffix);
+
+    TMainForm& m_form;
+    QToolButton *btnExportToSTL, *btnExportForCADCAM, *btnExportManufacturingTools, *btnExportCoordinates;
+};
+
+/// Adds the page to planning windows.
+void RegisterDataExport();

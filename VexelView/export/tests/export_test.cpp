@@ -1,0 +1,84 @@
+#include <dcmtk/config/osconfig.h>
+
+#include <dcmtk/dcmdata/dctk.h>
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "VexelView/export/DicomSeries.h"
+#include "VexelView/export/PlanMeshes.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/panorama/tests/PanoramaDesk.h"
+#include "VexelView/window/tests/openwindow.h"
+
+TEST(Series, ShowsTheVolumeWhereItLies) {
+    const auto volume = Load(phantom::Head().Volume({60, 50, 40}, 1.2));
+    const QTemporaryDir home;
+    SeriesRequest request;
+    request.Plane = ViewPlane::Standard(TImageType::Coronal, In(*volume, {0, 0, 0}));
+    request.Spacing = 2.4;
+    const QString folder = home.filePath("series");
+    ASSERT_TRUE(WriteSeries(*volume, request, folder, Job::Silent()));
+    const QStringList files = QDir(folder).entryList(QDir::Files);
+    ASSERT_EQ(files.size(), SliceCount(*volume, request));
+    EXPECT_EQ(files.size(), 25);
+
+    for (const int slice : {0, 12, 24}) {
+        DcmFileFormat file;
+        ASSERT_TRUE(file.loadFile((folder + '/' + files[slice]).toLocal8Bit().constData()).good());
+        DcmDataset& data = *file.getDataset();
+        double corner[3], axes[6], pixel;
+        for (int a = 0; a < 3; ++a) data.findAndGetFloat64(DCM_ImagePositionPatient, corner[a], a);
+        for (int a = 0; a < 6; ++a) data.findAndGetFloat64(DCM_ImageOrientationPatient, axes[a], a);
+        data.findAndGetFloat64(DCM_PixelSpacing, pixel);
+        const Uint16* values = nullptr;
+        Uint16 columns = 0;
+        data.findAndGetUint16(DCM_Columns, columns);
+        ASSERT_TRUE(data.findAndGetUint16Array(DCM_PixelData, values).good());
+        for (const auto& [x, y] : {std::pair{5, 7}, {30, 20}, {44, 33}}) {
+            MmPoint at;
+            for (int a = 0; a < 3; ++a) at.v[a] = corner[a] + pixel * (x * axes[a] + y * axes[a + 3]);
+            const VoxelPoint voxel = volume->Convert3D_Raw(volume->Convertmm_3D(at));
+            EXPECT_EQ(short(values[y * columns + x]),
+                      volume->GetPixelValue(int(voxel.v[0] + 0.5), int(voxel.v[1] + 0.5), int(voxel.v[2] + 0.5)));
+        }
+    }
+
+    Job job;
+    job.Cancel();
+    EXPECT_FALSE(WriteSeries(*volume, request, home.filePath("cancelled"), job));
+    EXPECT_EQ(QDir(home.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              QStringList("series"));
+}
+
+TEST(Meshes, StandInThePatientAndSpareWhatTheUserKeeps) {
+    const Program program;
+    const OpenWindow window;
+    AddCurve(*window);
+    auto& items = static_cast<TItem3DCollection&>(*window->Item3DCollection);
+    const auto& arch = phantom::Head().Truth().lowerArch;
+    const TImplant* const implant = items.AddImplantAtPoint(In(*window->Volume(), arch[arch.size() / 4]));
+    ASSERT_TRUE(implant);
+    const QTemporaryDir home;
+    const QString stem = home.filePath("plan");
+    const auto files = MeshFiles(items, MeshSet::Grouped);
+    ASSERT_FALSE(files.empty());
+    EXPECT_EQ(files[0].Suffix, "_Implants");
+    bool asked = false;
+    const auto keep = [&asked] { return !(asked = true); };
+    EXPECT_EQ(WriteMeshes(stem, files, *window->Volume(), keep).value_or(0), int(files.size()));
+    EXPECT_FALSE(asked);
+
+    QFile file(stem + "_Implants.stl");
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const auto mesh = ItemMesh::FromStl(file.readAll());
+    ASSERT_TRUE(mesh);
+    const ml::box3f& box = (*mesh)->Bounds();
+    const MmPoint top = window->Volume()->Convert3D_mm(implant->GetTopOfImplantPoint());
+    EXPECT_NEAR((box.min.x + box.max.x) / 2, top.v[0], 3);
+    EXPECT_NEAR(box.max.z, top.v[2], 0.5);
+
+    EXPECT_EQ(WriteMeshes(stem, files, *window->Volume(), keep).value_or(-1), 0);
+    EXPECT_TRUE(asked);
+}
