@@ -92,7 +92,9 @@ QStringList CommandLine::Images() const {
 void CommandLine::Open(VexelOpen& browser) const {
     if (m_kind == Kind::Burn) return browser.burnCDFromFile(Images());
     if (m_kind == Kind::BurnToFolder) return browser.createCDFolderFromFile(Images(), m_discFolder);
-    if (m_kind == Kind::Folder && ReadIntegerSetting("MainSettings", "VelmoraStyle", 0) == 1)
+    // Some clinics keep what other programs hand over.
+    const auto keeps = [](const char* key) { return ReadIntegerSetting("MainSettings", key, 0) == 1; };
+    if (m_kind == Kind::Folder && (keeps("VelmoraStyle") || keeps("CP_IMPORT_FILES")))
         return browser.importScannerFolder("velmora", m_source);
     const QFileInfo source(m_source);
     LoadRequest request;

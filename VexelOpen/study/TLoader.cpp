@@ -119,6 +119,15 @@ Result<StudyVolume> TLoader::Data::ReadVolume(TLoader& loader, const LoadRequest
     return volume;
 }
 
+Status TLoader::showLibrary() {
+    const Result<const PlannerEntry*> planner = m->planner();
+    if (!planner) return tl::unexpected(planner.error());
+    if (!(*planner)->xExecSTLLibraryPreview)
+        return Fail(Failure::Kind::NotFound, "The planner comes without a library.");
+    (*planner)->xExecSTLLibraryPreview(m->services.library);
+    return {};
+}
+
 Status TLoader::LoadFiles(const LoadRequest& request, QWidget* browser) {
     if (m->isBusy) return Fail(Failure::Kind::BadInput, "Another study is open.");
     struct Busy {

@@ -28,6 +28,8 @@ public:
     /// Reads on a worker while events go on, then hides `browser` and returns when the planner has closed.
     /// Fails with the sentence to show, or as cancelled.
     Status LoadFiles(const LoadRequest& request, QWidget* browser);
+    /// Lets the user look through the planner's asset library and import into it.
+    Status showLibrary();
     bool isBusy() const;
     /// File that the last conversion wrote.
     QString convertedProjectFile() const;

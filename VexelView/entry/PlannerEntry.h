@@ -60,4 +60,6 @@ struct PlannerEntry {
     /// The planning window, null when there is none. The browser waits until this object is destroyed,
     /// so closing the window must also delete it.
     QWidget* (*xGetMainWindow)() = nullptr;
+    /// Shows the asset library alone and returns 0 when it has been closed. Null stands for the program's own.
+    int (*xExecSTLLibraryPreview)(STLLibraryManager*) = nullptr;
 };

@@ -3,6 +3,7 @@
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/window/PlannerTable.h"
+#include "app/planner/LibraryPreview.h"
 
 /// The whole planner behind one name, for a program that loads it while it runs.
 extern "C" const PlannerEntry* StartPlanner() {
@@ -10,5 +11,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterPages();
     RegisterDataExport();
     RegisterImplantReport();
-    return &GetPlannerEntry();
+    static PlannerEntry entry = GetPlannerEntry();
+    entry.xExecSTLLibraryPreview = ExecSTLLibraryPreview;
+    return &entry;
 }

@@ -121,6 +121,10 @@ QWidget* BrowserSettings::GeneralPage() {
                          ReadIntegerSetting("MainSettings", "MultipleDoctors", 0) != 0);
     grid->addWidget(m_byDoctors, grid->rowCount(), 0, 1, 2);
 
+    grid = Group(page, tr("Implants and parts"));
+    grid->addWidget(Button("btnStlLibrary", tr("STL Library"), this, &BrowserSettings::libraryWanted), 0, 0,
+                    Qt::AlignLeft);
+
     grid = Group(page, tr("Settings files"));
     const auto open = [this](const QString& path) {
         if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))

@@ -18,6 +18,7 @@ public:
     void accept() override;
 
 signals:
+    void libraryWanted();
     /// The patient lists show something else now.
     void databaseChanged();
     /// `why` is a question that ends with whether to start the program anew.

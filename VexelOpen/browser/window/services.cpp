@@ -74,6 +74,10 @@ void VexelOpen::showSettings() {
     BrowserSettings dialog(m_database, this);
     connect(&dialog, &BrowserSettings::databaseChanged, m_list, &PatientList::reloadStudies);
     connect(&dialog, &BrowserSettings::restartWanted, this, &VexelOpen::AskToRestart, Qt::QueuedConnection);
+    connect(&dialog, &BrowserSettings::libraryWanted, this, [&] {
+        if (const Status shown = m_loader.showLibrary(); !shown)
+            xError::ShowError(QString::fromStdString(shown.error().text), tr("STL Library"), false, &dialog);
+    });
     const auto dimmed = xBackgroundOverlay::ShowScoped(this, 0.5);
     dialog.exec();
     m_list->updateStudiesGui();
