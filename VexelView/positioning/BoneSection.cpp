@@ -71,6 +71,8 @@ bool CutBone(const Run& run, Site& site) {
         const double length = CheckContour(points).perimeter;
         BoneContour contour(std::move(points), site.toothPlane);
         const auto nearest = contour.NearestTo(site.principalDirPt);
+        // What begins above the crown belongs to the other jaw.
+        if (ml::dot(nearest.point - site.principalDirPt, site.principalDir) > 3) continue;
         curves.push_back({std::move(contour), length, nearest});
     }
     auto chosen = ChooseCurve(std::move(curves));

@@ -96,8 +96,7 @@ void TakeTeethOut(Run& run) {
 }  // namespace
 
 Result<std::unique_ptr<const Run>> PrepareRun(const Input& input, Job& job) {
-    auto run =
-        std::make_unique<Run>(input);
+    auto run = std::make_unique<Run>(input);
     run->sizes.maxHeight = std::min(run->sizes.maxHeight, 16.f);
     if (run->curve.size() < 2)
         return Fail(Failure::Kind::BadInput,

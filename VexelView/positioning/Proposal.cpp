@@ -16,6 +16,8 @@ constexpr const char* Suboptimal = "Positions may be suboptimal. Possibly becaus
 constexpr const char* CrownCorrected =
     "Crown orientation was automatically corrected. Verify implant position and correct the crown if needed.";
 constexpr const char* NoNerve = "No nerve is traced in this jaw. Check the implant's distance from the canal.";
+constexpr const char* NoRoots =
+    "The roots of the teeth beside it aren't known. Check the implant's distance from them.";
 
 bool MissesScrewHole(const Site& site, const ImplantPose& pose, const OptimisedImplant& found) {
     Vec origin = pose.implantTopPoint, direction = pose.implantAxis, target = site.crownTopPoint;
@@ -80,6 +82,7 @@ std::string Remarks(const Run& run, const Site& site, bool larger) {
     add(site.cprOutsideOfBoneWarning, Suboptimal);
     add(site.yawCorrected, CrownCorrected);
     add(!run.IsUpper() && run.nerves.empty(), NoNerve);
+    add(!run.teethMesh, NoRoots);
     return text;
 }
 

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <vtkImageData.h>
 
 #include "VexelView/positioning/Geometry.h"
 #include "VexelView/positioning/tests/patient.h"
@@ -54,6 +55,30 @@ TEST(AutomaticPositioning, KeepsToTheBoneAwayFromTheCanalAndUnderTheCrown) {
         const Vec top = Vec(ToPoint(crown.cervix)) + Vec(ToPoint(crown.axis)) * crown.crownHeight;
         EXPECT_LE(DistanceToRay(top, Vec(implant.apexPoint), Vec(implant.implantAxis)), 2) << tooth;
     }
+}
+
+TEST(AutomaticPositioning, FindsTheBoneInAVolume) {
+    Patient patient({36});
+    phantom::Grid grid;
+    grid.size = {200, 160, 140};  // ends within the jaw
+    grid.spacing = {0.4, 0.4, 0.4};
+    const phantom::Volume volume = patient.head.Volume(grid);
+    vtkNew<vtkImageData> image;
+    image->SetDimensions(grid.size.data());
+    image->SetSpacing(grid.spacing.data());
+    image->SetOrigin(grid.At(0, 0, 0).data());
+    image->AllocateScalars(VTK_SHORT, 1);
+    std::ranges::copy(volume.voxels, static_cast<std::int16_t*>(image->GetScalarPointer()));
+
+    patient.input.bone = {};
+    patient.input.segmentation = std::make_shared<ThresholdSegmentation>(image, 700);
+    const auto found = AutomaticPositioning(patient.input);
+    ASSERT_TRUE(found) << found.error().text;
+    const xImplantPosition& implant = found->front();
+    ASSERT_TRUE(implant.IsPlaced()) << implant.reason;
+    const phantom::Anatomy anatomy(Patient::Missing({36}));
+    EXPECT_LE(Most(implant, [&](phantom::Vec p) { return anatomy.LowerBone(p); }), 0.2);
+    EXPECT_LE(Most(implant, [&](phantom::Vec p) { return -anatomy.Canal(p); }), -1.95);
 }
 
 TEST(AutomaticPositioning, RefusesANarrowRidge) {
