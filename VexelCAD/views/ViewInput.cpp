@@ -1,0 +1,188 @@
+#include "VexelCAD/views/ViewInput.h"
+
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QWheelEvent>
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// How far a drag across the whole view turns the camera, in degrees.
+constexpr double TurnAcross = 200;
+constexpr double WheelStep = 1.21;
+
+TModifierKeys KeysOf(Qt::KeyboardModifiers held) {
+    return static_cast<TModifierKeys>((held & Qt::ShiftModifier ? 1 : 0) + (held & Qt::ControlModifier ? 3 : 0) +
+                                      (held & Qt::AltModifier ? 5 : 0));
+}
+
+/// The tool that gets the input, or null.
+xToolInput* Tool() {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<xToolInput*>(input->GetToolWidget(input->GetLastActiveLayer())) : nullptr;
+}
+
+}  // namespace
+
+QPoint ViewInput::Pixels(const QPointF& place) const {
+    const double ratio = m_view.devicePixelRatioF();
+    return {static_cast<int>(std::lround(place.x()) * ratio),
+            static_cast<int>((m_view.height() - 1 - std::lround(place.y())) * ratio)};
+}
+
+bool ViewInput::Process(QEvent* event) {
+    xToolInput* const tool = Tool();
+    switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+            Press(*static_cast<QMouseEvent*>(event));
+            return true;
+        case QEvent::MouseButtonRelease:
+            Release(*static_cast<QMouseEvent*>(event));
+            return true;
+        case QEvent::MouseMove:
+            Move(*static_cast<QMouseEvent*>(event));
+            return true;
+        case QEvent::Wheel:
+            return Wheel(*static_cast<QWheelEvent*>(event));
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+            return Key(*static_cast<QKeyEvent*>(event), event->type() == QEvent::KeyPress);
+        case QEvent::Enter:
+            if (tool) tool->OnEnter(&m_view);
+            return false;
+        case QEvent::Leave:
+            if (tool) tool->OnLeave(&m_view);
+            return false;
+        default:
+            return false;
+    }
+}
+
+void ViewInput::Start(Motion motion) {
+    if (motion == m_motion) return;
+    const auto& input = xDocument::GetInputMode();
+    if (input && m_motion != Motion::None) input->NotifyInteractorEnd(&m_view);
+    m_motion = motion;
+    if (input && m_motion != Motion::None) input->NotifyInteractorBegin(&m_view);
+}
+
+ViewInput::Motion ViewInput::ChooseMotion(Qt::MouseButtons held, TModifierKeys keys) const {
+    const bool both = held.testFlag(Qt::LeftButton) && held.testFlag(Qt::RightButton);
+    if (keys == TModifierKeys::Alt) return held == Qt::LeftButton ? Motion::Pan : Motion::None;
+    if (keys != TModifierKeys::None) return Motion::None;
+    if (both || held == Qt::MiddleButton) return Motion::Pan;
+    if (held == Qt::RightButton) return Motion::Zoom;
+    if (held == Qt::LeftButton) return m_view.IsViewMode3D() ? Motion::Rotate : Motion::Origin;
+    return Motion::None;
+}
+
+void ViewInput::Press(const QMouseEvent& event) {
+    m_view.setFocus();
+    const QPoint at = m_last = Pixels(event.localPos());
+    const TModifierKeys keys = KeysOf(event.modifiers());
+    xToolInput* const tool = Tool();
+    const bool used =
+        tool && (event.button() == Qt::LeftButton    ? tool->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view)
+                 : event.button() == Qt::RightButton ? tool->OnMouseRightBeginDrag(at.x(), at.y(), keys, &m_view)
+                                                     : false);
+    m_toolDrags = m_toolDrags || used;
+    Start(m_toolDrags ? Motion::None : ChooseMotion(event.buttons(), keys));
+    if (m_motion == Motion::Origin) MoveOrigin(at);
+}
+
+void ViewInput::Release(const QMouseEvent& event) {
+    const QPoint at = Pixels(event.localPos());
+    const TModifierKeys keys = KeysOf(event.modifiers());
+    Start(Motion::None);
+    if (xToolInput* const tool = Tool()) {
+        if (event.button() == Qt::LeftButton) tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
+        if (event.button() == Qt::RightButton) tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
+    }
+    if (event.buttons() == Qt::NoButton)
+        m_toolDrags = false;
+    else if (!m_toolDrags)
+        Start(ChooseMotion(event.buttons(), keys));
+}
+
+void ViewInput::Move(const QMouseEvent& event) {
+    const QPoint at = Pixels(event.localPos()), before = std::exchange(m_last, at);
+    if (m_motion == Motion::None) {
+        if (xToolInput* const tool = Tool())
+            tool->OnMouseMove(at.x(), at.y(), before.x(), before.y(), KeysOf(event.modifiers()), &m_view);
+        return;
+    }
+    if (m_motion == Motion::Origin) return MoveOrigin(at);
+    MoveCamera(at, before);
+    if (const auto& input = xDocument::GetInputMode()) input->NotifyInteractorModified(&m_view);
+}
+
+void ViewInput::MoveCamera(QPoint now, QPoint before) {
+    const QSize size = m_view.FrameSize();
+    const QPoint way = now - before;
+    if (m_motion == Motion::Zoom) {
+        m_view.ZoomAt(size.width() / 2, size.height() / 2, std::pow(2, 4. * way.y() / size.height()));
+        return;
+    }
+    m_view.MoveCamera([&](xCameraInterface& camera) {
+        if (m_motion == Motion::Rotate) {
+            camera.Azimuth(-TurnAcross * way.x() / size.width());
+            camera.Elevation(-TurnAcross * way.y() / size.height());
+            camera.OrthogonalizeViewUp();
+            return;
+        }
+        const vec3d shift = m_view.DisplayToWorld(before.x(), before.y()) - m_view.DisplayToWorld(now.x(), now.y());
+        const vec3d focus = vec3d(camera.GetFocalPoint()) + shift, position = vec3d(camera.GetPosition()) + shift;
+        camera.SetFocalPoint(focus.x, focus.y, focus.z);
+        camera.SetPosition(position.x, position.y, position.z);
+    });
+    m_view.Refresh();
+}
+
+bool ViewInput::Wheel(const QWheelEvent& event) {
+    const int delta = event.angleDelta().y() ? event.angleDelta().y() : event.pixelDelta().y();
+    if (delta == 0) return false;
+    const TModifierKeys keys = KeysOf(event.modifiers());
+    const int step = delta > 0 ? 1 : -1;
+    xToolInput* const tool = Tool();
+    if (tool && tool->OnMouseWheel(step, keys, &m_view)) return true;
+    if (event.buttons() != Qt::NoButton || keys != TModifierKeys::None) return true;
+    const QPoint at = Pixels(event.position());
+    if (m_view.IsViewMode3D())
+        m_view.ZoomAt(at.x(), at.y(), step > 0 ? WheelStep : 1 / WheelStep);
+    else
+        PushOrigin(step);
+    return true;
+}
+
+bool ViewInput::Key(const QKeyEvent& event, bool pressed) {
+    xToolInput* const tool = Tool();
+    const TModifierKeys keys = KeysOf(event.modifiers());
+    if (tool && (pressed ? tool->OnKeyPress(event.key(), event.isAutoRepeat(), keys, &m_view)
+                         : tool->OnKeyRelease(event.key(), event.isAutoRepeat(), keys, &m_view)))
+        return true;
+    if (!pressed || m_view.IsViewMode3D() || (event.key() != Qt::Key_Up && event.key() != Qt::Key_Down)) return false;
+    PushOrigin(event.key() == Qt::Key_Up ? 1 : -1);
+    return true;
+}
+
+void ViewInput::MoveOrigin(QPoint at) const {
+    auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
+    if (!slice || !slice->GetDataset()) return;
+    slice->GetDataset()->SetOrigin(slice->PickedWorldPoint(at.x(), at.y()));
+    if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
+}
+
+void ViewInput::PushOrigin(int slices) const {
+    auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
+    if (!slice || !slice->GetDataset()) return;
+    slice->GetDataset()->PushOrigin(m_view.GetViewMode(), slices);
+    if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
+}

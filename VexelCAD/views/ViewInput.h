@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QPoint>
+
+#include "VexelCAD/views/xToolInput.h"
+
+class QEvent;
+class QKeyEvent;
+class QMouseEvent;
+class QWheelEvent;
+class xViewWidget;
+
+/// Turns what the user does in a view into calls of the tool that is switched on. What the tool leaves, moves the
+/// camera or the slice.
+/// In space: left turns, right zooms, both or the middle one pan, the wheel zooms towards the mouse. In slices: left
+/// moves the other slices to the mouse, right zooms, the middle one pans, the wheel leafs through.
+class ViewInput {
+public:
+    explicit ViewInput(xViewWidget& view) : m_view(view) {}
+
+    /// True when the event needs nobody else.
+    bool Process(QEvent* event);
+
+private:
+    enum class Motion { None, Rotate, Pan, Zoom, Origin };
+
+    void Press(const QMouseEvent& event);
+    void Release(const QMouseEvent& event);
+    void Move(const QMouseEvent& event);
+    bool Wheel(const QWheelEvent& event);
+    bool Key(const QKeyEvent& event, bool pressed);
+    void Start(Motion motion);
+    Motion ChooseMotion(Qt::MouseButtons held, TModifierKeys keys) const;
+    void MoveCamera(QPoint now, QPoint before);
+    void MoveOrigin(QPoint at) const;
+    void PushOrigin(int slices) const;
+    QPoint Pixels(const QPointF& place) const;
+
+    xViewWidget& m_view;
+    Motion m_motion = Motion::None;
+    bool m_toolDrags = false;
+    QPoint m_last;
+};

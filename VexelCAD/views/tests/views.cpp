@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/drawing/tests/SliceView.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "testing/kit/screen.h"
+
+namespace {
+
+/// A ball of 1500 HU and radius 8 in a volume of 40 mm.
+vtkNew<vtkImageData> BallImage() {
+    vtkNew<vtkImageData> image;
+    image->SetDimensions(81, 81, 81);
+    image->SetSpacing(0.5, 0.5, 0.5);
+    image->SetOrigin(-20, -20, -20);
+    image->AllocateScalars(VTK_SHORT, 1);
+    auto* voxel = static_cast<short*>(image->GetScalarPointer());
+    for (int z = -40; z <= 40; ++z)
+        for (int y = -40; y <= 40; ++y)
+            for (int x = -40; x <= 40; ++x) *voxel++ = x * x + y * y + z * z < 256 ? 1500 : 0;
+    return image;
+}
+
+struct Views : testing::Test {
+    Views() {
+        auto* const column = new QVBoxLayout(&window);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, &dataset);
+            layout = made.get();
+            return made;
+        });
+        column->addWidget(layout->GetWidget());
+        auto label = std::make_shared<xMeshLabel>("Ball", TCADObjectType::Generic, document.GetFirstAvailableObjectId(),
+                                                  Sphere(10).get());
+        label->SetColor(xColor(0.35, 0.67, 0.94), false);
+        document.AddVisualObject(label, false);
+        ball = label.get();
+        kit::Show(window, {1000, 700});
+        xDocument::GetDocumentState()->SceneRepaint(true);
+    }
+    ~Views() override { document.Destroy(); }
+
+    vtkNew<vtkImageData> image = BallImage();
+    xDataset dataset{image};
+    QWidget window;
+    xDocument document{"", "", ""};
+    xViewLayout* layout = nullptr;
+    xMeshLabel* ball = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Views, ShowObjectsInSpaceAndInSlices) {
+    kit::Save(window, "cad-views");
+    xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
+    const QSize size = space->FrameSize();
+    ml::vec3d hit;
+    EXPECT_EQ(space->Pick(size.width() / 2, size.height() / 2, {}, hit), ball->GetActor());
+    EXPECT_NEAR(length(hit), 10, 0.1);
+    EXPECT_EQ(space->Pick(3, 3, {}, hit), nullptr);
+
+    auto* const axial = dynamic_cast<x2DViewWidget*>(layout->GetViewWidget(TViewMode::Axial));
+    const ml::vec3d at = axial->WorldToDisplay({10, 0, 0});
+    const ml::vec3d back = axial->PickedWorldPoint(int(at.x), int(at.y));
+    EXPECT_NEAR(back.x, 10, 0.2);
+    EXPECT_NEAR(back.z, 0, 1e-6);
+    const auto found = ball->FindClosestPoint(axial, int(at.x), int(at.y));
+    EXPECT_LT(found.distance, 2);
+}
+
+TEST_F(Views, MoveByTheMouse) {
+    xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
+    xViewWidget* const axial = layout->GetViewWidget(TViewMode::Axial);
+    const QPoint middle = axial->rect().center();
+    kit::Wheel(*axial, middle, 1);
+    EXPECT_NEAR(dataset.GetOrigin().z, 0.5, 1e-9);
+    kit::Click(*axial, middle + QPoint(20, 0));
+    EXPECT_GT(dataset.GetOrigin().x, 1);
+    EXPECT_NEAR(dataset.GetOrigin().y, 0, 0.3);
+
+    const ml::vec3d before(space->GetCamera()->GetDirectionOfProjection());
+    const double distance = space->GetCamera()->GetParallelScale();
+    kit::Drag(*space, space->rect().center(), space->rect().center() + QPoint(60, 0));
+    EXPECT_LT(dot(before, ml::vec3d(space->GetCamera()->GetDirectionOfProjection())), 0.99);
+    const ml::vec3d under = space->DisplayToWorld(100, 100);
+    kit::Wheel(*space, {int(100 / space->GetPixelRatio()), space->height() - 1 - int(100 / space->GetPixelRatio())},
+               120);
+    EXPECT_LT(space->GetCamera()->GetParallelScale(), distance);
+    EXPECT_LT(length(space->DisplayToWorld(100, 100) - under), 0.01);
+
+    layout->ToggleFullScreen(TViewMode::Axial);
+    EXPECT_FALSE(space->isVisible());
+    EXPECT_GT(axial->width(), 900);
+}

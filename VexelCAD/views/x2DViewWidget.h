@@ -1,0 +1,44 @@
+#pragma once
+
+#include "VexelCAD/views/xDataset.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+class vtkImageResliceMapper;
+class vtkImageSlice;
+
+/// One slice through the CT, with the outlines of the objects. Without a CT it shows these alone, in a plane of its
+/// own.
+class x2DViewWidget : public xViewWidget {
+    Q_OBJECT
+public:
+    /// The dataset, which may be null, has to outlive the view.
+    x2DViewWidget(TViewMode mode, xDataset* dataset, QWidget* parent);
+    ~x2DViewWidget() override;
+
+    bool IsViewMode3D() const override { return false; }
+    vtkPlane* GetPlane() const override { return m_plane; }
+    double GetSliceSpacing() const override;
+    xDataset* GetDataset() const { return m_dataset; }
+
+    /// Where a pixel lies on the slice.
+    ml::vec3d PickedWorldPoint(int x, int y) const;
+    void SetScalarRange(double window, double level);
+    /// Widens or narrows the window, and shifts it.
+    void ShiftWindowLW(double window, double level);
+    void OnResetView(double zoom) override;
+    using xViewWidget::OnResetView;
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    void OnPlaneChanged();
+    void FaceSlice(bool fit);
+
+    xDataset* m_dataset;
+    vtkSmartPointer<vtkPlane> m_plane;
+    vtkSmartPointer<vtkCallbackCommand> m_planeCommand;
+    vtkSmartPointer<vtkImageResliceMapper> m_mapper;
+    vtkSmartPointer<vtkImageSlice> m_slice;
+    bool m_fitted = false;
+};

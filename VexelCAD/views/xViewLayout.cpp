@@ -1,0 +1,210 @@
+#include "VexelCAD/views/xViewLayout.h"
+
+#include <QPainter>
+#include <QResizeEvent>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+
+namespace {
+
+constexpr int Gap = 2, Border = 2;
+
+/// A view's frame has the colour by which the others mark its slice.
+QColor FrameColor(TViewMode mode, bool underMouse) {
+    const int bright = underMouse ? 255 : 170;
+    switch (mode) {
+        case TViewMode::Sagittal:
+            return {0, bright, 0};
+        case TViewMode::Coronal:
+            return {0, 0, bright};
+        case TViewMode::Axial:
+            return {bright, 0, 0};
+        default:
+            return underMouse ? Qt::lightGray : Qt::darkGray;
+    }
+}
+
+/// Parts of a side: the space between its cells is left out.
+struct Part {
+    int first, count, of;
+    std::pair<int, int> In(int length, int gap) const {
+        const int begin = length * first / of + (first > 0 ? gap : 0);
+        return {begin, length * (first + count) / of - begin - (first + count < of ? gap : 0)};
+    }
+};
+struct Cell {
+    TViewMode mode;
+    Part column, row;
+};
+
+const std::vector<Cell>& CellsOf(TViewLayout layout) {
+    using M = TViewMode;
+    constexpr Part all{0, 1, 1}, left{0, 1, 2}, right{1, 1, 2}, wide{0, 2, 3}, narrow{2, 1, 3};
+    constexpr Part first{0, 1, 3}, second{1, 1, 3}, third{2, 1, 3};
+    static const std::map<int, std::vector<Cell>> cells{
+        {xViewLayouts::View3D, {{M::View3D, all, all}}},
+        {xViewLayouts::Coronal, {{M::Coronal, all, all}}},
+        {xViewLayouts::Sagittal, {{M::Sagittal, all, all}}},
+        {xViewLayouts::Axial, {{M::Axial, all, all}}},
+        {xViewLayouts::Stacked,
+         {{M::View3D, left, all}, {M::Axial, right, first}, {M::Coronal, right, second}, {M::Sagittal, right, third}}},
+        {xViewLayouts::Quarters,
+         {{M::View3D, left, left}, {M::Coronal, right, left}, {M::Sagittal, right, right}, {M::Axial, left, right}}},
+        {xViewLayouts::SlicesOnly, {{M::Axial, left, all}, {M::Coronal, right, left}, {M::Sagittal, right, right}}},
+        {xViewLayouts::Large3D,
+         {{M::View3D, wide, all},
+          {M::Coronal, narrow, first},
+          {M::Sagittal, narrow, second},
+          {M::Axial, narrow, third}}},
+        {xViewLayouts::TwoSlices, {{M::View3D, wide, all}, {M::Coronal, narrow, left}, {M::Axial, narrow, right}}}};
+    static const std::vector<Cell> none;
+    const auto found = cells.find(static_cast<int>(layout));
+    return found == cells.end() ? none : found->second;
+}
+
+}  // namespace
+
+std::vector<TViewMode> xViewLayouts::GetVisibleWidgets(TViewLayout layout) {
+    std::vector<TViewMode> modes;
+    for (const Cell& cell : CellsOf(layout)) modes.push_back(cell.mode);
+    return modes;
+}
+
+QRect xViewLayouts::GetPlace(TViewLayout layout, TViewMode mode, QSize area, int gap) {
+    for (const Cell& cell : CellsOf(layout)) {
+        if (cell.mode != mode) continue;
+        const auto [x, width] = cell.column.In(area.width(), gap);
+        const auto [y, height] = cell.row.In(area.height(), gap);
+        return {x, y, width, height};
+    }
+    return {};
+}
+
+/// Keeps the views in their places and draws their frames.
+class xViewLayout::Area : public QWidget {
+public:
+    Area(QWidget* parent, xViewLayout& layout) : QWidget(parent), m_layout(layout) {
+        setObjectName("cadViews");
+        setMinimumSize(200, 150);
+    }
+
+protected:
+    void resizeEvent(QResizeEvent*) override { m_layout.Arrange(); }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        for (const auto& [mode, view] : m_layout.m_views) {
+            if (view && view->isVisible())
+                painter.fillRect(view->geometry().adjusted(-Border, -Border, Border, Border),
+                                 FrameColor(mode, view->underMouse()));
+        }
+    }
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) update();
+        return false;
+    }
+
+private:
+    xViewLayout& m_layout;
+};
+
+xViewLayout::xViewLayout(QWidget* parent, xDataset* dataset) : m_area(new Area(parent, *this)) {
+    m_views[TViewMode::View3D] = new x3DViewWidget(m_area);
+    for (const TViewMode mode : {TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial})
+        m_views[mode] = new x2DViewWidget(mode, dataset, m_area);
+    const std::map<TViewMode, const char*> names{{TViewMode::View3D, "cadView3D"},
+                                                 {TViewMode::Sagittal, "cadViewSagittal"},
+                                                 {TViewMode::Coronal, "cadViewCoronal"},
+                                                 {TViewMode::Axial, "cadViewAxial"}};
+    for (const auto& [mode, view] : m_views) {
+        view->setObjectName(names.at(mode));
+        view->installEventFilter(m_area);
+    }
+    Arrange();
+}
+
+xViewLayout::~xViewLayout() {
+    delete m_area;
+}
+
+void xViewLayout::SetViewLayout(TViewLayout layout) {
+    if (!m_enabled) return;
+    const TViewLayout before = std::exchange(m_layout, layout);
+    m_alone.reset();
+    Arrange();
+    if (const auto& input = xDocument::GetInputMode()) input->NotifyViewLayoutChange(nullptr, layout, before);
+}
+
+void xViewLayout::ToggleFullScreen(TViewMode mode) {
+    m_alone = m_alone == mode ? std::nullopt : std::optional(mode);
+    Arrange();
+}
+
+void xViewLayout::Arrange() {
+    for (const auto& [mode, view] : m_views) {
+        QRect place = xViewLayouts::GetPlace(m_layout, mode, m_area->size(), Gap);
+        if (m_alone) place = *m_alone == mode ? m_area->rect() : QRect();
+        const bool shown = !place.isEmpty();
+        if (shown) view->setGeometry(place.adjusted(Border, Border, -Border, -Border));
+        view->setVisible(shown);
+    }
+    m_area->update();
+}
+
+xViewWidget* xViewLayout::GetViewWidget(TViewMode mode) const {
+    const auto found = m_views.find(mode);
+    return found == m_views.end() ? nullptr : found->second.data();
+}
+
+std::vector<xView*> xViewLayout::GetViews() const {
+    std::vector<xView*> views;
+    for (const auto& [mode, view] : m_views)
+        if (view) views.push_back(view);
+    return views;
+}
+
+xView* xViewLayout::FindView(vtkProp* actor) const {
+    for (xView* const view : GetViews())
+        if (view->FindRenderer(actor)) return view;
+    return nullptr;
+}
+
+bool xViewLayout::RemoveActor(vtkProp* actor) {
+    bool removed = false;
+    for (xView* const view : GetViews()) removed = view->RemoveActor(actor) || removed;
+    return removed;
+}
+
+template <class F>
+void xViewLayout::ForEach(const TViewTarget& target, F&& f) const {
+    for (const auto& [mode, view] : m_views) {
+        const xView* const* const wanted = std::get_if<xView*>(&target);
+        const TViewMode* const wantedMode = std::get_if<TViewMode>(&target);
+        if (view && (!wanted || !*wanted || *wanted == view) && (!wantedMode || *wantedMode == mode)) f(*view);
+    }
+}
+
+void xViewLayout::SceneRepaint(bool resetCamera, const TViewTarget& target,
+                               const std::function<void(xView*, TViewEvent)>& callback) {
+    ForEach(target, [&](xViewWidget& view) { view.OnSceneRepaint(resetCamera, callback); });
+}
+void xViewLayout::SceneRefresh(const TViewTarget& target) {
+    ForEach(target, [](xViewWidget& view) { view.OnSceneRefresh(); });
+}
+void xViewLayout::SceneReset(double zoom, const TViewTarget& target) {
+    ForEach(target, [&](xViewWidget& view) { view.OnResetView(zoom); });
+}
+void xViewLayout::SceneReset(const double* bounds, const TViewTarget& target) {
+    ForEach(target, [&](xViewWidget& view) { view.OnResetView(bounds); });
+}
+void xViewLayout::SceneLock(bool lock, const TViewTarget& target) {
+    ForEach(target, [&](xViewWidget& view) { view.setEnabled(!lock); });
+}
+void xViewLayout::SetSceneRenderQuality(TRenderQuality quality, const TViewTarget& target) {
+    ForEach(target, [&](xViewWidget& view) { view.SetRenderQuality(quality); });
+}
+void xViewLayout::SetUpdateEnabled(bool enabled) {
+    m_enabled = enabled;
+    m_area->setUpdatesEnabled(enabled);
+}

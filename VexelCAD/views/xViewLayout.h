@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+#include <map>
+#include <memory>
+
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/views/xDataset.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+/// The numbers of the arrangements: which views are shown, and how large.
+namespace xViewLayouts {
+enum : int {
+    View3D = 0,
+    Coronal = 1,
+    Sagittal = 2,
+    Axial = 3,
+    Stacked = 5,     ///< space beside three slices
+    Quarters = 6,    ///< all four alike
+    SlicesOnly = 8,  ///< the axial slice beside the two others
+    Large3D = 9,     ///< space, and three small slices
+    TwoSlices = 10,
+};
+/// In the order of their frames; empty for numbers without an arrangement.
+std::vector<TViewMode> GetVisibleWidgets(TViewLayout layout);
+/// A view's place in an area of that size; empty when the arrangement hasn't got it. `gap` lies between neighbours.
+QRect GetPlace(TViewLayout layout, TViewMode mode, QSize area, int gap);
+}  // namespace xViewLayouts
+
+/// All views of the document, in a widget that the page places. Views exist from the start; those that an arrangement
+/// lacks are hidden.
+class xViewLayout : public xScene {
+public:
+    /// The dataset may be null; it has to outlive the views. The widget is the parent's, but goes with this.
+    xViewLayout(QWidget* parent, xDataset* dataset);
+    ~xViewLayout() override;
+
+    QWidget* GetWidget() const { return m_area; }
+    TViewLayout GetViewLayout() const { return m_layout; }
+    void SetViewLayout(TViewLayout layout);
+    /// Shows one view alone, or with the same view again the arrangement.
+    void ToggleFullScreen(TViewMode mode);
+    xViewWidget* GetViewWidget(TViewMode mode) const;
+
+    std::vector<xView*> GetViews() const override;
+    xView* GetView(TViewMode mode) const override { return GetViewWidget(mode); }
+    xView* FindView(vtkProp* actor) const override;
+    bool RemoveActor(vtkProp* actor) override;
+    void SceneRepaint(bool resetCamera, const TViewTarget& target,
+                      const std::function<void(xView*, TViewEvent)>& callback) override;
+    void SceneRefresh(const TViewTarget& target) override;
+    void SceneReset(double zoom, const TViewTarget& target) override;
+    void SceneReset(const double* bounds, const TViewTarget& target) override;
+    void SceneLock(bool lock, const TViewTarget& target) override;
+    void SetSceneRenderQuality(TRenderQuality quality, const TViewTarget& target) override;
+    void SetUpdateEnabled(bool enabled) override;
+
+private:
+    class Area;
+    template <class F>
+    void ForEach(const TViewTarget& target, F&& f) const;
+    void Arrange();
+
+    QPointer<QWidget> m_area;
+    std::map<TViewMode, QPointer<xViewWidget>> m_views;
+    TViewLayout m_layout = TViewLayout(xViewLayouts::Stacked);
+    std::optional<TViewMode> m_alone;
+    bool m_enabled = true;
+};

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <vtkSmartPointer.h>
+
+#include <array>
+#include <memory>
+
+#include "VexelCAD/document/drawing/xCameraInterface.h"
+#include "VexelCAD/document/drawing/xRendererInterface.h"
+#include "VexelCAD/document/drawing/xView.h"
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/views/picture/VtkPictureWidget.h"
+#include "VexelCAD/views/xToolInput.h"
+
+class ViewInput;
+class vtkCallbackCommand;
+
+/// A view of the CAD document. Its layers lie over each other and share one camera. World positions are in mm, display
+/// positions in device pixels from the lower left corner.
+class xViewWidget : public VtkPictureWidget, public xView {
+    Q_OBJECT
+public:
+    xViewWidget(TViewMode mode, QWidget* parent);
+    ~xViewWidget() override;
+
+    TViewMode GetViewMode() const override { return m_mode; }
+    bool GetVisibility() const override { return isVisible(); }
+    double GetPixelRatio() const override { return devicePixelRatioF(); }
+    xRendererInterface* GetRenderer(TRenderingLayer layer) const override;
+    xRendererInterface* FindRenderer(vtkProp* actor) const override;
+    xCameraInterface* GetCamera() const override { return m_camera.get(); }
+    const double* GetCompositeProjectionTransformMatrix() const override { return m_projection.data(); }
+    bool AddActor(vtkProp* actor, TRenderingLayer layer, TActorProperties properties, double diffuse,
+                  bool glossy) const override;
+    bool AddActor2D(vtkProp* actor, TRenderingLayer layer) const override;
+    bool RemoveActor(vtkProp* actor) const override;
+
+    /// Draws the view at the next repaint, after all objects have added what it lacks. With a callback only that is
+    /// told.
+    void OnSceneRepaint(bool resetCamera, const std::function<void(xView*, TViewEvent)>& callback);
+    void OnSceneRefresh();
+    virtual void OnResetView(double zoom);
+    void OnResetView(const double* bounds);
+    void NotifyViewEvent(TViewEvent event, const std::function<void(xView*, TViewEvent)>& callback = {});
+    void SetRenderQuality(TRenderQuality quality) { m_quality = quality; }
+
+    void UpdateCamera(const TCameraParams& params, bool animate, bool refresh) override;
+    /// Keeps what is looked at and from how far.
+    void SetViewOrientation(TViewOrientation orientation);
+    /// Fits the box into the view; null or empty bounds leave the camera.
+    void ResetCamera(const double* bounds);
+    /// False when nothing is shown.
+    bool ComputeVisiblePropBounds(double* bounds) const;
+    /// Moves the camera in one go: observers hear of the result once.
+    void MoveCamera(const std::function<void(xCameraInterface&)>& move);
+    /// Grows what is shown by the factor, around a place on the screen.
+    void ZoomAt(int x, int y, double factor);
+
+    ml::vec3d WorldToDisplay(const ml::vec3d& point) const;
+    /// At the depth that a point in the world has, or else that of the focal point.
+    ml::vec3d DisplayToWorld(double x, double y, const ml::vec3d* depth = nullptr) const;
+    /// The nearest surface under a pixel, among the given actors or else all; null when there is none. Actors have to
+    /// show the program's own meshes.
+    vtkActor* Pick(int x, int y, const std::vector<vtkActor*>& among, ml::vec3d& point) const;
+
+protected:
+    void BeforeFrame() override;
+    bool event(QEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void OnCameraModified();
+
+    const TViewMode m_mode;
+    std::unique_ptr<xCameraInterface> m_camera;
+    std::array<std::unique_ptr<xRendererInterface>, 5> m_renderers;
+    vtkSmartPointer<vtkCallbackCommand> m_cameraCommand;
+    std::array<double, 16> m_projection{};
+    std::unique_ptr<ViewInput> m_input;
+    TRenderQuality m_quality = TRenderQuality::High;
+    bool m_moving = false;
+};
+
+/// Objects in space, from any side.
+class x3DViewWidget : public xViewWidget {
+    Q_OBJECT
+public:
+    explicit x3DViewWidget(QWidget* parent, TViewMode mode = TViewMode::View3D) : xViewWidget(mode, parent) {}
+};
