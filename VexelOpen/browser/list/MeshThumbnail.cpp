@@ -1,20 +1,21 @@
 #include "VexelOpen/browser/list/MeshThumbnail.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
-#include <QSaveFile>
-
-#include "stllib/chooser/MeshPicture.h"
+#include <QLibrary>
+#include <QTemporaryDir>
 
 QImage MeshThumbnail(const QString& mesh) {
     const QFileInfo info(mesh);
-    const QString path = info.path() + '/' + info.completeBaseName() + ".thumb.png";
-    if (QImage saved(path); !saved.isNull()) return saved;
-    QFile file(mesh);
-    if (!file.open(QIODevice::ReadOnly)) return {};
-    const auto triangles = stllib::readStl(file.readAll());
-    if (!triangles) return {};
-    const QImage image = stllib::drawPart(*triangles, {500, 500}, QColor(208, 212, 218));
-    // On a disc it is drawn each time.
-    if (QSaveFile copy(path); copy.open(QIODevice::WriteOnly) && image.save(&copy, "PNG")) copy.commit();
-    return image;
+    QString picture = info.path() + '/' + info.completeBaseName() + ".thumb.png";
+    if (QImage saved(picture); !saved.isNull()) return saved;
+
+    // The planner knows every kind of mesh. Its libraries are there by now or on their way.
+    using Draw = int (*)(const char* mesh, const char* picture, int width, int height);
+    static const auto draw = reinterpret_cast<Draw>(QLibrary::resolve(
+        QCoreApplication::applicationDirPath() + "/../lib/libquvero_planner_start", "xGetSTLPreview"));
+    const QTemporaryDir scratch;
+    if (!QFileInfo(info.path()).isWritable()) picture = scratch.filePath("disc.png");
+    const bool isDrawn = draw && draw(mesh.toUtf8(), picture.toUtf8(), 500, 500) == 1;
+    return isDrawn ? QImage(picture) : QImage();
 }

@@ -12,14 +12,13 @@ void FileItemModel::updateFromFileInfo(const PatientListFileInfo& file) {
 
 namespace {
 
-/// An STL file without a thumbnail beside it is drawn when it is looked at.
+/// A mesh without a thumbnail beside it is drawn when it is looked at.
 QUrl Preview(const QFileInfo& file, const QString& type) {
     if (type == "image") return QUrl::fromLocalFile(file.absoluteFilePath());
     if (type == "document")
         return QUrl(file.suffix().toUpper() == "ZIP" ? "image://icon/zip3" : "image://icon/pdf-icon");
     const QString thumbnail = file.dir().filePath(file.completeBaseName() + ".thumb.png");
     if (QFileInfo::exists(thumbnail)) return QUrl::fromLocalFile(thumbnail);
-    if (file.suffix().toUpper() != "STL") return QUrl("image://icon/TB_38");
     return QUrl("image://mesh/" + QUrl::toPercentEncoding(file.absoluteFilePath()), QUrl::StrictMode);
 }
 
