@@ -35,7 +35,8 @@ Rectangle {
         anchors { left: parent.left; right: parent.right; bottom: buttons.top; leftMargin: 12; rightMargin: 12; bottomMargin: 8 }
         horizontalAlignment: Text.AlignHCenter
         text: card.file.filename
-        elide: Text.ElideMiddle
+        wrapMode: Text.Wrap
+        maximumLineCount: 2
     }
     Row {
         id: buttons

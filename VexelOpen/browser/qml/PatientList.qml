@@ -122,7 +122,7 @@ Item {
         Keys.onReturnPressed: studyHandler.openStudy(plManager.selectedStudyId)
 
         function remove() {
-            if (plManager.isCdMode) return
+            if (plManager.isCdMode || panel.isPicking) return
             studyHandler.deleteStudies(panel.marking.multiSelectCount > 0 ? panel.marking.selectedStudies
                                                                           : [plManager.selectedStudyId])
         }
