@@ -130,6 +130,7 @@ bool PatientList::showOneDoctorOnly() const {
 
 void PatientList::updateStudiesGui() {
     if (m->oneDocOnly == WantsOneDoctorOnly()) return;
+    m->manager.sortFilterModel()->setMultiSelectActive(false);
     m->oneDocOnly = !m->oneDocOnly;
     m->manager.setSelectedDoctorId({});
     emit singleMultipleDocChanged();
@@ -176,8 +177,8 @@ void PatientList::reloadAndSelectStudy(const QString& studyId) {
     if (!m->doctors.hasDoctor(m->manager.selectedDoctorId())) m->manager.setSelectedDoctorId({});
     if (studyId.isEmpty() || m->shown.getItemIndex(studyId) < 0) return selectFirst();
     m->manager.fullUpdateForStudy(studyId);
-    m->autoSelect = false;
-    Choose(studyId);
+    m->manager.sortFilterModel()->setMultiSelectActive(false);
+    studyIdChangedByUser(studyId);
 }
 
 void PatientList::updateStudy(const QString& studyId) {

@@ -33,6 +33,7 @@ Rectangle {
         id: buttons
         anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
         spacing: 8
+        enabled: !plManager.sortFilterModel.multiSelectActive
         visible: header.isDoctor && !plManager.isCdMode
         StandardButton {
             objectName: "addStudyToDoctorButton"

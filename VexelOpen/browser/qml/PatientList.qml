@@ -144,6 +144,11 @@ Item {
             target: plManager
             function onSelectedStudyIdChanged() { Qt.callLater(studies.showSelected) }
         }
+        // Rows must not outlive their studies, also while the doctors are shown.
+        Connections {
+            target: handler
+            function onCountsChanged() { studies.forceLayout() }
+        }
     }
     StandardScrollBar { list: studies; visible: studies.visible && studies.visibleArea.heightRatio < 1 }
     StandardText {

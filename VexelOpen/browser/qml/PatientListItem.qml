@@ -57,6 +57,7 @@ Item {
             StandardText {
                 width: parent.width - 10
                 text: item.study.patientId
+                visible: text !== ""
                 font.pixelSize: 12
                 color: ThemeStyle.alt_text_color
             }
