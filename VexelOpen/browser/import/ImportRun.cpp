@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include "VexelOpen/browser/import/ImportReportDialog.h"
+#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "foundation/archive/TZIPUtil.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -87,11 +88,7 @@ std::optional<ImportReport> RunImport(TDatabase& database, ImportRequest request
             report = run();
         }
     }
-    if (!report) {
-        if (report.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(report.error().text), tr("Import"), false, parent);
-        return {};
-    }
+    if (!Succeeded(report, tr("Import"), parent)) return {};
     if (!report->refused.empty() || report->studies.isEmpty()) ImportReportDialog(*report, parent).exec();
     if (report->studies.isEmpty() && report->known == 0) return {};
     return *report;

@@ -4,12 +4,12 @@
 
 class QComboBox;
 class QGridLayout;
-class QLabel;
+class QTabWidget;
 class TDatabase;
 class TSwitcher;
 
-/// The user's preferences for the patient browser, and the care of its database. What the database page does is done
-/// at once; the rest is stored by OK.
+/// The user's preferences for the patient browser, and the care of its database. Themes and what
+/// concerns the database take effect at once; the rest is stored by OK.
 class BrowserSettings : public QDialog {
     Q_OBJECT
 public:
@@ -26,17 +26,12 @@ signals:
 
 private:
     QWidget* GeneralPage();
-    QWidget* DatabasePage();
+    void AddDatabasePage(QTabWidget& pages, TDatabase& database);
     QWidget* InfoPage();
     void AddThemes(QGridLayout* grid);
     void AddLanguages(QGridLayout* grid);
-    void AddBackups(QGridLayout* grid);
-    void ShowPlaces();
-    void Restore();
 
-    TDatabase& m_database;
     QComboBox *m_language = nullptr, *m_theme;
     QString m_oldTheme;
     TSwitcher *m_adjusts, *m_usesUsTeeth, *m_byDoctors;
-    QLabel *m_databaseFolder, *m_backupFolder, *m_lastBackup;
 };

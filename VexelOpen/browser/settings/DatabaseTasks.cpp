@@ -8,6 +8,7 @@
 #include <QTemporaryFile>
 
 #include "VexelOpen/browser/window/StudiesUtil.h"
+#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/copies/Backup.h"
 #include "VexelOpen/study/copies/DatabaseFolder.h"
@@ -33,14 +34,6 @@ bool Asks(const QString& question, const QString& title, QWidget* parent) {
     return xError::ShowError(question, title, true, parent, true) == 0;
 }
 
-/// True when it went well. A cancel needs no message.
-template <class T>
-bool Tell(const Result<T>& done, const QString& title, QWidget* parent) {
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), title, false, parent);
-    return done.has_value();
-}
-
 /// From now on the program works with the open database, also after its next start.
 void Remember(const TDatabase& database) {
     QSettings places = DatabaseTasks::Places();
@@ -52,7 +45,7 @@ void Remember(const TDatabase& database) {
 /// Opens another folder; when that can't be used, the old one stays open.
 bool Switch(TDatabase& database, const QString& folder, const QString& title, QWidget* parent) {
     const QString old = database.folder();
-    if (!Tell(database.initDom(folder), title, parent)) {
+    if (!Succeeded(database.initDom(folder), title, parent)) {
         (void)database.initDom(old);
         return false;
     }
@@ -75,6 +68,15 @@ QSettings DatabaseTasks::Places() {
 QString DatabaseTasks::BackupFolder() {
     const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
     return Places().value("DataBase/DBBackupFolder", QDir(desktop).exists() ? desktop : QDir::homePath()).toString();
+}
+
+bool DatabaseTasks::IsPeriodic() {
+    return Places().value("DataBase/PeriodicBackup", 0).toInt() == 1;
+}
+
+/// Who wants backups without having said of what means the patients.
+bool DatabaseTasks::SavesPatients() {
+    return Places().value("DataBase/DatabaseBackup", int(IsPeriodic())).toInt() == 1;
 }
 
 QString DatabaseTasks::LastBackup() {
@@ -121,7 +123,7 @@ void DatabaseTasks::chooseBackupFolder(QWidget* parent) {
 
 void DatabaseTasks::backupNow(TDatabase& database, QWidget* parent) {
     const QString folder = BackupFolder(), title = tr("Backup");
-    const bool isWhole = Places().value("DataBase/DatabaseBackup", 0).toInt() == 1;
+    const bool isWhole = SavesPatients();
     const QDateTime now = QDateTime::currentDateTime();
     QTemporaryFile name(folder + '/' + Backup::settingsPrefix + now.toString("yyyyMd") + "_XXXXXX.zip");
     if (!name.open()) {
@@ -133,14 +135,15 @@ void DatabaseTasks::backupNow(TDatabase& database, QWidget* parent) {
     name.close();
     name.remove();
     SyncSettings();
-    if (!Tell(RunWithProgress(tr("Zipping..."), [&](Job& job) { return Backup::SaveSettings(HOMEDIR, settings, job); }),
-              title, parent))
+    if (!Succeeded(
+            RunWithProgress(tr("Zipping..."), [&](Job& job) { return Backup::SaveSettings(HOMEDIR, settings, job); }),
+            title, parent))
         return;
     if (isWhole) {
         const QString archive = folder + "/database_backup_" + now.toString("dd_MM_yyyy-hh_mm_ss") + ".zip";
         const auto save = [&](Job& job) { return Backup::SaveDatabase(database, archive, job); };
         const QString wait = tr("Exporting DataBase. Please wait, this might take a minute!");
-        if (!Tell(RunWithProgress(wait, save), title, parent)) return;
+        if (!Succeeded(RunWithProgress(wait, save), title, parent)) return;
     }
     // A backup that failed stays due.
     Places().setValue("DataBase/DBBackupDate", now.toString(stamp));
@@ -148,8 +151,8 @@ void DatabaseTasks::backupNow(TDatabase& database, QWidget* parent) {
 }
 
 void DatabaseTasks::backupWhenDue(TDatabase& database, QWidget* parent) {
+    if (!IsPeriodic()) return;
     const QSettings places = Places();
-    if (places.value("DataBase/PeriodicBackup", 0).toInt() != 1) return;
     const QDateTime last = QDateTime::fromString(places.value("DataBase/DBBackupDate").toString(), stamp);
     const int days = places.value("DataBase/DBBackupInterval", 7).toInt();
     if (!last.isValid() || last.daysTo(QDateTime::currentDateTime()) >= days) backupNow(database, parent);
@@ -167,7 +170,7 @@ DatabaseTasks::Restored DatabaseTasks::restore(TDatabase& database, QWidget* par
         const Status restored =
             RunWithProgress(tr("Unzipping..."), [&](Job& job) { return Backup::RestoreSettings(file, HOMEDIR, job); });
         InitSettingsEngine();
-        return Tell(restored, title, parent) ? Restored::Settings : Restored::Nothing;
+        return Succeeded(restored, title, parent) ? Restored::Settings : Restored::Nothing;
     }
     const QString title = tr("Database restore");
     if (!Asks(tr("This might take a minute. Current database will be preserved, you can delete it manually later. "
@@ -176,7 +179,7 @@ DatabaseTasks::Restored DatabaseTasks::restore(TDatabase& database, QWidget* par
         return Restored::Nothing;
     const Result<QString> kept =
         RunWithProgress(tr("Unzipping..."), [&](Job& job) { return Backup::RestoreDatabase(file, database, job); });
-    if (!Tell(kept, title, parent)) return Restored::Nothing;
+    if (!Succeeded(kept, title, parent)) return Restored::Nothing;
     if (Asks(tr("Database restore finished. Original database is located in %1. Do you want to open original database "
                 "location? You can delete its contents manually.")
                  .arg(*kept),
@@ -206,7 +209,7 @@ void DatabaseTasks::exportEachPatient(const TDatabase& database, QWidget* parent
         }
         return {};
     });
-    if (!Tell(done, title, parent)) return;
+    if (!Succeeded(done, title, parent)) return;
     if (!left.isEmpty())
         xError::ShowError(tr("These files are there already or can't be written. Please export their patients manually:"
                              "\n%1")
@@ -223,17 +226,18 @@ bool DatabaseTasks::deleteAll(TDatabase& database, QWidget* parent) {
                                        .arg(studies.size()),
                                    title, parent))
         return false;
-    Tell(RunWithProgress(tr("Deleting patients..."),
-                         [&](Job& job) -> Status {
-                             int count = 0;
-                             for (const TStudy& study : studies) {
-                                 if (job.IsCancelled()) return Cancelled();
-                                 const Status deleted = StudiesUtil::deleteStudy(database, study.study_instance_UID);
-                                 if (!deleted) return deleted;
-                                 job.Report(static_cast<double>(++count) / studies.size());
-                             }
-                             return {};
-                         }),
-         title, parent);
+    Succeeded(RunWithProgress(tr("Deleting patients..."),
+                              [&](Job& job) -> Status {
+                                  int count = 0;
+                                  for (const TStudy& study : studies) {
+                                      if (job.IsCancelled()) return Cancelled();
+                                      const Status deleted =
+                                          StudiesUtil::deleteStudy(database, study.study_instance_UID);
+                                      if (!deleted) return deleted;
+                                      job.Report(static_cast<double>(++count) / studies.size());
+                                  }
+                                  return {};
+                              }),
+              title, parent);
     return true;
 }

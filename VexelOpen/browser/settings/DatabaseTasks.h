@@ -13,6 +13,9 @@ namespace DatabaseTasks {
 /// Where the database and its backups are.
 QSettings Places();
 QString BackupFolder();
+/// Whether the user wants backups every few days, and with the patients or the settings alone.
+bool IsPeriodic();
+bool SavesPatients();
 /// When the last one was made, or "never".
 QString LastBackup();
 

@@ -70,6 +70,7 @@ TEST_F(Preferences, BackUpWhenItIsDue) {
     DatabaseTasks::backupWhenDue(database, nullptr);
     EXPECT_TRUE(backups().isEmpty());  // nobody wants any
     set("DataBase/PeriodicBackup", 1);
+    set("DataBase/DatabaseBackup", 0);
     int expected = 0;
     // The first is due at once.
     for (const auto& [days, isDue] : {std::pair(-1, true), {0, false}, {2, false}, {3, true}}) {

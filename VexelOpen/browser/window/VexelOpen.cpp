@@ -11,6 +11,7 @@
 #include "VexelOpen/browser/import/ImportRun.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
+#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/TVexelOpenToolbar.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/import/ScannerFolders.h"
@@ -144,11 +145,7 @@ void VexelOpen::importScannerFolder(const QString& scanner, const QString& folde
         if (scanner == "medit") return ScannerFolders::meditImport(m_database, folder, job);
         return ScannerFolders::velmoraImport(m_database, folder, series, job);
     });
-    if (!study) {
-        if (study.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(study.error().text), tr("Import"), false, this);
-        return;
-    }
+    if (!Succeeded(study, tr("Import"), this)) return;
     ShowStudy(*study);
     if (!series.isEmpty()) openSeries(*study, series);
 }
@@ -161,14 +158,10 @@ void VexelOpen::addObject(const QString& studyId) {
 
 void VexelOpen::addPatient(const QString& doctorId) {
     const Result<QString> added = StudiesUtil::addPatient(m_database, this, doctorId);
-    if (!added)
-        xError::ShowError(QString::fromStdString(added.error().text), tr("Add patient"), false, this);
-    else if (!added->isEmpty())
-        ShowStudy(*added);
+    if (Succeeded(added, tr("Add patient"), this) && !added->isEmpty()) ShowStudy(*added);
 }
 
 void VexelOpen::editStudy(const QString& studyId) {
     const Result<bool> edited = StudiesUtil::editStudy(m_database, studyId, this);
-    if (!edited) xError::ShowError(QString::fromStdString(edited.error().text), tr("Edit Study"), false, this);
-    if (edited.value_or(true)) m_list->reloadAndSelectStudy(studyId);
+    if (!Succeeded(edited, tr("Edit Study"), this) || *edited) m_list->reloadAndSelectStudy(studyId);
 }

@@ -9,6 +9,7 @@
 #include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/window/StudiesUtil.h"
+#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "foundation/widgets/xError.h"
 
@@ -18,9 +19,7 @@ bool VexelOpen::AskToDelete(const QString& question, const QString& title) {
 
 namespace {
 void Report(const Status& done, QWidget* parent) {
-    if (!done)
-        xError::ShowError(QString::fromStdString(done.error().text), VexelOpen::tr("File delete failed"), false,
-                          parent);
+    Succeeded(done, VexelOpen::tr("File delete failed"), parent);
 }
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "VexelOpen/browser/import/ImportRun.h"
 #include "VexelOpen/browser/list/PatientList.h"
 
+#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/copies/PatientDisc.h"
@@ -17,13 +18,6 @@
 #include "platform/fileManager.h"
 
 namespace {
-
-/// True when it went well. A cancel needs no message.
-bool Tell(const Status& done, const QString& title, QWidget* parent) {
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), title, false, parent);
-    return done.has_value();
-}
 
 Status WriteFolder(TDatabase& database, const QStringList& studies, const QString& folder) {
     return RunWithProgress(VexelOpen::tr("Copying the patient"),
@@ -43,7 +37,7 @@ QString FreeFolder(const QString& parent, const TDatabase& database, const QStri
 
 void CopyToFolder(TDatabase& database, const QStringList& studies, const QString& parent, QWidget* window) {
     const QString folder = FreeFolder(parent, database, studies), title = VexelOpen::tr("Copy to folder");
-    if (Tell(WriteFolder(database, studies, folder), title, window) &&
+    if (Succeeded(WriteFolder(database, studies, folder), title, window) &&
         xError::ShowError(VexelOpen::tr("Open created folder?"), VexelOpen::tr("Open folder"), true, window, true) == 0)
         platform::RevealInFileManager(folder);
 }
@@ -62,12 +56,12 @@ void Burn(TDatabase& database, const QStringList& studies, QWidget* window) {
     if (drive < 0) return;
     const QTemporaryDir place;
     const QString folder = FreeFolder(place.path(), database, studies);
-    if (!Tell(WriteFolder(database, studies, folder), title, window)) return;
+    if (!Succeeded(WriteFolder(database, studies, folder), title, window)) return;
     const QString name = QFileInfo(folder).fileName();
     const Status burnt = RunWithProgress(VexelOpen::tr("Burning and checking the disc"),
                                          [&](Job& job) { return PatientDisc::Burn(folder, burners[drive], name, job); },
                                          {.cancelable = false});
-    if (Tell(burnt, title, window))
+    if (Succeeded(burnt, title, window))
         xError::ShowError(VexelOpen::tr("The disc is ready. What is on it has been checked."), title, false, window);
 }
 
@@ -76,7 +70,7 @@ template <class Use>
 void WithImages(const QStringList& sources, QWidget* window, Use use) {
     const QTemporaryDir place;
     TDatabase database;
-    if (!Tell(database.initDom(place.path()), VexelOpen::tr("Import"), window)) return;
+    if (!Succeeded(database.initDom(place.path()), VexelOpen::tr("Import"), window)) return;
     ImportRequest request;
     request.sources = sources;
     if (const auto report = RunImport(database, request, window)) use(database, report->studies);

@@ -14,6 +14,7 @@
 #include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/window/StudiesUtil.h"
+#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
@@ -106,8 +107,7 @@ void VexelOpen::AnswerLoader() {
         return xError::ShowError(saved + '\n' + question, tr("Warning"), true, this, true) == 0;
     };
     connect(&m_loader, &TLoader::imageSaved, this, [this](const QString& study, const QString& file) {
-        if (const Status filed = StudiesUtil::importBMP(m_database, file, study); !filed)
-            xError::ShowError(QString::fromStdString(filed.error().text), tr("Import"), false, frmmainform);
+        Succeeded(StudiesUtil::importBMP(m_database, file, study), tr("Import"), frmmainform);
     });
     connect(&m_loader, &TLoader::updateProjectsTable, this,
             [this] { m_list->updateStudy(m_list->manager().selectedStudyId()); });
@@ -127,9 +127,7 @@ bool VexelOpen::LoadFiles(const LoadRequest& request) {
     const Status run = m_loader.LoadFiles(request, this);
     progress.close();
     CrashHandler::clearCurrentProject();
-    if (!run && run.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(run.error().text), tr("Opening study"), false, this);
-    return run.has_value();
+    return Succeeded(run, tr("Opening study"), this);
 }
 
 void VexelOpen::openStudy(const QString& studyId) {
@@ -144,10 +142,7 @@ void VexelOpen::openStudy(const QString& studyId) {
 }
 
 void VexelOpen::openSeries(const QString& studyId, const QString& seriesId) {
-    if (const Status images = m_database.checkImages(studyId); !images) {
-        xError::ShowError(QString::fromStdString(images.error().text), tr("Opening study"), false, this);
-        return;
-    }
+    if (!Succeeded(m_database.checkImages(studyId), tr("Opening study"), this)) return;
     const QString folder = m_list->database().studyFolder(studyId) + '/';
     LoadRequest request;
     request.studyId = studyId;

@@ -6,6 +6,7 @@
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/settings/BrowserSettings.h"
 #include "VexelOpen/browser/settings/DatabaseTasks.h"
+#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "foundation/log/tLog.h"
 #include "foundation/paths/Paths.h"
@@ -74,10 +75,8 @@ void VexelOpen::showSettings() {
     BrowserSettings dialog(m_database, this);
     connect(&dialog, &BrowserSettings::databaseChanged, m_list, &PatientList::reloadStudies);
     connect(&dialog, &BrowserSettings::restartWanted, this, &VexelOpen::AskToRestart, Qt::QueuedConnection);
-    connect(&dialog, &BrowserSettings::libraryWanted, this, [&] {
-        if (const Status shown = m_loader.showLibrary(); !shown)
-            xError::ShowError(QString::fromStdString(shown.error().text), tr("STL Library"), false, &dialog);
-    });
+    connect(&dialog, &BrowserSettings::libraryWanted, this,
+            [&] { Succeeded(m_loader.showLibrary(), tr("STL Library"), &dialog); });
     const auto dimmed = xBackgroundOverlay::ShowScoped(this, 0.5);
     dialog.exec();
     m_list->updateStudiesGui();
