@@ -68,8 +68,9 @@ public:
     /// A copy, for edits that change arrays in place.
     xMeshContent CopyContent() const;
 
-    /// After points or triangles were changed in place.
+    /// After points or triangles were changed in place; when only points moved, the second one is much faster.
     void MeshModified() { m_mesh->Modified(); }
+    void PointsModified();
     /// While off, edits bring nothing up to date; whether there were any is remembered.
     void EnableShapeModifiedCallback(bool enable);
     bool GetShapeModifiedCallbackTriggered() const;

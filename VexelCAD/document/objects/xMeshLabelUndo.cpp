@@ -16,7 +16,7 @@ void xMeshLabelModifyUndo::Swap(bool undo) {
     m_label->GetMesh()->SetPoints(m_points);
     m_label->SetMeshModified(true);
     m_points = now;
-    m_label->MeshModified();
+    m_label->PointsModified();
     if (m_callback) m_callback(m_label, undo);
 }
 

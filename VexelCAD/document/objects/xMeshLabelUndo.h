@@ -2,7 +2,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 
-/// Only points move: make the record, then move them and call MeshModified. The callback hears of each undo (true) and
+/// Only points move: make the record, then move them and call PointsModified. The callback hears of each undo (true) and
 /// redo (false).
 class xMeshLabelModifyUndo : public xUndoData {
 public:

@@ -1,3 +1,4 @@
+#include <vtkCommand.h>
 #include <vtkPointData.h>
 #include <vtkTransform.h>
 
@@ -26,6 +27,12 @@ void xMeshLabel::MeshModifiedCallback() {
         context.meshLabelEvents->NotifyMeshLabelMeshEndModified(this, this);
     Notify();
     context.SetProjectState(TProjectState::Changed);
+}
+
+/// Without touching the mesh itself, whose tables of neighbours would be lost.
+void xMeshLabel::PointsModified() {
+    m_mesh->PointsModified();
+    m_meshCommand->Execute(m_mesh, vtkCommand::ModifiedEvent, nullptr);
 }
 
 void xMeshLabel::ComputeNormals() {

@@ -39,7 +39,7 @@ TEST(MeshLabel, RandomEditsUndoToTheLastBit) {
             case 0:
                 history.Add(&label, std::make_unique<xMeshLabelModifyUndo>(&label));
                 for (auto& p : label.GetMesh()->Points()) p += ml::vec3f(number(), number(), number());
-                label.MeshModified();
+                label.PointsModified();
                 break;
             case 1:
                 history.Add(&label, std::make_unique<xMeshLabelReshapeUndo>(&label));
