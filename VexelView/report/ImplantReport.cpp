@@ -3,6 +3,7 @@
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/report/ImplantReportDialog.h"
 #include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/Icons.h"
@@ -14,6 +15,8 @@ static void ShowImplantReport(TMainForm& form) {
                           QObject::tr("Warning"), false, &form);
         return;
     }
+    // A report names the project that it belongs to.
+    if (form.Project && form.ProjectName().isEmpty()) form.SaveProjectFile();
     ImplantReportDialog(form).exec();
 }
 

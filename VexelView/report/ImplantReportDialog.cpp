@@ -63,7 +63,8 @@ QString Text(const std::string& text) {
 
 }  // namespace
 
-ImplantReportDialog::ImplantReportDialog(TMainForm& form) : QDialog(&form, Qt::FramelessWindowHint), m_form(form) {
+ImplantReportDialog::ImplantReportDialog(TMainForm& form)
+    : QDialog(&form, Qt::FramelessWindowHint), m_form(form), m_plan(form) {
     m_ui.setupUi(this);
     setFileStylesheet("settings_stylesheet.txt", this);
     m_ui.progressBar->hide();
@@ -344,8 +345,8 @@ void ImplantReportDialog::Make(const std::function<Status(const TImplantReportAd
     Status done;
     if (plan) {
         xVarororAzerudiDocument settings = Settings();
+        T3DImplantPreviewWidget preview(m_form);
         for (const TImplant* const implant : ImplantsOf(m_form)) {
-            T3DImplantPreviewWidget preview(m_form);
             preview.SetPreviewImplant(implant);
             const QImage picture = preview.CaptureImage({450, 450});
             settings.SetImage("ImplantScreenshot::" + implant->GetName(), &picture);

@@ -6,6 +6,7 @@
 
 #include "VexelView/report/ImplantReportForm.h"
 #include "VexelView/report/ReportDocument.h"
+#include "VexelView/report/ShownPlan.h"
 
 class PlanCamera;
 class QPagedPaintDevice;
@@ -52,6 +53,7 @@ private:
     std::unique_ptr<TTeethView> m_teeth;
     TImplant* reportSelectedImplant = nullptr;
     T3DImplantPreviewWidget* reportPreviewWidget = nullptr;
+    ShownPlan m_plan;
     std::unique_ptr<PlanCamera> m_camera;  ///< while the dialog shows previews
     bool m_canceled = false;
 };

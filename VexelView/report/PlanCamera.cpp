@@ -20,13 +20,14 @@
 PlanCamera::PlanCamera(TMainForm& form)
     : m_form(form),
       m_view(*form.LayoutManager->Get3DWindow()->Widget3D()),
-      m_desktop(form.LayoutManager->GetDesktopView()),
+      m_size(m_view.size()),
+      m_shown(m_view.isVisible()),
       m_scouts(m_view.GetScoutMode()),
       m_selected(form.Item3DCollection->CurrentItem()),
       m_selecting(form.Tools.GetTool() == TActiveTool::ImplantPinSelection),
       m_look(form.PrivateFolder() + "before-report.3dv") {
-    m_view.setUpdatesEnabled(false);  // what the user sees stays, and nothing is drawn twice
-    if (m_desktop != _3D_FULLSCREEN_VIEW) form.LayoutManager->SetDesktopView(_3D_FULLSCREEN_VIEW, true);
+    m_view.setUpdatesEnabled(false);                          // what the user sees stays, and nothing is drawn twice
+    if (!m_shown) m_view.NotifyViewEvent(TViewEvent::Shown);  // hidden views hold no items
     m_camera->DeepCopy(m_view.GetCamera());
     m_view.ShowScoutPlanes(0);
     form.Item3DCollection->DeSelectAll(true);
@@ -41,7 +42,8 @@ PlanCamera::~PlanCamera() {
     if (m_selected) m_form.Item3DCollection->SelectItem(m_selected);
     if (m_selecting) m_form.Tools.SetTool(TActiveTool::ImplantPinSelection);
     m_view.GetCamera()->DeepCopy(m_camera);
-    if (m_desktop != _3D_FULLSCREEN_VIEW) m_form.LayoutManager->SetDesktopView(m_desktop, true);
+    if (!m_shown) m_view.NotifyViewEvent(TViewEvent::Hidden);
+    m_view.resize(m_size);
     m_view.setUpdatesEnabled(true);
     m_view.Render(1);
 }
@@ -80,36 +82,32 @@ void PlanCamera::AimAtJaw() {
     camera.SetPosition(position.v);
 }
 
-QImage PlanCamera::Capture(double closer) {
-    const double width = Width();
-    m_view.GetCamera()->SetParallelScale(width / 2 * (1.5 - m_zoom / 100.) / closer);
+QImage PlanCamera::Capture(int height, double closer) {
+    m_view.resize(QSize(height * 900 / 850, height) / m_view.devicePixelRatioF());
+    m_view.GetCamera()->SetParallelScale(Width() / 2 * (1.5 - m_zoom / 100.) / closer);
+    m_view.NotifyViewEvent(TViewEvent::Rendered);  // which items show has changed
     m_view.Render3DHigh();
-    const QImage whole = m_view.CaptureImage().convertToFormat(QImage::Format_RGB32);
-    // The views are wide, the report's pictures are not.
-    m_cut = QRect(0, 0, std::min(whole.width(), whole.height() * 900 / 850), whole.height());
-    m_cut.moveCenter(whole.rect().center());
-    m_pixels = double(whole.height()) / m_view.DisplaySize().height();
-    return whole.copy(m_cut);
+    return m_view.CaptureImage().convertToFormat(QImage::Format_RGB32);
 }
 
 QPointF PlanCamera::PixelOf(const VolumePoint& place) const {
     const DisplayPoint at = m_view.WorldToDisplay(place);
-    return QPointF(at.v[0], m_view.DisplaySize().height() - at.v[1]) * m_pixels - m_cut.topLeft();
+    return {at.v[0], m_view.DisplaySize().height() - at.v[1]};
 }
 
 QImage PlanCamera::Frontal() {
     m_view.SetCoronalView(1, 0);
     AimAtJaw();
-    return Capture();
+    return Capture(kOverview);
 }
 
 QImage PlanCamera::Side(int side) {
     m_view.SetSagittalView(side);
     AimAtJaw();
-    return Capture();
+    return Capture(kOverview);
 }
 
-QImage PlanCamera::Above(int jaw, const std::vector<const TItem3D*>& items) {
+QImage PlanCamera::Above(int jaw, const std::vector<const TItem3D*>& items, int height) {
     xVolumeVTK& look = *m_view.GetViewVolume();
     const bool wasClipped = look.IsVolumeClipped();
     VolumePoint low, high;
@@ -126,7 +124,7 @@ QImage PlanCamera::Above(int jaw, const std::vector<const TItem3D*>& items) {
     look.SetClippingPlanes(true, &below, &above);
     m_view.SetAxialView(jaw);
     AimAtJaw();
-    const QImage picture = Capture();
+    const QImage picture = Capture(height);
     look.SetClippingPlanes(wasClipped, &low, &high);
     return picture;
 }
@@ -137,5 +135,5 @@ QImage PlanCamera::Towards(const VolumePoint& place, const VolumeVector& outward
     camera.SetFocalPoint(place.v);
     camera.SetPosition((place + outwards * distance).v);
     camera.SetViewUp(0, 0, 1);
-    return Capture(2);
+    return Capture(kDetail, 2);
 }

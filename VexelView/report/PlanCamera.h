@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "VexelView/core/Coordinates.h"
-#include "VexelView/scene/ViewTypes.h"
 
 class TItem3D;
 class TMainForm;
@@ -22,6 +21,10 @@ public:
     ~PlanCamera();
     PlanCamera(const PlanCamera&) = delete;
 
+    // Heights of the pictures in pixels: for the first page, the charts that fill half a page, and the small ones
+    // beside an implant. Casting rays takes long where no graphics card does it.
+    static constexpr int kOverview = 520, kChart = 850, kDetail = 400;
+
     /// `zoom`: from 0 to 100; at 50 the volume's width, or the jaws', fills the picture.
     void SetLook(const QString& volumeTemplate, const QColor& background, int zoom);
 
@@ -29,8 +32,8 @@ public:
     QImage Side(int side);  ///< 1: the patient's right
     /// Onto the teeth of a jaw, 1 for the upper one. The other jaw is cut away as far as these items allow.
     template <class T>
-    QImage Occlusal(int jaw, const std::vector<T*>& items) {
-        return Above(jaw, std::vector<const TItem3D*>(items.begin(), items.end()));
+    QImage Occlusal(int jaw, const std::vector<T*>& items, int height = kOverview) {
+        return Above(jaw, std::vector<const TItem3D*>(items.begin(), items.end()), height);
     }
     /// From `outwards` onto a place, twice as near.
     QImage Towards(const VolumePoint& place, const VolumeVector& outwards);
@@ -38,19 +41,18 @@ public:
     QPointF PixelOf(const VolumePoint& place) const;
 
 private:
-    QImage Above(int jaw, const std::vector<const TItem3D*>& items);
-    QImage Capture(double closer = 1);
+    QImage Above(int jaw, const std::vector<const TItem3D*>& items, int height);
+    QImage Capture(int height, double closer = 1);
     double Width() const;
     void AimAtJaw();
 
     TMainForm& m_form;
     xViewWidget3D& m_view;
-    TDesktopView m_desktop;
+    QSize m_size;
+    bool m_shown;
     vtkNew<vtkCamera> m_camera;
     int m_scouts, m_zoom = 50;
     TObject3D* m_selected;
     bool m_selecting;
     QString m_look;
-    QRect m_cut;
-    double m_pixels = 1;  ///< of the picture for one of the view
 };

@@ -11,10 +11,10 @@
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/report/PlanCamera.h"
 #include "VexelView/report/PlanPictures.h"
+#include "VexelView/report/ShownPlan.h"
 #include "VexelView/report/TImplantReportAdvanced.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
-#include "stllib/chooser/MeshPicture.h"
 
 namespace {
 
@@ -91,7 +91,10 @@ void CreateDenistyReport(const TMainForm& form, const TImplant& implant, const T
     Set(document, prefix + "MANUFACTURER", info.manufacturerName);
     Set(document, prefix + "IMPLANT_SELLING_CODE", info.sellingCode);
     Set(document, prefix + "MODEL", info.modelName.empty() ? "-" : info.modelName);
-    document.SetData(prefix + "SIZE", SizeText(implant.Diameter(), implant.Length()));
+    if (custom || info.entryName.empty())
+        document.SetData(prefix + "SIZE", SizeText(implant.Diameter(), implant.Length()));
+    else
+        Set(document, prefix + "SIZE", info.entryName);
     document.SetData(prefix + "IS_CUSTOM", int(custom && info.manufacturerName.empty()));
     Set(document, prefix + "ABUTMENT_NAME", abutment.name);
     document.SetData(prefix + "ABUTMENT_ANGLE", abutment.angle);
@@ -105,8 +108,6 @@ void CreateDenistyReport(const TMainForm& form, const TImplant& implant, const T
     document.SetData(prefix + "COLLISION_STATUS", implant.GetCollisionType());
     AddSections(form, implant, curve, room.crossSection, document, prefix);
     AddDensity(form, implant, room.density, document, prefix);
-    if (const auto body = stllib::readStl(implant.GetPolyObjectVTK()->Mesh().ToStl()))
-        Set(document, prefix + "IMPLANT_SCREENSHOT", stllib::drawPart(*body, {260, 370}, implant.GetColor()));
 }
 
 void CreatePinReport(const TMainForm& form, const TPin& pin, QSizeF pixels, Document& document, const QString& prefix) {
@@ -135,19 +136,15 @@ void CreatePinReport(const TMainForm& form, const TPin& pin, QSizeF pixels, Docu
 class Hidden {
 public:
     template <class T>
-    explicit Hidden(const std::vector<T*>& items) {
-        for (T* const item : items) {
-            if (!item->IsVisible()) continue;
-            item->SetVisible(false);
-            m_items.push_back(item);
-        }
+    explicit Hidden(const std::vector<T*>& items) : m_items(items.begin(), items.end()) {
+        for (TPin* const item : m_items) ShownPlan::Show(*item, false);
     }
     ~Hidden() {
-        for (TItem3D* const item : m_items) item->SetVisible(true);
+        for (TPin* const item : m_items) ShownPlan::Show(*item, true);
     }
 
 private:
-    std::vector<TItem3D*> m_items;
+    std::vector<TPin*> m_items;
 };
 
 }  // namespace
@@ -156,8 +153,7 @@ std::optional<xVarororAzerudiDocument> CreateImplantReport(TMainForm& form, cons
                                                            const ReportProgress& progress) {
     const TCPRCurve& curve = *FindCurrentCPR(*form.Item3DCollection);
     const Dimensions room = TImplantReportAdvanced::getDimensionsInPixels();
-    if (auto* const items = dynamic_cast<TItem3DCollection*>(form.Item3DCollection.get()))
-        items->CheckForImplantCollisions(nullptr, false, TItem3DCollection::Check::Silent);
+    const ShownPlan shown(form);
     const std::vector<TImplant*> implants = ImplantsOf(form);
     const std::vector<TPin*> pins = PinsOf(form);
     const auto implantKey = [](std::size_t i) { return QStringLiteral("IMPLANT_%1::").arg(i); };
@@ -202,7 +198,7 @@ std::optional<xVarororAzerudiDocument> CreateImplantReport(TMainForm& form, cons
     const auto chart = [&](int side, const std::vector<TImplant*>& shown, const std::vector<TImplant*>& others,
                            const char* key) {
         const Hidden away(others), guides(pins);
-        Set(document, key, camera.Occlusal(side, shown));
+        Set(document, key, camera.Occlusal(side, shown, PlanCamera::kChart));
         for (std::size_t i = 0; i < implants.size(); ++i) {
             if (std::ranges::find(shown, implants[i]) == shown.end()) continue;
             const QString scheme = implantKey(i) + "PLANNING_SCHEME::";
@@ -216,7 +212,7 @@ std::optional<xVarororAzerudiDocument> CreateImplantReport(TMainForm& form, cons
     if (!next()) return {};
     if (!pins.empty()) {
         const Hidden away(implants);
-        Set(document, "PLANNING_SCHEME::IMAGE_PIN", camera.Occlusal(jaw, pins));
+        Set(document, "PLANNING_SCHEME::IMAGE_PIN", camera.Occlusal(jaw, pins, PlanCamera::kChart));
         for (std::size_t i = 0; i < pins.size(); ++i)
             Set(document, pinKey(i) + "PLANNING_SCHEME::PIN_POSITION", camera.PixelOf(pins[i]->GetOrigin()));
         for (std::size_t i = 0; i < pins.size(); ++i) {

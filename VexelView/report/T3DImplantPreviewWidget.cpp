@@ -5,7 +5,9 @@
 #include <QVBoxLayout>
 #include <cmath>
 
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/report/xSleeveAnnotation.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidget3D.h"
@@ -41,6 +43,7 @@ T3DImplantPreviewWidget::T3DImplantPreviewWidget(const TMainForm& form, QWidget*
 }
 
 T3DImplantPreviewWidget::~T3DImplantPreviewWidget() {
+    m_measures.reset();
     delete m_window;  // before its host
 }
 
@@ -57,7 +60,8 @@ void T3DImplantPreviewWidget::SetPreviewImplant(const TImplant* implant) {
     copy.SetImplantInfo(implant->GetImplantInfo());
     copy.InitVtkHandle({}, {{0, 0, 1}}, {{0, 1, 0}});
     copy.SetSleeveParameters(implant->SleeveInfo());
-    copy.SetSleeveVisibility(implant->GetSleeveVisibility());
+    if (implant->GetDrillLengthMM() > 0) copy.SetDrillLength(implant->GetDrillLengthMM());
+    copy.SetSleeveVisibility(implant->GetSleeveVisibility() || !implant->getSleeveName().isEmpty());
     for (const TObjectType part : Parts) {
         copy.SetPartInfo(part, implant->GetPartInfo(part));
         copy.SetPartVisibility(implant->GetPartVisibility(part), part);
@@ -65,6 +69,10 @@ void T3DImplantPreviewWidget::SetPreviewImplant(const TImplant* implant) {
     copy.SetColorOn3D(implant->GetOriginalColor());
     if (copy.GetCollisionObject()) copy.GetCollisionObject()->SetVisibility(false);
     m_host->OnViewWidgetEvent(&view, TViewEvent::Shown);
+    const double unitsPerMm = m_host->Volume()->ConvertScalar_mm_3D({1}).units;
+    m_measures.reset();
+    if (copy.GetSleevePolyObject())
+        m_measures = std::make_unique<xSleeveAnnotation>(copy, unitsPerMm, *view.GetRenderer());
 
     // The axis reaches far beyond what is to be seen.
     double low = HUGE_VAL, high = -HUGE_VAL;
@@ -79,10 +87,13 @@ void T3DImplantPreviewWidget::SetPreviewImplant(const TImplant* implant) {
     view.SetSagittalView(1);
     view.ResetCamera(1);
     vtkCamera& camera = *view.GetCamera();
+    // The measures stand above and, more of them, on the right.
+    const double aside = m_measures ? -3.6 * unitsPerMm : 0;
+    if (m_measures) high += 8 * unitsPerMm;
     const double distance = camera.GetDistance(), middle = (low + high) / 2;
-    camera.SetFocalPoint(0, 0, middle);
-    camera.SetPosition(-distance, 0, middle);
-    camera.SetParallelScale((high - low) * 0.62);
+    camera.SetFocalPoint(0, aside, middle);
+    camera.SetPosition(-distance, aside, middle);
+    camera.SetParallelScale(std::max((high - low) * 0.55, m_measures ? 14.5 * unitsPerMm : 0));
     view.Render(1);
 }
 

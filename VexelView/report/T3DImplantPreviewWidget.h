@@ -7,9 +7,10 @@
 class TImplant;
 class TMainForm;
 class TPresenterWindow3D;
+class xSleeveAnnotation;
 
-/// One implant alone in 3-D, seen from the side, with its prosthetic parts and sleeve. It shows a copy: the plan is
-/// never touched.
+/// One implant alone in 3-D, seen from the side, with its prosthetic parts and the sleeve with its measures. It shows a
+/// copy: the plan is never touched.
 class T3DImplantPreviewWidget : public QWidget {
     Q_OBJECT
 
@@ -28,4 +29,5 @@ private:
     struct Host;
     std::unique_ptr<Host> m_host;
     TPresenterWindow3D* m_window;
+    std::unique_ptr<xSleeveAnnotation> m_measures;
 };

@@ -60,6 +60,10 @@ TEST(ImplantReport, TellsThePlan) {
     for (const auto* const canal : {&truth.leftCanal, &truth.rightCanal}) DrawCanal(*window, *canal);
     for (const phantom::GapTruth& gap : truth.gaps)
         if (gap.fdi == 46 || gap.fdi == 36 || gap.fdi == 24) PlaceImplant(*window, gap);
+    TSleeveInfo sleeve;
+    sleeve.name = "Sample__Guided 5.0", sleeve.distanceFromImplant = 3;
+    sleeve.dExternal = 5, sleeve.dInternal = 4, sleeve.lSleeve = 5, sleeve.lLip = 1, sleeve.dHexagon = 6.5f;
+    ImplantsOf(*window)[0]->SetSleeveParameters(sleeve);
 
     TPinInfo pin;
     pin.name = "Pin 1", pin.diameter = 1.5, pin.length = 14;
