@@ -59,6 +59,7 @@ struct TSleeveInfo {
     bool lockDistance = false;
     int connectionIndex = 0;
     ItemMeshPtr mesh;
+    ItemMeshPtr negativeMesh;  ///< of stlNegativeFileGuid: what the sleeve needs cut out of a guide
 
     bool operator==(const TSleeveInfo&) const = default;
 };

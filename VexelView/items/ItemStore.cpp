@@ -129,13 +129,22 @@ Status TPin::LoadFromXML(const xVarororAzerudiDocument& document, const QString&
 
 // Implants.
 
-static const std::pair<TObjectType, const char*> PartNames[] = {
-    {_ABUTMENT_OBJECT, "ABUTMENT"},
-    {_SECONDARY_ABUTMENT_OBJECT, "SECONDARY_ABUTMENT"},
-    {_SECONDARY_SCAN_ABUTMENT_OBJECT, "SECONDARY_SCAN_ABUTMENT"},
-    {_IMPLANT_ANALOG_OBJECT, "MODELANALOG"},
-    {_PRIMARY_SCAN_ABUTMENT_OBJECT, "SCAN_ABUTMENT"},
+/// The records of the parts, and of the colours in which they are shown.
+static const std::tuple<TObjectType, const char*, const char*> PartNames[] = {
+    {_ABUTMENT_OBJECT, "ABUTMENT", "ABUTMENT_CL"},
+    {_SECONDARY_ABUTMENT_OBJECT, "SECONDARY_ABUTMENT", "SEC_ABUTMENT_CL"},
+    {_SECONDARY_SCAN_ABUTMENT_OBJECT, "SECONDARY_SCAN_ABUTMENT", "SEC_SCAN_ABUTMENT_CL"},
+    {_IMPLANT_ANALOG_OBJECT, "MODELANALOG", "MODEL_ANA_CL"},
+    {_PRIMARY_SCAN_ABUTMENT_OBJECT, "SCAN_ABUTMENT", "SCAN_ABUTMENT_CL"},
 };
+
+/// For readers without the catalogue, which tells the colours here.
+static void SaveColor(xVarororAzerudiDocument& document, const QString& prefix, const QColor& color) {
+    document.SetData(prefix + "RED", color.red());
+    document.SetData(prefix + "GREEN", color.green());
+    document.SetData(prefix + "BLUE", color.blue());
+    document.SetData(prefix + "ALPHA", color.alpha());
+}
 
 /// Once more under other names, by which other programs look for them.
 static void SavePartFiles(xVarororAzerudiDocument& document, const QString& prefix, const TImplant& implant) {
@@ -163,11 +172,13 @@ Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& pre
     document.SetData(prefix + "sleeveManuallyChanged", int(SleeveChange() != 0));
     TObject3D::SaveInfoToXML(document, prefix + "IMPLANT::");
     records::Save(document, prefix + "IMPLANT::", m_implant.Info);
-    for (const auto& [type, name] : PartNames) {
+    for (const auto& [type, name, color] : PartNames) {
         const auto part = m_implant.Parts.find(type);
         if (part == m_implant.Parts.end()) continue;
         records::Save(document, prefix + name + "::", part->second.Info);
         document.SetData(prefix + name + "::VISIBLE", int(part->second.Visible));
+        if (const TPolyObjectVTK* const body = GetPartPolyObject(type))
+            SaveColor(document, prefix + color + "::", body->GetColor());
     }
     SavePartFiles(document, prefix, *this);
     return {};
@@ -207,7 +218,7 @@ Status TImplant::LoadFromXML(const xVarororAzerudiDocument& document, const QStr
     m_implant.DrillLength = drill / UnitsPerMm();
     document.GetData(prefix + "DIAMETER2", m_implant.ApexDiameter);
     m_implant.Parts.clear();
-    for (const auto& [part, name] : PartNames) {
+    for (const auto& [part, name, color] : PartNames) {
         if (!document.TagExists(prefix + name)) continue;
         Part read;
         if (const Status loaded = records::Load(document, prefix + name + "::", read.Info); !loaded) return loaded;

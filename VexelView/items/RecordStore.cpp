@@ -179,6 +179,7 @@ void Sleeve(Visitor& at, Info& info) {
     at.Guid("SLEEVE_STL_FILEGUID", info.stlFileGuid);
     at.Guid("SLEEVE_STL_NEGATIVE_FILEGUID", info.stlNegativeFileGuid);
     at.Mesh("SLEEVE_STL_FILE", info.mesh, info.name);
+    at.Mesh("SLEEVE_STL_NEGATIVE_FILE", info.negativeMesh, info.name);
 }
 
 template <class Visitor, class Info>

@@ -121,7 +121,7 @@ ItemMeshPtr shapes::Sleeve(double outer, double inner, double length, double lip
     body.Circle(r, 0);
     body.Circle(r, neck);
     if (lip > 0) {
-        const double collar = hexagon > 0 ? hexagon / 2 : r * 1.15;
+        const double collar = hexagon != 0 ? std::abs(hexagon) / 2 : r * 1.15;  // negative: a round one
         const auto ring = [&](double z) {
             body.Ring([=](double a) {
                 const double at = hexagon > 0 ? Hexagon(collar * std::cos(M_PI / 6), a) : collar;

@@ -29,6 +29,11 @@ void TImplant::SetImplantInfo(const TImplantInfo& info) {
     SetTopOfImplant(top);
 }
 
+void TImplant::SetMesh(ItemMeshPtr mesh) {
+    m_implant.Info.mesh = std::move(mesh);
+    if (Body) Rebuild();
+}
+
 ItemMeshPtr TImplant::MakeMesh() const {
     const TImplantInfo& info = m_implant.Info;
     if (info.mesh) return info.mesh;

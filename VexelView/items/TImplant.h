@@ -21,6 +21,8 @@ public:
     /// A record with the guid that the implant has already changes nothing. The platform stays where it is.
     void SetImplantInfo(const TImplantInfo& info);
     const TImplantInfo& GetImplantInfo() const { return m_implant.Info; }
+    /// The body that the implant's record lacked. It stays where it is.
+    void SetMesh(ItemMeshPtr mesh);
     /// Stands the platform on a point of the ridge, with the implant going down from it.
     void CreateImplantAt3DPoint(const VolumePoint& platform, const VolumeVector& axis);
 
@@ -72,6 +74,7 @@ public:
 
     Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
     Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
+    Status LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
     void SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
 
 protected:

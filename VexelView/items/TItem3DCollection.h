@@ -44,6 +44,9 @@ public:
     void SetMode(int mode) override;
     void ClearMode() override;
     bool DeleteItemIndex(int index, bool force = false) override;
+    /// Brings the plan to what a companion document says: which items there are, and where implants, pins and nerves
+    /// stand. Without a list of items it is refused.
+    Status LoadFromMinimalXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
 
     /// What panels beside the implants tell, by xInfoOverlayManager::Mode.
     void SetInteractive3DToolMode(int mode);

@@ -47,6 +47,7 @@ public:
 
     Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
     Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
+    Status LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
     std::unique_ptr<UndoState> SaveUndoState(int kind) override;
     bool LoadUndoRedoState(const UndoState& state) override;
 

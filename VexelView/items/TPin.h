@@ -80,6 +80,7 @@ public:
     // Project and undo.
     Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
     Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
+    Status LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
     void SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
     std::unique_ptr<UndoState> SaveUndoState(int kind) override;
     bool LoadUndoRedoState(const UndoState& state) override;

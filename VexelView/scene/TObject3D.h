@@ -203,7 +203,9 @@ public:
     /// A failure means that the record can't be used. Its collection then keeps it as it is.
     virtual Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix);
     virtual void SaveMinToXML(xVarororAzerudiDocument& document, const QString& prefix) const;
-    virtual void LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix);
+    /// A short record, such as another program's plan has of an object that is here already. A failure leaves it as it
+    /// was.
+    virtual Status LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix);
     virtual void SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const;
     Status SaveToXMLFile(const QString& path) const;
     Status LoadFromXMLFile(const QString& path);

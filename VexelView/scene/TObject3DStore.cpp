@@ -30,7 +30,7 @@ Status TObject3D::SaveToXML(xVarororAzerudiDocument& document, const QString& pr
 }
 
 Status TObject3D::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
-    LoadFromMinXML(document, prefix);
+    (void)TObject3D::LoadFromMinXML(document, prefix);  // misses nothing but defaults
     document.GetData(prefix + "OBJECT_NOTE", m_state.Note);
     int deleted = m_state.Deleted;
     document.GetData(prefix + "DELETED", deleted);
@@ -57,7 +57,7 @@ void TObject3D::SaveMinToXML(xVarororAzerudiDocument& document, const QString& p
     document.SetData(prefix, m_state.Color);
 }
 
-void TObject3D::LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix) {
+Status TObject3D::LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix) {
     m_loaded = true;
     QString text;
     document.GetData(prefix + "OBJECT_NAME", text);
@@ -74,6 +74,7 @@ void TObject3D::LoadFromMinXML(const xVarororAzerudiDocument& document, const QS
     m_state.Visible = visible;
     m_state.Enabled = enabled;
     document.GetData(prefix, m_state.Color);
+    return {};
 }
 
 void TObject3D::SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
