@@ -198,7 +198,10 @@ void TImplantWizard::ShowParts(const TImplant* implant) {
 LibraryDialog& TImplantWizard::Library() {
     if (!m_library) {
         m_library = new LibraryDialog(Items(), &m_form);
-        connect(m_library, &QDialog::finished, this, &TImplantWizard::onUpdate);
+        connect(m_library, &QDialog::finished, this, [this] {
+            onUpdate();
+            if (m_form.Project) m_form.Project->TriggerAutosave();
+        });
     }
     return *m_library;
 }

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/ProductionOrder.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/project/PlanPicture.h"
 #include "VexelView/project/PlanSums.h"
@@ -23,7 +24,7 @@
 #include "foundation/build/BuildInfo.h"
 #include "foundation/paths/edition.h"
 
-Result<PlanRecord> PlanContent::Take(bool picture) {
+Result<PlanRecord> PlanContent::Take(const QString& projectName) {
     PlanRecord record;
     const TRawData& volume = *m_form.Volume();
     const TLayoutManager& layout = *m_form.LayoutManager;
@@ -43,7 +44,8 @@ Result<PlanRecord> PlanContent::Take(bool picture) {
 
     volume.SaveToXML(record.Summary, version, GetVersionInfoCompanyString());
     m_form.Item3DCollection->SaveInfoToXML(record.Summary, "COLLECTION_3D::");
-    SaveSummary(record.Summary, picture);
+    SaveSummary(record.Summary);
+    record.Order = ProductionOrder(*m_form.Item3DCollection, volume, projectName);
     KeepUnknown(record);
     record.Voxels = volume.GetMainImageArray();
     record.VoxelSum = SumOfVoxels(record.Voxels);
@@ -95,10 +97,10 @@ void PlanContent::SaveTemplates(xVarororAzerudiDocument& document) const {
     }
 }
 
-void PlanContent::SaveSummary(xVarororAzerudiDocument& document, bool picture) const {
+void PlanContent::SaveSummary(xVarororAzerudiDocument& document) const {
     QByteArray bytes;
     QBuffer buffer(&bytes);
-    const QImage image = PictureOfPlan(*m_form.LayoutManager, picture);
+    const QImage image = PictureOfPlan(*m_form.LayoutManager);
     if (!image.isNull() && buffer.open(QIODevice::WriteOnly) &&
         image.scaledToHeight(720, Qt::SmoothTransformation).save(&buffer, "JPEG", 75))
         document.SetData("PROJECT_SCREENSHOT", bytes.constData(), bytes.size());

@@ -11,9 +11,8 @@ class PlanContent {
 public:
     explicit PlanContent(TMainForm& form) : m_form(form) {}
 
-    /// Fails when an object of the plan can't be written. `picture`: the window may change its views for a moment to
-    /// show the plan well.
-    Result<PlanRecord> Take(bool picture);
+    /// Fails when an object of the plan can't be written.
+    Result<PlanRecord> Take(const QString& projectName);
     /// Adds a plan to a window that was just opened. Returns what couldn't be restored, in sentences for the user.
     QStringList Restore(PlanDocuments plan, const QString& second);
     /// What comes next is a new plan.
@@ -22,7 +21,7 @@ public:
 private:
     void SaveState(xVarororAzerudiDocument& document) const;
     void SaveTemplates(xVarororAzerudiDocument& document) const;
-    void SaveSummary(xVarororAzerudiDocument& document, bool picture) const;
+    void SaveSummary(xVarororAzerudiDocument& document) const;
     void KeepUnknown(PlanRecord& record) const;
     void RestoreTexts(const xVarororAzerudiDocument& document);
     void RestoreTemplates(const xVarororAzerudiDocument& document);

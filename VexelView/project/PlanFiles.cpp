@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QSaveFile>
 #include <algorithm>
 #include <filesystem>
 #include <future>
@@ -118,6 +119,9 @@ Status WriteDocuments(PlanRecord& record, const QDir& prepared, const QString& n
             if (!QFile::exists(path + form)) files.Remove((name + suffix + form).toStdString());
         }
     }
+    QSaveFile order(prepared.filePath(name + ".erp"));
+    if (!order.open(QIODevice::WriteOnly) || order.write(record.Order) != record.Order.size() || !order.commit())
+        return Fail(Failure::Kind::Io, "The production order can't be written: " + order.errorString().toStdString());
     return {};
 }
 
@@ -150,14 +154,13 @@ Status WritePlan(const QString& folder, const QString& name, PlanRecord record, 
     return {};
 }
 
-PlanDocuments ReadPlan(const QString& folder, const QString& name, std::span<const short> shown) {
+PlanDocuments ReadPlan(const QString& folder, const QString& name) {
     PlanDocuments plan;
     const QString summaryPath = xProjectFileUtil::GetMobilePath(folder, name);
     // An interrupted save is completed before anything is read, so that nobody sees it halfway.
     (void)FileSwitch::Recover(folder.toStdString(), name.toStdString());
     OpenedDocument summary, main, objects;
-    tbb::parallel_invoke([&] { plan.VoxelSum = SumOfVoxels(shown); },
-                         [&] { main = Open(xProjectFileUtil::GetPrPath(folder, name)); },
+    tbb::parallel_invoke([&] { main = Open(xProjectFileUtil::GetPrPath(folder, name)); },
                          [&] { objects = Open(xProjectFileUtil::GetStlInfoPath(folder, name)); },
                          [&] { summary.Document = xVarororAzerudiDocument::LoadAuto(summaryPath); });
     if (!summary.Document && xProjectFileUtil::MobileExists(folder, name))
@@ -166,8 +169,7 @@ PlanDocuments ReadPlan(const QString& folder, const QString& name, std::span<con
     const auto stored = [&](const char* tag) {
         return summary.Document ? Stored(*summary.Document, tag) : std::string();
     };
-    if (const std::string sum = stored(kVoxelSum); !sum.empty())
-        plan.SameVoxels = IsSumOfVoxels(sum, shown, plan.VoxelSum);
+    plan.VoxelSum = stored(kVoxelSum);
 
     const auto take = [&](OpenedDocument& opened, const char* tag, const QString& content, auto& document, auto& tags) {
         const std::string sum = stored(tag);

@@ -3,7 +3,6 @@
 #include <QDateTime>
 #include <QStringList>
 #include <memory>
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -28,6 +27,7 @@ struct PlanRecord {
     xVarororAzerudiDocument Main;     ///< views, measurements, the volume's grid
     xVarororAzerudiDocument Objects;  ///< implants, pins, curves, meshes
     xVarororAzerudiDocument Summary;  ///< for lists and other viewers
+    QByteArray Order;                 ///< for production
     std::span<const short> Voxels;
     std::shared_ptr<const void> Owner;  ///< of the voxels, when they are a copy
     std::string VoxelSum;
@@ -37,8 +37,7 @@ struct PlanRecord {
 struct PlanDocuments {
     xVarororAzerudiDocument Main, Objects;
     std::vector<std::string> MainTags, ObjectTags;  ///< the topmost ones, in order
-    std::string VoxelSum;                           ///< of those that are shown
-    std::optional<bool> SameVoxels;                 ///< whether the plan was made on them, when the project tells
+    std::string VoxelSum;                           ///< of those on which the plan was made, when the project tells
     QStringList Problems;                           ///< what is missing or damaged, in sentences for the user
 };
 
@@ -48,5 +47,5 @@ struct PlanDocuments {
 Status WritePlan(const QString& folder, const QString& name, PlanRecord record, VoxelFile& known, bool brief = false,
                  Job& job = Job::Silent());
 
-/// Reads as much as there is. `shown`: the voxels that were opened with the project.
-PlanDocuments ReadPlan(const QString& folder, const QString& name, std::span<const short> shown);
+/// Reads as much as there is.
+PlanDocuments ReadPlan(const QString& folder, const QString& name);

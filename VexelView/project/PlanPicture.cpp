@@ -4,16 +4,18 @@
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 
-QImage PictureOfPlan(TLayoutManager& layout, bool arrange) {
-    TPresenterWindow3D* const window = layout.Get3DWindow();
-    if (!window) return {};
-    constexpr int smallest = 300;
-    const bool shown = window->isVisible() && window->width() >= smallest && window->height() >= smallest;
-    if (!shown && !arrange) return {};
-    const TDesktopView before = layout.GetDesktopView();
-    if (!shown) layout.SetDesktopView(_3D_FULLSCREEN_VIEW, true);
-    window->Widget3D()->Render3DHigh();
-    const QImage picture = window->CaptureImage();
-    if (!shown) layout.SetDesktopView(before, true);
+QImage PictureOfPlan(TLayoutManager& layout) {
+    if (!layout.Get3DWindow()) return {};
+    xViewWidget3D& view = *layout.Get3DWindow()->Widget3D();
+    const QSize before = view.size();
+    const bool shown = view.isVisible(), updates = view.updatesEnabled();
+    view.setUpdatesEnabled(false);
+    view.resize(800, 600);
+    if (!shown) view.NotifyViewEvent(TViewEvent::Shown);  // hidden views hold no items
+    view.Render3DHigh();
+    const QImage picture = view.CaptureImage();
+    if (!shown) view.NotifyViewEvent(TViewEvent::Hidden);
+    view.resize(before);
+    view.setUpdatesEnabled(updates);
     return picture;
 }

@@ -4,6 +4,5 @@
 
 class TLayoutManager;
 
-/// The plan in 3-D, for lists of projects. With `arrange`, views that are too small to show it make way for a moment;
-/// without it there may be no picture.
-QImage PictureOfPlan(TLayoutManager& layout, bool arrange);
+/// The plan in 3-D, for lists of projects. Nothing moves on the screen for it.
+QImage PictureOfPlan(TLayoutManager& layout);

@@ -9,6 +9,7 @@
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/project/MissingMeshes.h"
 #include "VexelView/project/PlanContent.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
@@ -36,6 +37,7 @@ QStringList PlanContent::Restore(PlanDocuments plan, const QString& second) {
         const auto document = xVarororAzerudiDocument::LoadAuto(second);
         check(document ? items.LoadFromMinimalXML(*document, "COLLECTION_3D::") : tl::unexpected(document.error()));
     }
+    problems << FindMissingMeshes(items);
     int american = 0;
     const bool wanted = UseUSToothMap(0) != 0;
     if (main.GetData("PROJECT_USE_US_TOOTH_MAP", american) == 0 && (american != 0) != wanted)

@@ -5,8 +5,13 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/project/CustomViewFile.h"
+#include "VexelView/project/PlanSums.h"
 #include "VexelView/project/SaveNameDialog.h"
 #include "VexelView/project/TProjectAutoSave.h"
+#include "VexelView/views/CustomViews.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -80,7 +85,7 @@ bool TPlannerProject::Write(const QString& name) {
     splash.setValue(0);
     Status saved;
     try {
-        auto record = m_content.Take(true);
+        auto record = m_content.Take(name);
         if (record) {
             splash.setTitle(TMainForm::tr("Saving image data"));
             Job job([&splash](double done) { splash.setValue(int(done * 99)); });
@@ -102,7 +107,16 @@ bool TPlannerProject::Write(const QString& name) {
     m_form.Item3DCollection->SetModified(false);
     m_form.Item2DCollection->SetModified(false);
     m_form.Volume()->SetModified(false);
+    ShareCustomViews(folder);
     return true;
+}
+
+void TPlannerProject::ShareCustomViews(const QString& folder) {
+    CustomViews& views = m_form.LayoutManager->Get3DWindow()->Widget3D()->GetCustomViews();
+    if (!m_viewsRead && !LoadCustomViews(folder, views)) return;  // the user's other projects may still need them
+    m_viewsRead = true;
+    if (const Status saved = SaveCustomViews(folder, views); !saved)
+        m_form.ReportError(TMainForm::tr("Error saving custom orientation menu!"));
 }
 
 void TPlannerProject::Report(const Failure& failure) {
@@ -134,13 +148,23 @@ bool TPlannerProject::LoadProjectFile(const QString& path, const QString& second
     bool damaged = true;  // objects that only this version can't read are kept, files aren't
     SetGlobalCursor(Qt::BusyCursor);
     try {
-        PlanDocuments plan = ReadPlan(folder, name, m_form.Volume()->GetMainImageArray());
-        const std::optional<bool> same = plan.SameVoxels;
-        const bool whole = plan.Problems.isEmpty();
-        if (same == true) m_voxels = VoxelFile::At(xProjectFileUtil::GetPrInfoPath(folder, name), plan.VoxelSum);
+        // The voxels are checked while the window takes up the plan.
+        const std::span<const short> voxels = std::as_const(*m_form.Volume()).GetMainImageArray();
+        auto shown = std::async(std::launch::async, [voxels] { return SumOfVoxels(voxels); });
+        PlanDocuments plan = ReadPlan(folder, name);
+        const std::string planned = plan.VoxelSum;
+        damaged = !plan.Problems.isEmpty();
         problems = m_content.Restore(std::move(plan), second);
-        damaged = !whole || same == false;
-        if (same == false) problems << TMainForm::tr("The image data is not as it was saved. It may be damaged.");
+        CustomViews& views = m_form.LayoutManager->Get3DWindow()->Widget3D()->GetCustomViews();
+        m_viewsRead = LoadCustomViews(folder, views).has_value();
+        if (!m_viewsRead) problems << TMainForm::tr("Error loading custom orientation menu!");
+        const std::string sum = shown.get();
+        if (!planned.empty() && IsSumOfVoxels(planned, voxels, sum)) {
+            m_voxels = VoxelFile::At(xProjectFileUtil::GetPrInfoPath(folder, name), sum);
+        } else if (!planned.empty()) {
+            damaged = true;
+            problems << TMainForm::tr("The image data is not as it was saved. It may be damaged.");
+        }
     } catch (const std::exception& problem) {
         problems << QString(problem.what());
     }
@@ -219,7 +243,7 @@ void TPlannerProject::SaveAside(const QString& name, std::function<void()> done)
         }
         m_reported = !saved;  // once is enough while it lasts
     };
-    auto record = m_content.Take(false);
+    auto record = m_content.Take(name);
     if (!record) return finish(tl::unexpected(record.error()), {});
     VoxelFile known = m_voxels.Holds(record->VoxelSum) ? m_voxels : m_asideVoxels;
     if (!known.Holds(record->VoxelSum)) {

@@ -40,11 +40,13 @@ private:
     bool MayReplace(const QString& name, bool chosen);
     bool Write(const QString& name);
     void Report(const Failure& failure);
+    void ShareCustomViews(const QString& folder);
 
     TMainForm& m_form;
     PlanContent m_content;
     VoxelFile m_voxels, m_asideVoxels;
-    QString m_damaged;  ///< name of the project that was opened with parts missing
+    QString m_damaged;         ///< name of the project that was opened with parts missing
+    bool m_viewsRead = false;  ///< the named views of the patient are in the window
     bool m_reported = false;
     std::future<void> m_writing;
     std::unique_ptr<TProjectAutoSave> m_autosave;

@@ -11,6 +11,11 @@ QString CustomViews::Add(const Orientation& orientation) {
     return name();
 }
 
+void CustomViews::Insert(const QString& name, const Orientation& orientation) {
+    if (views::Length(views::Cross(orientation.ViewUp, orientation.DirectionOfProjection)) > 1e-3)
+        m_views.emplace(name, orientation);
+}
+
 bool CustomViews::Rename(const QString& from, const QString& to) {
     const auto found = m_views.find(from);
     if (found == m_views.end() || m_views.count(to)) return false;
@@ -46,7 +51,6 @@ void CustomViews::LoadFromXML(const xVarororAzerudiDocument& document, const QSt
         if (document.GetData(key + "NAME", name) < 0) break;
         document.GetVector(key + "VIEWUP", view.ViewUp.v, 3);
         document.GetVector(key + "DIRECTION", view.DirectionOfProjection.v, 3);
-        // A camera can't look along its own upward direction.
-        if (views::Length(views::Cross(view.ViewUp, view.DirectionOfProjection)) > 1e-3) m_views[name] = view;
+        Insert(name, view);
     }
 }

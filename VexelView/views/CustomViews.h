@@ -17,6 +17,8 @@ public:
     const std::map<QString, Orientation>& All() const { return m_views; }
     /// Keeps a direction under the next free name and returns it.
     QString Add(const Orientation& orientation);
+    /// One of that name stays. A camera can't look along its own upward direction, so such a view is left out.
+    void Insert(const QString& name, const Orientation& orientation);
     /// False when the new name is taken, also by the view itself.
     bool Rename(const QString& from, const QString& to);
     void Remove(const QString& name) { m_views.erase(name); }

@@ -75,8 +75,8 @@ void Open(benchmark::State& state) {
     VoxelFile known;
     (void)WritePlan(folder.path(), "plan", Record(), known);
     for (auto _ : state) {
-        if (!ReadPlainly(folder.filePath("plan.prinfo")) ||
-            !ReadPlan(folder.path(), "plan", Voxels()).SameVoxels.value())
+        // Their sum follows while the window takes up the plan.
+        if (!ReadPlainly(folder.filePath("plan.prinfo")) || !ReadPlan(folder.path(), "plan").Problems.isEmpty())
             state.SkipWithError("not read");
     }
 }

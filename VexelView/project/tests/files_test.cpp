@@ -50,12 +50,12 @@ int NumberIn(const QString& folder) {
     // Like the program, which reads the grid first: that completes an interrupted save, voxels included.
     (void)xVarororAzerudiDocument::LoadAuto(folder + "/plan.pr");
     const QByteArray voxels = Bytes(folder + "/plan.prinfo");
-    const PlanDocuments plan =
-        ReadPlan(folder, "plan", {reinterpret_cast<const short*>(voxels.constData()), std::size_t(voxels.size() / 2)});
+    const std::span shown(reinterpret_cast<const short*>(voxels.constData()), std::size_t(voxels.size() / 2));
+    const PlanDocuments plan = ReadPlan(folder, "plan");
     int main = -1, objects = -2;
     plan.Main.GetData("NUMBER", main);
     plan.Objects.GetData("COLLECTION_3D::NUMBER", objects);
-    const bool whole = plan.Problems.isEmpty() && main == objects && plan.SameVoxels == true;
+    const bool whole = plan.Problems.isEmpty() && main == objects && plan.VoxelSum == SumOfVoxels(shown);
     return whole ? main : -1;
 }
 
@@ -102,7 +102,7 @@ TEST(PlanFiles, AreOldOrNewWhenTheProgramIsKilled) {
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 250000));
         saver.kill();
         saver.waitForFinished();
-        ASSERT_GE(NumberIn(folder.path()), 0) << ReadPlan(folder.path(), "plan", {}).Problems.join('\n').toStdString();
+        ASSERT_GE(NumberIn(folder.path()), 0) << ReadPlan(folder.path(), "plan").Problems.join('\n').toStdString();
     }
     xVarororAzerudiDocument::SetSaveAsJson(true);
     ASSERT_TRUE(NumberedPlan(5).Write(folder.path()));
@@ -148,7 +148,7 @@ TEST(PlanFiles, TellWhatIsMissingAndKeepTheRest) {
     for (const char* file : {"plan.pr.json", "plan.stlinfo.json", "plan.stlinfo.json.data/0.bin"}) {
         const QString path = folder.filePath(file);
         ASSERT_TRUE(QFile::rename(path, path + ".away")) << file;
-        const PlanDocuments plan = ReadPlan(folder.path(), "plan", {});
+        const PlanDocuments plan = ReadPlan(folder.path(), "plan");
         EXPECT_EQ(plan.Problems.size(), 1) << file;
         int number = 0;
         const bool main = QString(file).startsWith("plan.pr");

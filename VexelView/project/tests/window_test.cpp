@@ -11,9 +11,13 @@
 #include "VexelView/measure/TItem2D.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/project/CustomViewFile.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/project/TProjectAutoSave.h"
+#include "VexelView/views/CustomViews.h"
 #include "VexelView/views/TPresenterWindow2D.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -68,7 +72,7 @@ std::map<QString, QByteArray> Files(const QString& folder, const QString& name) 
         QByteArray& content = files[path.mid(name.size())];
         while (!file.atEnd()) {
             const QByteArray line = file.readLine();
-            if (!line.contains("PROJECT_MODIFIED_") && !line.contains("CHECKSUM_PR\"")) content += line;
+            if (!line.contains("PROJECT_MODIFIED_") && !line.contains("CHECKSUM_PR\"")) content += QByteArray(line).replace(name.toUtf8(), {});  // the order tells it
         }
     }
     return files;
@@ -145,6 +149,39 @@ TEST(Project, OpensAsItWas) {
     }
 }
 
+TEST(Project, SharesNamedViewsAndTellsMissingMeshes) {
+    const Program program;
+    const QTemporaryDir folder;
+    const QString path = folder.path() + '/';
+    const auto views = [](TMainForm& form) -> CustomViews& {
+        return form.LayoutManager->Get3DWindow()->Widget3D()->GetCustomViews();
+    };
+    {
+        ProjectWindow window(path);
+        views(*window).Insert("Żuchwa", {{{0, 0, 1}}, {{0, 1, 0}}});
+        TImplantInfo info;
+        info.name = "46", info.manufacturerName = "Vanished", info.fileName = "lost.stl";
+        dynamic_cast<TItem3DCollection&>(*window->Item3DCollection)
+            .AddImplant(info)
+            ->CreateImplantAt3DPoint({{20, 20, 20}}, {{0, 0, 1}});
+        ASSERT_TRUE(window->SaveProjectFile("first"));
+    }
+    {
+        ProjectWindow window(path);  // which has never seen the others
+        views(*window).Insert("Front", {{{0, 0, 1}}, {{0, 1, 0}}});
+        ASSERT_TRUE(window->SaveProjectFile("second"));
+    }
+    ProjectWindow window(path);
+    const NextDialog message("OK");
+    EXPECT_TRUE(window->Project->LoadProjectFile(path + "first.pr", {}));
+    EXPECT_TRUE(message.Text.contains("46: the library has no Vanished")) << message.Text.toStdString();
+    EXPECT_EQ(views(*window).All().size(), 2u);
+    QFile(path + "CustomViews.cobd").resize(20);
+    CustomViews fresh;
+    EXPECT_FALSE(LoadCustomViews(path, fresh));
+    EXPECT_TRUE(LoadCustomViews(folder.filePath("elsewhere"), fresh));
+}
+
 TEST(Project, AsksForANameAndBeforeReplacing) {
     const Program program;
     const QTemporaryDir folder;
@@ -218,7 +255,7 @@ TEST(Project, IsSavedBesideItselfUntilTheSessionEndsWell) {
         EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "plan_autosave_2");
         EXPECT_EQ(ReadStringSetting("Autosave", "StudyID", {}), "study");
         EXPECT_EQ(Files(path, "plan_autosave_2").size(), Files(path, "plan").size());
-        EXPECT_TRUE(ReadPlan(path, "plan_autosave_2", {}).Problems.isEmpty());
+        EXPECT_TRUE(ReadPlan(path, "plan_autosave_2").Problems.isEmpty());
         // Work may go on from what a crash left, and under another name.
         for (const auto& [project, saved] : {std::pair("plan_autosave", "plan_autosave_2"), {"new", "new_autosave"}}) {
             window->SetProject(path, project);
