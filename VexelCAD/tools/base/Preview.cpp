@@ -1,0 +1,58 @@
+#include "VexelCAD/tools/base/Preview.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "foundation/dispatch/dispatch.h"
+
+struct Preview::Worker : qv::lifetime_tracker_t {
+    void Run() {
+        for (std::unique_lock lock(mutex);;) {
+            wakeUp.wait(lock, [&] { return task || stop; });
+            if (stop) return;
+            const Task work = std::exchange(task, {});
+            const auto job = running = std::make_shared<Job>();
+            lock.unlock();
+            std::function<void()> show;
+            try {
+                show = work(*job);
+            } catch (const std::exception& error) {
+                qCritical("A preview failed: %s", error.what());
+            }
+            if (show)
+                qv::dispatch(this, [job, show] {
+                    if (!job->IsCancelled()) show();
+                });
+            lock.lock();
+        }
+    }
+
+    std::mutex mutex;
+    std::condition_variable wakeUp;
+    Task task;
+    std::shared_ptr<Job> running;
+    bool stop = false;
+    std::thread thread{[this] { Run(); }};
+};
+
+Preview::Preview() : m_worker(std::make_unique<Worker>()) {}
+
+Preview::~Preview() {
+    {
+        const std::lock_guard lock(m_worker->mutex);
+        m_worker->stop = true;
+        if (m_worker->running) m_worker->running->Cancel();
+    }
+    m_worker->wakeUp.notify_one();
+    m_worker->thread.join();
+}
+
+void Preview::Start(Task task) {
+    {
+        const std::lock_guard lock(m_worker->mutex);
+        m_worker->task = std::move(task);
+        if (m_worker->running) m_worker->running->Cancel();
+    }
+    m_worker->wakeUp.notify_one();
+}

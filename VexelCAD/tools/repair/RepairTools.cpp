@@ -1,0 +1,7 @@
+#include "VexelCAD/tools/repair/RepairTools.h"
+
+#include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
+
+void RegisterRepairTools() {
+    RegisterMeshTool<xRemoveSmallComponentsWidget>();
+}
