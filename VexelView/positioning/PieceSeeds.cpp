@@ -74,7 +74,7 @@ PieceSeeds FindSeeds(std::span<const ml::vec3f> piece, const Site& site, const V
         const double x = ml::dot(to, u), y = ml::dot(to, v), aside = std::hypot(x, y);
         if (ml::length(to) <= 0.5 * r) {
             seeds.foregroundSeeds.push_back(i);
-        } else if (aside >= 2 * r && aside <= 2.25 * r && (ml::length2(distal) == 0 || ml::dot(to, distal) > 0)) {
+        } else if (aside >= 1.6 * r && aside <= 2.25 * r && (ml::length2(distal) == 0 || ml::dot(to, distal) > 0)) {
             ring.push_back(i);
             envelope.Add(x, y, ml::dot(to, heightAxis));
         }

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/Decimater.h"
 #include "VexelCAD/library/volume/AllocateVolume.h"
 #include "VexelView/positioning/BoneLandmarks.h"
@@ -74,26 +75,26 @@ Result<std::vector<xImplantPositioningCollider>> PreprocessNerves(const Input& i
     return colliders;
 }
 
-/// The bone with sockets in place of the teeth, and the parts of teeth that sit in them.
-void TakeTeethOut(Run& run) {
-    xPolyData *bone = run.boneMesh.get(), *teeth = run.teethMesh.get();
-    const auto combine = [](xPolyData* a, xPolyData* b, TBoolean how) {
-        xPolyDataPtr out = MakePolyData();
-        const bool made =
-            xMeshLibrary::Boolean(a, b, out.get(), nullptr, how, false, {}, false, true, nullptr, true, 1).first;
-        return made && out->HasPointsPolys() ? std::move(out) : nullptr;
-    };
-    const xPolyDataPtr grown = MakePolyData();
-    const int samples = xVolumeLibrary::EstimateVolumeSamples(teeth, 0.3);
-    if (xMeshLibrary::MeshOffsetViaDistanceMap(teeth, 0.5f, grown.get(), false, samples) && grown->HasPointsPolys())
-        run.boneWithoutTeeth = combine(bone, grown.get(), BooleanDifference);
-
-    const xPolyDataPtr inBone = combine(teeth, bone, BooleanIntersection);
-    if (inBone && xMeshLibrary::FilterSmallParticles(inBone.get(), 50, false, false, {}))
-        xMeshLibrary::ExtractMeshes(inBone.get(), run.teethPieces, false);
+xPolyDataPtr Combine(xPolyData* a, xPolyData* b, TBoolean how) {
+    xPolyDataPtr out = MakePolyData();
+    const bool made =
+        xMeshLibrary::Boolean(a, b, out.get(), nullptr, how, false, {}, false, true, nullptr, true, 1).first;
+    return made && out->HasPointsPolys() ? std::move(out) : nullptr;
 }
 
 }  // namespace
+
+xPolyDataPtr TakeOut(xPolyData* bone, xPolyData* teeth) {
+    const xPolyDataPtr grown = MakePolyData();
+    if (teeth->HasPointsPolys()) {
+        const int samples = xVolumeLibrary::EstimateVolumeSamples(teeth, 0.3);
+        if (!xMeshLibrary::MeshOffsetViaDistanceMap(teeth, 0.5f, grown.get(), false, samples)) return nullptr;
+    }
+    if (grown->HasPointsPolys()) return Combine(bone, grown.get(), BooleanDifference);
+    xPolyDataPtr whole = MakePolyData();
+    xMeshLibrary::CopyMesh(bone, whole.get(), false, false);
+    return whole;
+}
 
 Result<std::unique_ptr<const Run>> PrepareRun(const Input& input, Job& job) {
     auto run = std::make_unique<Run>(input);
@@ -121,7 +122,13 @@ Result<std::unique_ptr<const Run>> PrepareRun(const Input& input, Job& job) {
     if (!run->boneMesh) return Fail(Failure::Kind::NoResult, "No bone was found under the crowns.");
     if (job.IsCancelled()) return Cancelled();
     if (run->teethMesh) {
-        TakeTeethOut(*run);
+        run->boneWithoutTeeth = TakeOut(run->boneMesh.get(), run->teethMesh.get());
+        // Where the teeth are known, an implant must not run into them.
+        if (!run->boneWithoutTeeth)
+            return Fail(Failure::Kind::NoResult, "The teeth couldn't be told from the bone around them.");
+        const xPolyDataPtr inBone = Combine(run->teethMesh.get(), run->boneMesh.get(), BooleanIntersection);
+        if (inBone && xMeshLibrary::FilterSmallParticles(inBone.get(), 50, false, false, {}))
+            xMeshLibrary::ExtractMeshes(inBone.get(), run->teethPieces, false);
         run->teethTree = run->teethMesh->polygon_tree();
     }
     run->boneTree = run->boneMesh->polygon_tree();

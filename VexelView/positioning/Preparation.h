@@ -7,4 +7,8 @@ namespace positioning {
 /// Everything that the teeth share. Fails without a dental curve or bone, and when cancelled.
 Result<std::unique_ptr<const Run>> PrepareRun(const Input& input, Job& job);
 
+/// The bone without these teeth and half a millimetre around them. Null when they can't be taken out; all of the bone
+/// when there are none.
+xPolyDataPtr TakeOut(xPolyData* bone, xPolyData* teeth);
+
 }  // namespace positioning

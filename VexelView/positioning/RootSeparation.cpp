@@ -1,15 +1,13 @@
-#include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/deform/SmoothMesh.h"
-#include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
-#include "VexelCAD/library/holes/RemoveComponents.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/ml/graph.h"
-#include "VexelCAD/library/volume/AllocateVolume.h"
 #include "VexelView/positioning/PieceSeeds.h"
 #include "VexelView/positioning/PositioningLog.h"
+#include "VexelView/positioning/Preparation.h"
 #include "VexelView/positioning/RandomWalker.h"
 
 namespace positioning {
@@ -38,40 +36,36 @@ Vec AwayFromArchEnd(const Run& run, const Site& site) {
     return ml::dot(way, site.toothPlaneNormal) >= 0 ? site.toothPlaneNormal : -site.toothPlaneNormal;
 }
 
-/// The root at the site, cut off from neighbours with which it hangs together; empty when they can't be told apart.
-xPolyDataPtr RootAtSite(xPolyData* piece, const Site& site, const Vec& rayHitPoint, const Vec& distal) {
-    xPolyDataPtr root = MakePolyData(), smoothedPiece = MakePolyData();
+/// The teeth with which the root at the site hangs together, without that root; empty when they can't be told apart.
+xPolyDataPtr NeighboursIn(xPolyData* piece, const Site& site, const Vec& rayHitPoint, const Vec& distal) {
+    xPolyDataPtr rest = MakePolyData(), smoothedPiece = MakePolyData();
     xMeshLibrary::CopyMesh(piece, smoothedPiece.get(), false, false);
     xMeshLibrary::SmoothMesh(smoothedPiece.get(), true, false, false, 1, 3);
     smoothedPiece->ComputeNormals(false);
     const PieceSeeds seeds = FindSeeds(smoothedPiece->Points(), site, rayHitPoint, distal);
-    if (seeds.backgroundSeeds.empty()) return root;
+    if (seeds.backgroundSeeds.empty()) return rest;
 
     auto labels = ml::random_walker::label_points(smoothedPiece.get(), seeds.foregroundSeeds, seeds.backgroundSeeds);
     ml::graph::enforce_unique_labels_by_min_merging(labels, *smoothedPiece->point_point_connectivity(), 5);
     std::vector<float> cutField;
-    for (const int label : labels) cutField.push_back(label > 0 ? 1.f : -1.f);
+    for (const int label : labels) cutField.push_back(label > 0 ? -1.f : 1.f);
     ml::vtk::poly::scalar_cutter cutter;
-    if (!cutter.build<float>(piece, cutField, 0) || cutter.empty(ml::csg::classification::below)) return root;
-    if (!root->Adopt(cutter.take(ml::csg::classification::below, false).mesh)) return root;
-    xMeshLibrary::CleanPolys(root.get(), root.get(), false);
-    static_cast<void>(xMeshLibrary::FillAllHoles(root.get(), 0.2f, true, false, false));
-    return root;
+    if (!cutter.build<float>(piece, cutField, 0) || cutter.empty(ml::csg::classification::below)) return rest;
+    if (!rest->Adopt(cutter.take(ml::csg::classification::below, false).mesh)) return rest;
+    xMeshLibrary::CleanPolys(rest.get(), rest.get(), false);
+    if (!xMeshLibrary::FillAllHoles(rest.get(), 0.2f, true, false, false)) rest->ResetMesh();
+    return rest;
 }
 
-/// The bone without teeth, but with this root, a little larger than it is: an implant may stand in its socket. Null
-/// when they can't be joined.
-xPolyDataPtr addPieceToAnatomy(const Run& run, xPolyData* piece) {
-    if (!run.boneWithoutTeeth || !piece->HasPointsPolys()) return nullptr;
-    xPolyDataPtr offsetMesh = MakePolyData(), result = MakePolyData();
-    const int samples = xVolumeLibrary::EstimateVolumeSamples(piece, 0.3);
-    if (!xMeshLibrary::MeshOffsetViaDistanceMap(piece, 0.52f, offsetMesh.get(), false, samples)) return nullptr;
-    const auto [united, why] = xMeshLibrary::Boolean(run.boneWithoutTeeth.get(), offsetMesh.get(), result.get(),
-                                                     nullptr, BooleanUnion, false, {}, false, true, nullptr, true, 1);
-    if (!united || !result->HasPointsPolys()) return nullptr;
-    xMeshLibrary::CleanPolys(result.get(), result.get(), false);
-    if (!xMeshLibrary::FilterSmallParticles(result.get(), 10, false, false, {})) return nullptr;
-    return result;
+/// The bone with sockets only where these teeth stand. Null when they can't be taken out.
+xPolyDataPtr BoneWithout(const Run& run, const Site& site, std::vector<xPolyData*> teeth) {
+    constexpr float Reach = 30;
+    std::erase_if(teeth, [&](xPolyData* tooth) {
+        return !tooth->HasPointsPolys() || !tooth->point_tree()->closest(ml::vec3f(site.crownCenter), Reach * Reach);
+    });
+    const xPolyDataPtr all = MakePolyData();
+    xMeshLibrary::MergePolys(teeth, all.get(), true, false);
+    return TakeOut(run.boneMesh.get(), all.get());
 }
 
 }  // namespace
@@ -84,15 +78,26 @@ void SeparateRoot(const Run& run, Site& site) {
     if (!piece) return;
 
     const Vec distal = AwayFromArchEnd(run, site);
-    const Vec normal = ml::length2(distal) > 0 ? distal : site.toothPlaneNormal;
-    double maxPlaneDist = std::numeric_limits<double>::lowest();
-    for (const ml::vec3f& p : piece->Points())
-        maxPlaneDist = std::max(maxPlaneDist, ml::dot(normal, Vec(p) - site.dentalPrincipalDirPt));
+    double maxPlaneDist = 0;
+    for (const ml::vec3f& p : piece->Points()) {
+        const Vec to = Vec(p) - site.crownCenter;
+        // Neighbours may stand on both sides, unless the arch ends here.
+        maxPlaneDist = std::max(
+            maxPlaneDist, ml::length2(distal) > 0 ? ml::dot(distal, to) : std::abs(ml::dot(site.toothPlaneNormal, to)));
+    }
     Log({"maxPlaneDist"}, maxPlaneDist);
-    if (maxPlaneDist > 2 * site.crownAverageRadius)
-        site.anatomyWithPiece = addPieceToAnatomy(run, RootAtSite(piece, site, hit.point, distal).get());
-    else
-        site.anatomyWithPiece = addPieceToAnatomy(run, piece);
+    // The implant may stand in the socket of the root that it replaces, but not in its neighbours'.
+    std::vector<xPolyData*> others;
+    for (const xPolyDataPtr& other : run.teethPieces)
+        if (other.get() != piece) others.push_back(other.get());
+    xPolyDataPtr neighbours;
+    // No root reaches that far beyond its own crown.
+    if (maxPlaneDist > 1.5 * site.crownAverageRadius) {
+        neighbours = NeighboursIn(piece, site, hit.point, distal);
+        if (!neighbours->HasPointsPolys()) return;
+        others.push_back(neighbours.get());
+    }
+    site.anatomyWithPiece = BoneWithout(run, site, std::move(others));
 }
 
 }  // namespace positioning

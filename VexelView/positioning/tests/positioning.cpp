@@ -116,6 +116,33 @@ TEST(AutomaticPositioning, ProposesOnlySizesThatExistAndRepeatsItself) {
     EXPECT_NE(none->front().reason.find("Try selecting a different implant model"), std::string::npos);
 }
 
+TEST(AutomaticPositioning, AnglesAbutmentsAndLeavesRoomForSleeves) {
+    Patient patient({36});
+    Input& input = patient.input;
+    input.positionAbutments = true;
+    for (ml::vec3f& p : input.missing.front().crown.points) p += ToPoint(patient.Truth(36).outward) * 4.f;
+    const auto angled = AutomaticPositioning(input);
+    ASSERT_TRUE(angled && angled->front().IsPlaced());
+    EXPECT_GE(angled->front().abutmentAngle, 10);
+    EXPECT_TRUE(CheckImplant(input, angled->front().TopPoint(), angled->front().implantAxis, 5, 6).IsSafe());
+
+    // The neighbours' crowns leave no more than that.
+    input = Patient({36}).input;
+    phantom::ScanOptions scan;
+    scan.triangles = 60'000;
+    input.scan = ToSurface(patient.head.Scan(scan));
+    input.sleeves = {{6, 5.5f, 4, 5}};
+    const auto guided = AutomaticPositioning(input);
+    ASSERT_TRUE(guided && guided->front().IsPlaced());
+    const phantom::Anatomy anatomy(Patient::Missing({36}));
+    xImplantPosition sleeve = guided->front();
+    sleeve.apexPoint = sleeve.TopPoint() + sleeve.implantAxis * 4.f;
+    sleeve.implantWidth = 5.5;
+    sleeve.implantHeight = 5;
+    for (const int neighbour : {35, 37})
+        EXPECT_LE(Most(sleeve, [&](phantom::Vec p) { return -anatomy.Find(neighbour)->Distance(p); }), 0) << neighbour;
+}
+
 TEST(AutomaticPositioning, SaysWhyNothingCanBeTried) {
     Patient patient({36});
     Input input = patient.input;
