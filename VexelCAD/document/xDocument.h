@@ -69,6 +69,9 @@ public:
     /// Objects. Give a new one its number and name before it is added.
     const std::vector<std::shared_ptr<xVisualObject>>& GetVisualObjects() const { return m_content.objects; }
     void AddVisualObject(const std::shared_ptr<xVisualObject>& object, bool undo);
+    /// For loaders that tell everybody themselves: no record, no notification.
+    void AppendVisualObjects(const std::vector<std::shared_ptr<xVisualObject>>& objects);
+    void EraseVisualObjects(const std::function<bool(const std::shared_ptr<xVisualObject>&)>& which);
     void DeleteVisualObject(xVisualObject* object, bool undo);
     void DeleteVisualObjects(const std::vector<xVisualObject*>& objects, bool undo);
     /// The number of the copy, or -1 without an object at that place. `select` leaves only the copy selected.
@@ -134,6 +137,19 @@ public:
     const QString& GetLoadWarning() const { return m_loadWarning; }
     Status SaveProject(const QString& folder, const QString& name, bool fromPlan);
     bool DeleteProject(const QString& folder, const QString& name);
+    /// The projects of all modes but those, or with `only` of just those. `force` also copies under the same name.
+    static Status CopyProject(const QString& sourceFolder, const QString& targetFolder, const QString& sourceName,
+                              const QString& targetName, const std::vector<TMode>& modes, bool force, bool only);
+    /// Some objects for another project, such as a workflow's own.
+    void WriteVisualObjects(const std::vector<int>& ids, QDomDocument& document, QDomElement& parent,
+                            xSaveProject* project) const;
+    /// Adds the objects of such an element. Those whose number is taken get a new one; `numbers` maps all that were
+    /// read to what they have now.
+    Status ReadVisualObjects(const QDomElement& element, xLoadProject* project, QHash<int, int>& numbers);
+    /// What the 3-D view shows, or what somebody else provides; null without objects.
+    QImage GetProjectThumbnail(int width, int height) const;
+    using Thumbnail = std::function<QImage(int width, int height)>;
+    void SetExternalProjectThumbnail(Thumbnail thumbnail) { m_thumbnail = std::move(thumbnail); }
     /// Empties the document. `dataOnly` keeps the history and the tools, for callers that see to them.
     void ClearProject(bool dataOnly);
     TProjectState GetProjectState() const;
@@ -168,4 +184,5 @@ private:
     mutable std::mutex m_stateMutex;
     TProjectState m_state = TProjectState::Clean;
     std::set<QString> m_unreadable;
+    Thumbnail m_thumbnail;
 };

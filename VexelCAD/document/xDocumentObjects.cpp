@@ -8,6 +8,18 @@ void xDocument::AddVisualObject(const std::shared_ptr<xVisualObject>& object, bo
     if (object) Do(std::make_unique<xDocumentAddVisualObjectUndo>(this, object), undo, QObject::tr("Add Object"));
 }
 
+void xDocument::AppendVisualObjects(const std::vector<std::shared_ptr<xVisualObject>>& objects) {
+    m_content.objects.insert(m_content.objects.end(), objects.begin(), objects.end());
+    SetProjectState(TProjectState::Changed);
+}
+
+void xDocument::EraseVisualObjects(const std::function<bool(const std::shared_ptr<xVisualObject>&)>& which) {
+    for (const auto& object : m_content.objects)
+        if (which(object)) m_content.selection.Remove(object.get());
+    std::erase_if(m_content.objects, which);
+    SetProjectState(TProjectState::Changed);
+}
+
 void xDocument::DeleteVisualObject(xVisualObject* object, bool undo) {
     DeleteVisualObjects({object}, undo);
 }

@@ -1,3 +1,6 @@
+#include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/drawing/RenderPicture.h"
+#include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/drawing/xView.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -9,6 +12,14 @@
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xGUI.h"
+
+namespace {
+
+bool IsCompressed() {
+    return xGUI::ReadGlobalIntegerSetting("MainSettings", "CAD_PROJECT_COMPRESSION_ON", 0) == 1;
+}
+
+}  // namespace
 
 bool xDocument::ExistsProject(const QString& folder, const QString& name, std::optional<TMode> mode) const {
     return xLoadSaveProject(folder, name, mode.value_or(GetMode())).Exists();
@@ -60,8 +71,7 @@ Status xDocument::LoadProject(const QString& folder, const QString& name, bool f
 }
 
 Status xDocument::SaveProject(const QString& folder, const QString& name, bool fromPlan) {
-    const bool compress = xGUI::ReadGlobalIntegerSetting("MainSettings", "CAD_PROJECT_COMPRESSION_ON", 0) == 1;
-    xSaveProject project(folder, name, GetMode(), compress);
+    xSaveProject project(folder, name, GetMode(), IsCompressed());
     if (m_unreadable.count(project.GetProjectFileName()))
         return Fail(Failure::Kind::BadFile, QObject::tr("The project in this place couldn't be read, so it isn't "
                                                         "replaced. Save under another name.")
@@ -91,6 +101,63 @@ Status xDocument::SaveProject(const QString& folder, const QString& name, bool f
     else if (GetProjectState() == TProjectState::Changing)  // nobody changed anything meanwhile
         SetProjectState(fromPlan ? TProjectState::Stored : TProjectState::Clean);
     return written;
+}
+
+Status xDocument::CopyProject(const QString& sourceFolder, const QString& targetFolder, const QString& sourceName,
+                              const QString& targetName, const std::vector<TMode>& modes, bool force, bool only) {
+    const bool compress = IsCompressed();
+    return RunWithProgress(QObject::tr("Saving Data"),
+                           [&](Job&) {
+                               const xLoadSaveProject source(sourceFolder, sourceName, TMode::CAD_UNKNOWN);
+                               return only ? source.CopyModeOnly(targetFolder, targetName, modes, compress, force)
+                                           : source.Copy(targetFolder, targetName, modes, compress, force);
+                           },
+                           {.cancelable = false});
+}
+
+void xDocument::WriteVisualObjects(const std::vector<int>& ids, QDomDocument& document, QDomElement& parent,
+                                   xSaveProject* project) const {
+    if (ids.empty()) return;
+    QDomElement list =
+        xSerializeLibrary::AppendParentNode(document, parent, "VisualObjects", static_cast<int>(ids.size()));
+    for (const int id : ids)
+        if (xVisualObject* object = GetVisualObjectById(id)) object->WriteData(document, list, project);
+}
+
+Status xDocument::ReadVisualObjects(const QDomElement& element, xLoadProject* project, QHash<int, int>& numbers) {
+    std::vector<std::shared_ptr<xVisualObject>> objects;
+    for (QDomElement child = element.firstChildElement(); !child.isNull(); child = child.nextSiblingElement()) {
+        std::shared_ptr<xVisualObject> object = DocumentClasses::MakeObject(child.tagName());
+        if (!object) continue;
+        if (!object->ReadData(child, project, true))
+            return Fail(Failure::Kind::BadFile, QObject::tr("An object can't be read.").toStdString());
+        objects.push_back(std::move(object));
+    }
+    for (const auto& object : objects) {
+        const int stored = object->GetId();
+        if (GetVisualObjectById(stored)) object->SetId(GetFirstAvailableObjectId());
+        numbers[stored] = object->GetId();
+        AppendVisualObjects({object});
+    }
+    return {};
+}
+
+QImage xDocument::GetProjectThumbnail(int width, int height) const {
+    if (m_thumbnail) return m_thumbnail(width, height);
+    std::vector<vtkSmartPointer<vtkActor>> actors;
+    for (const auto& object : m_content.objects)
+        if (object->GetVisibility() && (object->GetRender() & RenderInView)) {
+            actors.push_back(object->CreatePreviewActor());
+            xRenderer::SetActorOpacity(actors.back(), object->GetOpacity());
+        }
+    if (actors.empty()) return {};
+    TCameraParams camera{.direction = {0, 1, 0}, .viewUp = {0, 0, 1}};
+    xView* view = GetViewLayout() ? GetViewLayout()->GetView(TViewMode::View3D) : nullptr;
+    if (view && view->GetCamera()) {
+        view->GetCamera()->GetDirectionOfProjection(camera.direction);
+        view->GetCamera()->GetViewUp(camera.viewUp);
+    }
+    return RenderPicture(actors, camera, width, height, QColor(28, 32, 38));
 }
 
 void xDocument::StoreCamera() {

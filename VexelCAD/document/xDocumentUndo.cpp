@@ -73,11 +73,16 @@ xDocumentDeleteReconstructionUndo::xDocumentDeleteReconstructionUndo(xDocument* 
 void xDocumentSetSelectionUndo::OnInitialize() {
     xSelection& selection = m_document->m_content.selection;
     std::swap(selection, m_selection);
+    for (xVisualObject* object : std::vector(selection.GetEntries()))
+        if (m_document->GetVisualObjectIndex(object) < 0) selection.Remove(object);  // it may be dead
     for (const auto& object : m_document->GetVisualObjects()) object->OnSelect(selection.Contains(object.get()));
     if (auto& state = xDocument::GetDocumentState()) state->NotifyObjectsSelectionChange(m_sender);
 }
 
 void xDocumentSetReconstructionsSelectionUndo::OnInitialize() {
-    std::swap(m_document->m_content.reconstructionsSelection, m_selection);
+    auto& selection = m_document->m_content.reconstructionsSelection;
+    std::swap(selection, m_selection);
+    for (xReconstructionBase* reconstruction : std::vector(selection.GetEntries()))
+        if (m_document->GetReconstructionIndex(reconstruction) < 0) selection.Remove(reconstruction);
     if (auto& state = xDocument::GetDocumentState()) state->NotifyReconstructionsSelectionChange(m_sender);
 }

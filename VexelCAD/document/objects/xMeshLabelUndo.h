@@ -2,8 +2,8 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 
-/// Only points move: make the record, then move them and call PointsModified. The callback hears of each undo (true) and
-/// redo (false).
+/// Only points move: make the record, then move them and call PointsModified. The callback hears of each undo (true)
+/// and redo (false).
 class xMeshLabelModifyUndo : public xUndoData {
 public:
     explicit xMeshLabelModifyUndo(xMeshLabel* label, std::function<void(xMeshLabel*, bool)> callback = {});

@@ -16,6 +16,7 @@
 #include "VexelCAD/document/observers/xLambdaObserver.h"
 #include "VexelCAD/document/observers/xUndoStack.h"
 #include "VexelCAD/io/project/xSerialize.h"
+#include "foundation/Result.h"
 #include "foundation/dispatch/dispatch.h"
 
 /// Where an object is drawn: bits of its render mask.
@@ -162,6 +163,10 @@ public:
     /// value tells whether there were any.
     std::pair<bool, double> ComputeVolume(bool closeHoles) const;
 
+    /// Writes the mesh as folder/name.stl: as it is, in the world, or where the export transform puts it from there.
+    enum class TExportToFileTransform : int { Object = 0, World = 1, Export = 2 };
+    Status ExportToSTLFile(const QString& folder, const QString& name, TExportToFileTransform place) const;
+
     /// The place in the world.
     vtkTransform* GetTransform() const { return m_transform; }
     vtkTransform* GetInverseTransform() const { return m_inverse; }
@@ -243,6 +248,8 @@ public:
     /// Whether objects show in smile-design views; one switch for all.
     static void SetSmileDesignVisibility(bool visible);
 
+    /// As it would look in a window of its own: an actor to add there, with another one's freedom.
+    vtkSmartPointer<vtkActor> CreatePreviewActor() const;
     /// A picture for lists and reports; kept until the look changes.
     QImage GetScreenshot(int width, int height, const QColor& background, double zoom = 1);
 

@@ -1,6 +1,10 @@
 #include <vtkTransform.h>
 
+#include <QDir>
+#include <QSaveFile>
+
 #include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
@@ -220,4 +224,19 @@ void xVisualObject::OnReadFinished(xLoadProject* project) {
     const bool scan = IsPicture(m.type) || m.type == TCADObjectType::FaceScan || m.type == TCADObjectType::FaceScan2;
     if (project && project->ValidateVersion(3, 0, 0) && scan) m_glossy = false;
     Initialize();
+}
+
+Status xVisualObject::ExportToSTLFile(const QString& folder, const QString& name, TExportToFileTransform place) const {
+    const auto mesh = MakePolyData();
+    // Without a transform for the export the object stays in its own frame.
+    const bool placed =
+        place == TExportToFileTransform::World || (place == TExportToFileTransform::Export && m_exportTransform);
+    placed ? GetTransformedMesh(mesh.get()) : GetMesh(mesh.get());
+    if (placed && place == TExportToFileTransform::Export) mesh->TransformPoints(m_exportTransform, false);
+    if (!mesh->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The object has no surface.");
+    const QByteArray bytes = xFileUtils::WriteStl(mesh.get());
+    QSaveFile file(QDir(folder).filePath(name + ".stl"));
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
+        return Fail(Failure::Kind::Io, file.errorString().toStdString());
+    return {};
 }

@@ -1,11 +1,7 @@
-#include <vtkActor.h>
-#include <vtkCamera.h>
 #include <vtkOpenGLPolyDataMapper.h>
-#include <vtkRenderWindow.h>
-#include <vtkRenderer.h>
 #include <vtkTransform.h>
-#include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/document/drawing/RenderPicture.h"
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
@@ -63,38 +59,28 @@ std::pair<bool, double> xVisualObject::ComputeVolume(bool closeHoles) const {
     return {true, std::abs(sixfold) / 6};
 }
 
+vtkSmartPointer<vtkActor> xVisualObject::CreatePreviewActor() const {
+    vtkNew<vtkOpenGLPolyDataMapper> mapper;
+    mapper->SetInputData(m_mapper->GetInput());
+    auto actor = vtkSmartPointer<vtkActor>::New();
+    actor->SetMapper(mapper);
+    xRenderer::CopyRenderingProperties(m_actor, actor, m_mapper, mapper, false, IsPicture(m.type));
+    return actor;
+}
+
 QImage xVisualObject::GetScreenshot(int width, int height, const QColor& background, double zoom) {
     for (const Screenshot& s : m_screenshots)
         if (s.width == width && s.height == height) return s.image;
-    vtkNew<vtkOpenGLPolyDataMapper> mapper;
-    mapper->SetInputData(m_mapper->GetInput());
-    vtkNew<vtkActor> actor;
-    actor->SetMapper(mapper);
-    xRenderer::CopyRenderingProperties(m_actor, actor, m_mapper, mapper, false, IsPicture(m.type));
-    vtkNew<vtkRenderer> renderer;
-    renderer->AddActor(actor);
-    renderer->SetBackground(background.redF(), background.greenF(), background.blueF());
-    vtkNew<vtkRenderWindow> window;
-    window->SetOffScreenRendering(1);
-    window->SetSize(width, height);
-    window->AddRenderer(renderer);
-    vtkCamera* camera = renderer->GetActiveCamera();
-    camera->ParallelProjectionOn();
-    camera->SetPosition(0, -1, 0);
-    camera->SetFocalPoint(0, 0, 0);
-    camera->SetViewUp(0, 0, 1);
+    TCameraParams camera;
+    std::copy_n(std::begin({0., 1., 0.}), 3, camera.direction);
+    std::copy_n(std::begin({0., 0., 1.}), 3, camera.viewUp);
     if (m.type == TCADObjectType::TopPicture) {
-        camera->SetPosition(0, 0, 1);
-        camera->SetViewUp(0, 1, 0);
+        std::copy_n(std::begin({0., 0., -1.}), 3, camera.direction);
+        std::copy_n(std::begin({0., 1., 0.}), 3, camera.viewUp);
     }
-    if (m.type == TCADObjectType::LeftPicture) camera->SetPosition(1, 0, 0);
-    if (m.type == TCADObjectType::RightPicture) camera->SetPosition(-1, 0, 0);
-    renderer->ResetCamera();
-    camera->Zoom(zoom);
-    window->Render();
-    vtkNew<vtkUnsignedCharArray> pixels;
-    window->GetPixelData(0, 0, width - 1, height - 1, 0, pixels);
-    QImage image = QImage(pixels->GetPointer(0), width, height, 3 * width, QImage::Format_RGB888).mirrored();
+    if (m.type == TCADObjectType::LeftPicture) std::copy_n(std::begin({-1., 0., 0.}), 3, camera.direction);
+    if (m.type == TCADObjectType::RightPicture) std::copy_n(std::begin({1., 0., 0.}), 3, camera.direction);
+    const QImage image = RenderPicture({CreatePreviewActor()}, camera, width, height, background, zoom);
     constexpr size_t MostKept = 7;
     if (m_screenshots.size() == MostKept) m_screenshots.erase(m_screenshots.begin());
     m_screenshots.push_back({width, height, image});

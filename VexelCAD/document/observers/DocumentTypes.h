@@ -60,6 +60,11 @@ enum class TProjectState : int {
 };
 enum class TProjectSavingState : int { eBEGIN = 0, eEND = 1 };
 
+enum class TDatasetEvent : int { Appended = 0, Removing = 1, Replacing = 2, Replaced = 3, ActiveLayer = 4 };
+/// Choices of the toolbar that shows and hides the jaws' teeth.
+enum class TShowMaxillaryMandibularTeeth : int {};
+enum class TShowMaxillaryMandibularElement : int {};
+
 /// What happened to the history, and what a step asks to be drawn after it was undone or redone.
 enum class TUndoManager : int { Changed = 0, Undo = 1, Redo = 2 };
 enum class TUndoEvent : int { None = 0, Repaint = 1, Refresh = 2 };

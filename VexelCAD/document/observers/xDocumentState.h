@@ -6,6 +6,7 @@
 #include "VexelCAD/document/observers/xLambdaObserver.h"
 
 class xLoadProject;
+class xMeshLabel;
 class xReconstructionBase;
 
 /// Tells everybody what changed in the document, and draws the views. Whoever changed something visible calls it.
@@ -22,6 +23,11 @@ public:
     enum class TMeasuresChangeEvent { Added, Deleted, Completed, Started, Visibility, Name, Color };
     enum class TActiveReconstructionWizardShowHide { Show, Hide };
     enum class TSmileDesignViewShowHide { Show, Hide };
+    enum class TActiveSmileDesignReconstructionEnableDisable { Enable, Disable };
+    enum class TSmileDesignReconstructionPreviewEnableDisable { Enable, Disable };
+    enum class TActiveSmileDesignReconstructionImageChange { Changed };
+    enum class TActiveSmileDesignImageChange { Changed };
+    enum class TEnableShowMaxillaryMandibularTeeth { Show, Hide };
     enum class TEnableDisablePlacementTools { Enable, Disable };
     enum class TEditMarginLines { Edit };
     enum class TFinalizeMarginLines { Finalize };
@@ -45,6 +51,35 @@ public:
     void NotifyMeasureChange(void* sender, TMeasuresChangeEvent event, int id) const { Announce(sender, event, id); }
     void NotifyActiveReconstructionWizardShowHide(TActiveReconstructionWizardShowHide event) const { Announce(event); }
     void NotifySmileDesignViewShowHide(TSmileDesignViewShowHide event) const { Announce(event); }
+    void NotifyActiveSmileDesignReconstructionEnableDisable(xReconstructionBase* r,
+                                                            TActiveSmileDesignReconstructionEnableDisable e) const {
+        Announce(r, e);
+    }
+    void NotifySmileDesignReconstructionPreviewEnableDisable(xReconstructionBase* r,
+                                                             TSmileDesignReconstructionPreviewEnableDisable e) const {
+        Announce(r, e);
+    }
+    void NotifyActiveSmileDesignReconstructionImageChange(xReconstructionBase* r, xMeshLabel* photo) const {
+        Announce(r, photo, TActiveSmileDesignReconstructionImageChange::Changed);
+    }
+    void NotifyActiveSmileDesignImageChange(xMeshLabel* photo) const {
+        Announce(photo, TActiveSmileDesignImageChange::Changed);
+    }
+    /// Which teeth of which jaw are shown, and how clearly.
+    void NotifyEnableShowMaxillaryMandibularTeeth(TEnableShowMaxillaryMandibularTeeth event) const { Announce(event); }
+    void NotifyShowMaxillaryMandibularTeeth(TShowMaxillaryMandibularTeeth teeth,
+                                            TShowMaxillaryMandibularElement element) const {
+        Announce(teeth, element);
+    }
+    void NotifyShowMaxillaryMandibularTeethOpacity(TShowMaxillaryMandibularTeeth teeth,
+                                                   TShowMaxillaryMandibularElement element, double opacity,
+                                                   bool flag) const {
+        Announce(teeth, element, opacity, flag);
+    }
+    /// The number of a dataset, or with ActiveLayer of the layer, -1 without one.
+    void NotifyDatasetChange(TDatasetEvent event, int number) const { Announce(event, number); }
+    /// A cross in space where a tool works; null hides it.
+    void UpdateMPRCursorIn3D(const float* point, TRenderingLayer layer) const { Announce(point, layer); }
     void NotifyEnableDisablePlacementTools(TEnableDisablePlacementTools event) const { Announce(event); }
     void NotifyEditMarginLines(xReconstructionBase* r) const { Announce(r, TEditMarginLines::Edit); }
     void NotifyFinalizeMarginLines(xReconstructionBase* r) const { Announce(r, TFinalizeMarginLines::Finalize); }

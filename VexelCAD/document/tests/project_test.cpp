@@ -102,6 +102,37 @@ TEST_F(Project, SavedLoadedAndSavedAgainIsTheSame) {
     EXPECT_EQ(Read(path, "one", second), Read(path, "two", second));
 }
 
+TEST_F(Project, ObjectsFromAnotherProjectGetFreeNumbers) {
+    xDocument document("", "", "");
+    Scan(document, "First");
+    Scan(document, "Second");
+    QDomDocument description;
+    QDomElement root = description.createElement("Workflow");
+    description.appendChild(root);
+    xSaveProject writer(path, "own", TMode::CAD_SANDBOX, true);
+    ASSERT_TRUE(writer.Open());
+    document.WriteVisualObjects({2, 7}, description, root, &writer);
+    writer.AddProject(description.toByteArray());
+    ASSERT_TRUE(writer.Close());
+
+    xLoadProject reader(path, "own", TMode::CAD_SANDBOX);
+    ASSERT_TRUE(reader.Open(false));
+    QHash<int, int> numbers;
+    ASSERT_TRUE(document.ReadVisualObjects(root.firstChildElement(), &reader, numbers));
+    EXPECT_EQ(numbers, (QHash<int, int>{{2, 3}}));
+    EXPECT_EQ(document.GetVisualObjectById(3)->GetName(), "Second");
+}
+
+TEST_F(Project, ThumbnailShowsWhatIsVisible) {
+    xDocument document("", "", "");
+    EXPECT_TRUE(document.GetProjectThumbnail(64, 64).isNull());
+    const auto scan = Scan(document, "Scan");
+    const QImage with = document.GetProjectThumbnail(64, 64);
+    EXPECT_NE(with.pixel(32, 32), with.pixel(1, 1));
+    scan->SetVisibility(false, false);
+    EXPECT_TRUE(document.GetProjectThumbnail(64, 64).isNull());
+}
+
 TEST_F(Project, WhatNobodyKnowsComesBackWithItsBlocks) {
     const std::vector<int> voxels{1, 2, 3, 4, 5};
     {

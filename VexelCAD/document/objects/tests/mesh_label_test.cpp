@@ -3,6 +3,10 @@
 #include <gtest/gtest.h>
 #include <vtkActor2DCollection.h>
 #include <vtkMatrix4x4.h>
+#include <vtkPropCollection.h>
+#include <vtkUnsignedCharArray.h>
+
+#include <QTemporaryDir>
 
 #include <random>
 
@@ -10,6 +14,7 @@
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
 
 namespace {
 
@@ -164,12 +169,55 @@ TEST(MeshLabel, BoundsAndHandles) {
     EXPECT_TRUE(label.CanBeScaled());
 }
 
-TEST(MeshLabel, PicturesShowTheObjectAndItsOutline) {
+struct SpaceView : SliceView {
+    TViewMode GetViewMode() const override { return TViewMode::View3D; }
+    bool IsViewMode3D() const override { return true; }
+    bool AddActor(vtkProp* actor, TRenderingLayer, TActorProperties, double, bool) const override {
+        if (renderer.HasViewProp(actor)) return false;
+        renderer.AddActor(actor);
+        return true;
+    }
+};
+
+TEST(MeshLabel, OutlinesInSpaceFollowTheCamera) {
+    SpaceView view;
+    xMeshLabel label("Crown", TCADObjectType::Crown, 1, Sphere(5).get());
+    label.SetRepresentation(TRepresentation::Outline, false);
+    label.OnViewWidgetEvent(&view, TViewEvent::Repaint);
+    const auto pixel = [&](int x, int y) {
+        view.window->Render();
+        vtkNew<vtkUnsignedCharArray> color;
+        view.window->GetPixelData(x, y, x, y, 0, color);
+        return color->GetValue(0);
+    };
+    // 5 mm are 25 pixels.
+    EXPECT_GT(pixel(100, 25) + pixel(100, 24) + pixel(100, 26), 100) << "the silhouette";
+    EXPECT_EQ(pixel(100, 50), 0) << "no surface inside";
+    label.SetRepresentation(TRepresentation::Shading, false);
+    EXPECT_GT(pixel(100, 50), 100);
+    label.OnViewWidgetEvent(&view, TViewEvent::Closed);
+    EXPECT_EQ(view.renderer.GetViewProps()->GetNumberOfItems(), 0);
+}
+
+TEST(MeshLabel, ExportsWhereItStands) {
+    const QTemporaryDir folder;
+    xMeshLabel label("Crown", TCADObjectType::Crown, 1, Sphere(5).get());
+    vtkNew<vtkTransform> place;
+    place->Translate(100, 0, 0);
+    label.SetTransform(place);
+    using Place = xVisualObject::TExportToFileTransform;
+    ASSERT_TRUE(label.ExportToSTLFile(folder.path(), "crown", Place::World));
+    const auto read = xFileUtils::ReadMeshFile(folder.filePath("crown.stl"));
+    ASSERT_TRUE(read);
+    EXPECT_NEAR(read->mesh->GetCenter()[0], 100, 0.01);
+    EXPECT_FALSE(label.ExportToSTLFile(folder.filePath("missing"), "crown", Place::World));
+}
+
+TEST(MeshLabel, PicturesShowTheObject) {
     xMeshLabel label("Crown", TCADObjectType::Crown, 1, Sphere(5).get());
     const QImage image = label.GetScreenshot(120, 120, QColor(20, 30, 40));
     EXPECT_EQ(image.pixelColor(2, 2), QColor(20, 30, 40));
     EXPECT_GT(image.pixelColor(60, 60).red(), 150);
-    image.save("screens/cad_label.png");
     const auto copy = label.Clone(true);
     EXPECT_EQ(copy->GetMesh(), label.GetMesh());
     EXPECT_EQ(copy->GetId(), -1);

@@ -1,0 +1,31 @@
+#include "VexelCAD/document/drawing/RenderPicture.h"
+
+#include <vtkCamera.h>
+#include <vtkRenderWindow.h>
+#include <vtkRenderer.h>
+#include <vtkUnsignedCharArray.h>
+
+#include <QColor>
+
+QImage RenderPicture(const std::vector<vtkSmartPointer<vtkActor>>& actors, const TCameraParams& view, int width,
+                     int height, const QColor& background, double zoom) {
+    vtkNew<vtkRenderer> renderer;
+    for (const auto& actor : actors) renderer->AddActor(actor);
+    renderer->SetBackground(background.redF(), background.greenF(), background.blueF());
+    vtkNew<vtkRenderWindow> window;
+    window->SetOffScreenRendering(1);
+    window->SetMultiSamples(4);
+    window->SetSize(width, height);
+    window->AddRenderer(renderer);
+    vtkCamera* camera = renderer->GetActiveCamera();
+    camera->ParallelProjectionOn();
+    camera->SetFocalPoint(view.direction);
+    camera->SetPosition(0, 0, 0);
+    camera->SetViewUp(view.viewUp);
+    renderer->ResetCamera();
+    camera->Zoom(zoom);
+    window->Render();
+    vtkNew<vtkUnsignedCharArray> pixels;
+    window->GetPixelData(0, 0, width - 1, height - 1, 0, pixels);
+    return QImage(pixels->GetPointer(0), width, height, 3 * width, QImage::Format_RGB888).mirrored();
+}
