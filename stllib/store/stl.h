@@ -2,19 +2,18 @@
 
 #include <QByteArray>
 #include <QList>
-#include <array>
 #include <vector>
 
-#include "foundation/Result.h"
+#include "VexelCAD/io/stl/StlTriangles.h"
 
 namespace stllib {
 
-using StlPoint = std::array<float, 3>;
-using StlTriangle = std::array<StlPoint, 3>;
+using ::StlPoint;
+using ::StlTriangle;
 
 /// Reads binary and text STL. Fails on a file that is cut off, empty or holds numbers that aren't finite.
 ::Result<std::vector<StlTriangle>> readStl(const QByteArray& bytes);
-/// Binary; normals are left to the reader.
+/// Binary.
 QByteArray writeStl(const std::vector<StlTriangle>& triangles);
 
 /// x min, x max, y min, y max, z min, z max; empty without triangles.

@@ -25,7 +25,7 @@ class Files {
 public:
     Files() {
         const xPolyDataPtr mesh = MakeBall(707, 30, {}, 1.5f);
-        Write("a.stl", xFileUtils::WriteStl(mesh.get()));
+        Write("a.stl", xFileUtils::LoadSTLToStreamData(mesh.get()));
         QByteArray obj, stl = "solid a\n";
         for (const vec3f& p : mesh->Points()) obj += Text("v %.6f %.6f %.6f\n", p.x, p.y, p.z);
         for (const auto& [a, b, c] : mesh->Triangles()) {

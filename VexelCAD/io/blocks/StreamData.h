@@ -48,8 +48,4 @@ long long LoadImageDataToStreamDataSize(vtkImageData* image);
 long long LoadImageDataToStreamData(ml::buffer<char>& block, vtkImageData* image);
 bool LoadImageDataFromStreamData(Bytes block, vtkImageData* image, std::size_t* used = nullptr);
 
-/// Whether bytes are binary rather than text: at least `threshold` of a sample of that length aren't text. What the
-/// data lack of the sample counts as not text.
-bool GetStreamDataType(const char* data, unsigned long length, unsigned long sample, double threshold);
-
 }  // namespace xFileUtils

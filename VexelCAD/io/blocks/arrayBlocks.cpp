@@ -139,11 +139,4 @@ bool LoadImageDataFromStreamData(Bytes block, vtkImageData* image, std::size_t* 
     return in.Finish(used);
 }
 
-bool GetStreamDataType(const char* data, unsigned long length, unsigned long sample, double threshold) {
-    if (length == 0 || sample == 0) return false;
-    const auto isText = [](char c) { return static_cast<signed char>(c) > 31 || c == '\t' || c == '\n' || c == '\r'; };
-    const auto text = static_cast<unsigned long>(std::count_if(data, data + std::min(length, sample), isText));
-    return static_cast<double>(sample - text) / static_cast<double>(sample) >= threshold;
-}
-
 }  // namespace xFileUtils

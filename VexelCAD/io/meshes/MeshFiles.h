@@ -47,14 +47,14 @@ Result<ImportedMesh> ImportMeshFiles(const QStringList& paths, const ImportOptio
                                      Job& job = Job::Silent());
 
 /// The formats one by one, from memory.
-Result<MeshFile> ReadStl(Bytes file);
-Result<MeshFile> ReadOff(Bytes file);
+Result<MeshFile> LoadSTLFromStreamData(Bytes file);
+Result<MeshFile> LoadOFFFromStreamData(Bytes file);
 /// Textures are looked for in the folder.
-Result<MeshFile> ReadPly(Bytes file, const QString& folder, bool weld);
-Result<MeshFile> ReadObj(Bytes file, const QString& folder, bool weld);
+Result<MeshFile> LoadPLYFromStreamData(Bytes file, const QString& folder, bool weld);
+Result<MeshFile> LoadOBJFromStreamData(Bytes file, const QString& folder, bool weld);
 
 /// Binary STL; empty without triangles.
-QByteArray WriteStl(xPolyData* mesh);
+QByteArray LoadSTLToStreamData(xPolyData* mesh);
 
 /// Where the side file of a mesh file places it; null without one or when it is damaged.
 vtkSmartPointer<vtkTransform> ReadPositionFile(const QString& meshPath);

@@ -51,7 +51,7 @@ Result<MeshFile> ReadCam5(const QString& path) {
     std::vector<MeshFile> files;
     std::vector<vtkPolyData*> meshes;
     for (const QString& part : container.stlFiles) {
-        Result<MeshFile> file = WithBytes(part, ReadStl);
+        Result<MeshFile> file = WithBytes(part, LoadSTLFromStreamData);
         if (!file) return file;
         meshes.push_back(file->mesh.get());
         files.push_back(std::move(*file));
@@ -99,14 +99,18 @@ Reader Enciphered(Secret secret, std::function<Result<MeshFile>(Bytes, const Req
 
 /// In the order in which a dialog should offer them.
 const std::vector<std::pair<QString, Reader>>& Readers() {
-    const auto stl = [](Bytes file, const Request&) { return ReadStl(file); };
-    const auto obj = [](Bytes file, const Request& request) { return ReadObj(file, request.Folder(), request.weld); };
-    const auto ply = [](Bytes file, const Request& request) { return ReadPly(file, request.Folder(), request.weld); };
+    const auto stl = [](Bytes file, const Request&) { return LoadSTLFromStreamData(file); };
+    const auto obj = [](Bytes file, const Request& request) {
+        return LoadOBJFromStreamData(file, request.Folder(), request.weld);
+    };
+    const auto ply = [](Bytes file, const Request& request) {
+        return LoadPLYFromStreamData(file, request.Folder(), request.weld);
+    };
     static const std::vector<std::pair<QString, Reader>> readers{
-        {"stl", Plain(ReadStl)},
-        {"obj", Plain(ReadObj)},
-        {"off", Plain(ReadOff)},
-        {"ply", Plain(ReadPly)},
+        {"stl", Plain(LoadSTLFromStreamData)},
+        {"obj", Plain(LoadOBJFromStreamData)},
+        {"off", Plain(LoadOFFFromStreamData)},
+        {"ply", Plain(LoadPLYFromStreamData)},
         {"x3d", Enciphered(Secret::X3d, obj)},
         {"xstl", Enciphered(Secret::Cad, stl)},
         {"estl", Enciphered(Secret::Mesh, stl)},

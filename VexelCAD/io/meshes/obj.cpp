@@ -147,7 +147,7 @@ Materials MaterialsOf(const Model& model, const QString& folder) {
 
 }  // namespace
 
-Result<MeshFile> ReadObj(Bytes file, const QString& folder, bool weld) {
+Result<MeshFile> LoadOBJFromStreamData(Bytes file, const QString& folder, bool weld) {
     Result<Model> model = obj::ReadModel({file.data(), file.size()});
     if (!model) return tl::unexpected(model.error());
     const Materials materials = MaterialsOf(*model, folder);

@@ -4,8 +4,8 @@
 #include <QPainter>
 #include <QRegularExpression>
 
-#include "VexelCAD/io/meshes/TextCursor.h"
 #include "VexelCAD/io/meshes/textures.h"
+#include "VexelCAD/io/stl/TextCursor.h"
 
 namespace xFileUtils::obj {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "VexelCAD/io/meshes/TextCursor.h"
+#include "VexelCAD/io/stl/TextCursor.h"
 
 namespace xFileUtils::obj {
 namespace {

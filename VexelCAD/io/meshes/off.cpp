@@ -1,7 +1,8 @@
 #include "VexelCAD/io/blocks/cursor.h"
-#include "VexelCAD/io/meshes/TextCursor.h"
 #include "VexelCAD/io/meshes/assemble.h"
+#include "VexelCAD/io/meshes/lines.h"
 #include "VexelCAD/io/meshes/polygons.h"
+#include "VexelCAD/io/stl/TextCursor.h"
 
 namespace xFileUtils {
 namespace {
@@ -28,7 +29,7 @@ Result<MeshFile> ReadBinary(Bytes file) {
 
 }  // namespace
 
-Result<MeshFile> ReadOff(Bytes file) {
+Result<MeshFile> LoadOFFFromStreamData(Bytes file) {
     const std::string_view text(file.data(), file.size());
     if (text.starts_with(kBinary)) return ReadBinary(file);
     const ml::buffer<const char*> lines = FindLines(text, '#');

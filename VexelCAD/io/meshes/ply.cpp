@@ -139,7 +139,7 @@ QString TextureName(const QStringList& comments) {
 
 }  // namespace
 
-Result<MeshFile> ReadPly(Bytes file, const QString& folder, bool weld) {
+Result<MeshFile> LoadPLYFromStreamData(Bytes file, const QString& folder, bool weld) {
     const std::string_view text(file.data(), file.size());
     const Result<ply::Header> header = ply::ReadHeader(text);
     if (!header) return tl::unexpected(header.error());

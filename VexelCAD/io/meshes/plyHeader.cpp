@@ -1,6 +1,6 @@
-#include "VexelCAD/io/meshes/TextCursor.h"
 #include "VexelCAD/io/meshes/assemble.h"
 #include "VexelCAD/io/meshes/ply.h"
+#include "VexelCAD/io/stl/TextCursor.h"
 
 namespace xFileUtils::ply {
 namespace {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "VexelCAD/io/meshes/lines.h"
 #include "VexelCAD/library/ml/parallel.h"
 
 namespace xFileUtils::ply {

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "VexelCAD/io/meshes/TextCursor.h"
 #include "VexelCAD/io/meshes/ply.h"
+#include "VexelCAD/io/stl/TextCursor.h"
+#include "VexelCAD/library/ml/buffer.h"
 
 namespace xFileUtils::ply {
 

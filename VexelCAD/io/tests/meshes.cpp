@@ -55,15 +55,15 @@ QByteArray BinaryPly(bool bigEndian) {
 }
 
 Result<MeshFile> Read(const std::string& format, const QByteArray& file) {
-    if (format == "stl") return ReadStl(AsBytes(file));
-    if (format == "obj") return ReadObj(AsBytes(file), ".", true);
-    if (format == "ply") return ReadPly(AsBytes(file), ".", true);
-    return ReadOff(AsBytes(file));
+    if (format == "stl") return LoadSTLFromStreamData(AsBytes(file));
+    if (format == "obj") return LoadOBJFromStreamData(AsBytes(file), ".", true);
+    if (format == "ply") return LoadPLYFromStreamData(AsBytes(file), ".", true);
+    return LoadOFFFromStreamData(AsBytes(file));
 }
 
 const std::vector<std::pair<std::string, QByteArray>>& Formats() {
     static const std::vector<std::pair<std::string, QByteArray>> formats{
-        {"stl", kStl},           {"stl", WriteStl(Tetrahedron().get())},
+        {"stl", kStl},           {"stl", LoadSTLToStreamData(Tetrahedron().get())},
         {"obj", kObj},           {"ply", kPly},
         {"off", kOff},           {"ply", BinaryPly(false)},
         {"ply", BinaryPly(true)}};

@@ -6,8 +6,6 @@
 #include <string_view>
 #include <vector>
 
-#include "VexelCAD/library/ml/buffer.h"
-
 namespace xFileUtils {
 
 /// Walks through a text, value by value within a line and line by line. A backslash joins a line with the next.
@@ -79,8 +77,5 @@ private:
 
 /// Cuts a text at line ends into pieces for the task pool.
 std::vector<std::string_view> CutText(std::string_view text);
-
-/// Where the lines begin that aren't blank; those that begin with `comment` are left out.
-ml::buffer<const char*> FindLines(std::string_view text, char comment = '\0');
 
 }  // namespace xFileUtils
