@@ -59,13 +59,13 @@ void PatientList::PublishModels() {
                                    return loader->getSeriesImage(id.section('/', 0, 0), id.section('/', 1, 1),
                                                                  id.section('/', 2).toInt());
                                }));
-    engine()->addImageProvider("project", new QMLImageProvider([&lists = m->lists](const QString& id) {
+    engine()->addImageProvider("project", new QMLAsyncImageProvider([&lists = m->lists](const QString& id) {
                                    const QString name = QUrl::fromPercentEncoding(id.section('/', 2, 2).toUtf8());
                                    const QString folder =
                                        lists.folder() + "/Storage/" + id.section('/', 1, 1) + "/Projects/";
                                    return ProjectLoader::getProjectPreviewImage(folder, name);
                                }));
-    engine()->addImageProvider("mesh", new QMLImageProvider([](const QString& id) {
+    engine()->addImageProvider("mesh", new QMLAsyncImageProvider([](const QString& id) {
                                    return MeshThumbnail(QUrl::fromPercentEncoding(id.toUtf8()));
                                }));
     const std::pair<const char*, QObject*> names[] = {
