@@ -27,8 +27,9 @@ struct MeshFile {
 /// The suffixes, in lower case and without a dot.
 const QStringList& MeshFileSuffixes();
 
-/// `weld` unites points of equal coordinates, also where the texture has a seam. STL files are always welded.
-Result<MeshFile> ReadMeshFile(const QString& path, bool weld = true);
+/// `weld` unites points of equal coordinates, also where the texture has a seam. STL files are always welded. `format`
+/// is a suffix to go by instead of the file's own.
+Result<MeshFile> ReadMeshFile(const QString& path, bool weld = true, const QString& format = {});
 
 /// One mesh made of several files.
 struct ImportedMesh {

@@ -136,8 +136,9 @@ const QStringList& MeshFileSuffixes() {
     return suffixes;
 }
 
-Result<MeshFile> ReadMeshFile(const QString& path, bool weld) {
-    const int kind = MeshFileSuffixes().indexOf(QFileInfo(path).suffix().toLower());
+Result<MeshFile> ReadMeshFile(const QString& path, bool weld, const QString& format) {
+    const QString suffix = format.isEmpty() ? QFileInfo(path).suffix().toLower() : format;
+    const int kind = MeshFileSuffixes().indexOf(suffix);
     Result<MeshFile> result = kind < 0 ? Damaged("it is no mesh file") : Readers()[kind].second({path, weld});
     if (result) return result;
     const std::string name = QFileInfo(path).fileName().toStdString();

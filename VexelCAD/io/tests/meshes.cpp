@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <vtkTransform.h>
+#include <vtkUnsignedCharArray.h>
 
 #include <QFile>
 #include <QImage>
@@ -7,6 +8,8 @@
 
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/io/meshes/MeshLoaders.h"
+#include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/io/tests/shapes.h"
 
 using testing::ElementsAre;
@@ -197,6 +200,12 @@ TEST_F(MeshFolder, TexturesAreFoundAndPutSideBySide) {
     EXPECT_NEAR(places->GetComponent(triangles[0][1], 0), 99. / 199, 1e-6);
     EXPECT_NEAR(places->GetComponent(triangles[1][0], 0), .5, 1e-6);
     EXPECT_EQ(ReadMeshFile(path, true)->mesh->GetNumberOfPoints(), 4);
+
+    ASSERT_TRUE(PLYWrite(folder.filePath("copy.ply"), read->mesh.get(), read->texture));
+    const auto copy = ReadMeshFile(folder.filePath("copy.ply"));
+    ASSERT_TRUE(copy && copy->texture);
+    EXPECT_EQ(copy->texture->GetDimensions()[0], 200);
+    EXPECT_EQ(copy->mesh->GetPointData()->GetTCoords()->GetComponent(1, 0), places->GetComponent(1, 0));
 }
 
 TEST_F(MeshFolder, FilesAreJoinedWhereTheirSideFilesPutThem) {
@@ -216,6 +225,41 @@ TEST_F(MeshFolder, FilesAreJoinedWhereTheirSideFilesPutThem) {
     EXPECT_NEAR(place[0], 1, 1e-5);
     EXPECT_NEAR(place[1], 0, 1e-5);
     EXPECT_THAT(ColorOf(imported->content, 0), ElementsAre(255, 255, 255)) << "the part without colours";
+}
+
+TEST_F(MeshFolder, WhatIsWrittenIsReadBack) {
+    xPolyDataPtr mesh = Tetrahedron();
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetName(xArrayNames::Colors);
+    colors->SetNumberOfComponents(3);
+    for (int i = 0; i < 4; ++i) colors->InsertNextTuple3(i, 100, 200);
+    mesh->GetPointData()->AddArray(colors);
+    const auto write = [&](const QString& path) {
+        const QString suffix = QFileInfo(path).suffix();
+        if (suffix == "stl") return STLWrite(path, mesh.get());
+        if (suffix == "estl") return ESTLWrite(path, mesh.get());
+        if (suffix == "obj") return OBJWrite(path, mesh.get());
+        if (suffix == "ply") return PLYWrite(path, mesh.get(), nullptr);
+        return PolyDataWrite(path, mesh.get(), suffix.endsWith('c'));
+    };
+    for (const char* suffix : {"stl", "estl", "obj", "ply", "xpd", "expd", "xpdc", "expdc"}) {
+        const QString path = folder.filePath("a.") + suffix;
+        ASSERT_TRUE(write(path)) << suffix;
+        const auto read = ReadMeshFile(path);
+        ASSERT_TRUE(read) << read.error().text;
+        EXPECT_NEAR(read->mesh->ComputeVolume(), 1025. / 6, 1e-3) << suffix;
+        const bool colored = std::string_view(suffix).ends_with("pdc") || std::string_view(suffix) == "ply";
+        EXPECT_EQ(ColorOf(*read, 2), colored ? std::vector({2, 100, 200}) : std::vector<int>()) << suffix;
+    }
+    EXPECT_FALSE(STLWrite(folder.filePath("no/folder.stl"), mesh.get()));
+}
+
+TEST_F(MeshFolder, PointListsTakeWhatTablesHold) {
+    vtkNew<vtkPoints> points;
+    ASSERT_TRUE(TXTPointsLoad(Write("a.TXT", "x,y,z\r\n\"1\", 2 ,3,4\n1;2;3\n5,6\n0,0,0\n"), points));
+    ASSERT_EQ(points->GetNumberOfPoints(), 2) << "the curve is closed";
+    EXPECT_THAT(std::span(points->GetPoint(1), 3), ElementsAre(1, 2, 3));
+    EXPECT_FALSE(TXTPointsLoad(Write("a.csv", "1,2,3"), points));
 }
 
 TEST_F(MeshFolder, JobDescriptionsBelongToTheFilesThatTheyName) {

@@ -1,0 +1,172 @@
+#include "VexelCAD/io/meshes/MeshWriters.h"
+
+#include <vtkUnsignedCharArray.h>
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QImage>
+#include <QSaveFile>
+
+#include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "foundation/archive/xCompressionLibrary.h"
+#include "foundation/crypto/CryptoUtil.h"
+
+namespace xFileUtils {
+namespace {
+
+Status Write(const QString& path, std::span<const std::span<const char>> pieces) {
+    QSaveFile file(path);
+    bool good = file.open(QFile::WriteOnly);
+    for (const auto& piece : pieces)
+        good = good && file.write(piece.data(), static_cast<qint64>(piece.size())) == static_cast<qint64>(piece.size());
+    if (good && file.commit()) return {};
+    return Fail(Failure::Kind::Io,
+                "Can not save file: " + path.toStdString() + "! " + file.errorString().toStdString());
+}
+Status Write(const QString& path, std::span<const char> bytes) {
+    return Write(path, std::span(&bytes, 1));
+}
+
+Status Refuse(xPolyData* mesh) {
+    if (mesh->HasPointsPolys()) return {};
+    return Fail(Failure::Kind::BadInput, "The mesh is empty.");
+}
+
+/// Appends a line for each of `count` elements to the text, in pieces made at the same time.
+template <class Format>
+void AddLines(std::vector<std::string>& text, long count, Format&& format) {
+    constexpr long kPiece = 1 << 14;
+    const std::size_t before = text.size();
+    text.resize(before + static_cast<std::size_t>((count + kPiece - 1) / kPiece));
+    ml::alg::parallel_for(
+        static_cast<long>(text.size() - before),
+        [&](long piece) {
+            char line[200];
+            std::string& out = text[before + piece];
+            for (long i = piece * kPiece; i < std::min(count, (piece + 1) * kPiece); ++i)
+                out.append(line, static_cast<std::size_t>(format(i, line, sizeof line)));
+        },
+        1);
+}
+
+std::string PlyHeader(xPolyData* mesh, const QString& texture, int colors) {
+    std::string header = "ply\nformat binary_little_endian 1.0\n";
+    if (!texture.isEmpty()) header += "comment TextureFile " + texture.toStdString() + "\n";
+    header += "element vertex " + std::to_string(mesh->GetNumberOfPoints()) + "\n";
+    for (const char* axis : {"x", "y", "z"}) header += std::string("property float ") + axis + "\n";
+    if (!texture.isEmpty()) header += "property float u\nproperty float v\n";
+    constexpr const char* channels[]{"red", "green", "blue", "alpha"};
+    for (int i = 0; i < colors; ++i) header += std::string("property uchar ") + channels[i] + "\n";
+    return header + "element face " + std::to_string(mesh->GetNumberOfPolys()) +
+           "\nproperty list uchar int vertex_indices\nend_header\n";
+}
+
+QImage ToPicture(vtkImageData* image) {
+    const int* const size = image->GetDimensions();
+    const int components = image->GetNumberOfScalarComponents();
+    if (image->GetScalarType() != VTK_UNSIGNED_CHAR || (components != 3 && components != 4)) return {};
+    return QImage(static_cast<const uchar*>(image->GetScalarPointer()), size[0], size[1], components * size[0],
+                  components == 4 ? QImage::Format_RGBA8888 : QImage::Format_RGB888)
+        .mirrored();
+}
+
+}  // namespace
+
+Status STLWrite(const QString& path, xPolyData* mesh) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    const QByteArray bytes = LoadSTLToStreamData(mesh);
+    if (bytes.isEmpty()) return Fail(Failure::Kind::BadInput, "The mesh is too large for an STL file.");
+    return Write(path, std::span(bytes.data(), static_cast<std::size_t>(bytes.size())));
+}
+
+Status ESTLWrite(const QString& path, xPolyData* mesh) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    const QByteArray bytes = LoadSTLToStreamData(mesh);
+    const auto secret = CryptoUtil::encryptBytesAes256(
+        reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<unsigned long>(bytes.size()),
+        CryptoUtil::GetCADESTLEncryptionPassword(), CryptoUtil::GetCADEncryptionAlgorithm());
+    if (bytes.isEmpty() || !secret) return Fail(Failure::Kind::Internal, "The mesh can't be enciphered.");
+    return Write(path, std::span(reinterpret_cast<const char*>(secret->data()), secret->size()));
+}
+
+Status OBJWrite(const QString& path, xPolyData* mesh) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    const auto points = mesh->Points();
+    const auto triangles = mesh->Triangles();
+    std::vector<std::string> text;
+    AddLines(text, static_cast<long>(points.size()), [&](long i, char* line, std::size_t size) {
+        const ml::vec3d p(points[i]);
+        return std::snprintf(line, size, "v %f %f %f\n", p.x, p.y, p.z);
+    });
+    const auto add = [&](const char* format, vtkDataArray* array) {
+        if (!array) return;
+        AddLines(text, static_cast<long>(points.size()), [&](long i, char* line, std::size_t size) {
+            double values[3]{};
+            for (int k = 0; k < std::min(3, array->GetNumberOfComponents()); ++k) values[k] = array->GetComponent(i, k);
+            return std::snprintf(line, size, format, values[0], values[1], values[2]);
+        });
+    };
+    add("vn %f %f %f\n", mesh->GetPointData()->GetNormals());
+    add("vt %f %f\n", mesh->GetPointData()->GetTCoords());
+    AddLines(text, static_cast<long>(triangles.size()), [&](long i, char* line, std::size_t size) {
+        const long long a = triangles[i][0] + 1, b = triangles[i][1] + 1, c = triangles[i][2] + 1;
+        return std::snprintf(line, size, "f %lld/%lld/%lld %lld/%lld/%lld %lld/%lld/%lld\n", a, a, a, b, b, b, c, c, c);
+    });
+    return Write(path, std::vector<std::span<const char>>(text.begin(), text.end()));
+}
+
+Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    const QFileInfo info(path);
+    const QString stem = info.path() + "/" + info.completeBaseName();
+    vtkDataArray* const places = texture ? mesh->GetPointData()->GetTCoords() : nullptr;
+    auto* const colors =
+        places ? nullptr : vtkArrayDownCast<vtkUnsignedCharArray>(mesh->GetPointData()->GetArray(xArrayNames::Colors));
+    const std::string header = PlyHeader(mesh, places ? info.completeBaseName() + ".jpg" : QString(),
+                                         colors ? colors->GetNumberOfComponents() : 0);
+    const std::size_t colorBytes = colors ? static_cast<std::size_t>(colors->GetNumberOfComponents()) : 0;
+    const std::size_t record = 12 + (places ? 8 : 0) + colorBytes;
+    const auto points = mesh->Points();
+    const auto triangles = mesh->Triangles();
+    ml::buffer<char> vertices(record * points.size()), faces(13 * triangles.size());
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+        char* const at = vertices.data() + record * static_cast<std::size_t>(i);
+        std::memcpy(at, &points[i], 12);
+        if (places) {
+            const std::array place{static_cast<float>(places->GetComponent(i, 0)),
+                                   static_cast<float>(places->GetComponent(i, 1))};
+            std::memcpy(at + 12, &place, sizeof place);
+        }
+        if (colors) std::memcpy(at + 12, colors->GetPointer(i * static_cast<long>(colorBytes)), colorBytes);
+    });
+    ml::alg::parallel_for(static_cast<long>(triangles.size()), [&](long i) {
+        char* const at = faces.data() + 13 * i;
+        *at = 3;
+        const std::array ids{static_cast<int>(triangles[i][0]), static_cast<int>(triangles[i][1]),
+                             static_cast<int>(triangles[i][2])};
+        std::memcpy(at + 1, &ids, sizeof ids);
+    });
+    if (places) {
+        QBuffer picture;
+        if (!picture.open(QBuffer::WriteOnly) || !ToPicture(texture).save(&picture, "JPG"))
+            return Fail(Failure::Kind::BadInput, "The texture can't be saved.");
+        const QByteArray& bytes = picture.data();
+        const Status written = Write(stem + ".jpg", std::span(bytes.data(), static_cast<std::size_t>(bytes.size())));
+        if (!written) return written;
+    }
+    return Write(stem + ".ply", std::array<std::span<const char>, 3>{header, vertices, faces});
+}
+
+Status PolyDataWrite(const QString& path, xPolyData* mesh, bool withColors) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    ml::buffer<char> block;
+    LoadPolyDataToStreamData(block, mesh, withColors);
+    if (!QFileInfo(path).suffix().startsWith("expd", Qt::CaseInsensitive)) return Write(path, block);
+    const auto& settings = xCompressionLibrary::DefaultConfiguration;
+    const auto frame = xCompressionLibrary::Compress(std::as_bytes(std::span(block)), settings.level, settings.threads);
+    return Write(path, std::span(reinterpret_cast<const char*>(frame.data()), frame.size()));
+}
+
+}  // namespace xFileUtils

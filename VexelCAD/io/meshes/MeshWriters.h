@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QString>
+
+#include "foundation/Result.h"
+
+class vtkImageData;
+class xPolyData;
+
+/// Mesh files are written whole or not at all: after a failure the old file is there. An empty mesh is refused.
+namespace xFileUtils {
+
+/// Binary.
+Status STLWrite(const QString& path, xPolyData* mesh);
+/// The same, enciphered with the password of library meshes.
+Status ESTLWrite(const QString& path, xPolyData* mesh);
+/// With normals and texture coordinates when the points have them.
+Status OBJWrite(const QString& path, xPolyData* mesh);
+/// Binary, called .ply whatever the path's suffix, with the points' colours. A texture goes into a .jpg beside it and
+/// takes the colours' place.
+Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture);
+/// The program's own form; files called .expd and .expdc are compressed. Reading needs the same flag.
+Status PolyDataWrite(const QString& path, xPolyData* mesh, bool withColors);
+
+}  // namespace xFileUtils
