@@ -6,9 +6,7 @@
 #include "VexelView/positioning/Proposal.h"
 
 namespace positioning {
-namespace {
 
-/// The steps up to a site where an implant may stand. False: there is too little bone.
 bool AnalyseSite(const Run& run, Site& site) {
     AnalyseCrown(run, site);
     ProbeRoot(run, site);
@@ -19,6 +17,8 @@ bool AnalyseSite(const Run& run, Site& site) {
     SeparateRoot(run, site);
     return BuildColliders(run, site) && SelectCandidate(run, site);
 }
+
+namespace {
 
 /// Nothing comes back after a cancel.
 std::optional<xImplantPosition> PositionImplant(const Run& run, const MissingTooth& tooth, Job& job,

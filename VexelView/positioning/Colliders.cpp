@@ -57,25 +57,6 @@ private:
     double m_halfWidth, m_halfLength;
 };
 
-xPolyDataPtr CropBone(xPolyData* bone, const Site& site) {
-    const BoneRegion region(site);
-    const auto points = bone->Points();
-    std::vector<float> values(points.size());
-    ml::alg::parallel_for(static_cast<long>(points.size()),
-                          [&](long i) { values[i] = static_cast<float>(region.At(Vec(points[i]))); });
-    xPolyDataPtr crop = MakePolyData();
-    ml::vtk::poly::scalar_cutter cutter;
-    if (!cutter.build<float>(bone, values, 0) || cutter.empty(ml::csg::classification::below)) return crop;
-    if (!crop->Adopt(cutter.take(ml::csg::classification::below, false).mesh)) return crop;
-    xMeshLibrary::CleanPolys(crop.get(), crop.get(), false);
-
-    // Every search looks at all points, thousands of times. The final check takes the whole bone.
-    constexpr double Dense = 20'000, Enough = 5'000;
-    if (const auto count = static_cast<double>(crop->GetNumberOfPoints()); count > Dense)
-        static_cast<void>(xOpenMeshLibrary::Decimater(crop.get(), 1 - Enough / count, crop.get()));
-    return crop;
-}
-
 /// A scan that goes on inside the crown shows the tooth that the implant replaces: it says nothing about the room.
 bool ShowsTooth(const Run& run, const Site& site) {
     const double half = ml::dot(site.crownTopPoint - site.crownCenter, site.principalDir) / 2;
@@ -123,6 +104,25 @@ xPolyDataPtr CropScan(const Run& run, const Site& site) {
 xPolyData* BoneFor(const Run& run, const Site& site) {
     if (site.anatomyWithPiece) return site.anatomyWithPiece.get();
     return (run.boneWithoutTeeth ? run.boneWithoutTeeth : run.boneMesh).get();
+}
+
+xPolyDataPtr CropBone(xPolyData* bone, const Site& site) {
+    const BoneRegion region(site);
+    const auto points = bone->Points();
+    std::vector<float> values(points.size());
+    ml::alg::parallel_for(static_cast<long>(points.size()),
+                          [&](long i) { values[i] = static_cast<float>(region.At(Vec(points[i]))); });
+    xPolyDataPtr crop = MakePolyData();
+    ml::vtk::poly::scalar_cutter cutter;
+    if (!cutter.build<float>(bone, values, 0) || cutter.empty(ml::csg::classification::below)) return crop;
+    if (!crop->Adopt(cutter.take(ml::csg::classification::below, false).mesh)) return crop;
+    xMeshLibrary::CleanPolys(crop.get(), crop.get(), false);
+
+    // Every search looks at all points, thousands of times. The final check takes the whole bone.
+    constexpr double Dense = 20'000, Enough = 5'000;
+    if (const auto count = static_cast<double>(crop->GetNumberOfPoints()); count > Dense)
+        static_cast<void>(xOpenMeshLibrary::Decimater(crop.get(), 1 - Enough / count, crop.get()));
+    return crop;
 }
 
 bool BuildColliders(const Run& run, Site& site) {

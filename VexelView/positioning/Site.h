@@ -74,6 +74,9 @@ struct Site {
     Site(const MissingTooth& missing) : tooth(missing), number(missing.number % 10) {}
 };
 
+/// All steps up to a site where an implant may stand. False: there is too little bone.
+bool AnalyseSite(const Run& run, Site& site);
+
 // The steps. Those that return false found too little bone for an implant.
 void AnalyseCrown(const Run& run, Site& site);
 void ProbeRoot(const Run& run, Site& site);
@@ -86,6 +89,8 @@ bool FindCandidates(const Run& run, Site& site);
 void SeparateRoot(const Run& run, Site& site);
 /// The bone as an implant at the site finds it.
 xPolyData* BoneFor(const Run& run, const Site& site);
+/// The part of it that an implant under the crown can meet.
+xPolyDataPtr CropBone(xPolyData* bone, const Site& site);
 bool BuildColliders(const Run& run, Site& site);
 bool SelectCandidate(const Run& run, Site& site);
 
