@@ -1,0 +1,78 @@
+#include "VexelCAD/tools/area/AreaOverlay.h"
+
+#include <vtkFloatArray.h>
+#include <vtkImageData.h>
+#include <vtkPointData.h>
+#include <vtkPoints.h>
+#include <vtkPolyDataMapper.h>
+#include <vtkTexture.h>
+
+#include <algorithm>
+
+#include "VexelCAD/document/observers/xDocumentContext.h"
+#include "VexelCAD/document/observers/xScene.h"
+
+namespace {
+constexpr float lift = 0.02f;
+}
+
+AreaOverlay::AreaOverlay(const xMeshLabel* object) {
+    // A hair above the object, so that the two don't fight for the same pixels.
+    const auto own = object->GetMesh()->Points();
+    std::vector<ml::vec3f> normals(own.size());
+    for (const ml::triangle_ids& t : object->GetMesh()->Triangles()) {
+        const ml::vec3f normal = cross(own[t[1]] - own[t[0]], own[t[2]] - own[t[0]]);
+        for (const auto id : t) normals[id] += normal;
+    }
+    vtkNew<vtkPoints> points;
+    for (std::size_t i = 0; i < own.size(); ++i)
+        points->InsertNextPoint((own[i] + normals[i] * (lift / std::max(length(normals[i]), 1e-12f))).data());
+    m_surface->SetPoints(points);
+    m_surface->SetPolys(object->GetMesh()->GetPolys());
+    Show(std::vector<float>(own.size(), 1));
+
+    // Two dots: the tint left of the middle, nothing to the right.
+    const unsigned char shade = object->GetLuminosity() > 0.33 ? 0 : 255, alpha = shade ? 80 : 110;
+    const unsigned char dots[] = {shade, shade, shade, alpha, shade, shade, shade, 0};
+    vtkNew<vtkImageData> picture;
+    picture->SetDimensions(2, 1, 1);
+    picture->AllocateScalars(VTK_UNSIGNED_CHAR, 4);
+    std::copy(std::begin(dots), std::end(dots), static_cast<unsigned char*>(picture->GetScalarPointer()));
+    vtkNew<vtkTexture> texture;
+    texture->SetInputData(picture);
+    texture->InterpolateOff();
+    texture->RepeatOff();
+
+    vtkNew<vtkPolyDataMapper> mapper;
+    mapper->SetInputData(m_surface);
+    mapper->ScalarVisibilityOff();
+    m_actor->SetMapper(mapper);
+    m_actor->SetTexture(texture);
+    m_actor->ForceTranslucentOn();
+    m_actor->PickableOff();
+    m_actor->SetUserTransform(object->GetTransform());
+}
+
+AreaOverlay::~AreaOverlay() {
+    if (xScene* const scene = xDocumentContext::Get().scene) scene->RemoveActor(m_actor);
+}
+
+void AreaOverlay::Show(const std::vector<float>& values) {
+    // A new array: the mapper overlooks changes within one.
+    vtkNew<vtkFloatArray> places;
+    places->SetNumberOfComponents(2);
+    places->SetNumberOfTuples(static_cast<vtkIdType>(values.size()));
+    auto* place = places->GetPointer(0);
+    for (const float value : values) {
+        *place++ = 0.5f + std::clamp(value, -1.f, 1.f) / 2;
+        *place++ = 0.5f;
+    }
+    m_surface->GetPointData()->SetTCoords(places);
+}
+
+void AreaOverlay::OnViewWidgetEvent(xView* view, TViewEvent event) const {
+    if (view->GetViewMode() != TViewMode::View3D) return;
+    if (event == TViewEvent::Repaint)
+        view->AddActor(m_actor, TRenderingLayer::Scene, TActorProperties::Unchanged, 1, false);
+    if (event == TViewEvent::Closed) view->RemoveActor(m_actor);
+}

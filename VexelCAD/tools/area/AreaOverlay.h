@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vtkActor.h>
+#include <vtkNew.h>
+#include <vtkPolyData.h>
+
+#include <vector>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+
+/// Tints a part of an object's surface, with a smooth border: the part is where a value given for each point is below
+/// zero. The tint is dark on light objects and light on dark ones.
+class AreaOverlay {
+public:
+    explicit AreaOverlay(const xMeshLabel* object);
+    ~AreaOverlay();
+    AreaOverlay(const AreaOverlay&) = delete;
+    AreaOverlay& operator=(const AreaOverlay&) = delete;
+
+    void Show(const std::vector<float>& values);
+    void SetVisibility(bool visible) { m_actor->SetVisibility(visible); }
+    void OnViewWidgetEvent(xView* view, TViewEvent event) const;
+
+private:
+    vtkNew<vtkPolyData> m_surface;
+    vtkNew<vtkActor> m_actor;
+};

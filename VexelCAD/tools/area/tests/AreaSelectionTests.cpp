@@ -1,0 +1,128 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QVBoxLayout>
+#include <numbers>
+
+#include "VexelCAD/document/drawing/tests/SliceView.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "foundation/Context.h"
+#include "testing/kit/screen.h"
+
+namespace {
+
+constexpr double radius = 20;
+
+/// A ball of 20 mm, seen from the front.
+struct Area : testing::Test {
+    Area() {
+        RegisterAreaTools();
+        auto* const column = new QVBoxLayout(&window);
+        column->setContentsMargins(0, 0, 0, 0);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        column->addWidget(views->GetWidget());
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+        auto label = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model, document.GetFirstAvailableObjectId(),
+                                                  Sphere(radius, 200).get());
+        label->SetColor(xColor(0.9f, 0.87f, 0.8f), false);
+        document.AddVisualObject(label, false);
+        kit::Show(window, {800, 700});
+        xDocument::GetDocumentState()->SceneRepaint(true);
+        xDocument::GetInputMode()->SetTool(xDrawSurgicalGuideWidget::Kind, ToolFor(label.get()));
+        kit::Settle();
+    }
+    ~Area() override { document.Destroy(); }
+    xAreaSelectionWidget& Selection() const {
+        return dynamic_cast<xDrawSurgicalGuideWidget&>(*xDocument::GetInputMode()->GetToolWidget()).GetArea();
+    }
+    /// Of a place as far from the middle of the view, in mm and in degrees.
+    QPoint At(double distance, double angle) const {
+        xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+        const double scale = view->height() / 2. / view->GetCamera()->GetParallelScale();
+        angle *= std::numbers::pi / 180;
+        return view->rect().center() +
+               QPoint(std::lround(distance * scale * std::cos(angle)), std::lround(-distance * scale * std::sin(angle)));
+    }
+    void Click(double distance, double angle, Qt::KeyboardModifiers keys = {}) {
+        kit::Click(*views->GetViewWidget(TViewMode::View3D), At(distance, angle), Qt::LeftButton, keys);
+    }
+    /// How far the border is from the axis of view, on average.
+    double BorderRadius() const {
+        const auto borders = Selection().GetBorders();
+        if (borders.empty()) return 0;
+        xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+        const ml::vec3d axis(view->GetCamera()->GetDirectionOfProjection());
+        double sum = 0;
+        for (const ml::vec3f& p : borders[0]) {
+            EXPECT_NEAR(length(p), radius, 0.05);
+            sum += length(cross(ml::vec3d(p), axis));
+        }
+        return sum / static_cast<double>(borders[0].size());
+    }
+
+    Context context;
+    QWidget window;
+    xDocument document{"", "", ""};
+    xViewLayout* views = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Area, IsWhatACurveEncloses) {
+    for (int i = 0; i < 8; ++i) Click(12, i * 45);
+    kit::Settle();
+    EXPECT_NEAR(BorderRadius(), 12, 0.15);
+    kit::Save(window, "area-spline");
+    const auto& scalars = Selection().GetScalars();
+    const auto selected = std::count_if(scalars.begin(), scalars.end(), [](float value) { return value < 0; });
+    EXPECT_GT(selected, 100);
+    EXPECT_LT(selected, static_cast<long>(scalars.size()) / 3);
+
+    EXPECT_EQ(Selection().GetCurve().GetControlPoints().size(), 8u);
+    Click(12, 0, Qt::ControlModifier);
+    EXPECT_EQ(Selection().GetCurve().GetControlPoints().size(), 7u);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Selection().GetCurve().GetControlPoints().size(), 8u);
+    EXPECT_NEAR(BorderRadius(), 12, 0.15);
+}
+
+TEST_F(Area, IsWhatABrushPaints) {
+    Selection().SetMode(TAreaSelectionMode::Brush);
+    Selection().SetToolSize(8);
+    Click(0, 0);
+    kit::Settle();
+    // Along the surface the brush's rim is 8 mm from its middle.
+    EXPECT_NEAR(BorderRadius(), radius * std::sin(8 / radius), 0.15);
+    Selection().SetToolSize(3);
+    Click(0, 0, Qt::ControlModifier);
+    EXPECT_EQ(Selection().GetBorders().size(), 2u);  // a hole
+    kit::Save(window, "area-brush");
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Selection().GetBorders().size(), 1u);
+}
+
+TEST_F(Area, IsWhatALassoTakesInFromTheFront) {
+    Selection().SetMode(TAreaSelectionMode::Lasso);
+    xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+    const auto send = [&](QEvent::Type type, double angle) {
+        const QPoint at = At(10, angle);
+        QMouseEvent event(type, at, view->mapToGlobal(at), Qt::LeftButton,
+                          type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(view, &event);
+    };
+    send(QEvent::MouseButtonPress, 0);
+    for (int angle = 5; angle < 360; angle += 5) send(QEvent::MouseMove, angle);
+    send(QEvent::MouseButtonRelease, 359);
+    kit::Settle();
+    kit::Save(window, "area-lasso");
+    EXPECT_NEAR(BorderRadius(), 10, 0.3);
+    EXPECT_EQ(Selection().GetBorders().size(), 1u);
+}

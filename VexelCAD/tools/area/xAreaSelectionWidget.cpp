@@ -1,0 +1,306 @@
+#include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+
+#include <vtkPoints.h>
+
+#include <algorithm>
+#include <numeric>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/cut/scalar_lines.h"
+#include "VexelCAD/library/cut/xProjectCurveToMesh.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// Outside of the brush's reach, and of every selection.
+constexpr float Far = 1;
+constexpr double LassoStep = 3;  ///< pixels
+
+/// The selected piece with most points; all others are dropped.
+std::vector<float> LargestPiece(const xMeshLabel& object, std::vector<float> scalars) {
+    std::vector<int> piece(scalars.size());
+    std::iota(piece.begin(), piece.end(), 0);
+    const auto root = [&](int i) {
+        while (piece[i] != i) i = piece[i] = piece[piece[i]];
+        return i;
+    };
+    for (const ml::triangle_ids& triangle : object.GetMesh()->Triangles())
+        for (int corner = 0; corner < 3; ++corner) {
+            const int a = triangle[corner], b = triangle[(corner + 1) % 3];
+            if (scalars[a] < 0 && scalars[b] < 0) piece[root(a)] = root(b);
+        }
+    std::vector<int> sizes(scalars.size());
+    for (std::size_t i = 0; i < scalars.size(); ++i)
+        if (scalars[i] < 0) ++sizes[root(static_cast<int>(i))];
+    const auto largest = static_cast<int>(std::max_element(sizes.begin(), sizes.end()) - sizes.begin());
+    for (std::size_t i = 0; i < scalars.size(); ++i)
+        if (scalars[i] < 0 && root(static_cast<int>(i)) != largest) scalars[i] = Far;
+    return scalars;
+}
+
+double Length(const std::vector<vec3f>& line) {
+    double length = 0;
+    for (std::size_t i = 0; i < line.size(); ++i) length += ml::length(line[i] - line[(i + 1) % line.size()]);
+    return length;
+}
+
+/// From the polygon's border, below zero inside of it. Only x and y count.
+double Distance(const std::vector<vec3d>& polygon, const vec3d& p) {
+    bool inside = false;
+    double nearest2 = 1e30;
+    for (std::size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
+        const double ax = polygon[i].x - p.x, ay = polygon[i].y - p.y;
+        const double dx = polygon[j].x - polygon[i].x, dy = polygon[j].y - polygon[i].y;
+        if ((ay > 0) != (ay + dy > 0) && ax - dx * ay / dy > 0) inside = !inside;
+        const double side2 = dx * dx + dy * dy;
+        const double t = side2 > 0 ? std::clamp(-(ax * dx + ay * dy) / side2, 0., 1.) : 0;
+        nearest2 = std::min(nearest2, (ax + t * dx) * (ax + t * dx) + (ay + t * dy) * (ay + t * dy));
+    }
+    return inside ? -std::sqrt(nearest2) : std::sqrt(nearest2);
+}
+
+}  // namespace
+
+class xAreaSelectionWidget::Undo : public xWidgetUndo {
+public:
+    Undo(xAreaSelectionWidget* tool, std::vector<float> scalars) : m_tool(tool), m_scalars(std::move(scalars)) {}
+    void OnUndo() override {
+        std::swap(m_tool->m_scalars, m_scalars);
+        m_tool->Refresh();
+    }
+    void OnRedo() override { OnUndo(); }
+    unsigned long long GetMemory() const override { return m_scalars.size() * sizeof(float) / 1000; }
+
+private:
+    xAreaSelectionWidget* m_tool;
+    std::vector<float> m_scalars;
+};
+
+xAreaSelectionWidget::xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAreaSelectionMode mode)
+    : xWidget(false),
+      m_object(object),
+      m_owner(owner),
+      m_mode(mode),
+      m_curve(object, owner),
+      m_overlay(object),
+      m_distances(object->GetMesh(), object->GetTransform()),
+      m_scalars(object->GetMesh()->GetNumberOfPoints(), Far) {
+    m_curve.CurveChanged = [this] { UpdateRegion(); };
+    m_marks.Add(m_brush, xColor(0.22f, 0.87f, 0.13f));
+    m_marks.Add(m_lassoLine, xColor(1, 0, 0));
+    m_curve.SetVisibility(mode == TAreaSelectionMode::Spline);
+}
+
+void xAreaSelectionWidget::SetMode(TAreaSelectionMode mode) {
+    if (mode == m_mode) return;
+    if (m_mode == TAreaSelectionMode::Spline || mode == TAreaSelectionMode::Spline) {
+        // A curve is undone by its points and an area by its values: neither can follow the other.
+        xDocument::GetUndoManager()->Remove<xCurveOnSurfaceUndo>(false, true);
+        xDocument::GetUndoManager()->Remove<Undo>(false, true);
+        if (mode == TAreaSelectionMode::Spline) m_scalars.assign(m_scalars.size(), Far);
+        const auto marked = m_scalars;
+        m_curve.SetControlPoints({}, false);
+        m_preview.Drop();
+        m_scalars = marked;
+    }
+    m_mode = mode;
+    m_curve.SetVisibility(mode == TAreaSelectionMode::Spline);
+    ShowBrush(nullptr);
+    Refresh();
+}
+
+void xAreaSelectionWidget::ClearSelection() {
+    m_curve.SetControlPoints({}, false);
+    m_preview.Drop();
+    m_scalars.assign(m_scalars.size(), Far);
+    Refresh();
+}
+
+bool xAreaSelectionWidget::IsSelectionValid() const {
+    return m_mode == TAreaSelectionMode::Spline
+               ? m_curve.GetControlPoints().size() > 2
+               : std::any_of(m_scalars.begin(), m_scalars.end(), [](float value) { return value < 0; });
+}
+
+void xAreaSelectionWidget::SetScalars(std::vector<float> scalars) {
+    if (scalars.size() != m_scalars.size()) return;
+    m_scalars = std::move(scalars);
+    Refresh();
+}
+
+std::vector<std::vector<vec3f>> xAreaSelectionWidget::GetBorders() const {
+    if (m_mode == TAreaSelectionMode::Spline) return {m_curve.GetPath(true)};
+    const std::vector<float> largest = LargestPiece(*m_object, m_scalars);
+    const auto lines = ml::vtk::poly::make_embedded_graph<float>(m_object->GetMesh(), largest, 0, ml::csg::classification::below);
+    std::vector<std::vector<vec3f>> borders;
+    for (int i = 0; i < lines.paths.size(); ++i) {
+        const auto path = lines.paths[i];
+        if (path.size() < 4 || path.front() != path.back()) continue;
+        std::vector<vec3f>& border = borders.emplace_back();
+        for (const auto id : path.first(path.size() - 1)) {
+            vec3f& p = border.emplace_back();
+            m_object->GetTransform()->TransformPoint(lines.points[id].data(), p.data());
+        }
+    }
+    std::sort(borders.begin(), borders.end(), [](const auto& a, const auto& b) { return Length(a) > Length(b); });
+    return borders;
+}
+
+/// Finds what the curve encloses: the smaller part of the surface.
+void xAreaSelectionWidget::UpdateRegion() {
+    if (m_mode != TAreaSelectionMode::Spline) return;
+    std::vector<vec3f> path = m_curve.GetPath(true);
+    if (m_curve.GetControlPoints().size() < 3 || path.size() < 3) {
+        m_preview.Drop();
+        m_scalars.assign(m_scalars.size(), Far);
+        m_overlay.Show(m_scalars);
+        return;
+    }
+    vtkNew<vtkPoints> loop;
+    for (const vec3f& p : path) {
+        vec3f own;
+        m_object->GetInverseTransform()->TransformPoint(p.data(), own.data());
+        loop->InsertNextPoint(own.data());
+    }
+    if (!m_copy) m_object->GetMesh((m_copy = MakePolyData()).get());
+    m_preview.Ask(
+        [mesh = m_copy, loop = vtkSmartPointer<vtkPoints>(loop)](Job& job) {
+            std::vector<float> scalars(mesh->GetNumberOfPoints(), Far);
+            if (!xMeshLibrary::CurveToScalars(mesh.get(), loop, scalars, job)) return scalars;
+            const auto selected = std::count_if(scalars.begin(), scalars.end(), [](float v) { return v < 0; });
+            if (2 * selected > static_cast<long>(scalars.size()))
+                for (float& value : scalars) value = -value;
+            return scalars;
+        },
+        [this](std::vector<float> scalars) {
+            m_scalars = std::move(scalars);
+            Refresh();
+        });
+}
+
+void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
+    vec3d place;
+    if (!view->Pick(x, y, {m_object->GetActor()}, place)) return ShowBrush(nullptr);
+    ShowBrush(&place);
+    if (!m_dragging) return;
+    // A quick stroke leaves no gaps.
+    const vec3d from = m_painted.value_or(place);
+    const int steps = std::min(50, 1 + static_cast<int>(2 * length(place - from) / m_radius));
+    for (int step = 1; step <= steps; ++step) {
+        const vec3d at = from + (place - from) * (double(step) / steps);
+        const long long seed = m_object->FindClosestPoint(at.data(), true);
+        m_distances.SelectVerticesInsideRadius(seed, m_radius + Far);
+        for (std::size_t i = 0; i < m_distances.selectedIds.size(); ++i) {
+            float& value = m_scalars[m_distances.selectedIds[i]];
+            const float distance = m_distances.selectedDistances[i] - m_radius;
+            value = wipe ? std::max(value, -distance) : std::min(value, distance);
+        }
+    }
+    m_painted = place;
+    m_overlay.Show(m_scalars);
+}
+
+void xAreaSelectionWidget::ShowBrush(const vec3d* place) {
+    m_brush->Initialize();
+    if (place) {
+        const long long seed = m_object->FindClosestPoint(place->data(), true);
+        m_distances.SelectVerticesInsideRadius(seed, m_radius + Far);
+        std::vector<float> values(m_scalars.size(), Far);
+        for (std::size_t i = 0; i < m_distances.selectedIds.size(); ++i)
+            values[m_distances.selectedIds[i]] = m_distances.selectedDistances[i] - m_radius;
+        const auto ring =
+            ml::vtk::poly::make_embedded_graph<float>(m_object->GetMesh(), values, 0, ml::csg::classification::below);
+        if (ring.paths.size() > 0) {
+            std::vector<vec3f> line;
+            for (const auto id : ring.paths[0]) {
+                vec3f& p = line.emplace_back();
+                m_object->GetTransform()->TransformPoint(ring.points[id].data(), p.data());
+            }
+            shapes::SetTube(m_brush, line, false, 0.08);
+        }
+    }
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xAreaSelectionWidget::TakeLasso(bool wipe, xViewWidget* view) {
+    const double* const looking = view->GetCamera()->GetDirectionOfProjection();
+    const auto points = m_object->GetMesh()->Points();
+    std::vector<vec3d> normals(points.size());
+    for (const ml::triangle_ids& t : m_object->GetMesh()->Triangles()) {
+        const vec3d normal(cross(points[t[1]] - points[t[0]], points[t[2]] - points[t[0]]));
+        for (const auto id : t) normals[id] += normal;
+    }
+    const double pixel = 2 * view->GetCamera()->GetParallelScale() / view->FrameSize().height();
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        vec3d p(points[i]), normal;
+        m_object->GetTransform()->TransformPoint(p.data(), p.data());
+        m_object->GetTransform()->TransformVector(normals[i].data(), normal.data());
+        if (dot(normal, vec3d(looking)) >= 0) continue;
+        const auto distance = static_cast<float>(Distance(m_lasso, view->WorldToDisplay(p)) * pixel);
+        m_scalars[i] = wipe ? std::max(m_scalars[i], std::min(-distance, Far)) : std::min(m_scalars[i], distance);
+    }
+}
+
+bool xAreaSelectionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnMouseMove(x, y, lastX, lastY, keys, view);
+    if (!view->IsViewMode3D()) return false;
+    if (m_mode == TAreaSelectionMode::Brush) {
+        Paint(x, y, keys == TModifierKeys::Control, view);
+        return m_dragging;
+    }
+    if (!m_dragging) return false;
+    if (std::hypot(x - m_lasso.back().x, y - m_lasso.back().y) < LassoStep) return true;
+    m_lasso.emplace_back(x, y, 0);
+    std::vector<vec3f> line;
+    for (const vec3d& p : m_lasso) line.emplace_back(view->DisplayToWorld(p.x, p.y));
+    shapes::SetTube(m_lassoLine, line, true, 0.1);
+    xDocument::GetDocumentState()->SceneRefresh();
+    return true;
+}
+
+bool xAreaSelectionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnMouseLeftBeginDrag(x, y, keys, view);
+    vec3d place;
+    const bool on = view->IsViewMode3D() && view->Pick(x, y, {m_object->GetActor()}, place);
+    // Beside the object the mouse turns the view; a lasso with Shift may begin there.
+    if (!on && (m_mode == TAreaSelectionMode::Brush || keys != TModifierKeys::Shift)) return false;
+    m_dragging = true;
+    m_before = m_scalars;
+    m_painted.reset();
+    m_lasso = {vec3d(x, y, 0)};
+    if (m_mode == TAreaSelectionMode::Brush) Paint(x, y, keys == TModifierKeys::Control, view);
+    return true;
+}
+
+bool xAreaSelectionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnMouseLeftEndDrag(x, y, keys, view);
+    if (!std::exchange(m_dragging, false)) return false;
+    if (m_mode == TAreaSelectionMode::Lasso) {
+        TakeLasso(keys == TModifierKeys::Control, view);
+        m_lassoLine->Initialize();
+    }
+    if (m_before != m_scalars)
+        xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<Undo>(this, std::move(m_before)), GetLabel(),
+                                             TUndoEvent::Refresh);
+    Refresh();
+    return true;
+}
+
+void xAreaSelectionWidget::OnLeave(xViewWidget*) {
+    if (m_mode == TAreaSelectionMode::Brush) ShowBrush(nullptr);
+}
+
+void xAreaSelectionWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_overlay.OnViewWidgetEvent(view, event);
+    m_marks.OnViewWidgetEvent(view, event);
+    m_curve.OnViewWidgetEvent(view, event);
+}
+
+void xAreaSelectionWidget::Refresh() {
+    m_overlay.Show(m_scalars);
+    xDocument::GetDocumentState()->SceneRefresh();
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "VexelCAD/library/deform/xGeodesicPolarCoordinates.h"
+#include "VexelCAD/tools/area/AreaOverlay.h"
+#include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
+#include "VexelCAD/tools/base/Preview.h"
+
+enum class TAreaSelectionMode : int { Spline = 0, Brush = 1, Lasso = 2 };
+
+/// Marks a part of an object's surface: what a curve drawn on it encloses, what a brush paints (with Control it wipes),
+/// or what a lasso around it takes in from the front. For other tools, which hand it their events.
+class xAreaSelectionWidget : public xWidget {
+public:
+    /// `owner` is the tool under which the history keeps the edits.
+    xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAreaSelectionMode mode = TAreaSelectionMode::Spline);
+
+    TAreaSelectionMode GetMode() const { return m_mode; }
+    /// What is marked stays; the curve itself ends with its mode.
+    void SetMode(TAreaSelectionMode mode);
+    /// The brush's radius in mm.
+    void SetToolSize(float size) { m_radius = size; }
+    void ClearSelection();
+    bool IsSelectionValid() const;
+
+    /// For each point of the mesh below zero where it is selected; in the end about the distance to the border.
+    const std::vector<float>& GetScalars() const { return m_scalars; }
+    void SetScalars(std::vector<float> scalars);
+    xCurveOnSurfaceWidget& GetCurve() { return m_curve; }
+
+    /// The border in the world: around the largest selected piece first, then around the holes in it.
+    std::vector<std::vector<ml::vec3f>> GetBorders() const;
+
+    QString GetLabel() const override { return QObject::tr("Area selection"); }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    void OnLeave(xViewWidget*) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    class Undo;
+    void UpdateRegion();
+    void Paint(int x, int y, bool wipe, xViewWidget* view);
+    void TakeLasso(bool wipe, xViewWidget* view);
+    void ShowBrush(const ml::vec3d* place);
+    void Refresh();
+
+    xMeshLabel* const m_object;
+    xUndo* const m_owner;
+    TAreaSelectionMode m_mode;
+    xCurveOnSurfaceWidget m_curve;
+    AreaOverlay m_overlay;
+    ToolActors m_marks{TRenderingLayer::Overlay};
+    vtkNew<vtkPolyData> m_brush, m_lassoLine;
+    xGeodesicPolarCoordinates m_distances;
+    std::vector<float> m_scalars, m_before;
+    std::vector<ml::vec3d> m_lasso;  ///< on the display
+    std::optional<ml::vec3d> m_painted;
+    bool m_dragging = false;
+    float m_radius = 5;
+    std::shared_ptr<xPolyData> m_copy;  ///< for the background, with the tables that curves need
+    Preview m_preview;
+};

@@ -1,0 +1,192 @@
+#include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
+
+#include <vtkPoints.h>
+#include <vtkProperty.h>
+
+#include <algorithm>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/cut/xProjectCurveToMesh.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double pointRadius = 0.5, curveRadius = 0.25;
+/// How far from a point or the curve the mouse may be, in pixels before scaling.
+constexpr double reach = 7;
+constexpr int samplesPerPiece = 12;
+const xColor curveColor(1, 0, 0), hoverColor(0.22f, 0.87f, 0.13f);
+
+double DistanceToPiece(const vec3d& p, const vec3d& a, const vec3d& b) {
+    const double ax = a.x - p.x, ay = a.y - p.y, dx = b.x - a.x, dy = b.y - a.y;
+    const double length2 = dx * dx + dy * dy;
+    const double t = length2 > 0 ? std::clamp(-(ax * dx + ay * dy) / length2, 0., 1.) : 0;
+    return std::hypot(ax + t * dx, ay + t * dy);
+}
+
+}  // namespace
+
+void xCurveOnSurfaceUndo::OnUndo() {
+    std::swap(m_curve->m_state, m_state);
+    m_curve->m_active = -1;
+    m_curve->Changed();
+}
+
+xCurveOnSurfaceWidget::xCurveOnSurfaceWidget(xMeshLabel* surface, xUndo* owner)
+    : xWidget(false), m_surface(surface), m_owner(owner) {
+    m_actors.Add(m_balls, curveColor);
+    m_actors.Add(m_activeBall, hoverColor);
+    m_actors.Add(m_tube, curveColor);
+}
+
+void xCurveOnSurfaceWidget::SetControlPoints(std::vector<vec3d> points, bool closed) {
+    m_state = {std::move(points), closed};
+    m_active = -1;
+    Changed();
+}
+
+std::vector<vec3f> xCurveOnSurfaceWidget::GetPath(bool closed) const {
+    const std::size_t count = m_state.points.size();
+    if (count < 2) return {};
+    closed = (closed || m_state.closed) && count > 2;
+    vtkNew<vtkPoints> control, smooth, path;
+    for (const vec3d& p : m_state.points) {
+        vec3d own;
+        m_surface->GetInverseTransform()->TransformPoint(p.data(), own.data());
+        control->InsertNextPoint(own.data());
+    }
+    xMeshLibrary::SampleSpline(control, samplesPerPiece * static_cast<int>(count - !closed), smooth, closed,
+                               SplineKochanek, false, false);
+    smooth->InsertNextPoint(closed ? smooth->GetPoint(0) : control->GetPoint(count - 1));
+    xMeshLibrary::xProjectCurveToMesh().Project(m_surface->GetMesh(), smooth, path);
+    std::vector<vec3f> world(path->GetNumberOfPoints());
+    for (std::size_t i = 0; i < world.size(); ++i) {
+        double p[3];
+        m_surface->GetTransform()->TransformPoint(path->GetPoint(i), p);
+        world[i] = vec3f(vec3d(p));
+    }
+    return world;
+}
+
+xCurveOnSurfaceWidget::Under xCurveOnSurfaceWidget::Find(int x, int y, xViewWidget* view) const {
+    Under under;
+    under.surface = view->Pick(x, y, {m_surface->GetActor()}, under.place) != nullptr;
+    if (!under.surface) return under;
+    const vec3d mouse(x, y, 0);
+    // What lies behind the surface can't be meant.
+    const auto isNear = [&](const vec3d& p) { return length(p - under.place) < 4 * pointRadius; };
+    double nearest = reach * view->GetPixelRatio();
+    for (std::size_t i = 0; i < m_state.points.size(); ++i) {
+        const vec3d at = view->WorldToDisplay(m_state.points[i]);
+        const double distance = std::hypot(at.x - x, at.y - y);
+        if (distance > nearest || !isNear(m_state.points[i])) continue;
+        nearest = distance;
+        under.point = static_cast<int>(i);
+    }
+    if (under.point >= 0 || m_path.size() < 2) return under;
+    std::size_t place = m_path.size();
+    for (std::size_t i = 0; i + !m_state.closed < m_path.size(); ++i) {
+        const vec3d a(m_path[i]), b(m_path[(i + 1) % m_path.size()]);
+        if (!isNear(a)) continue;
+        const double distance = DistanceToPiece(mouse, view->WorldToDisplay(a), view->WorldToDisplay(b));
+        if (distance > nearest) continue;
+        nearest = distance;
+        place = i;
+    }
+    if (place == m_path.size()) return under;
+    // The control points come along the path in their order; the last one at or before the place begins the piece.
+    std::size_t from = 0;
+    under.piece = 0;
+    for (std::size_t i = 1; i < m_state.points.size(); ++i) {
+        const auto closest = std::min_element(m_path.begin() + from, m_path.end(), [&](vec3f a, vec3f b) {
+            return length(vec3d(a) - m_state.points[i]) < length(vec3d(b) - m_state.points[i]);
+        });
+        from = closest - m_path.begin();
+        if (from <= place) under.piece = static_cast<int>(i);
+    }
+    return under;
+}
+
+bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    if (!view->IsViewMode3D()) return false;
+    const Under under = Find(x, y, view);
+    if (m_drag == Drag::None) {
+        Highlight(under.point, under.piece >= 0);
+        return under.surface;
+    }
+    if (m_drag == Drag::Removes || !under.surface) return true;
+    std::vector<vec3d>& points = m_state.points;
+    const int last = static_cast<int>(points.size()) - 1;
+    const bool atEnd = !m_state.closed && last >= 3 && (m_active == last || m_active == 0);
+    if (atEnd && length(under.place - points[m_active == 0 ? last : 0]) <= pointRadius) {
+        points.pop_back();
+        m_state.closed = true;
+        m_active = 0;
+    } else {
+        points[m_active] = under.place;
+    }
+    Changed();
+    return true;
+}
+
+bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!view->IsViewMode3D()) return false;
+    const Under under = Find(x, y, view);
+    m_before = m_state;
+    if (under.point >= 0) {
+        m_active = under.point;
+        m_drag = keys == TModifierKeys::Control ? Drag::Removes : Drag::Moves;
+        return true;
+    }
+    if (!under.surface || keys != TModifierKeys::None || (under.piece < 0 && m_state.closed)) return false;
+    m_active = under.piece >= 0 ? under.piece + 1 : static_cast<int>(m_state.points.size());
+    m_state.points.insert(m_state.points.begin() + m_active, under.place);
+    m_drag = Drag::Moves;
+    Changed();
+    return true;
+}
+
+bool xCurveOnSurfaceWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    const Drag drag = std::exchange(m_drag, Drag::None);
+    if (drag == Drag::None) return false;
+    if (drag == Drag::Removes) Remove(m_active);
+    if (m_before.closed != m_state.closed || m_before.points.size() != m_state.points.size() ||
+        !std::equal(m_before.points.begin(), m_before.points.end(), m_state.points.begin()))
+        xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<xCurveOnSurfaceUndo>(this, std::move(m_before)),
+                                             GetLabel(), TUndoEvent::Refresh);
+    return true;
+}
+
+void xCurveOnSurfaceWidget::Remove(int point) {
+    const bool opens = m_state.closed && (point == 0 || m_state.points.size() == 3);
+    if (opens) m_state.closed = false;
+    if (!opens || point != 0) m_state.points.erase(m_state.points.begin() + point);
+    m_active = -1;
+    Changed();
+}
+
+void xCurveOnSurfaceWidget::Highlight(int point, bool curve) {
+    if (m_active == point && m_curveHovered == curve) return;
+    m_active = point;
+    m_curveHovered = curve;
+    shapes::SetBalls(m_activeBall, point < 0 ? std::vector<vec3d>() : std::vector{m_state.points[point]},
+                     pointRadius * 1.1);
+    const xColor& color = curve ? hoverColor : curveColor;
+    m_actors.Get(2)->GetProperty()->SetColor(color.red, color.green, color.blue);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xCurveOnSurfaceWidget::Changed() {
+    m_path = GetPath(false);
+    shapes::SetBalls(m_balls, m_state.points, pointRadius);
+    shapes::SetBalls(m_activeBall, m_active < 0 ? std::vector<vec3d>() : std::vector{m_state.points[m_active]},
+                     pointRadius * 1.1);
+    shapes::SetTube(m_tube, m_path, m_state.closed, curveRadius);
+    if (CurveChanged) CurveChanged();
+    xDocument::GetDocumentState()->SceneRefresh();
+}

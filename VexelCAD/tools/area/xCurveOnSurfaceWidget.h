@@ -1,0 +1,72 @@
+#pragma once
+
+#include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/base/xWidget.h"
+
+/// Draws a curve on the surface of a mesh. A press on the surface adds a point at its end, one on the curve puts a point
+/// there, and points can be dragged. The last point dragged onto the first closes the curve; one pressed with Control
+/// goes. For other tools, which hand it their events. All places lie in the world.
+class xCurveOnSurfaceWidget : public xWidget {
+public:
+    /// `owner` is the tool under which the history keeps the edits.
+    xCurveOnSurfaceWidget(xMeshLabel* surface, xUndo* owner);
+
+    std::function<void()> CurveChanged;  ///< also after undo
+
+    const std::vector<ml::vec3d>& GetControlPoints() const { return m_state.points; }
+    void SetControlPoints(std::vector<ml::vec3d> points, bool closed);
+    bool GetClosed() const { return m_state.closed; }
+    /// Along the surface, from edge to edge. `closed` also joins the ends of an open curve; it never repeats its first
+    /// point.
+    std::vector<ml::vec3f> GetPath(bool closed) const;
+
+    QString GetLabel() const override { return QObject::tr("Selection Curve"); }
+    void Show() override { m_actors.SetVisibility(true); }
+    void Hide() override { m_actors.SetVisibility(false); }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_actors.OnViewWidgetEvent(view, event); }
+
+private:
+    friend class xCurveOnSurfaceUndo;
+    struct State {
+        std::vector<ml::vec3d> points;
+        bool closed = false;
+    };
+    enum class Drag { None, Moves, Removes };
+    struct Under {
+        int point = -1;   ///< a control point
+        int piece = -1;   ///< of the curve, behind the control point of that number
+        bool surface = false;
+        ml::vec3d place;  ///< on the surface
+    };
+
+    Under Find(int x, int y, xViewWidget* view) const;
+    void Highlight(int point, bool curve);
+    void Remove(int point);
+    void Changed();
+
+    xMeshLabel* const m_surface;
+    xUndo* const m_owner;
+    State m_state, m_before;
+    std::vector<ml::vec3f> m_path;  ///< as it is shown
+    Drag m_drag = Drag::None;
+    int m_active = -1;
+    bool m_curveHovered = false;
+    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube;
+    ToolActors m_actors;
+};
+
+class xCurveOnSurfaceUndo : public xWidgetUndo {
+public:
+    xCurveOnSurfaceUndo(xCurveOnSurfaceWidget* curve, xCurveOnSurfaceWidget::State state)
+        : m_curve(curve), m_state(std::move(state)) {}
+    void OnUndo() override;
+    void OnRedo() override { OnUndo(); }
+
+private:
+    xCurveOnSurfaceWidget* m_curve;
+    xCurveOnSurfaceWidget::State m_state;
+};

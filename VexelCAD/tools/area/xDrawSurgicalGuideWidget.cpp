@@ -1,0 +1,5 @@
+#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+
+void RegisterAreaTools() {
+    RegisterMeshTool<xDrawSurgicalGuideWidget>();
+}
