@@ -7,7 +7,7 @@
 extern "C" int xGetSTLPreview(const char* mesh, const char* picture, int width, int height) {
     const auto file = xFileUtils::ReadMeshFile(QString::fromUtf8(mesh));
     if (!file) return 0;
-    const auto triangles = stllib::readStl(xFileUtils::WriteStl(file->mesh.get()));
+    const auto triangles = stllib::readStl(xFileUtils::LoadSTLToStreamData(file->mesh.get()));
     if (!triangles) return 0;
     const QImage image = stllib::drawPart(*triangles, {width, height}, QColor(208, 212, 218));
     QSaveFile written(QString::fromUtf8(picture));

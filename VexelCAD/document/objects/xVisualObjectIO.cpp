@@ -234,7 +234,7 @@ Status xVisualObject::ExportToSTLFile(const QString& folder, const QString& name
     placed ? GetTransformedMesh(mesh.get()) : GetMesh(mesh.get());
     if (placed && place == TExportToFileTransform::Export) mesh->TransformPoints(m_exportTransform, false);
     if (!mesh->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The object has no surface.");
-    const QByteArray bytes = xFileUtils::WriteStl(mesh.get());
+    const QByteArray bytes = xFileUtils::LoadSTLToStreamData(mesh.get());
     QSaveFile file(QDir(folder).filePath(name + ".stl"));
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
         return Fail(Failure::Kind::Io, file.errorString().toStdString());
