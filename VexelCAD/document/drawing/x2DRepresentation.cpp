@@ -6,6 +6,7 @@
 #include <vtkProperty2D.h>
 #include <vtkTransform.h>
 
+#include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/drawing/cut_edges.h"
 #include "VexelCAD/document/drawing/dashes.h"
 #include "VexelCAD/document/drawing/xRendererInterface.h"
@@ -20,7 +21,7 @@ x2DRepresentation::x2DRepresentation(xView* view, xPolyData* mesh, vtkTransform*
       m_shift(shift),
       m_slice(MakePolyData()),
       m_projected(MakePolyData()),
-      m_mapper(vtkSmartPointer<vtkPolyDataMapper2D>::New()),
+      m_mapper(MakeLineMapper2D()),
       m_actor(vtkSmartPointer<vtkActor2D>::New()) {
     m_mapper->ScalarVisibilityOff();
     m_mapper->SetInputData(m_projected.get());

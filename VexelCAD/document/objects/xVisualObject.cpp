@@ -6,6 +6,7 @@
 #include <vtkProperty.h>
 #include <vtkTransform.h>
 
+#include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -55,7 +56,7 @@ void xVisualObject::Allocate() {
     xRenderer::InitializeBackfaceProperty(m_actor);
     xRenderer::ReplaceNormalsLightShader(m_actor);
     m_outline = MakePolyData();
-    vtkNew<vtkOpenGLPolyDataMapper> outlineMapper;
+    const auto outlineMapper = MakeLineMapper3D();
     outlineMapper->SetInputData(m_outline.get());
     outlineMapper->ScalarVisibilityOff();
     m_outlineActor = vtkSmartPointer<vtkOpenGLActor>::New();

@@ -40,6 +40,13 @@ TEST(Outline, FollowsSliceMeshAndCamera) {
     EXPECT_NEAR(outline.GetSliceProjected()->Points()[id].x, 120, 1);
     EXPECT_NEAR(outline.GetSliceProjected()->Points()[id].y, 50, 1);
 
+    view.window->Render();
+    vtkNew<vtkUnsignedCharArray> row;
+    view.window->GetPixelData(110, 50, 130, 50, 0, row);
+    int lit = 0;
+    for (int i = 0; i < 21; ++i) lit += row->GetValue(3 * i) > 100;
+    EXPECT_EQ(lit, 2) << "an outline two pixels wide";
+
     // What changed while nobody looked is there when it is shown again.
     view.visible = false;
     mesh->DeepCopy(Sphere(10).get());
