@@ -89,6 +89,9 @@ public:
     std::vector<std::unique_ptr<xObjectsGroup>> GetObjectGroups() const;
     /// The objects of no workflow, by their numbers.
     std::vector<xVisualObject*> GetUnarrangedVisualObjects() const;
+    /// The object that a context menu is open for; null without one.
+    xVisualObject* GetActiveSelectedObject() const { return GetVisualObjectById(m_activeSelected); }
+    void SetActiveSelected(const xVisualObject* object);
     const xSelection& GetSelection() const { return m_content.selection; }
     /// `sender` made the change and isn't told.
     void SetSelection(const xSelection& selection, IxObjectsChangeEvent* sender, bool undo);
@@ -96,6 +99,8 @@ public:
     /// Names of the types for users, and as they are in the program's own language.
     static const QHash<int, QString>& GetObjectTypes();
     static const QHash<int, QString>& GetRawObjectTypes();
+    /// Of a jaw, or -1 for none in particular.
+    static QString GetBoneType(int jaw);
 
     /// Workflows.
     const std::vector<std::unique_ptr<xReconstructionBase>>& GetReconstructions() const {
@@ -108,6 +113,9 @@ public:
     /// is selected then, the last one that remains.
     bool DeleteReconstruction(xReconstructionBase* reconstruction, bool undo, bool repaint, bool selectLast);
     void ClearReconstructions();
+    /// For loaders that tell everybody themselves: no record, no notification.
+    xReconstructionBase* AppendReconstruction(std::unique_ptr<xReconstructionBase> reconstruction);
+    void EraseReconstructions();
     const xReconstructionsSelection& GetReconstructionsSelection() const { return m_content.reconstructionsSelection; }
     void SetReconstructionsSelection(const xReconstructionsSelection& selection, IxReconstructionsChangeEvent* sender,
                                      bool undo);
@@ -177,6 +185,7 @@ private:
 
     DocumentContent m_content;
     int m_activeJaw = Maxilla;
+    int m_activeSelected = -1;
     std::mutex m_idMutex;
     int m_lastObjectId = 0, m_lastReconstructionId = 0;
     QString m_root, m_assetsPath, m_userLibrariesPath, m_projectDir, m_loadWarning;

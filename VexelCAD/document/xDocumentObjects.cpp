@@ -97,6 +97,10 @@ std::shared_ptr<xVisualObject> xDocument::GetExportToFileObject(xVisualObject* o
     return nullptr;
 }
 
+void xDocument::SetActiveSelected(const xVisualObject* object) {
+    m_activeSelected = object ? object->GetId() : -1;
+}
+
 void xDocument::SetSelection(const xSelection& selection, IxObjectsChangeEvent* sender, bool undo) {
     if (selection.HasSameEntries(m_content.selection)) return;
     Do(std::make_unique<xDocumentSetSelectionUndo>(this, selection, sender), undo, QObject::tr("Selection"));
@@ -162,4 +166,10 @@ const QHash<int, QString>& xDocument::GetObjectTypes() {
 const QHash<int, QString>& xDocument::GetRawObjectTypes() {
     static const QHash<int, QString> names = NameTypes(false);
     return names;
+}
+
+QString xDocument::GetBoneType(int jaw) {
+    return jaw == Maxilla    ? QObject::tr("Maxilla")
+           : jaw == Mandible ? QObject::tr("Mandible")
+                             : QObject::tr("Unspecified");
 }

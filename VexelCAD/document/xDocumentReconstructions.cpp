@@ -82,6 +82,20 @@ bool xDocument::DeleteReconstruction(xReconstructionBase* reconstruction, bool u
     return true;
 }
 
+xReconstructionBase* xDocument::AppendReconstruction(std::unique_ptr<xReconstructionBase> reconstruction) {
+    reconstruction->ComputeHash();
+    m_content.reconstructions.push_back(std::move(reconstruction));
+    SetProjectState(TProjectState::Changed);
+    return m_content.reconstructions.back().get();
+}
+
+void xDocument::EraseReconstructions() {
+    m_content.reconstructionsSelection = {};
+    m_content.activeStep = {};
+    m_content.reconstructions.clear();
+    SetProjectState(TProjectState::Changed);
+}
+
 void xDocument::ClearReconstructions() {
     while (!m_content.reconstructions.empty())
         DeleteReconstruction(m_content.reconstructions.back().get(), false, false, false);

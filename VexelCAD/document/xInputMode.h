@@ -69,6 +69,16 @@ public:
     /// Asks the default layer's tool for its work.
     void SaveActiveToolData();
 
+    /// The panel of free-form tools appears, changes its tools' settings, or goes.
+    using MakeParameters = std::function<std::unique_ptr<xObject>()>;
+    void EnableFreeformTools(TToolLayer layer, bool enabled, TFreeformTools tools, const MakeParameters& make) const {
+        Notify<std::function<void(TToolLayer, bool, TFreeformTools, const MakeParameters&)>>(layer, enabled, tools,
+                                                                                             make);
+    }
+    void UpdateFreeformTools(const MakeParameters& make) const {
+        Notify<std::function<void(const MakeParameters&)>>(make);
+    }
+    void DisableFreeformTools(TToolLayer layer) const { Notify<std::function<void(TToolLayer)>>(layer); }
     void TriggerProgressBarEvent(TProgressBarEvent event) const {
         Notify<std::function<void(TProgressBarEvent)>>(event);
     }

@@ -220,6 +220,7 @@ void xMeshLabel::UndoRender() {
             view->UnregisterLambda(this);
         }
     }
-    for (const auto& [view, actor] : m_viewActors) view->RemoveActor(actor);
-    ForEachSlice([](x2DRepresentation& slice) { slice.RemoveActor(); });
+    // An object that waits in the history doesn't hear when a view goes.
+    while (!m_viewActors.empty()) Clear3DRepresentation(m_viewActors.begin()->first);
+    for (auto& slices : m_slices) slices.clear();
 }

@@ -103,6 +103,9 @@ public:
     long long ClosestVertex(const double* point, double* vertex) const;
     /// Of the triangles around a vertex the one whose middle is nearest to it, or -1.
     long long ClosestFaceId(long long vertex) const;
+    /// The middle of such a triangle around the vertex nearest to a point in the world; the middle is in the object's
+    /// frame.
+    long long ClosestFaceCenter(const double* point, double* centre) const;
     /// Moves points from the world onto the surface, and notes those inside of triangles. They come out in the world
     /// or in the object's frame.
     void MapPointsToMesh(vtkPoints* points, xMeshLibrary::TPointsOfFaces& inside, bool world) const;

@@ -50,6 +50,15 @@ long long xMeshLabel::ClosestFaceId(long long vertex) const {
     return closest;
 }
 
+long long xMeshLabel::ClosestFaceCenter(const double* point, double* centre) const {
+    const long long face = ClosestFaceId(FindClosestPoint(point, true));
+    if (face < 0) return -1;
+    const auto& [a, b, c] = m_mesh->Triangles()[face];
+    const auto points = m_mesh->Points();
+    std::copy_n(((points[a] + points[b] + points[c]) / 3).data(), 3, centre);
+    return face;
+}
+
 void xMeshLabel::MapPointsToMesh(vtkPoints* points, xMeshLibrary::TPointsOfFaces& inside, bool world) const {
     if (!points || !m_mesh->HasPointsPolys()) return;
     const auto tree = m_mesh->polygon_tree();

@@ -70,3 +70,11 @@ void xMeshLabelOrientationUndo::OnUndo() {
     m_matrix->DeepCopy(now);
     m_label->ExchangeContent(m_content);
 }
+
+void xMeshLabelEnableTextureColorUndo::OnUndo() {
+    const bool now = m_label->GetEnableTextureColor();
+    m_label->SetEnableTextureColor(m_kept, true);
+    m_kept = now;
+    if (auto* state = xDocumentContext::Get().state)
+        state->NotifyObjectsPropertyChange(nullptr, m_label, TVisualObjectProperty::TextureColor);
+}

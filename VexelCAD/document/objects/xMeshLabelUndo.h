@@ -75,6 +75,18 @@ private:
     vtkSmartPointer<vtkMatrix4x4> m_matrix;
 };
 
+/// Shows or hides the colours of the points.
+class xMeshLabelEnableTextureColorUndo : public xUndoData {
+public:
+    xMeshLabelEnableTextureColorUndo(xMeshLabel* label, bool enable) : m_label(label), m_kept(enable) { OnUndo(); }
+    void OnUndo() override;
+    void OnRedo() override { OnUndo(); }
+
+private:
+    xMeshLabel* m_label;
+    bool m_kept;
+};
+
 /// Any code at all, run on undo and redo alike.
 class xLambdaExecuteUndo : public xUndoData {
 public:

@@ -109,6 +109,8 @@ public:
     /// Notes for tools and lists, without an effect of their own.
     bool GetPontic() const { return m.pontic; }
     void SetPontic(bool pontic) { m.pontic = pontic; }
+    bool GetComputeContacts() const { return m_computeContacts; }
+    void SetComputeContacts(bool compute) { m_computeContacts = compute; }
     bool GetMaxilla() const { return m.maxilla; }
     void SetMaxilla(bool maxilla) { m.maxilla = maxilla; }
     bool GetAuxiliary() const { return m.auxiliary; }
@@ -141,8 +143,10 @@ public:
     void AppendParentToothId(int id);
     const std::vector<int>& GetParentToothOrderNumbers() const { return m.parentToothOrderNumbers; }
     void SetParentToothOrderNumbers(const std::vector<int>& numbers) { m.parentToothOrderNumbers = numbers; }
+    void AppendParentToothOrderNumber(int number) { m.parentToothOrderNumbers.push_back(number); }
     const std::vector<unsigned long long>& GetParentMeshHashes() const { return m.parentMeshHashes; }
     void SetParentMeshHashes(const std::vector<unsigned long long>& hashes) { m.parentMeshHashes = hashes; }
+    void AppendParentMeshHash(unsigned long long hash) { m.parentMeshHashes.push_back(hash); }
     unsigned long long GetMeshHash() const { return m.meshHash; }
     void SetMeshHash(unsigned long long hash) { m.meshHash = hash; }
     unsigned long long GetCadMeshHash() const { return m.cadMeshHash; }
@@ -203,6 +207,11 @@ public:
     /// Half the longest side of the object's box; handles around the object take their size from it.
     double GetRadius() const;
     void WidgetRadiusScale(double& radius, double& scale) const;
+    /// Scales a length as the handles are scaled; `own` gives it in the object's frame.
+    double WidgetCurveRadius(double length, bool own) const;
+    /// The box, in the object's frame, that a part needs which reaches `radius` around it in the world and `depth` into
+    /// the jaw.
+    std::array<double, 6> BoundsOffset(double radius, double depth) const;
     void SetFixedWidgetRadius(float radius) { m.fixedWidgetRadius = radius; }
     void SetFixedWidgetScale(float scale) { m.fixedWidgetScale = scale; }
     /// Looks at the object from a side. Nothing happens without a view.
@@ -229,6 +238,7 @@ public:
     TRenderingLayer GetRenderingLayer() const { return m_layer; }
     void SetRenderingLayer(TRenderingLayer layer);
     vtkActor* GetActor() const { return m_actor; }
+    vtkActor* GetOutlineActor() const { return m_outlineActor; }
     vtkPolyDataMapper* GetMapper() const { return m_mapper; }
     /// An actor of its own for one view, which looks like the main one; null when there is none.
     vtkActor* GetActor(xView* view) const;
@@ -331,6 +341,7 @@ private:
     int m_id = -1, m_idx = -1;
     TRenderingLayer m_layer = TRenderingLayer::Scene;
     bool m_disableSave = false, m_tempDisableSave = false, m_forcedScaling = false, m_meshModified = true;
+    bool m_computeContacts = false;
     vtkSmartPointer<vtkTransform> m_exportTransform, m_importTransform, m_storedTransform;
     std::vector<vtkSmartPointer<vtkTransform>> m_storedTransforms;
     std::vector<std::array<double, 3>> m_storedUndercutDirections;

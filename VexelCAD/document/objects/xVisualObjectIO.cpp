@@ -177,6 +177,7 @@ QDomElement xVisualObject::WriteData(QDomDocument& document, QDomElement& elemen
     writer.Value("Glossy", m_glossy);
     writer.Value("ViewMode", m_viewMode);
     writer.Value("RenderingLayer", m_layer);
+    writer.Value("ComputeContacts", m_computeContacts);
     if (m_tempDisableSave) writer.Value("TempDisableSave", true);
     writer.Transform("Transform", m_transform);
     writer.Transform("TransformInv", m_inverse);
@@ -200,6 +201,7 @@ bool xVisualObject::ReadOnElement(QDomElement& child, xLoadProject* project) {
     reader.Value("ViewMode", m_viewMode);
     reader.Value("RenderingLayer", m_layer);
     reader.Value("RenderLayer", m_layer);
+    reader.Value("ComputeContacts", m_computeContacts);
     if (bool overlay = false; reader.Value("RenderOverlay", overlay), child.tagName() == "RenderOverlay")
         m_layer = overlay ? TRenderingLayer::Overlay : TRenderingLayer::Scene;
     reader.Value("TempDisableSave", m_tempDisableSave);
@@ -215,7 +217,7 @@ bool xVisualObject::ReadOnElement(QDomElement& child, xLoadProject* project) {
         return project->LoadTransform(position, m_storedTransforms.emplace_back(vtkSmartPointer<vtkTransform>::New()));
     });
     // Normals are computed from the mesh.
-    const bool skipped = reader.Is("MeshPointNormals") || reader.Is("MeshFaceNormals") || reader.Is("ComputeContacts");
+    const bool skipped = reader.Is("MeshPointNormals") || reader.Is("MeshFaceNormals");
     if (!reader.IsKnown() && !skipped) m_unknown.push_back(m_unknownDocument.importNode(child, true).toElement());
     return reader.IsGood();
 }

@@ -142,6 +142,31 @@ void xVisualObject::WidgetRadiusScale(double& radius, double& scale) const {
     radius = std::max(r + 5.0269 - 69.5411 * std::log(r) / std::pow(r, 2.6), r);
 }
 
+double xVisualObject::WidgetCurveRadius(double length, bool own) const {
+    double radius, scale;
+    WidgetRadiusScale(radius, scale);
+    length *= scale;
+    if (!own) return length;
+    const double part = length / std::sqrt(3.);
+    ml::vec3d diagonal(part, part, part);
+    m_inverse->TransformVector(diagonal.data(), diagonal.data());
+    return std::copysign(ml::length(diagonal), length);
+}
+
+std::array<double, 6> xVisualObject::BoundsOffset(double radius, double depth) const {
+    constexpr double Most = std::numeric_limits<double>::max();
+    std::array<double, 6> box{Most, -Most, Most, -Most, Most, -Most};
+    for (ml::vec3d reach : {ml::vec3d(radius, 0, 0), ml::vec3d(-radius, 0, 0), ml::vec3d(0, -radius, 0),
+                            ml::vec3d(0, 0, m.maxilla ? -depth : depth)}) {
+        m_inverse->TransformVector(reach.data(), reach.data());
+        for (int axis = 0; axis < 3; ++axis) {
+            box[2 * axis] = std::min(box[2 * axis], reach[axis]);
+            box[2 * axis + 1] = std::max(box[2 * axis + 1], reach[axis]);
+        }
+    }
+    return box;
+}
+
 void xVisualObject::UpdateCameraToMeshCenter(xView* view, const double* direction, const double* viewUp,
                                              bool animate) const {
     xRendererInterface* renderer = view ? view->GetRenderer(TRenderingLayer::Scene) : nullptr;

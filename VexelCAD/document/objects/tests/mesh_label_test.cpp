@@ -110,6 +110,18 @@ TEST(MeshLabel, OutlinesFollowMeshAndPlace) {
     EXPECT_EQ(other.renderer.GetActors2D()->GetNumberOfItems(), 0);
 }
 
+TEST(MeshLabel, OutlivesAViewThatItWasTakenOutOf) {
+    xMeshLabel label("Model", TCADObjectType::Model, 1, Sphere(5).get());
+    {
+        SliceView view;
+        label.OnViewWidgetEvent(&view, TViewEvent::Repaint);
+        label.UndoRender();
+        EXPECT_EQ(view.renderer.GetActors2D()->GetNumberOfItems(), 0);
+    }
+    label.SetColor(xColor(1, 0, 0), false);
+    label.MeshModified();
+}
+
 TEST(MeshLabel, AnswersQueriesInBothFrames) {
     xMeshLabel label("Model", TCADObjectType::Model, 1, Sphere(5).get());
     vtkNew<vtkTransform> place;
@@ -164,6 +176,8 @@ TEST(MeshLabel, BoundsAndHandles) {
     label.WidgetRadiusScale(radius, scale);
     EXPECT_NEAR(radius, 8.3224, 1e-3);
     EXPECT_NEAR(scale, 2.7883, 1e-3);
+    label.SetMaxilla(true);
+    EXPECT_EQ(label.BoundsOffset(2, 5), (std::array<double, 6>{-2, 2, -2, 0, -5, 0}));
     label.SetDisplayText("11");
     EXPECT_EQ(label.GetDisplayText(), "11 (Model)");
     EXPECT_TRUE(label.CanBeScaled());
