@@ -167,9 +167,12 @@ public:
     /// value tells whether there were any.
     std::pair<bool, double> ComputeVolume(bool closeHoles) const;
 
-    /// Writes the mesh as folder/name.stl: as it is, in the world, or where the export transform puts it from there.
+    /// Write the mesh as folder/name with the format's suffix: as it is, in the world, or where the export transform
+    /// puts it from there.
     enum class TExportToFileTransform : int { Object = 0, World = 1, Export = 2 };
     Status ExportToSTLFile(const QString& folder, const QString& name, TExportToFileTransform place) const;
+    Status ExportToPLYFile(const QString& folder, const QString& name, TExportToFileTransform place) const;
+    Status ExportToOBJFile(const QString& folder, const QString& name, TExportToFileTransform place) const;
 
     /// The place in the world.
     vtkTransform* GetTransform() const { return m_transform; }
@@ -336,7 +339,7 @@ private:
     };
     void Allocate();
     void UpdateSmileDesignVisibility(bool before);
-    bool ReadState(const QString& tag, QDomElement& child, xLoadProject* project, bool& known);
+    Result<xPolyDataPtr> GetMeshForExport(TExportToFileTransform place) const;
 
     int m_id = -1, m_idx = -1;
     TRenderingLayer m_layer = TRenderingLayer::Scene;

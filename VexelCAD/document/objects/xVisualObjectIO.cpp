@@ -1,13 +1,14 @@
 #include <vtkTransform.h>
 
 #include <QDir>
-#include <QSaveFile>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
-#include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 
 using namespace xSerializeLibrary;
 
@@ -228,17 +229,32 @@ void xVisualObject::OnReadFinished(xLoadProject* project) {
     Initialize();
 }
 
-Status xVisualObject::ExportToSTLFile(const QString& folder, const QString& name, TExportToFileTransform place) const {
-    const auto mesh = MakePolyData();
-    // Without a transform for the export the object stays in its own frame.
-    const bool placed =
-        place == TExportToFileTransform::World || (place == TExportToFileTransform::Export && m_exportTransform);
-    placed ? GetTransformedMesh(mesh.get()) : GetMesh(mesh.get());
-    if (placed && place == TExportToFileTransform::Export) mesh->TransformPoints(m_exportTransform, false);
+Result<xPolyDataPtr> xVisualObject::GetMeshForExport(TExportToFileTransform place) const {
+    auto mesh = MakePolyData();
+    GetMesh(mesh.get());
     if (!mesh->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The object has no surface.");
-    const QByteArray bytes = xFileUtils::LoadSTLToStreamData(mesh.get());
-    QSaveFile file(QDir(folder).filePath(name + ".stl"));
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        return Fail(Failure::Kind::Io, file.errorString().toStdString());
-    return {};
+    xMeshLibrary::CopyArray(m_mesh, mesh.get(), xArrayNames::Colors);
+    // Without a transform for the export the object stays in its own frame.
+    const bool exported = place == TExportToFileTransform::Export && m_exportTransform;
+    if (exported || place == TExportToFileTransform::World) mesh->TransformPoints(m_transform, false);
+    if (exported) mesh->TransformPoints(m_exportTransform, false);
+    return mesh;
+}
+
+Status xVisualObject::ExportToSTLFile(const QString& folder, const QString& name, TExportToFileTransform place) const {
+    return GetMeshForExport(place).and_then([&](const xPolyDataPtr& mesh) {
+        return xFileUtils::STLWrite(QDir(folder).filePath(name + ".stl"), mesh.get());
+    });
+}
+
+Status xVisualObject::ExportToPLYFile(const QString& folder, const QString& name, TExportToFileTransform place) const {
+    return GetMeshForExport(place).and_then([&](const xPolyDataPtr& mesh) {
+        return xFileUtils::PLYWrite(QDir(folder).filePath(name + ".ply"), mesh.get(), nullptr);
+    });
+}
+
+Status xVisualObject::ExportToOBJFile(const QString& folder, const QString& name, TExportToFileTransform place) const {
+    return GetMeshForExport(place).and_then([&](const xPolyDataPtr& mesh) {
+        return xFileUtils::OBJWrite(QDir(folder).filePath(name + ".obj"), mesh.get());
+    });
 }

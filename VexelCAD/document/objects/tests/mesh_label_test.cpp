@@ -221,9 +221,13 @@ TEST(MeshLabel, ExportsWhereItStands) {
     label.SetTransform(place);
     using Place = xVisualObject::TExportToFileTransform;
     ASSERT_TRUE(label.ExportToSTLFile(folder.path(), "crown", Place::World));
-    const auto read = xFileUtils::ReadMeshFile(folder.filePath("crown.stl"));
-    ASSERT_TRUE(read);
-    EXPECT_NEAR(read->mesh->GetCenter()[0], 100, 0.01);
+    ASSERT_TRUE(label.ExportToPLYFile(folder.path(), "crown", Place::World));
+    ASSERT_TRUE(label.ExportToOBJFile(folder.path(), "crown", Place::World));
+    for (const char* file : {"crown.stl", "crown.ply", "crown.obj"}) {
+        const auto read = xFileUtils::ReadMeshFile(folder.filePath(file));
+        ASSERT_TRUE(read) << file;
+        EXPECT_NEAR(read->mesh->GetCenter()[0], 100, 0.01) << file;
+    }
     EXPECT_FALSE(label.ExportToSTLFile(folder.filePath("missing"), "crown", Place::World));
 }
 
