@@ -22,6 +22,7 @@ class xSaveProject;
 namespace xSerializeLibrary {
 
 namespace detail {
+QDomElement Append(QDomDocument& document, QDomElement& parent, const QString& name);
 QDomElement WriteBytes(QDomDocument& document, QDomElement& parent, const QString& name, const void* values, int count,
                        std::size_t width);
 QByteArray ReadBytes(const QDomElement& element);

@@ -8,12 +8,6 @@
 namespace xSerializeLibrary {
 namespace {
 
-QDomElement Append(QDomDocument& document, QDomElement& parent, const QString& name) {
-    QDomElement element = document.createElement(name);
-    parent.appendChild(element);
-    return element;
-}
-
 /// The values of the child "Data", if there are exactly as many as expected.
 template <class T>
 bool ReadExactly(const QDomElement& element, long long count, std::vector<T>& values) {
@@ -28,7 +22,7 @@ QDomElement WritePoints(QDomDocument& document, QDomElement& parent, const QStri
     if (count == 0) return parent;
     std::vector<float> values(3 * static_cast<std::size_t>(count));
     for (int i = 0; i < count; ++i) std::copy_n(points->GetPoint(i), 3, values.begin() + 3 * i);
-    QDomElement element = Append(document, parent, name);
+    QDomElement element = detail::Append(document, parent, name);
     element.setAttribute("NumberOfPoints", count);
     WriteArray(document, element, "Data", values.data(), 3 * count);
     return element;
@@ -51,7 +45,7 @@ QDomElement WriteFaces(QDomDocument& document, QDomElement& parent, const QStrin
     std::vector<long long> values;
     for (const ml::triangle_ids& triangle : triangles)
         values.insert(values.end(), {3, triangle[0], triangle[1], triangle[2]});
-    QDomElement element = Append(document, parent, name);
+    QDomElement element = detail::Append(document, parent, name);
     element.setAttribute("NumberOfFaces", static_cast<int>(triangles.size()));
     WriteArray(document, element, "Data", values.data(), static_cast<int>(values.size()));
     return element;
@@ -73,7 +67,7 @@ bool ReadFaces(const QDomElement& element, vtkCellArray* faces) {
 
 QDomElement WriteMesh(QDomDocument& document, QDomElement& parent, const QString& name, xPolyData* mesh) {
     if (!mesh->HasPoints() && mesh->GetNumberOfCells() == 0) return parent;
-    QDomElement element = Append(document, parent, name);
+    QDomElement element = detail::Append(document, parent, name);
     WritePoints(document, element, "Points", mesh->GetPoints());
     WriteFaces(document, element, "Faces", mesh->GetPolys());
     return element;
@@ -98,7 +92,7 @@ bool ReadMesh(const QDomElement& element, xPolyData* mesh) {
 }
 
 QDomElement WriteTransform(QDomDocument& document, QDomElement& parent, const QString& name, vtkTransform* transform) {
-    QDomElement element = Append(document, parent, name);
+    QDomElement element = detail::Append(document, parent, name);
     WriteArray(document, element, "Data", transform->GetMatrix()->GetData(), 16);
     return element;
 }

@@ -6,14 +6,8 @@
 namespace xSerializeLibrary {
 namespace {
 
-QDomElement Append(QDomDocument& document, QDomElement& parent, const QString& name) {
-    QDomElement element = document.createElement(name);
-    parent.appendChild(element);
-    return element;
-}
-
 QDomElement AppendText(QDomDocument& document, QDomElement& parent, const QString& name, const QString& text) {
-    QDomElement element = Append(document, parent, name);
+    QDomElement element = detail::Append(document, parent, name);
     element.appendChild(document.createTextNode(text));
     return element;
 }
@@ -21,6 +15,12 @@ QDomElement AppendText(QDomDocument& document, QDomElement& parent, const QStrin
 }  // namespace
 
 namespace detail {
+
+QDomElement Append(QDomDocument& document, QDomElement& parent, const QString& name) {
+    QDomElement element = document.createElement(name);
+    parent.appendChild(element);
+    return element;
+}
 
 QDomElement WriteBytes(QDomDocument& document, QDomElement& parent, const QString& name, const void* values, int count,
                        std::size_t width) {
@@ -74,7 +74,7 @@ bool ReadVersion(const QDomElement& root, xLoadProject* project) {
 }
 
 QDomElement AppendParentNode(QDomDocument& document, QDomElement& parent, const QString& name, int count) {
-    QDomElement element = Append(document, parent, name);
+    QDomElement element = detail::Append(document, parent, name);
     element.setAttribute("Count", count);
     return element;
 }
