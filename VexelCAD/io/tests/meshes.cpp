@@ -10,6 +10,7 @@
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
 #include "VexelCAD/io/meshes/MeshWriters.h"
+#include "VexelCAD/io/meshes/pictures.h"
 #include "VexelCAD/io/tests/shapes.h"
 
 using testing::ElementsAre;
@@ -252,6 +253,28 @@ TEST_F(MeshFolder, WhatIsWrittenIsReadBack) {
         EXPECT_EQ(ColorOf(*read, 2), colored ? std::vector({2, 100, 200}) : std::vector<int>()) << suffix;
     }
     EXPECT_FALSE(STLWrite(folder.filePath("no/folder.stl"), mesh.get()));
+}
+
+TEST_F(MeshFolder, PicturesStandWhereTheyWereTakenFrom) {
+    const QString path = folder.filePath("face.png");
+    QImage picture(300, 150, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    picture.setPixelColor(299, 0, Qt::blue);
+    picture.save(path);
+    constexpr double width = 300 * 25.4 / 72, height = 150 * 25.4 / 72;
+    const std::pair<PictureSide, std::array<double, 3>> sides[]{{PictureSide::Front, {width, 0, height}},
+                                                                {PictureSide::Top, {width, height, 0}},
+                                                                {PictureSide::Left, {0, width, height}},
+                                                                {PictureSide::Right, {0, -width, height}}};
+    for (const auto& [side, corner] : sides) {
+        const auto file = ReadPictureFile(path, side);
+        ASSERT_TRUE(file);
+        ASSERT_EQ(file->mesh->GetNumberOfPoints(), 101 * 51);
+        for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(file->mesh->GetPoint(101 * 51 - 1)[axis], corner[axis], 1e-3);
+        EXPECT_EQ(file->mesh->GetPointData()->GetTCoords()->GetComponent(101 * 51 - 1, 1), 1);
+        EXPECT_EQ(file->texture->GetScalarComponentAsDouble(299, 149, 0, 2), 255) << "the upper right pixel is blue";
+    }
+    EXPECT_FALSE(ReadPictureFile(Write("bad.heic", "heic"), PictureSide::Front));
 }
 
 TEST_F(MeshFolder, PointListsTakeWhatTablesHold) {
