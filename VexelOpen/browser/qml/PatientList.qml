@@ -11,6 +11,8 @@ Item {
     readonly property int changedWidth: 108
     readonly property int stepWidth: width < 520 ? 0 : 108
 
+    onIsPickingChanged: if (!isPicking) studies.forceActiveFocus()
+
     Item {
         id: head
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 16 }
