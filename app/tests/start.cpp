@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QProcess>
-#include <QThread>
+#include <QTemporaryDir>
+
+#include "testing/phantom/dicom.h"
 
 // Xlib's macros collide with Qt's names, so it comes last.
 #include <X11/Xatom.h>
@@ -75,4 +78,22 @@ TEST(Program, ShowsItsWindowFromAnEmptyHomeAndEndsWhenThatIsClosed) {
     EXPECT_EQ(program.exitCode(), 0);
     program.kill();
     XCloseDisplay(display);
+}
+
+TEST(Program, WritesAPatientsDiscForAnotherProgram) {
+    const QTemporaryDir place;
+    phantom::Volume volume;
+    volume.grid.size = {16, 16, 4};
+    volume.voxels.assign(16 * 16 * 4, 100);
+    const QString images = place.filePath("images"), target = place.filePath("target");
+    ASSERT_TRUE(phantom::WriteDicom(images.toStdString(), volume));
+    ASSERT_TRUE(QDir(place.path()).mkdir("target"));
+    QProcess program;
+    program.setProcessChannelMode(QProcess::ForwardedChannels);
+    program.start(QUVERO_PROGRAM, {"--burntofolder=" + target, images});
+    ASSERT_TRUE(program.waitForFinished(60'000));
+    EXPECT_EQ(program.exitCode(), 0);
+    const QStringList discs = QDir(target).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    ASSERT_EQ(discs.size(), 1);
+    EXPECT_TRUE(QFile::exists(target + '/' + discs[0] + "/xmlStudiesList.xml"));
 }

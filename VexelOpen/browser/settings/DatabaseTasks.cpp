@@ -88,6 +88,8 @@ bool DatabaseTasks::changeFolder(TDatabase& database, QWidget* parent) {
     const QString old = database.folder();
     const QString folder = QFileDialog::getExistingDirectory(parent, tr("Select folder"), old);
     if (folder.isEmpty() || QDir(folder) == QDir(old)) return false;
+    if (!DatabaseFolder::IsOne(old))  // it can't be reached, so there is nothing to move
+        return Switch(database, folder, tr("Database changed"), parent);
     if (DatabaseFolder::IsOne(folder)) {
         if (!Switch(database, folder, tr("Database changed"), parent)) return false;
         xError::ShowError(tr("Database found in this folder. Selected database will be used."), tr("Database changed"),
@@ -166,10 +168,12 @@ DatabaseTasks::Restored DatabaseTasks::restore(TDatabase& database, QWidget* par
         const QString title = tr("Restore Settings");
         if (!Asks(tr("Do you want to overwrite current settings and local object libraries?"), title, parent))
             return Restored::Nothing;
+        const QString patients = database.folder();
         CloseSettingsEngine();  // it would write its own over them
         const Status restored =
             RunWithProgress(tr("Unzipping..."), [&](Job& job) { return Backup::RestoreSettings(file, HOMEDIR, job); });
         InitSettingsEngine();
+        Places().setValue("DataBase/Path", patients);  // the patients stay; they have backups of their own
         return Succeeded(restored, title, parent) ? Restored::Settings : Restored::Nothing;
     }
     const QString title = tr("Database restore");

@@ -35,9 +35,15 @@ QString FreeFolder(const QString& parent, const TDatabase& database, const QStri
     return free;
 }
 
-void CopyToFolder(TDatabase& database, const QStringList& studies, const QString& parent, QWidget* window) {
-    const QString folder = FreeFolder(parent, database, studies), title = VexelOpen::tr("Copy to folder");
-    if (Succeeded(WriteFolder(database, studies, folder), title, window) &&
+/// The new folder, or nothing.
+QString CopyToFolder(TDatabase& database, const QStringList& studies, const QString& parent, QWidget* window) {
+    const QString folder = FreeFolder(parent, database, studies);
+    return Succeeded(WriteFolder(database, studies, folder), VexelOpen::tr("Copy to folder"), window) ? folder
+                                                                                                      : QString();
+}
+
+void OfferToOpen(const QString& folder, QWidget* window) {
+    if (!folder.isEmpty() &&
         xError::ShowError(VexelOpen::tr("Open created folder?"), VexelOpen::tr("Open folder"), true, window, true) == 0)
         platform::RevealInFileManager(folder);
 }
@@ -80,7 +86,7 @@ void WithImages(const QStringList& sources, QWidget* window, Use use) {
 
 void VexelOpen::copyStudyToFolder(const QString& studyId) {
     const QString folder = QFileDialog::getExistingDirectory(this, tr("Select target folder"), QDir::homePath());
-    if (!folder.isEmpty()) CopyToFolder(m_database, {studyId}, folder, this);
+    if (!folder.isEmpty()) OfferToOpen(CopyToFolder(m_database, {studyId}, folder, this), this);
 }
 
 void VexelOpen::burnStudyToCd(const QString& studyId) {
@@ -88,8 +94,8 @@ void VexelOpen::burnStudyToCd(const QString& studyId) {
 }
 
 void VexelOpen::createCDFolderFromFile(const QStringList& sources, QString folder) {
-    if (folder.isEmpty())
-        folder = QFileDialog::getExistingDirectory(this, tr("Select target folder"), QDir::homePath());
+    const bool isAsked = folder.isEmpty();
+    if (isAsked) folder = QFileDialog::getExistingDirectory(this, tr("Select target folder"), QDir::homePath());
     if (folder.isEmpty()) return;
     WithImages(sources, this,
                [&](TDatabase& database, const QStringList& studies) { CopyToFolder(database, studies, folder, this); });

@@ -33,9 +33,11 @@ Status Save(const QString& folder, const QStringList& entries, const QString& ar
     const QString failure =
         "The backup %1 can't be written. See whether its folder is there, may be written and has "
         "enough free space.";
-    return Run(job, failure.arg(archive), [&](const ArchiveUtil::Progress& watch) {
+    const Status saved = Run(job, failure.arg(archive), [&](const ArchiveUtil::Progress& watch) {
         return ArchiveUtil::archivePaths(ArchiveType::Zip, paths, archive.toStdString(), watch);
     });
+    if (saved) QFile::setPermissions(archive, QFile::ReadOwner | QFile::WriteOwner);  // it is full of patients
+    return saved;
 }
 
 Status Extract(const QString& archive, const QString& folder, const QString& failure, Job& job) {
@@ -60,6 +62,7 @@ Status Backup::SaveSettings(const QString& home, const QString& archive, Job& jo
                            "database.set",
                            "local_data.set",
                            "languages.ini",
+                           "language",
                            "3D_Templates",
                            "millingparametersdatabase.dbpr",
                            "local_teeth_libraries",
@@ -83,7 +86,7 @@ Status Backup::SaveDatabase(TDatabase& database, const QString& archive, Job& jo
 
 Result<QString> Backup::RestoreDatabase(const QString& archive, TDatabase& database, Job& job) {
     const QString folder = database.folder();
-    const QTemporaryDir part(folder + "/.restoring-XXXXXX");
+    const QTemporaryDir part = DatabaseFolder::Unfinished(folder);
     if (!part.isValid()) return Fail(Failure::Kind::Io, ("The folder " + folder + " can't be written.").toStdString());
     if (Status extracted = Extract(archive, part.path(), "Error restoring database!", job); !extracted)
         return tl::unexpected(extracted.error());

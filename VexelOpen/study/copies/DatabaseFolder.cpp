@@ -78,6 +78,13 @@ bool DatabaseFolder::IsOne(const QString& folder) {
            QFileInfo::exists(folder + '/' + ListFile::Name(DatabaseListId::Series));
 }
 
+QTemporaryDir DatabaseFolder::Unfinished(const QString& folder) {
+    constexpr auto real = QDir::Dirs | QDir::Hidden | QDir::NoSymLinks;
+    for (const QFileInfo& left : QDir(folder).entryInfoList({".quvero-unfinished-*"}, real))
+        (void)rmDir(left.filePath());
+    return QTemporaryDir(folder + "/.quvero-unfinished-XXXXXX");
+}
+
 Status DatabaseFolder::Copy(const QStringList& entries, const QString& from, const QString& to, Job& job) {
     qint64 size = 0;
     for (const QString& name : entries) {
@@ -144,7 +151,7 @@ Status DatabaseFolder::moveExistingDB(TDatabase& database, const QString& to, Jo
             return Fail(Failure::Kind::BadInput,
                         ("The folder " + to + " holds something named \"" + name + "\" already. Choose another one.")
                             .toStdString());
-    const QTemporaryDir part(to + "/.moving-XXXXXX");
+    const QTemporaryDir part = Unfinished(to);
     if (!part.isValid()) return IoFailure("The folder " + to + " can't be written.", part.errorString());
     if (Status copied = Copy(entries, from, part.path(), job); !copied) return copied;
     return Move(entries, part.path(), to);

@@ -5,6 +5,7 @@
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
+class QTemporaryDir;
 class TDatabase;
 
 /// What of a folder is the patient database. The user may keep other things beside it, which stay untouched.
@@ -14,6 +15,9 @@ namespace DatabaseFolder {
 QStringList Entries(const QString& folder);
 bool IsOne(const QString& folder);
 
+/// A folder in `folder` for what isn't complete yet. It goes with the object, or the next time when the program ended
+/// before.
+QTemporaryDir Unfinished(const QString& folder);
 /// Copies these entries with all below them and waits until the disk has them. What a failure leaves in `to` is
 /// the caller's.
 Status Copy(const QStringList& entries, const QString& from, const QString& to, Job& job);

@@ -73,7 +73,7 @@ Status PatientDisc::Write(TDatabase& database, const QStringList& studies, const
     if (database.isWritable())
         if (Status written = database.backupDBFiles(BackupRegular); !written) return written;
     const QString parent = QFileInfo(folder).absolutePath();
-    const QTemporaryDir part(parent + "/.writing-XXXXXX");
+    const QTemporaryDir part = DatabaseFolder::Unfinished(parent);
     const QString name = QFileInfo(folder).fileName(), disc = part.path() + '/' + name;
     if (!part.isValid() || !QDir().mkpath(disc + "/Storage"))
         return Fail(Failure::Kind::Io, ("The folder " + parent + " can't be written.").toStdString());
