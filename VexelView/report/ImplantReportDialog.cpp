@@ -332,7 +332,6 @@ xVarororAzerudiDocument ImplantReportDialog::Settings() const {
 
 void ImplantReportDialog::Make(const std::function<Status(const TImplantReportAdvanced&)>& use) {
     SaveLook();
-    m_camera.reset();
     m_canceled = false;
     m_ui.progressBar->setValue(0);
     m_ui.progressBar->show();

@@ -25,7 +25,8 @@ PlanCamera::PlanCamera(TMainForm& form)
       m_scouts(m_view.GetScoutMode()),
       m_selected(form.Item3DCollection->CurrentItem()),
       m_selecting(form.Tools.GetTool() == TActiveTool::ImplantPinSelection),
-      m_look(form.PrivateFolder() + "before-report.3dv") {
+      m_updates(m_view.updatesEnabled()),
+      m_look(form.PrivateFolder() + QStringLiteral("before-%1.3dv").arg(quintptr(this))) {
     m_view.setUpdatesEnabled(false);                          // what the user sees stays, and nothing is drawn twice
     if (!m_shown) m_view.NotifyViewEvent(TViewEvent::Shown);  // hidden views hold no items
     m_camera->DeepCopy(m_view.GetCamera());
@@ -37,14 +38,14 @@ PlanCamera::PlanCamera(TMainForm& form)
 
 PlanCamera::~PlanCamera() {
     if (!m_look.isEmpty()) (void)m_view.GetViewVolume()->LoadVolumeSettingsFromFile(m_look);
-    m_view.ResetBackgroundColor();
+    if (m_updates) m_view.ResetBackgroundColor();
     m_view.ShowScoutPlanes(m_scouts);
     if (m_selected) m_form.Item3DCollection->SelectItem(m_selected);
     if (m_selecting) m_form.Tools.SetTool(TActiveTool::ImplantPinSelection);
     m_view.GetCamera()->DeepCopy(m_camera);
     if (!m_shown) m_view.NotifyViewEvent(TViewEvent::Hidden);
     m_view.resize(m_size);
-    m_view.setUpdatesEnabled(true);
+    m_view.setUpdatesEnabled(m_updates);
     m_view.Render(1);
 }
 

@@ -14,7 +14,8 @@ class TObject3D;
 class vtkCamera;
 class xViewWidget3D;
 
-/// The window's 3-D view, borrowed for pictures of the plan. When this goes, it looks as before.
+/// The window's 3-D view, borrowed for pictures of the plan. When this goes, it looks as before. One may borrow it from
+/// another.
 class PlanCamera {
 public:
     explicit PlanCamera(TMainForm& form);
@@ -23,7 +24,7 @@ public:
 
     // Heights of the pictures in pixels: for the first page, the charts that fill half a page, and the small ones
     // beside an implant. Casting rays takes long where no graphics card does it.
-    static constexpr int kOverview = 520, kChart = 850, kDetail = 400;
+    static constexpr int kOverview = 440, kChart = 780, kDetail = 320;
 
     /// `zoom`: from 0 to 100; at 50 the volume's width, or the jaws', fills the picture.
     void SetLook(const QString& volumeTemplate, const QColor& background, int zoom);
@@ -53,6 +54,6 @@ private:
     vtkNew<vtkCamera> m_camera;
     int m_scouts, m_zoom = 50;
     TObject3D* m_selected;
-    bool m_selecting;
+    bool m_selecting, m_updates;
     QString m_look;
 };

@@ -1,6 +1,7 @@
 #include "VexelView/report/ReportDocument.h"
 
 #include <algorithm>
+#include <future>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
@@ -66,18 +67,27 @@ void AddSections(const TMainForm& form, const TImplant& implant, const TCPRCurve
     const ImplantPlanes planes = PlanesOf(implant, curve);
     const QSizeF mm(28, 28 * pixels.height() / pixels.width());
     const double step = form.Volume()->ConvertScalar_mm_3D({planes.MesialLeft ? 1. : -1.}).units;
-    for (int i = 0; i < 3; ++i) {
+    const auto draw = [&form, mm, pixels](const ViewPlane& plane, const QString& left, const QString& right) {
+        return std::async(std::launch::async, [&form, plane, mm, pixels, left, right] {
+            ReportPicture picture = CutPicture(form, plane, mm);
+            picture.Left = left;
+            picture.Right = right;
+            return Drawn(picture, pixels);
+        });
+    };
+    const bool lower = implant.Pose().Axis.v[2] > 0;
+    const QString inside = lower ? QObject::tr("Lingual") : QObject::tr("Palatal"), outside = QObject::tr("Buccal");
+    const QString sides[] = {QObject::tr("Distal"), QObject::tr("Mesial")};
+    std::vector<std::future<QImage>> sections;
+    for (int i = -1; i <= 1; ++i) {
         ViewPlane plane = planes.Across;
-        plane.Origin = plane.Origin + planes.Along.Tangent * (step * (i - 1));
-        ReportPicture picture = CutPicture(form, plane, mm);
-        picture.Left = implant.Pose().Axis.v[2] > 0 ? QObject::tr("Lingual") : QObject::tr("Palatal");
-        picture.Right = QObject::tr("Buccal");
-        Set(document, prefix + QStringLiteral("CROSS_SECTION_%1").arg(i), Drawn(picture, pixels));
+        plane.Origin = plane.Origin + planes.Along.Tangent * (step * i);
+        sections.push_back(draw(plane, inside, outside));
     }
-    ReportPicture tangent = CutPicture(form, planes.Along, mm);
-    tangent.Left = planes.MesialLeft ? QObject::tr("Mesial") : QObject::tr("Distal");
-    tangent.Right = planes.MesialLeft ? QObject::tr("Distal") : QObject::tr("Mesial");
-    Set(document, prefix + "TANGENT_VIEW", Drawn(tangent, pixels));
+    Set(document, prefix + "TANGENT_VIEW",
+        draw(planes.Along, sides[planes.MesialLeft], sides[!planes.MesialLeft]).get());
+    for (int i = 0; i < 3; ++i)
+        Set(document, prefix + QStringLiteral("CROSS_SECTION_%1").arg(i), sections[std::size_t(i)].get());
 }
 
 void CreateDenistyReport(const TMainForm& form, const TImplant& implant, const TCPRCurve& curve, const Dimensions& room,

@@ -5,7 +5,7 @@
 
 QImage Drawn(const ReportPicture& picture, QSizeF pixels) {
     if (picture.Image.isNull()) return {};
-    constexpr double finer = 2, scale = finer * TImplantReportPage::Dpi / 25.4;  // pixels for a millimetre of paper
+    constexpr double finer = 1.5, scale = finer * TImplantReportPage::Dpi / 25.4;  // pixels for a millimetre of paper
     const QSizeF paper = picture.Size.scaled(pixels * (finer / scale), Qt::KeepAspectRatio);
     QImage image((paper * scale).toSize(), QImage::Format_RGB32);
     image.fill(Qt::black);

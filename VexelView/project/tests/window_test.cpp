@@ -72,7 +72,8 @@ std::map<QString, QByteArray> Files(const QString& folder, const QString& name) 
         QByteArray& content = files[path.mid(name.size())];
         while (!file.atEnd()) {
             const QByteArray line = file.readLine();
-            if (!line.contains("PROJECT_MODIFIED_") && !line.contains("CHECKSUM_PR\"")) content += QByteArray(line).replace(name.toUtf8(), {});  // the order tells it
+            if (!line.contains("PROJECT_MODIFIED_") && !line.contains("CHECKSUM_PR\""))
+                content += QByteArray(line).replace(name.toUtf8(), {});  // the order tells it
         }
     }
     return files;
