@@ -10,6 +10,7 @@ Item {
     function chooseTab() {
         if (handler.projectCount > 0) plManager.patientListTabIndex = 0
         else if (handler.seriesCount > 0) plManager.patientListTabIndex = 1
+        else if (handler.stlCount > 0) plManager.patientListTabIndex = 2
     }
     Component.onCompleted: chooseTab()
     Connections {
