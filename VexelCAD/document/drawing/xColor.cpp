@@ -5,14 +5,6 @@
 
 #include "foundation/settings/xGUI.h"
 
-namespace {
-
-int ToByte(float value) {
-    return static_cast<int>(std::clamp(value * 255.f, 0.f, 255.f));
-}
-
-}  // namespace
-
 xColor::xColor(const QColor& color)
     : xColor(static_cast<float>(color.redF()), static_cast<float>(color.greenF()), static_cast<float>(color.blueF()),
              static_cast<float>(color.alphaF())) {}
@@ -24,7 +16,7 @@ xColor::xColor() : xColor(0, 0, 0) {
 }
 
 QColor xColor::GetQColor() const {
-    return {ToByte(red), ToByte(green), ToByte(blue)};
+    return {GetRed(), GetGreen(), GetBlue()};
 }
 
 xColor xColor::Palette(TCADObjectType type, float alpha) {
