@@ -119,7 +119,7 @@ xPolyDataPtr CropBone(xPolyData* bone, const Site& site) {
     xMeshLibrary::CleanPolys(crop.get(), crop.get(), false);
 
     // Every search looks at all points, thousands of times. The final check takes the whole bone.
-    constexpr double Dense = 20'000, Enough = 5'000;
+    constexpr double Dense = 7'500, Enough = 5'000;
     if (const auto count = static_cast<double>(crop->GetNumberOfPoints()); count > Dense)
         static_cast<void>(xOpenMeshLibrary::Decimater(crop.get(), 1 - Enough / count, crop.get()));
     return crop;

@@ -63,14 +63,15 @@ xReg2D3D::xOptimizationParameters SearchSpace(const Run& run, const Site& site) 
             std::nullopt};
 }
 
-void capImplantWidth(Parameters& p, int toothNumber) {
+void capImplantWidth(Parameters& p, const Run& run, const Site& site) {
     double most = p[Width];
-    if (toothNumber <= 3)
+    if (site.number <= 3)
         most = 4;
-    else if (toothNumber <= 5 || p[Height] > 11)
+    else if (site.number <= 5 || p[Height] > 11)
         most = 5;
     else if (p[Height] > 8)
         most = 5.5;
+    if (!run.teethMesh) most = std::min(most, std::max(3.0, 2 * (site.crownAverageRadius - 1.5)));
     p[Width] = std::min(p[Width], most);
 }
 

@@ -60,7 +60,8 @@ private:
 /// Where the search starts and how far it goes, in real units, with all eight parameters.
 xReg2D3D::xOptimizationParameters SearchSpace(const Run& run, const Site& site);
 
-/// Thin implants suffice for front teeth, and long ones need less width.
-void capImplantWidth(Parameters& parameters, int toothNumber);
+/// Thin implants suffice for front teeth, and long ones need less width. Where the roots beside aren't known, the
+/// implant also stays clear of the crown's sides.
+void capImplantWidth(Parameters& parameters, const Run& run, const Site& site);
 
 }  // namespace positioning

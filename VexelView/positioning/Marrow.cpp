@@ -50,8 +50,30 @@ private:
     int m_most;
 };
 
+/// The same space in voxels twice as wide. Any wall in them counts, which closes small gaps.
+struct Halved {
+    Voxels voxels;
+    std::vector<char> walls;
+
+    Halved(const Voxels& fine, const std::vector<char>& fineWalls) : m_fine(fine.size) {
+        voxels.spacing = fine.spacing * 2;
+        for (int axis = 0; axis < 3; ++axis) voxels.size[axis] = (fine.size[axis] + 1) / 2;
+        walls.resize(voxels.count());
+        for (long i = 0; i < fine.count(); ++i) walls[Of(i)] |= fineWalls[i];
+    }
+    long Of(long fine) const {
+        const long x = fine % m_fine[0], y = fine / m_fine[0] % m_fine[1], z = fine / m_fine[0] / m_fine[1];
+        return x / 2 + voxels.size[0] * (y / 2 + voxels.size[1] * (z / 2));
+    }
+
+private:
+    std::array<int, 3> m_fine;
+};
+
 /// Voxels with walls on nearly all sides.
-std::vector<char> Surrounded(const Voxels& voxels, const std::vector<char>& walls) {
+std::vector<char> Surrounded(const Voxels& fine, const std::vector<char>& fineWalls) {
+    const Halved half(fine, fineWalls);
+    const Voxels& voxels = half.voxels;
     std::vector<std::array<int, 3>> ways;
     for (int z = -1; z <= 1; ++z)
         for (int y = -1; y <= 1; ++y)
@@ -65,7 +87,7 @@ std::vector<char> Surrounded(const Voxels& voxels, const std::vector<char>& wall
             seen[worker].resize(voxels.count());
             missed[worker].resize(voxels.count());
             for (std::size_t i = worker; i < ways.size(); i += Workers)
-                Look(voxels, walls, ways[i]).Count(seen[worker], missed[worker]);
+                Look(voxels, half.walls, ways[i]).Count(seen[worker], missed[worker]);
         },
         1);
     std::vector<char> surrounded(voxels.count());
@@ -77,7 +99,9 @@ std::vector<char> Surrounded(const Voxels& voxels, const std::vector<char>& wall
         }
         surrounded[i] = hits > 8 * misses && hits + misses > 12;
     });
-    return surrounded;
+    std::vector<char> result(fine.count());
+    ml::alg::parallel_for(fine.count(), [&](long i) { result[i] = surrounded[half.Of(i)]; });
+    return result;
 }
 
 /// All that can be reached without going through walls.

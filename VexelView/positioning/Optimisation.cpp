@@ -177,7 +177,7 @@ std::optional<OptimisedImplant> OptimiseImplant(const Run& run, const Site& site
         run.input.positionAbutments ? AbutmentBranch(run, site, searches) : FourStartBranch(run, site, searches);
     if (!found) return std::nullopt;
     Parameters& result = *found;
-    capImplantWidth(result, site.number);
+    capImplantWidth(result, run, site);
     const double depth = result[Depth], height = result[Height];
     AxialAdjustment how;
     if (result.size() > ParameterCount) {
@@ -203,7 +203,7 @@ std::optional<OptimisedImplant> OptimiseImplant(const Run& run, const Site& site
 
     result = cost.scales.pUnscaleParameters(better);
     LogVector("result", result);
-    capImplantWidth(result, site.number);
+    capImplantWidth(result, run, site);
     how = {};
     how.lengthen = true;
     if (lean) {

@@ -73,6 +73,16 @@ std::vector<Size> SizesLike(const Input& input, double width, double height) {
     return sizes;
 }
 
+/// The first size that is safe, and how much deeper than planned it has to sit for that: a wider one needs a wider part
+/// of the ridge.
+std::optional<std::pair<Size, double>> ChooseSize(const std::vector<Size>& sizes, const ImplantPose& pose,
+                                                  const SafetyCheck& safety) {
+    for (const Size& size : sizes)
+        for (double sunk = 0; sunk <= 1.5; sunk += 0.25)
+            if (safety.Check(pose.Body(size.width / 2, size.height, -sunk)).IsSafe()) return std::pair(size, sunk);
+    return std::nullopt;
+}
+
 std::string Remarks(const Run& run, const Site& site, bool larger) {
     std::string text;
     const auto add = [&](bool applies, const char* remark) {
@@ -106,25 +116,24 @@ xImplantPosition Propose(const Run& run, const Site& site, const OptimisedImplan
 
     const double width = found.parameters[Width], height = found.parameters[Height];
     const SafetyCheck safety(run.input, BoneFor(run, site), pose.implantTopPoint);
-    const auto sizes = SizesLike(run.input, width, height);
-    const auto size = std::ranges::find_if(
-        sizes, [&](const Size& s) { return safety.Check(pose.Body(s.width / 2, s.height)).IsSafe(); });
-    if (size == sizes.end()) {
+    const auto chosen = ChooseSize(SizesLike(run.input, width, height), pose, safety);
+    if (!chosen) {
         xImplantPosition refused = Refused(site, PositioningStatus::NotEnoughBone);
         const bool fits = safety.Check(pose.Body(width / 2, height)).IsSafe();
         if (fits && !run.input.catalogue.empty()) refused.reason = TooLarge;
         return refused;
     }
+    const auto& [size, sunk] = *chosen;
 
     xImplantPosition position;
     position.tooth = site.tooth.number;
     position.status = site.cprOutsideOfBoneWarning ? PositioningStatus::OutsideOfBone : PositioningStatus::Placed;
     position.reason =
-        Remarks(run, site, size->index >= 0 && (size->width > width + 0.125 || size->height > height + 0.125));
-    position.implantWidth = size->width;
-    position.implantHeight = size->height;
-    position.size = size->index;
-    position.apexPoint = ml::vec3f(pose.implantTopPoint + pose.turnedDepthAxis * size->height);
+        Remarks(run, site, size.index >= 0 && (size.width > width + 0.125 || size.height > height + 0.125));
+    position.implantWidth = size.width;
+    position.implantHeight = size.height;
+    position.size = size.index;
+    position.apexPoint = ml::vec3f(pose.implantTopPoint + pose.turnedDepthAxis * (size.height + sunk));
     position.implantAxis = ml::vec3f(pose.implantAxis);
     position.referenceDir = ml::vec3f(ml::normalized(ml::cross(pose.turnedDepthAxis, pose.turnedLateralAxis)));
     if (found.abutment) {

@@ -57,7 +57,7 @@ TEST(AutomaticPositioning, KeepsToTheBoneAwayFromTheCanalAndUnderTheCrown) {
     }
 }
 
-TEST(AutomaticPositioning, FindsTheBoneInAVolume) {
+TEST(AutomaticPositioning, NeedsNoMoreThanAVolumeAndPlaces) {
     Patient patient({36});
     phantom::Grid grid;
     grid.size = {200, 160, 140};  // ends within the jaw
@@ -71,7 +71,10 @@ TEST(AutomaticPositioning, FindsTheBoneInAVolume) {
     std::ranges::copy(volume.voxels, static_cast<std::int16_t*>(image->GetScalarPointer()));
 
     patient.input.bone = {};
-    patient.input.segmentation = std::make_shared<ThresholdSegmentation>(image, 700);
+    patient.input.segmentation = std::make_shared<ThresholdSegmentation>(image, 300);
+    const phantom::GapTruth& gap = patient.head.Truth().gaps.front();
+    const ml::vec3f up(0, 0, 1), along = ToPoint(patient.Truth(36).distal);
+    patient.input.missing = {{36, StandInCrown(36, ToPoint(gap.crest) + up * 6.f, up, along), up, along}};
     const auto found = AutomaticPositioning(patient.input);
     ASSERT_TRUE(found) << found.error().text;
     const xImplantPosition& implant = found->front();
