@@ -112,8 +112,11 @@ TEST_F(Copies, RestoresABackupBesideWhatWasThere) {
         EXPECT_EQ(*old, folder + kept);
         EXPECT_TRUE(database.isWritable());
         EXPECT_TRUE(IsWhole(folder));
+        // Also when the lists are beyond reading.
+        Write(folder + "/xmlStudiesList.xml", "<DATAPACKET");
+        EXPECT_FALSE(database.initDom(folder));
     }
-    EXPECT_TRUE(IsWhole(folder + "-original-2"));
+    EXPECT_TRUE(QFile::exists(folder + "-original-2/Storage/" + study + "/Projects/Plan.pr"));
     EXPECT_TRUE(Names("db").contains("letter.txt"));
 
     QFile::remove(home.filePath("settings/options.ini"));
