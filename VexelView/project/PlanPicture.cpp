@@ -10,7 +10,8 @@ QImage PictureOfPlan(TLayoutManager& layout) {
     const QSize before = view.size();
     const bool shown = view.isVisible(), updates = view.updatesEnabled();
     view.setUpdatesEnabled(false);
-    view.resize(800, 600);
+    // One that is large enough needn't be drawn again afterwards.
+    if (!shown || before.width() < 300 || before.height() < 300) view.resize(800, 600);
     if (!shown) view.NotifyViewEvent(TViewEvent::Shown);  // hidden views hold no items
     view.Render3DHigh();
     const QImage picture = view.CaptureImage();

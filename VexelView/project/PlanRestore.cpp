@@ -71,8 +71,10 @@ void PlanContent::RestoreTexts(const xVarororAzerudiDocument& document) {
     document.GetVector("TEETH_SETUP_DELTA_TRANSFORM", volume.TeethSetupDeltaTransform.data(), 16);
     if (document.TagExists("PATIENT_DATA")) document.GetData("PATIENT_DATA", volume.PatientData);
     if (document.TagExists("SERIES_DATA")) document.GetData("SERIES_DATA", volume.SeriesData);
-    if (!document.TagExists("DICOM_DATA")) return;
-    document.GetData("DICOM_DATA", volume.DicomData);
+    QString texts;
+    document.GetData("DICOM_DATA", texts);
+    if (texts.isEmpty()) return;  // the study's own stay
+    volume.DicomData = texts;
     m_form.parseAllDicomData(volume.DicomData, true);
 }
 

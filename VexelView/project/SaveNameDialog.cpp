@@ -14,6 +14,7 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/TConfirmDialog.h"
 #include "foundation/widgets/TPButton.h"
+#include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
 
 static QString Text(const char* text) {
@@ -69,6 +70,9 @@ QString AskProjectName(const QString& proposed, QWidget* parent) {
     forms.addButton(ui.legacyCompatibleRadio);
     (xVarororAzerudiDocument::IsSaveAsJsonEnabled() ? ui.webCompatibleRadio : ui.legacyCompatibleRadio)
         ->setChecked(true);
+    const bool partner = PartnerStyle() == 1;  // whose programs read the older form only
+    if (partner) ui.legacyCompatibleRadio->setChecked(true);
+    ui.compatibilityFrame->setVisible(!partner);
     dialog.setIcons(ui.okButton, ui.cancelButton, ui.cancelXButton);
     ui.projectNameLbl->setText(proposed);
     ui.projectNameLbl->selectAll();
@@ -81,7 +85,7 @@ QString AskProjectName(const QString& proposed, QWidget* parent) {
         xError::ShowError(Text("Changing project name will not allow you to switch between opposite arches."),
                           Text("Warning"), false, &dialog);
     });
-    if (dialog.execDialog(800, 315) != QDialog::Accepted) return {};
+    if (dialog.execDialog(800, partner ? 200 : 315) != QDialog::Accepted) return {};
     const bool json = ui.webCompatibleRadio->isChecked();
     WriteIntegerSetting("MainSettings", "SaveProjectsAsJson", json);
     xVarororAzerudiDocument::SetSaveAsJson(json);
