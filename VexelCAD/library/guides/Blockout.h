@@ -1,0 +1,19 @@
+#pragma once
+
+#include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// How undercuts are filled. Lengths in mm.
+struct BlockoutShape {
+    float Offset = 0.1f;     ///< between the surface and the result
+    float Retention = 0.1f;  ///< undercuts up to this depth stay, so that a guide clicks in place
+    float SmoothDiameter = 1;
+    float Spacing = 0.2f;  ///< between the samples
+};
+
+/// The surface of a scan without its undercuts, so that a rigid part made on it can be lifted off along `direction`,
+/// which leads away from the jaw. The result is closed.
+Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& direction, const BlockoutShape& shape,
+                                       Job& job = Job::Silent());
