@@ -157,6 +157,7 @@ void TMainForm::ShowUndo() {
 }
 
 bool TMainForm::Undo() {
+    if (Cad && Cad->IsLoaded()) return Cad->Undo(), true;
     if (m_undo.CanUndo()) {
         const Result<int> kind = m_undo.Undo();
         if (!kind) ReportError(QString::fromStdString(kind.error().text));
@@ -168,6 +169,7 @@ bool TMainForm::Undo() {
 }
 
 void TMainForm::Redo() {
+    if (Cad && Cad->IsLoaded()) return Cad->Redo();
     if (!m_undo.CanRedo()) return;
     const Result<int> kind = m_undo.Redo();
     if (!kind) ReportError(QString::fromStdString(kind.error().text));

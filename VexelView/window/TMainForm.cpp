@@ -9,6 +9,7 @@
 #include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/Modules.h"
 #include "VexelView/window/PatientText.h"
 #include "VexelView/window/PlannerParts.h"
@@ -74,6 +75,7 @@ TMainForm::~TMainForm() {
     // Pages and toolbars may still ask for the plan, tools for their views, and views for the window.
     delete MainTabWidget;
     m_undo.Changed = nullptr;
+    Cad.reset();
     Project.reset();
     Tools.SetCursorWidget(nullptr);
     Tools.SetMeasurementsWidget(nullptr);

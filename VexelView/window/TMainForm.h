@@ -15,6 +15,7 @@
 #include "VexelView/views/ViewHost.h"
 #include "foundation/dispatch/dispatch.h"
 
+class CadModule;
 class IxPlannerProject;
 class ReplayParticipant;
 class T3DEngine;
@@ -58,7 +59,9 @@ public:
     TUpperToolbar* UpperToolbar = nullptr;
     TMainTabWidget* MainTabWidget = nullptr;
     std::unique_ptr<IxPlannerProject> Project;  ///< null: nothing can be saved
+    std::unique_ptr<CadModule> Cad;             ///< null: there is none
     PlannerServices Services;
+    QWidget* ViewArea() const { return m_viewArea; }
     T3DEngine* Engine() const { return m_engine.get(); }
     TUndoList& UndoList() { return m_undo; }
 

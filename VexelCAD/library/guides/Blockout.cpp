@@ -23,8 +23,8 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
     how.margins = margins;
     vtkNew<vtkImageData> volume;
     vtkNew<vtkTransform> place;
-    const auto laid = xVolumeLibrary::MeshVolumeOffsetUndercutDir(scan, volume, place, &direction.x, how, shape.Spacing,
-                                                                  {}, job);
+    const auto laid =
+        xVolumeLibrary::MeshVolumeOffsetUndercutDir(scan, volume, place, &direction.x, how, shape.Spacing, {}, job);
     if (!laid) return tl::unexpected(laid.error());
     xVolumeLibrary::Undercut(volume, shape.Retention, false);
     if (const int passes = static_cast<int>(std::lround(shape.SmoothDiameter / shape.Spacing)); passes > 0)

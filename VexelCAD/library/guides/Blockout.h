@@ -1,7 +1,7 @@
 #pragma once
 
-#include "VexelCAD/library/ml/vec3.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/vec3.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 

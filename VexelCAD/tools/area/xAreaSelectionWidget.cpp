@@ -135,7 +135,8 @@ void xAreaSelectionWidget::SetScalars(std::vector<float> scalars) {
 std::vector<std::vector<vec3f>> xAreaSelectionWidget::GetBorders() const {
     if (m_mode == TAreaSelectionMode::Spline) return {m_curve.GetPath(true)};
     const std::vector<float> largest = LargestPiece(*m_object, m_scalars);
-    const auto lines = ml::vtk::poly::make_embedded_graph<float>(m_object->GetMesh(), largest, 0, ml::csg::classification::below);
+    const auto lines =
+        ml::vtk::poly::make_embedded_graph<float>(m_object->GetMesh(), largest, 0, ml::csg::classification::below);
     std::vector<std::vector<vec3f>> borders;
     for (int i = 0; i < lines.paths.size(); ++i) {
         const auto path = lines.paths[i];

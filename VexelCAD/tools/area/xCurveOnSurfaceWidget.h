@@ -4,9 +4,9 @@
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
 
-/// Draws a curve on the surface of a mesh. A press on the surface adds a point at its end, one on the curve puts a point
-/// there, and points can be dragged. The last point dragged onto the first closes the curve; one pressed with Control
-/// goes. For other tools, which hand it their events. All places lie in the world.
+/// Draws a curve on the surface of a mesh. A press on the surface adds a point at its end, one on the curve puts a
+/// point there, and points can be dragged. The last point dragged onto the first closes the curve; one pressed with
+/// Control goes. For other tools, which hand it their events. All places lie in the world.
 class xCurveOnSurfaceWidget : public xWidget {
 public:
     /// `owner` is the tool under which the history keeps the edits.
@@ -37,8 +37,8 @@ private:
     };
     enum class Drag { None, Moves, Removes };
     struct Under {
-        int point = -1;   ///< a control point
-        int piece = -1;   ///< of the curve, behind the control point of that number
+        int point = -1;  ///< a control point
+        int piece = -1;  ///< of the curve, behind the control point of that number
         bool surface = false;
         ml::vec3d place;  ///< on the surface
     };

@@ -7,9 +7,8 @@ BorrowedLook::BorrowedLook(xVisualObject* object, Change change)
     : m_object(object), m_alive(object->track_lifetime()), m_change(std::move(change)) {
     Borrow();
     if (const auto& state = xDocument::GetDocumentState())
-        state->RegisterLambda(this, [this](TProjectSavingState saving) {
-            saving == TProjectSavingState::eBEGIN ? Return() : Borrow();
-        });
+        state->RegisterLambda(
+            this, [this](TProjectSavingState saving) { saving == TProjectSavingState::eBEGIN ? Return() : Borrow(); });
 }
 
 BorrowedLook::~BorrowedLook() {
@@ -34,7 +33,7 @@ void BorrowedLook::Borrow() {
 void BorrowedLook::Return() {
     if (!m_alive) return;
     const Look now(*m_object);
-    const auto give = [&](auto Look::* part, auto&& set) {
+    const auto give = [&](auto Look::*part, auto&& set) {
         if (now.*part == (*m_borrowed).*part && now.*part != (*m_own).*part) set((*m_own).*part);
     };
     give(&Look::render, [&](int mask) { m_object->SetRender(mask); });

@@ -32,4 +32,6 @@ private:
 };
 
 /// Hides the object; its stand-ins are the tool's.
-inline void HideObject(xVisualObject& object) { object.SetRender(0); }
+inline void HideObject(xVisualObject& object) {
+    object.SetRender(0);
+}

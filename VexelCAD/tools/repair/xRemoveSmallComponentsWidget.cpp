@@ -55,17 +55,17 @@ void xRemoveSmallComponentsWidget::DetectComponents() {
     m_regions.assign(mesh->GetNumberOfPolys(), -1);
     std::vector<std::pair<int, float>> regions;
     std::vector<xPolyDataPtr> meshes;
-    const Status found = RunWithProgress(
-        QObject::tr("Detecting Components"),
-        [&](Job&) -> Status {
-            xMeshLibrary::ExtractMeshRegions(mesh, m_regions.data(), regions, nullptr);
-            for (const auto& [region, area] : regions) {
-                meshes.push_back(MakePolyData());
-                xMeshLibrary::ExtractMeshRegion(mesh, m_regions.data(), {region}, meshes.back().get(), false);
-            }
-            return {};
-        },
-        {.cancelable = false});
+    const Status found = RunWithProgress(QObject::tr("Detecting Components"),
+                                         [&](Job&) -> Status {
+                                             xMeshLibrary::ExtractMeshRegions(mesh, m_regions.data(), regions, nullptr);
+                                             for (const auto& [region, area] : regions) {
+                                                 meshes.push_back(MakePolyData());
+                                                 xMeshLibrary::ExtractMeshRegion(mesh, m_regions.data(), {region},
+                                                                                 meshes.back().get(), false);
+                                             }
+                                             return {};
+                                         },
+                                         {.cancelable = false});
     if (!found) meshes.clear();
     for (std::size_t i = 0; i < meshes.size(); ++i) {
         auto label = std::make_unique<xMeshLabel>(QString(), m_object->GetType(), -1, meshes[i].get(), true);
@@ -111,8 +111,8 @@ void xRemoveSmallComponentsWidget::Paint(std::size_t piece) {
 }
 
 void xRemoveSmallComponentsWidget::EnableButtons() {
-    const bool any = m_pieces.size() > 1 && std::any_of(m_pieces.begin(), m_pieces.end(),
-                                                        [](const Piece& piece) { return piece.selected; });
+    const bool any = m_pieces.size() > 1 &&
+                     std::any_of(m_pieces.begin(), m_pieces.end(), [](const Piece& piece) { return piece.selected; });
     m_params.SetApplyEnable(any);
     m_params.SetClearSelectionEnable(any);
 }

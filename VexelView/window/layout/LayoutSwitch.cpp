@@ -7,6 +7,7 @@
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/Arrangement.h"
@@ -64,6 +65,7 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
     EnterStep();
     SetDesktopView(GetDefaultDesktopView(), false);
     m_form.AfterDesktopViewChange();
+    if (m_form.Cad) m_form.Cad->EnterStep(type);
 
     // A curve that is there can be edited at once; elsewhere the mouse picks implants and pins.
     if (type == _WIZARD_DRAW_CPR_LAYOUT) {
@@ -85,6 +87,7 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
 }
 
 void TLayoutManager::Step(int direction) {
+    if (m_form.Cad && m_form.Cad->IsLoaded() && m_form.Cad->GoOn(direction)) return;
     static constexpr TLayoutType steps[] = {_WIZARD_TRIM_LAYOUT,     _WIZARD_3D_SETTINGS_LAYOUT, _WIZARD_IMPORT_DATA,
                                             _WIZARD_DRAW_CPR_LAYOUT, _WIZARD_DRAW_NERVE_LAYOUT,  _IMPLANT_LAYOUT,
                                             _WIZARD_REPORTS_EXPORT};

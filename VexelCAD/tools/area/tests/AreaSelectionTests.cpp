@@ -48,8 +48,8 @@ struct Area : testing::Test {
         xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
         const double scale = view->height() / 2. / view->GetCamera()->GetParallelScale();
         angle *= std::numbers::pi / 180;
-        return view->rect().center() +
-               QPoint(std::lround(distance * scale * std::cos(angle)), std::lround(-distance * scale * std::sin(angle)));
+        return view->rect().center() + QPoint(std::lround(distance * scale * std::cos(angle)),
+                                              std::lround(-distance * scale * std::sin(angle)));
     }
     void Click(double distance, double angle, Qt::KeyboardModifiers keys = {}) {
         kit::Click(*views->GetViewWidget(TViewMode::View3D), At(distance, angle), Qt::LeftButton, keys);
