@@ -11,6 +11,7 @@
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
