@@ -1,5 +1,7 @@
 #include "VexelCAD/io/meshes/assemble.h"
 
+#include <vtkFloatArray.h>
+
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/parallel.h"
 
@@ -23,8 +25,17 @@ bool All(std::size_t count, auto&& isTrue) {
 }  // namespace
 
 vtkSmartPointer<vtkPoints> MakePoints(std::size_t count) {
+    constexpr std::size_t kLarge = 1 << 16;
     const auto points = vtkSmartPointer<vtkPoints>::New();
-    points->SetNumberOfPoints(static_cast<vtkIdType>(count));
+    if (count < kLarge) {
+        points->SetNumberOfPoints(static_cast<vtkIdType>(count));
+        return points;
+    }
+    vtkNew<vtkFloatArray> coordinates;
+    coordinates->SetNumberOfComponents(3);
+    coordinates->SetArray(static_cast<float*>(ml::allocate_large(count * sizeof(ml::vec3f))),
+                          static_cast<vtkIdType>(3 * count), 0, vtkAbstractArray::VTK_DATA_ARRAY_FREE);
+    points->SetData(coordinates);
     return points;
 }
 

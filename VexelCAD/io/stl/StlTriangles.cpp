@@ -98,13 +98,13 @@ void StlTriangles::CopyTo(StlTriangle* target) const {
         });
         return;
     }
-    std::size_t left = 3 * m_count;  // a last triangle may be cut off
-    StlPoint* to = target->data();
-    for (const auto& piece : m_corners) {
-        const std::size_t count = std::min(left, piece.size());
-        to = std::copy_n(piece.begin(), count, to);
-        left -= count;
-    }
+    std::vector<std::size_t> starts{0};
+    for (const auto& piece : m_corners) starts.push_back(starts.back() + piece.size());
+    tbb::parallel_for(std::size_t{0}, m_corners.size(), [&](std::size_t i) {
+        // The last triangle may be cut off.
+        const std::size_t end = std::min(starts[i + 1], 3 * m_count);
+        if (end > starts[i]) std::copy_n(m_corners[i].begin(), end - starts[i], target->data() + starts[i]);
+    });
 }
 
 QByteArray MakeStl(std::size_t count, const std::function<StlTriangle(std::size_t)>& triangle) {
