@@ -57,11 +57,25 @@ double WithTolerance(double cut, double tolerance) {
 
 }  // namespace
 
+/// A body that is thicker by as much as what holds it needs.
+static ItemMeshPtr Thicker(const ItemMesh& mesh, double tolerance, double raised = 0) {
+    const ml::vec3f centre = mesh.Bounds().center(), size = mesh.Bounds().max - mesh.Bounds().min;
+    const float width = std::max(size.x, size.y), scale = width > 0 ? float(width + tolerance) / width : 1;
+    std::vector<ml::vec3f> points(mesh.Points().begin(), mesh.Points().end());
+    for (ml::vec3f& p : points) {
+        p.x = centre.x + (p.x - centre.x) * scale;
+        p.y = centre.y + (p.y - centre.y) * scale;
+        p.z += float(raised);
+    }
+    return std::make_shared<ItemMesh>(points, std::vector(mesh.Triangles().begin(), mesh.Triangles().end()));
+}
+
 ItemMeshPtr solids::Guide(const TSleeveInfo& sleeve, const GuideShape& shape, GuidePart part) {
     Pieces pieces;
     const double seat = sleeve.distanceFromImplant, top = seat + sleeve.lSleeve, lip = top - sleeve.lLip;
     const double radius = sleeve.dExternal / 2, gap = shape.Tolerance / 2;
     const bool both = part == GuidePart::Whole || part == GuidePart::Extrusion;
+    if (both && sleeve.negativeMesh) return Thicker(*sleeve.negativeMesh, shape.Tolerance, shape.IsPin ? 0 : seat);
     if (both || part == GuidePart::Collar) {
         if (sleeve.dHexagon > 0) {
             pieces.Hexagon(sleeve.dHexagon / 2 + gap, lip, shape.Height, sleeve.rotationAll);
@@ -76,18 +90,6 @@ ItemMeshPtr solids::Guide(const TSleeveInfo& sleeve, const GuideShape& shape, Gu
     }
     if (part == GuidePart::Whole || part == GuidePart::Support) pieces.Round(shape.SupportDiameter / 2, seat, top);
     return pieces.Mesh();
-}
-
-/// A body that is thicker by as much as what holds it needs.
-static ItemMeshPtr Thicker(const ItemMesh& mesh, double tolerance) {
-    const ml::vec3f centre = mesh.Bounds().center(), size = mesh.Bounds().max - mesh.Bounds().min;
-    const float width = std::max(size.x, size.y), scale = width > 0 ? float(width + tolerance) / width : 1;
-    std::vector<ml::vec3f> points(mesh.Points().begin(), mesh.Points().end());
-    for (ml::vec3f& p : points) {
-        p.x = centre.x + (p.x - centre.x) * scale;
-        p.y = centre.y + (p.y - centre.y) * scale;
-    }
-    return std::make_shared<ItemMesh>(points, std::vector(mesh.Triangles().begin(), mesh.Triangles().end()));
 }
 
 ItemMeshPtr solids::ModelTool(const TModelInfo& model, double tolerance, bool isPin, ModelPart part) {

@@ -18,7 +18,8 @@ struct GuideShape {
     double Tolerance = 0.12;     ///< between sleeve and guide
     bool IsPin = true;
 };
-/// Null when the piece has no extent.
+/// Null when the piece has no extent. Where the library has a mesh of what the guide leaves free, that is the
+/// extrusion.
 ItemMeshPtr Guide(const TSleeveInfo& sleeve, const GuideShape& shape, GuidePart part);
 
 /// Pieces of the analog in a printed model.

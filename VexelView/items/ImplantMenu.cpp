@@ -3,7 +3,9 @@
 
 #include "VexelView/items/ImplantAngleDialog.h"
 #include "VexelView/items/ImplantAngles.h"
+#include "VexelView/items/MeshMenu.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/ToothNames.h"
 
 QList<ContextCommand> TImplant::SetupPopup(IxPlannerView* view) const {
     QList<ContextCommand> commands = TPin::SetupPopup(view);
@@ -14,15 +16,24 @@ QList<ContextCommand> TImplant::SetupPopup(IxPlannerView* view) const {
     add("change_transparency 100", tr("Opaque"), tr("Transparency"));
     add("change_transparency 60", "60%", tr("Transparency"));
     add("change_transparency 30", "30%", tr("Transparency"));
+    for (const auto& [percent, text] : {std::pair(100, "100%"), {60, "60%"}, {30, "30%"}, {0, "Dark"}})
+        add(("change_brightness " + QString::number(percent)).toUtf8(), tr(text), tr("Brightness"));
     add("change_object_color", tr("Color"));
-    if (ImplantType() != TImplantType::Implant || !IsEnabled()) return commands;
-    add("setangle", tr("Set Implant Angle"));
-    const TObject3DCollection* const items = Host().Items3D();
-    for (const TObject3D* const item : items ? items->AllItems() : QList<TObject3D*>()) {
+    if (GetSubType() == _STL_OBJECT) commands << meshmenu::Commands(*this);
+    if (ImplantType() != TImplantType::Implant) return commands;
+    QStringList teeth =
+        Host().IsMaxillaOrientation() ? TTeethUtil::getMaxillaTeethNames() : TTeethUtil::getMandibleTeethNames();
+    if (IsEnabled()) add("setangle", tr("Set Implant Angle"));
+    const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
+    for (const TObject3D* const item : plan ? plan->AllItems() : QList<TObject3D*>()) {
         const auto* const other = dynamic_cast<const TImplant*>(item);
-        if (!other || other == this || other->IsDeleted() || other->ImplantType() != TImplantType::Implant) continue;
+        if (!other || other->IsDeleted() || other->ImplantType() != TImplantType::Implant) continue;
+        teeth.removeAll(other->GetName());
+        if (other == this || !IsEnabled()) continue;
         add(("set_implant_parallel " + other->GetName()).toUtf8(), other->GetName(), tr("Set the axis parallel to"));
     }
+    for (const QString& tooth : teeth) add(("change_tooth_number " + tooth).toUtf8(), tooth, tr("Change Tooth Number"));
+    if (IsBoneDensity()) add("showbonedensity", tr("Export bone density to XLS"));
     return commands;
 }
 
@@ -51,7 +62,20 @@ TObject3D::PopupResult TImplant::popupTriggered(const QString& command) {
         const int undo = Host().StartUndoOperation(this, tr("Transparency"));
         SetTransparency(object.toInt());
         Host().EndUndoOperation(undo);
-    } else {
+    } else if (verb == "change_brightness") {
+        SetBrightness(object.toInt());
+        Host().Draw();
+    } else if (verb == "change_tooth_number") {
+        const int undo = Host().StartUndoOperation(this, tr("Change Tooth Number"));
+        SetName(object);
+        SetToothPosition(object);
+        Host().EndUndoOperation(undo);
+        Host().OnChangeItemCount();
+        Host().Draw();
+    } else if (verb == "showbonedensity") {
+        if (auto* const plan = dynamic_cast<TItem3DCollection*>(Host().Items3D()); plan && plan->Bone)
+            plan->Bone->ShowDialog();
+    } else if (!meshmenu::Run(*this, verb, object)) {
         return TPin::popupTriggered(command);
     }
     return PopupResult::Nothing;

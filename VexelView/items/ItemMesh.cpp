@@ -4,6 +4,7 @@
 #include <vtkQuadricClustering.h>
 
 #include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/library/holes/CloseMeshBoundaryLoops.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 
 using ml::vec3f;
@@ -28,6 +29,12 @@ ItemMesh::ItemMesh(const std::vector<vec3f>& points, const std::vector<ml::trian
 const ml::rtree::triangles& ItemMesh::Tree() const {
     if (!m_tree) m_tree = m_mesh->polygon_tree();
     return *m_tree;
+}
+
+double ItemMesh::Volume(bool& closed) const {
+    const xPolyDataPtr whole = xMeshLibrary::CloseMeshBoundaryLoopsSimpleFlat(m_mesh.get());
+    closed = whole->GetNumberOfPolys() == m_mesh->GetNumberOfPolys();
+    return std::abs(whole->ComputeVolume());
 }
 
 vtkPolyData* ItemMesh::Shape() const {

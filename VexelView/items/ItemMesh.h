@@ -21,6 +21,8 @@ public:
     std::span<const ml::triangle_ids> Triangles() const { return m_mesh->Triangles(); }
     const ml::box3f& Bounds() const { return m_bounds; }
     double Height() const { return m_bounds.max.z - m_bounds.min.z; }
+    /// Cubic millimetres. Holes count as closed by flat lids; `closed` tells that there are none.
+    double Volume(bool& closed) const;
     const ml::rtree::triangles& Tree() const;
     /// For drawing: with normals that keep sharp edges sharp.
     vtkPolyData* Shape() const;

@@ -160,6 +160,12 @@ static void SavePartFiles(xVarororAzerudiDocument& document, const QString& pref
     }
 }
 
+bool TImplant::isTrackedObject() const {
+    int tracking = 0;
+    if (m_others) m_others->GetData("trackingType", tracking);
+    return tracking != 0 || GetName() == "Surgical Guide" || GetName() == "Prosthesis Surgical Guide";
+}
+
 Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     if (const Status base = TPin::SaveToXML(document, prefix); !base) return base;
     document.SetData(prefix + "IMPLANT_TYPE", int(m_implantType));

@@ -26,7 +26,9 @@ void TItem3DCollection::CreateOpossiteObjectSetup() {
 
 void TItem3DCollection::ConvertToothNames(bool toUS) {
     for (TObject3D* const item : AllItems()) {
-        if (item->IsDeleted() || (item->GetType() != _IMPLANT_OBJECT && item->GetType() != _TOOTH_OBJECT)) continue;
+        const TObjectType type = item->GetType();
+        const bool named = type == _IMPLANT_OBJECT || type == _TOOTH_OBJECT || type == _TOOTH_MARKER_OBJECT;
+        if (item->IsDeleted() || !named) continue;
         item->SetName(TTeethUtil::Converted(item->GetName(), toUS));
         if (auto* const implant = dynamic_cast<TImplant*>(item))
             implant->SetToothPosition(TTeethUtil::Converted(implant->GetToothPosition(), toUS));

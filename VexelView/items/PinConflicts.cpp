@@ -69,7 +69,9 @@ QString TPin::GetCollisionStatus() const {
 }
 
 void TPin::MarkSleeveChange() {
-    if (m_sleeve && !m_sleeveCollision && SleeveChange() != 0) m_sleeve->SetColor(QColor(255, 255, 0));
+    if (!m_sleeve || SleeveChange() == 0) return;
+    MarkFinding(_SLEEVE_CHANGED);
+    if (!m_sleeveCollision) m_sleeve->SetColor(QColor(255, 255, 0));
 }
 
 double TPin::DistanceToCanal(const TNerve& nerve) const {

@@ -145,6 +145,16 @@ ItemMeshPtr shapes::SafetyZone(double diameter, double length, double bodyLength
     return body.Capped();
 }
 
+ItemMeshPtr shapes::Ball(double diameter) {
+    constexpr int rings = 12;
+    RingBody body(24);
+    for (int i = 1; i < rings; ++i) {
+        const double angle = M_PI * i / rings;
+        body.Circle(diameter / 2 * std::sin(angle), -diameter / 2 * std::cos(angle));
+    }
+    return body.Capped();
+}
+
 ItemMeshPtr shapes::Cylinder(double diameter, double bottom, double top, int sides) {
     RingBody body(sides);
     body.Circle(diameter / 2, bottom);

@@ -36,6 +36,7 @@ ItemMeshPtr Sleeve(double outer, double inner, double length, double lip, double
 /// The space around an implant that should stay free; its frame is the implant's.
 ItemMeshPtr SafetyZone(double diameter, double length, double bodyLength, double margin);
 ItemMeshPtr Cylinder(double diameter, double bottom, double top, int sides = 48);
+ItemMeshPtr Ball(double diameter);  ///< about the origin
 /// A round tube along a line with at least two different points.
 ItemMeshPtr Tube(std::span<const ml::vec3d> line, double radius);
 /// An abutment that leans by `angle` degrees towards x, standing on z = 0.

@@ -17,6 +17,11 @@ TImplant::TImplant(PlannerHost& host, TImplantType type) : TPin(host), m_implant
     SetInfoVisibility(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);
 }
 
+void TImplant::SetName(const QString& name) {
+    TPin::SetName(name);
+    m_implant.Info.name = GetName().toStdString();  // which outlives a change of the catalogue's entry
+}
+
 void TImplant::SetImplantInfo(const TImplantInfo& info) {
     if (Body && !info.guid.empty() && info.guid == m_implant.Info.guid) return;
     m_implant.Info = info;
@@ -87,21 +92,6 @@ TAbutmentInfo TImplant::GetPartInfo(TObjectType part) const {
     return found == m_implant.Parts.end() ? TAbutmentInfo{} : found->second.Info;
 }
 
-void TImplant::SetAbutmentAngle(double degrees) {
-    ChangeAbutment([=](TAbutmentInfo& abutment) { abutment.angle = degrees; });
-}
-void TImplant::SetAbutmentRotation(double degrees) {
-    ChangeAbutment([=](TAbutmentInfo& abutment) { abutment.rotationZ = degrees; });
-}
-
-void TImplant::ChangeAbutment(const std::function<void(TAbutmentInfo&)>& change) {
-    const auto found = m_implant.Parts.find(_ABUTMENT_OBJECT);
-    if (found == m_implant.Parts.end()) return;
-    change(found->second.Info);
-    SetModified(true);
-    if (Body) Rebuild();
-}
-
 void TImplant::SetPartVisibility(bool visible, TObjectType part) {
     if (part == _IMPLANT_OBJECT) return SetVisible(visible);
     if (part == _SLEEVE_OBJECT) return SetSleeveVisibility(visible);
@@ -132,6 +122,11 @@ VolumeVector TImplant::GetProstheticAxis() const {
     return Rotated(axis, abutment.rotationZ * M_PI / 180, Pose().Axis);
 }
 
+void TImplant::RotateAroundProsthetic(double radians) {
+    RotateImplantFi(radians - m_implant.ProstheticRotation, GetProstheticAxis(), TurnAbout::Top);
+    m_implant.ProstheticRotation = radians;
+}
+
 /// Abutments are orange, what only serves the laboratory is grey.
 static QColor PartColor(TObjectType part, const TAbutmentInfo& info) {
     if (info.color) return QColor(QRgb(info.color));
@@ -148,6 +143,7 @@ void TImplant::Rebuild() {
                              PartColor(type, part.Info));
         body->SetVisibility(part.Visible && IsVisible());
         body->SetMeshMode(false);
+        if (type == _ABUTMENT_OBJECT) body->SetTransparency(100);
         m_parts[type] = std::move(body);
     }
     m_zone.reset();
@@ -210,6 +206,20 @@ void TImplant::SetVisible(bool on) {
     for (TPolyObjectVTK* const line : {m_topLine.get(), m_axisLine.get()}) {
         if (line) line->SetVisibility(on);
     }
+}
+
+std::vector<TPolyObjectVTK*> TImplant::Bodies() const {
+    std::vector<TPolyObjectVTK*> bodies = TPin::Bodies();
+    for (const auto& [type, body] : m_parts) {
+        if (type != _ABUTMENT_OBJECT) bodies.push_back(body.get());
+    }
+    bodies.insert(bodies.end(), {m_topLine.get(), m_axisLine.get()});
+    return bodies;
+}
+
+bool TImplant::IsBoneDensity() const {
+    const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
+    return plan && plan->Bone && plan->Bone->IsShown() && m_implantType == TImplantType::Implant;
 }
 
 void TImplant::SetColorOn3D(const QColor& color) {

@@ -17,6 +17,9 @@ public:
     explicit TImplant(PlannerHost& host, TImplantType type = TImplantType::Implant);
 
     TImplantType ImplantType() const { return m_implantType; }
+    void SetName(const QString& name) override;
+    /// A mesh whose place belongs to a guide or to another module.
+    bool isTrackedObject() const;
 
     /// A record with the guid that the implant has already changes nothing. The platform stays where it is.
     void SetImplantInfo(const TImplantInfo& info);
@@ -47,20 +50,23 @@ public:
     TAbutmentInfo GetPartInfo(TObjectType part) const;
     void SetAbutmentInfo(const TAbutmentInfo& info) { SetPartInfo(_ABUTMENT_OBJECT, info); }
     TAbutmentInfo GetAbutmentInfo() const { return GetPartInfo(_ABUTMENT_OBJECT); }
-    void SetAbutmentAngle(double degrees);
-    /// Turn of the abutment on the implant.
-    void SetAbutmentRotation(double degrees);
     /// Also of _IMPLANT_OBJECT and _SLEEVE_OBJECT.
     void SetPartVisibility(bool visible, TObjectType part);
     bool GetPartVisibility(TObjectType part) const;
     TPolyObjectVTK* GetPartPolyObject(TObjectType part) const;
     VolumeVector GetProstheticAxis() const override;
+    /// Swings the implant about the axis of its abutment, which stays, to an angle from where it began.
+    void RotateAroundProsthetic(double radians);
+    double GetProstheticRotation() const { return m_implant.ProstheticRotation * 180 / M_PI; }  ///< degrees
 
     /// The tooth that the implant stands for.
     void SetToothPosition(const QString& tooth) { m_implant.ToothPosition = tooth; }
     QString GetToothPosition() const { return m_implant.ToothPosition; }
     bool IsSetAsMainImplant() const { return m_main; }
     void SetAsMainImplant(bool main) { m_main = main; }
+
+    /// The bone around it is shown.
+    bool IsBoneDensity() const override;
 
     void SetPose(const ItemPose& pose) override;
     void SetVisible(bool on) override;
@@ -84,8 +90,9 @@ protected:
     };
     struct ImplantPlan {
         TImplantInfo Info;
-        double ApexDiameter = 0;  ///< 0: as the diameter suggests
-        double DrillLength = 0;   ///< millimetres; 0: the sleeve's distance stands by itself
+        double ApexDiameter = 0;        ///< 0: as the diameter suggests
+        double DrillLength = 0;         ///< millimetres; 0: the sleeve's distance stands by itself
+        double ProstheticRotation = 0;  ///< not kept in projects
         std::map<TObjectType, Part> Parts;
         QString ToothPosition;
     };
@@ -99,12 +106,12 @@ protected:
     }
     ItemMeshPtr MakeMesh() const override;
     bool SleeveHits(const TPin& scan) const override;
+    std::vector<TPolyObjectVTK*> Bodies() const override;
     std::unique_ptr<State> MakeState() const override;
     void ApplyState(const State& state) override;
     void Rebuild() override;
 
 private:
-    void ChangeAbutment(const std::function<void(TAbutmentInfo&)>& change);
     void PlaceParts();
     /// Drill length with the sleeve standing directly on the implant.
     double ShortestDrill() const;

@@ -24,7 +24,7 @@ void TItem3D::SetBody(ItemMeshPtr mesh) {
     }
     Body->SetPose(m_pose);
     Body->SetVisibility(IsVisible());
-    Body->SetTransparency(m_transparency);
+    DressLike(*Body);
 }
 
 void TItem3D::OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) {
@@ -131,10 +131,22 @@ void TItem3D::SetColorOn3D(const QColor& color) {
     Host().SetIsSceneChanged();
 }
 
+void TItem3D::DressLike(TPolyObjectVTK& body) const {
+    body.SetTransparency(m_transparency);
+    body.SetBrightness(m_brightness);
+}
+
 void TItem3D::SetTransparency(int percent) {
     m_transparency = std::clamp(percent, 0, 100);
-    if (Body) Body->SetTransparency(m_transparency);
+    for (TPolyObjectVTK* const body : Bodies()) {
+        if (body) DressLike(*body);
+    }
     Host().SetIsSceneChanged();
+}
+
+void TItem3D::SetBrightness(int percent) {
+    m_brightness = std::clamp(percent, 0, 100);
+    SetTransparency(m_transparency);
 }
 
 // Conflicts.

@@ -61,8 +61,9 @@ public:
     void SetSelected(bool on) override;
     void SetColor(const QColor& color) override;  ///< the item's own colour
     virtual void SetColorOn3D(const QColor& color);
-    virtual void SetTransparency(int percent);
+    void SetTransparency(int percent);
     int GetTransparency() const { return m_transparency; }
+    void SetBrightness(int percent);
 
     // Conflicts with other items.
     int GetCollisionType() const { return m_collisions; }
@@ -77,12 +78,17 @@ protected:
     /// Makes the body anew from what the item is; null when it has no shape yet.
     void SetBody(ItemMeshPtr mesh);
     void SetRotationValue(double degrees) { m_rotation = degrees; }
+    /// Those that are as transparent and as bright as the item.
+    virtual std::vector<TPolyObjectVTK*> Bodies() const { return {Body.get()}; }
+    /// Something to tell about that is no conflict.
+    void MarkFinding(CollisionType type) { m_collisions |= type; }
+    void DressLike(TPolyObjectVTK& body) const;
 
     std::unique_ptr<TPolyObjectVTK> Body;
 
 private:
     ItemPose m_pose;
     double m_rotation = 0;
-    int m_transparency = 100;
+    int m_transparency = 100, m_brightness = 100;
     int m_collisions = _NO_COLLISION;
 };

@@ -22,6 +22,8 @@ TItem3DCollection::TItem3DCollection(ViewHost& host)
     }
     RegisterObject(_PIN_OBJECT, [](PlannerHost& owner, TObjectType) { return std::make_unique<TPin>(owner); });
     RegisterObject(_NERVE_OBJECT, [](PlannerHost& owner, TObjectType) { return std::make_unique<TNerve>(owner); });
+    RegisterObject(_TOOTH_MARKER_OBJECT,
+                   [](PlannerHost& owner, TObjectType) { return std::make_unique<TToothMarker>(owner); });
 }
 
 TItem3DCollection::~TItem3DCollection() = default;
@@ -107,6 +109,18 @@ TNerve* TItem3DCollection::DetectCurrentNerve() const {
     auto* const right = static_cast<TNerve*>(GetObject3DSubtype(_NERVE_OBJECT, _RIGHT_NERVE_OBJECT));
     auto* const left = static_cast<TNerve*>(GetObject3DSubtype(_NERVE_OBJECT, _LEFT_NERVE_OBJECT));
     return !left || (right && right->IsEnabled()) ? right : left;
+}
+
+TToothMarker* TItem3DCollection::GetToothMarker(const QString& tooth) const {
+    return static_cast<TToothMarker*>(FindItem(tooth, _TOOTH_MARKER_OBJECT));
+}
+
+TToothMarker* TItem3DCollection::AddToothMarker(const VolumePoint& position, const QString& tooth) {
+    if (const TToothMarker* const before = GetToothMarker(tooth)) DeleteItem(before, true);
+    auto* const marker = static_cast<TToothMarker*>(AddObject(_TOOTH_MARKER_OBJECT));
+    marker->SetPositionAndText(position, tooth);
+    marker->LayoutChanged();
+    return marker;
 }
 
 // Modes.

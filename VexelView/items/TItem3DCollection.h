@@ -3,8 +3,10 @@
 #include <map>
 #include <set>
 
+#include "VexelView/items/IxBoneDensity.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TNerve.h"
+#include "VexelView/items/TToothMarker.h"
 #include "VexelView/scene/TObject3DCollection.h"
 
 class ViewHost;
@@ -35,11 +37,17 @@ public:
     /// Exchanges an implant for the next longer or shorter one of its line, if there is one. Set by whoever knows the
     /// catalogue.
     std::function<void(TImplant& implant, bool longer)> ResizeImplant;
+    /// Set by whoever reads the volume.
+    std::unique_ptr<IxBoneDensity> Bone;
     TPin* AddPin(const TPinInfo& pin, bool startDraw = true);
     TPin* UpdatePinInfo(TPin* pin, const TPinInfo& info);  ///< a new pin in the old one's place
     TNerve* AddNerve();
     TNerve* GetCurrentNerve() const;
     TNerve* DetectCurrentNerve() const;  ///< the one that is being edited, right before left
+
+    /// Marks a tooth's place; a marker that the tooth had goes.
+    TToothMarker* AddToothMarker(const VolumePoint& position, const QString& tooth);
+    TToothMarker* GetToothMarker(const QString& tooth) const;
 
     void SetMode(int mode) override;
     void ClearMode() override;

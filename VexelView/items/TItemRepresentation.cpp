@@ -140,10 +140,11 @@ void TItemRepresentation::UpdateSurface(const TPolyObjectVTK& body) {
     look->SetColor(color.redF(), color.greenF(), color.blueF());
     const TPolyObjectVTK::Shade& shade = body.GetShade();
     look->SetAmbient(shade.Ambient);
-    look->SetDiffuse(shade.Diffuse);
+    look->SetDiffuse(shade.Diffuse * body.GetBrightness() / 100);
     look->SetSpecular(shade.Specular);
     look->SetSpecularPower(shade.SpecularPower);
     look->SetOpacity(body.GetTransparency() / 100.);
+    look->SetEdgeVisibility(body.IsWireframe());
     m_actor->SetPickable(body.IsPickable());
     m_actor->VisibilityOn();
     m_shown = true;

@@ -113,7 +113,7 @@ void TPin::GetRotatePoints(VolumePoint& bottom, VolumePoint& top, bool beyond) c
 std::unique_ptr<TPolyObjectVTK> TPin::MakePart(ItemMeshPtr mesh, const QColor& color) const {
     auto part = std::make_unique<TPolyObjectVTK>(std::move(mesh), UnitsPerMm());
     part->SetColor(color);
-    part->SetTransparency(GetTransparency());
+    DressLike(*part);
     part->SetVisibility(IsVisible());
     return part;
 }
@@ -215,9 +215,8 @@ void TPin::SetVisible(bool on) {
     }
 }
 
-void TPin::SetTransparency(int percent) {
-    TItem3D::SetTransparency(percent);
-    if (m_sleeve) m_sleeve->SetTransparency(GetTransparency());
+std::vector<TPolyObjectVTK*> TPin::Bodies() const {
+    return {Body.get(), m_sleeve.get(), m_guide.get(), m_modelTool.get()};
 }
 
 // Undo.

@@ -62,7 +62,6 @@ public:
     void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) override;
     int ContainsProp(const vtkProp* prop) const override;
     void SetVisible(bool on) override;
-    void SetTransparency(int percent) override;
 
     // Conflicts. The items are marked; the result tells whether there is one.
     virtual bool CheckCollision(TPin& other);
@@ -106,6 +105,7 @@ protected:
     virtual double SleeveTurn() const { return 0; }
     /// How far the connection reaches above the point from which attachments are measured.
     virtual double ConnectorHeight() const { return 0; }
+    std::vector<TPolyObjectVTK*> Bodies() const override;
     /// Attachments along the axis: `mm` above the top.
     void PlaceOnAxis(TPolyObjectVTK* part, double mm) const;
     std::unique_ptr<TPolyObjectVTK> MakePart(ItemMeshPtr mesh, const QColor& color) const;
@@ -113,6 +113,7 @@ protected:
     Status LoadPose(const xVarororAzerudiDocument& document, const QString& prefix, ItemPose& pose) const;
 
     Plan m_plan;
+    std::shared_ptr<xVarororAzerudiDocument> m_others;  ///< what other modules keep with the item in its project
     std::unique_ptr<TPolyObjectVTK> m_sleeve, m_zone, m_guide, m_modelTool;
 
 private:
@@ -124,6 +125,5 @@ private:
         return {m_sleeve.get(), m_zone.get(), m_guide.get(), m_modelTool.get()};
     }
 
-    std::shared_ptr<xVarororAzerudiDocument> m_others;  ///< what other modules keep with the item in its project
     bool m_sleeveCollision = false;
 };

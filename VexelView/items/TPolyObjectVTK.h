@@ -50,6 +50,10 @@ public:
     const Shade& GetShade() const { return m_shade; }
     void SetTransparency(int percent);  ///< 100 is opaque
     int GetTransparency() const { return m_transparency; }
+    void SetBrightness(int percent) { m_brightness = percent; }  ///< in 3-D views, whatever light plays on it
+    int GetBrightness() const { return m_brightness; }
+    void SetWireframe(bool on) { m_wireframe = on; }  ///< shows the edges of the triangles
+    bool IsWireframe() const { return m_wireframe; }
     void SetVisibility(bool visible);
     bool GetVisibility() const { return m_visible; }
     /// In thick slabs: the part of the body inside them, not its outline.
@@ -81,7 +85,8 @@ private:
     ItemPose m_pose;
     QColor m_color = Qt::white;
     Shade m_shade;
-    int m_transparency = 100;
+    int m_transparency = 100, m_brightness = 100;
+    bool m_wireframe = false;
     bool m_visible = true, m_meshMode = true, m_pickable = true;
     std::unordered_map<const IxPlannerView*, std::unique_ptr<TItemRepresentation>> m_views;
 };

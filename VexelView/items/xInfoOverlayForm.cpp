@@ -33,6 +33,10 @@ xInfoOverlayForm::xInfoOverlayForm(QWidget* view, TImplant& implant, TItem3DColl
     };
     nameLabel = label("nameLabel");
     angleLabel = label("angleLabel");
+    boneDensityAverageLabel = label("boneDensityAverageLabel");
+    boneDensityStdDevLabel = label("boneDensityStdDevLabel");
+    boneDensityAverageLabel->hide();
+    boneDensityStdDevLabel->hide();
     setMasterButton = button("setMasterButton", tr("Set Master"));
     setParallelButton = button("setParallelButton", tr("Set Parallel"));
     connect(setMasterButton, &QPushButton::clicked, this, [this] {
@@ -76,6 +80,18 @@ void xInfoOverlayForm::updateProperties(bool angles) {
                 .arg(frame)
                 .arg(color.name()));
     }
+    adjustSize();
+}
+
+void xInfoOverlayForm::updateBoneDensity() {
+    const bool shown = m_implant && m_implant->IsBoneDensity();
+    if (shown) {
+        const IxBoneDensity::Statistic bone = m_plan.Bone->Measure(*m_implant);
+        boneDensityAverageLabel->setText(tr("Average: %1").arg(bone.Mean, 0, 'f', 0));
+        boneDensityStdDevLabel->setText(tr("Std Dev: %1").arg(bone.Deviation, 0, 'f', 0));
+    }
+    boneDensityAverageLabel->setVisible(shown);
+    boneDensityStdDevLabel->setVisible(shown);
     adjustSize();
 }
 

@@ -8,8 +8,8 @@ class QPushButton;
 class TImplant;
 class TItem3DCollection;
 
-/// A small panel over a view that names an implant. It can also tell how the implant leans against the main one, and
-/// make it the main one or parallel to it. The user may drag it.
+/// A small panel over a view that names an implant. It can also tell how dense the bone around it is, or how the
+/// implant leans against the main one, and make it the main one or parallel to it. The user may drag it.
 class xInfoOverlayForm : public QFrame {
     Q_OBJECT
 
@@ -17,6 +17,7 @@ public:
     xInfoOverlayForm(QWidget* view, TImplant& implant, TItem3DCollection& plan);
 
     void updateProperties(bool angles);
+    void updateBoneDensity();  ///< while it is shown; may be slow
 
     QPointF Offset{20, 10};  ///< of its upper left corner from the implant's middle, in the view
     QPointF Wanted{20, 10};  ///< the same where it would like to be: the user dropped it there
@@ -35,7 +36,7 @@ private:
 
     QPointer<TImplant> m_implant;
     TItem3DCollection& m_plan;
-    QLabel *nameLabel, *angleLabel;
+    QLabel *nameLabel, *angleLabel, *boneDensityAverageLabel, *boneDensityStdDevLabel;
     QPushButton *setMasterButton, *setParallelButton;
     QPoint m_press;
     int m_frame = 0;  // as it is drawn

@@ -106,13 +106,22 @@ private:
                                  [this] { m_settled.start(); });
                 QObject::connect(implant, &QObject::destroyed, &m_next, [this] { m_next.start(0); });
             }
-            if (shown) panel->Form->updateProperties(m_mode == Angles);
+            if (shown) panel->Form->updateProperties(m_mode == Angles && !implant->IsBoneDensity());
             panel->Form->setVisible(shown);
             panel->Anchor = AnchorOf(*implant);
         }
         if (const std::vector<PanelPlace> places = Places(); places != m_places) {
             m_places = places;
             m_glide.stop();
+            m_settled.start();
+        }
+        // Bone is measured once the implants rest.
+        std::vector<ItemPose> measured;
+        for (const Panel& panel : m_panels) {
+            if (panel.Implant && panel.Implant->IsBoneDensity()) measured.push_back(panel.Implant->Pose());
+        }
+        if (measured != m_measured) {
+            m_measured = std::move(measured);
             m_settled.start();
         }
         Put();
@@ -127,6 +136,9 @@ private:
     }
 
     void Glide() {
+        for (const Panel& panel : m_panels) {
+            if (panel.Form && !panel.Form->isHidden()) panel.Form->updateBoneDensity();
+        }
         std::vector<PanelPlace> places = m_places = Places();
         SpreadPanels(places, m_view.size());
         auto place = places.begin();
@@ -158,6 +170,7 @@ private:
     xViewWidgetBase& m_view;
     TItem3DCollection& m_plan;
     int m_mode = Names;
+    std::vector<ItemPose> m_measured;
     std::vector<Panel> m_panels;
     std::vector<PanelPlace> m_places;  // from which the present targets follow
     QTimer m_next, m_settled;

@@ -141,11 +141,46 @@ void TSTLLibraryWizard::updateImplantObjectVisibility(TImplant& implant) {
     }
 }
 
-TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoint& platform,
-                                           const VolumeVector& axis) {
+void TSTLLibraryWizard::Begin() {
     if (m_implant) End(true);
     const auto last = stllib::readLastChoice();
     if (!last || !select(*last)) selectFirst();
+}
+
+std::vector<stllib::STLImplant> TSTLLibraryWizard::offeredSizes() {
+    Begin();
+    const auto chosen = choice();
+    if (!chosen) return {};
+    std::vector<stllib::STLImplant> sizes = getLibraryCollection()->getImplantsForModel(chosen->implant.model.id);
+    for (stllib::STLImplant& size : sizes)
+        if (size.diameter <= 0 || size.length <= 0)
+            getDiameterAndLength(size.name.toStdString(), size.diameter, size.length);
+    std::erase_if(sizes, [](const stllib::STLImplant& size) { return size.diameter <= 0 || size.length <= 0; });
+    return sizes;
+}
+
+void TSTLLibraryWizard::placeImplant(const NewImplant& place, const stllib::STLImplant& size,
+                                     const VolumeVector& turn) {
+    Begin();
+    const auto usual = choice();
+    if (!usual) return;
+    stllib::ChoiceNames names = stllib::namesOf(*usual);
+    names.size = size.name;
+    select(names);
+    TImplant* const implant = Create(place);
+    if (!implant) return;
+    implant->SetPose(ItemPose::From(implant->GetOrigin(), implant->Pose().Axis, turn));
+    End(true);
+}
+
+TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoint& platform,
+                                           const VolumeVector& axis) {
+    Begin();
+    return Create({tooth, platform, axis});
+}
+
+TImplant* TSTLLibraryWizard::Create(const NewImplant& place) {
+    const auto& [tooth, platform, axis] = place;
     const auto chosen = choice();
     const auto info = chosen ? library::implantInfo(m_manager, chosen->implant, tooth)
                              : Result<TImplantInfo>(Fail(Failure::Kind::NotFound, "The library has no implants."));
@@ -259,13 +294,22 @@ Status TSTLLibraryWizard::resizeImplant(TImplant& implant, bool longer) {
     if (!tree) return Fail(Failure::Kind::NotFound, "There is no such size.");
     const auto info = library::implantInfo(m_manager, *tree, QString::fromStdString(implant.GetImplantInfo().name));
     if (!info) return tl::unexpected(info.error());
+    // A sleeve that the user chose or moved stays.
+    const stllib::STLLibraryCollection* const all = getLibraryCollection().get();
+    const auto before = all->getImplantByUUID(library::nameOf(implant.GetImplantInfo()).guid);
+    const auto usual = before ? stllib::getImplantSleeveInfo(*before, all) : std::nullopt;
+    const bool usualSleeve = usual && implant.SleeveChange() == 0 &&
+                             implant.getSleeveName().toStdString() == library::sleeveInfo(m_manager, *usual).name;
     const int undo = m_items.Host().StartUndoOperation(&implant, tr("Change Implant"));
     TItem3DCollection::PartInfos parts;
     for (const TObjectType part : {_ABUTMENT_OBJECT, _SECONDARY_ABUTMENT_OBJECT, _SECONDARY_SCAN_ABUTMENT_OBJECT,
                                    _IMPLANT_ANALOG_OBJECT, _PRIMARY_SCAN_ABUTMENT_OBJECT})
         parts[part] = implant.GetPartInfo(part);
     m_items.UpdateImplantInfo(implant, *info, parts);
-    SetSleeve(implant, stllib::getImplantSleeveInfo(*size, getLibraryCollection().get()));
+    if (usualSleeve)
+        SetSleeve(implant, stllib::getImplantSleeveInfo(*size, getLibraryCollection().get()));
+    else
+        implant.SetDrillLengthAutomatically();
     m_items.Host().EndUndoOperation(undo);
     m_items.CheckForImplantCollisions(&implant, false);
     m_items.Host().Draw();

@@ -25,6 +25,10 @@ public:
     /// A new implant for a tooth, beginning with the choice last applied. `axis` points out of the bone. Null when the
     /// library has no implant with a mesh; the user was told.
     TImplant* addNewImplant(const QString& tooth, const VolumePoint& platform, const VolumeVector& axis);
+    /// The sizes of the line with which new implants begin.
+    std::vector<stllib::STLImplant> offeredSizes();
+    /// A new implant of one of them, kept at once. `turn` is where its first side looks.
+    void placeImplant(const NewImplant& place, const stllib::STLImplant& size, const VolumeVector& turn);
     /// Shows what the implant is made of, for a change.
     void showSelectionForExistingImplant(TImplant* implant);
 
@@ -39,6 +43,9 @@ signals:
     void finished(bool kept);
 
 private:
+    /// Ends what was worked on and chooses what was applied last.
+    void Begin();
+    TImplant* Create(const NewImplant& place);
     /// Failures only.
     void Tell(const Status& outcome);
     void Work(TImplant* implant);

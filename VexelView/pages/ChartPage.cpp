@@ -1,6 +1,6 @@
 #include "VexelView/pages/ChartPage.h"
 
-#include "VexelView/items/TItem3D.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/JawChart.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/scene/TCoordinateSystem.h"
@@ -35,6 +35,11 @@ void ShowItems(JawChart& chart, const TMainForm& form, int type) {
             chart.setCollisionStringVisible(collides);
         }
         chart.setObjectInfo(item->GetName(), status, item);
+    }
+    for (TObject3D* const object : form.Item3DCollection->AllItems()) {
+        const bool waits = type == _IMPLANT_OBJECT && object->GetType() == _TOOTH_MARKER_OBJECT && !object->IsDeleted();
+        if (waits && chart.getObjectStatus(object->GetName()) == ItemStatus::Free)
+            chart.setObjectInfo(object->GetName(), ItemStatus::FreeMarked, object);
     }
     chart.updateItems();
 }

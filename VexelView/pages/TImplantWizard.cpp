@@ -9,6 +9,8 @@
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/items/xInfoOverlayManager.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
+#include "VexelView/pages/AutomaticImplants.h"
+#include "VexelView/pages/BoneDensity.h"
 #include "VexelView/pages/ChartPage.h"
 #include "VexelView/pages/LibraryDialog.h"
 #include "VexelView/pages/PageForm.h"
@@ -18,7 +20,10 @@
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/TButton.h"
 #include "foundation/widgets/TSwitcher.h"
 #include "foundation/widgets/xError.h"
 
@@ -86,7 +91,16 @@ std::optional<Shown> Describe(const TImplant& implant, TObjectType type) {
 TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("implantWizard");
     QVBoxLayout* const column = page::Column(this, {});
-    page::Text(column, "label_17", tr("Click on a tooth to add an implant"))->setAlignment(Qt::AlignCenter);
+    btnAutomaticImplantPositioning = Named(new TAIButton, "btnAutomaticImplantPositioning");
+    btnAutomaticImplantPositioning->setText(tr("Automatic Implant Positioning"));
+    btnAutomaticImplantPositioning->setProperty("mainButton", true);
+    btnAutomaticImplantPositioning->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    column->addWidget(btnAutomaticImplantPositioning);
+    btnAutomaticImplantPositioning->setVisible(
+        ReadIntegerSetting("Custom", "DISABLE_AUTOMATIC_IMPLANT_POSITIONING", 0) == 0);
+    connect(btnAutomaticImplantPositioning, &QAbstractButton::clicked, this,
+            [this] { dispatch([this] { PositionAutomatically(); }); });
+    page::Text(column, "label_17", tr("Click on Tooth marker to add an implant"))->setAlignment(Qt::AlignCenter);
     teethView = new TTeethView(JawboneType::NoCurve);
     page::Chart(column, "implantWizardTeethView", teethView);
 
@@ -110,7 +124,7 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
                 &TImplantWizard::visibilityButtonPressed);
         connect(panel, &TImplantWizardBaseObjectWidget::lockClicked, this, [this] { lockButtonPressed(); });
         if (part.Type != _IMPLANT_OBJECT) continue;
-        btnSetAligningOptions = page::Button(column, "btnSetAligningOptions", tr("Implant Angles"));
+        btnSetAligningOptions = page::Button(column, "btnSetAligningOptions", tr("Show Implant Angles"));
         auto* const row = new QHBoxLayout;
         column->addLayout(row);
         page::Text(row, "label_rotation", tr("Rotation"));
@@ -119,7 +133,7 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
         abutmentRotationSlider->setPageStep(1);
         row->addWidget(abutmentRotationSlider, 1);
         prostheticAxisSwitcher = Named(new TSwitcher(TSwitcher::TextSwitch, this), "prostheticAxisSwitcher");
-        prostheticAxisSwitcher->setText(tr("Turn the abutment alone"));
+        prostheticAxisSwitcher->setText(tr("Use Prosthetic Axis"));
         column->addWidget(prostheticAxisSwitcher);
         connect(prostheticAxisSwitcher, &QCheckBox::toggled, this, [this] { ShowParts(Selected()); });
     }
@@ -131,15 +145,23 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
     column->addStretch();
 
     btnSetAligningOptions->setCheckable(true);
+    Items().Bone = std::make_unique<BoneDensity>(m_form);
     connect(btnSetAligningOptions, &QToolButton::toggled, this, [this](bool angles) {
+        if (angles && Items().Bone->IsShown()) {
+            m_form.UpperToolbar->setBoneDensity(false);
+            m_form.UpperToolbar->UpdateMeasurementsMenu();
+        }
         Items().SetInteractive3DToolMode(angles ? xInfoOverlayManager::Angles : xInfoOverlayManager::Names);
     });
     connect(abutmentRotationSlider, &QSlider::sliderPressed, this, [this] {
-        if (TImplant* const implant = Selected()) m_turning = m_form.StartUndoOperation(implant, tr("Rotate Implant"));
+        if (TImplant* const implant = Selected()) m_turning = StartTurn(*implant);
     });
     connect(abutmentRotationSlider, &QSlider::valueChanged, this, &TImplantWizard::Rotate);
-    connect(abutmentRotationSlider, &QSlider::sliderReleased, this,
-            [this] { m_form.EndUndoOperation(std::exchange(m_turning, 0)); });
+    connect(abutmentRotationSlider, &QSlider::sliderReleased, this, [this] {
+        m_form.EndUndoOperation(std::exchange(m_turning, 0));
+        TItem3DCollection::CheckPlan(m_form, Selected());
+        m_form.Draw();
+    });
     connect(switcher, &QCheckBox::toggled, this, [this](bool secondary) {
         for (const Part& part : kParts) m_panels[part.Type]->setVisible(part.Secondary == secondary);
     });
@@ -167,6 +189,7 @@ TImplant* TImplantWizard::Selected() const {
 }
 
 void TImplantWizard::onShow() {
+    btnSetAligningOptions->setChecked(false);
     onUpdate();
 }
 
@@ -181,6 +204,7 @@ void TImplantWizard::ShowParts(const TImplant* implant) {
         const auto part = implant ? Describe(*implant, type) : std::nullopt;
         part ? panel->update(*part) : panel->clear(implant && implant->IsEnabled());
     }
+    btnAutomaticImplantPositioning->setEnabled(teethView->Jaw() != JawboneType::NoCurve);
     switchButton->setVisible(m_form.Project && teethView->Jaw() != JawboneType::NoCurve);
     prostheticAxisSwitcher->setEnabled(implant && !implant->GetAbutmentInfo().IsEmpty());
     abutmentRotationSlider->setEnabled(implant && implant->IsEnabled());
@@ -190,7 +214,7 @@ void TImplantWizard::ShowParts(const TImplant* implant) {
             !implant
                 ? 0
                 : qRound(std::remainder(
-                      TurnsAbutment(*implant) ? implant->GetAbutmentInfo().rotationZ : implant->GetRotation(), 360)));
+                      UsesProstheticAxis(*implant) ? implant->GetProstheticRotation() : implant->GetRotation(), 360)));
 }
 
 // Commands.
@@ -224,7 +248,11 @@ void TImplantWizard::AddImplants(const QStringList& teeth) {
     std::vector<TSTLLibraryWizard::NewImplant> wanted;
     QStringList missing;
     for (const QString& tooth : teeth) {
-        const auto place = curve ? ProposeToothPlace(*m_form.Volume(), *curve, TTeethUtil::ToFdi(tooth)) : std::nullopt;
+        auto place = curve ? ProposeToothPlace(*m_form.Volume(), *curve, TTeethUtil::ToFdi(tooth)) : std::nullopt;
+        if (const TToothMarker* const marker = Items().GetToothMarker(tooth)) {
+            if (!place) place = ToothPlace{{}, Items().GetMainImplantDirection(), 0};
+            place->Platform = marker->GetOrigin();
+        }
         place ? wanted.push_back({tooth, place->Platform, place->Axis}) : missing.push_back(tooth);
     }
     if (!missing.isEmpty())
@@ -241,6 +269,18 @@ void TImplantWizard::AddImplants(const QStringList& teeth) {
     library.OpenBelowViews();
 }
 
+void TImplantWizard::PositionAutomatically() {
+    const QStringList teeth = TeethWithoutImplant(m_form);
+    const QStringList notes = teeth.isEmpty()
+                                  ? QStringList(tr("There is no gap in this jaw that waits for an implant."))
+                                  : PlaceImplantsAutomatically(m_form, Library().Library(), teeth);
+    TItem3DCollection::CheckPlan(m_form);
+    m_form.OnChangeItemCount();
+    onUpdate();
+    m_form.Draw();
+    if (!notes.isEmpty()) xError::ShowError(notes.join('\n'), tr("Automatic Implant Positioning"), false, &m_form);
+}
+
 void TImplantWizard::changeSelectedObjectClicked() {
     TImplant* const implant = Selected();
     if (!implant) return;
@@ -254,9 +294,11 @@ void TImplantWizard::deleteObjectClicked(TObjectType type) {
     if (!implant) return;
     if (type == _IMPLANT_OBJECT) return chartpage::DeleteAfterAsking(m_form, *implant);
     const QString question = tr("Do you want to delete this %1?")
-                                 .arg(type == _SLEEVE_OBJECT     ? tr("sleeve")
-                                      : type == _ABUTMENT_OBJECT ? tr("abutment")
-                                                                 : tr("component"));
+                                 .arg(type == _SLEEVE_OBJECT                  ? tr("sleeve")
+                                      : type == _ABUTMENT_OBJECT              ? tr("abutment")
+                                      : type == _SECONDARY_ABUTMENT_OBJECT    ? tr("secondary abutment")
+                                      : type == _PRIMARY_SCAN_ABUTMENT_OBJECT ? tr("primary scan abutment")
+                                                                              : tr("secondary scan abutment"));
     if (xError::ShowError(question, tr("Delete"), true, &m_form, true) != 0) return;
     const int step = m_form.StartUndoOperation(implant, tr("Delete Object"));
     type == _SLEEVE_OBJECT ? implant->SetSleeveParameters({}) : implant->SetPartInfo(type, {});
@@ -287,7 +329,12 @@ void TImplantWizard::lockButtonPressed() {
     m_form.Draw();
 }
 
-bool TImplantWizard::TurnsAbutment(const TImplant& implant) const {
+int TImplantWizard::StartTurn(TImplant& implant) {
+    return m_form.StartUndoOperation(&implant,
+                                     UsesProstheticAxis(implant) ? tr("Rotate Prostethic") : tr("Rotate Abutment"));
+}
+
+bool TImplantWizard::UsesProstheticAxis(const TImplant& implant) const {
     return prostheticAxisSwitcher->isChecked() && !implant.GetAbutmentInfo().IsEmpty();
 }
 
@@ -295,8 +342,9 @@ void TImplantWizard::Rotate(int degrees) {
     TImplant* const implant = Selected();
     if (!implant) return;
     // Keys turn it in steps of their own.
-    const int step = m_turning ? 0 : m_form.StartUndoOperation(implant, tr("Rotate Implant"));
-    TurnsAbutment(*implant) ? implant->SetAbutmentRotation(degrees) : implant->SetRotation(degrees);
+    const int step = m_turning ? 0 : StartTurn(*implant);
+    UsesProstheticAxis(*implant) ? implant->RotateAroundProsthetic(degrees * M_PI / 180)
+                                 : implant->SetRotation(degrees);
     if (step) m_form.EndUndoOperation(step);
     m_form.Draw();
 }

@@ -9,6 +9,7 @@
 class LibraryDialog;
 class QSlider;
 class QToolButton;
+class TAIButton;
 class TImplantWizardBaseObjectWidget;
 class TMainForm;
 class TSwitcher;
@@ -33,18 +34,21 @@ private:
     void addObject(const QString& tooth);
     void appendObject(const QString& tooth);
     void AddImplants(const QStringList& teeth);
+    void PositionAutomatically();
     void changeSelectedObjectClicked();
     void deleteObjectClicked(TObjectType type);
     void visibilityButtonPressed(TObjectType type, bool visible);
     void lockButtonPressed();
     void ShowParts(const TImplant* implant);
     void Rotate(int degrees);
-    bool TurnsAbutment(const TImplant& implant) const;
+    int StartTurn(TImplant& implant);
+    bool UsesProstheticAxis(const TImplant& implant) const;
 
     TMainForm& m_form;
     TTeethView* teethView;
     TSwitcher* switcher;
     std::map<TObjectType, TImplantWizardBaseObjectWidget*> m_panels;
+    TAIButton* btnAutomaticImplantPositioning;
     QToolButton* btnSetAligningOptions;
     QToolButton* switchButton;
     QSlider* abutmentRotationSlider;

@@ -8,6 +8,7 @@
 #include <QToolButton>
 
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/TNerveListWidgetItem.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/window/TMainForm.h"
@@ -16,6 +17,7 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
+#include "stllib/chooser/MeshPicture.h"
 
 static QIcon Swatch(const QColor& colour) {
     QPixmap patch(adjustSz({16, 16}));
@@ -26,14 +28,17 @@ static QIcon Swatch(const QColor& colour) {
 TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("NerveWizard");
     QVBoxLayout* const column = page::Column(this, tr("Nerve Wizard"));
-    page::Text(column, "label_5", tr("Choose a side, then click along the canal in the panorama or the slices."));
+    page::Section(column, "label_5", tr("Manual drawing"));
+    page::Text(column, "hint", tr("Choose a side, then click along the canal in the panorama or the slices."));
     btnAddRightNerve = page::Button(column, "btnAddRightNerve", tr("Add Right Nerve"), true);
     btnAddLeftNerve = page::Button(column, "btnAddLeftNerve", tr("Add Left Nerve"), true);
     btnAddCustomObject = page::Button(column, "btnAddCustomObject", tr("Add custom object"), true);
 
     page::Section(column, "label_7", tr("Objects (click to edit)"));
     listWidgetNerve = Named(new QListWidget, "listWidgetNerve");
-    listWidgetNerve->setFixedHeight(adjustHeight(110));
+    listWidgetNerve->setFixedHeight(adjustHeight(126));
+    listWidgetNerve->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    listWidgetNerve->setSpacing(2);
     column->addWidget(listWidgetNerve);
 
     nervePropertiesFrm = Named(new QWidget, "nervePropertiesFrm");
@@ -59,7 +64,7 @@ TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     widgetColor->setAccessibleName(tr("Color"));
     widgetColor->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     btnDeletePoint = page::Button(rows, "btnDeletePoint", tr("Delete Last Point"));
-    btnFinishDrawing = page::Button(rows, "btnFinishDrawing", tr("Finish drawing"));
+    btnFinishDrawing = page::Button(rows, "btnFinishDrawing", tr("Finish Drawing"));
     btnNerveDelete = page::Button(rows, "btnNerveDelete", tr("Delete object"));
     column->addStretch();
 
@@ -73,16 +78,14 @@ TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     connect(spinBoxDiameter, &TDoubleSpinboxSlider::valueChanged, this, &TNerveWizard::SetDiameter);
     connect(lineedit_nerve_name, &QLineEdit::textEdited, this, [this](const QString& name) {
         if (TNerve* const nerve = Selected()) nerve->SetName(name);
-        if (QListWidgetItem* const entry = listWidgetNerve->currentItem()) {
-            entry->setText(name);
-            entry->setData(Qt::UserRole, name);
-        }
+        QWidget* const row = listWidgetNerve->itemWidget(listWidgetNerve->currentItem());
+        if (auto* const entry = qobject_cast<TNerveListWidgetItem*>(row)) entry->updateName(name);
     });
     // The list is filled anew by the answer, so its own event must be over.
     const auto edit = [this](const QListWidgetItem* entry) {
-        const QString name = entry ? entry->data(Qt::UserRole).toString() : QString();
-        dispatch([this, name] {
-            auto* const nerve = qobject_cast<TNerve*>(Items().FindItem(name, _NERVE_OBJECT));
+        const QPointer<QObject> listed = entry ? entry->data(Qt::UserRole).value<QObject*>() : nullptr;
+        dispatch([this, listed] {
+            auto* const nerve = qobject_cast<TNerve*>(listed);
             if (nerve && nerve != Selected()) Draw(nerve->GetSubType(), nerve);
         });
     };
@@ -185,6 +188,7 @@ void TNerveWizard::SetColour() {
     if (!chosen) return;
     nerve->SetOriginalColor(*chosen);
     WriteColorSetting("Implant", "Nerve_Color", *chosen);
+    m_pictures.erase(nerve);
     UpdateNerveList();
 }
 
@@ -193,7 +197,7 @@ void TNerveWizard::ShowNerve(const TNerve* nerve) {
     nervePropertiesFrm->setVisible(nerve);
     if (nerve) {
         if (lineedit_nerve_name->text() != nerve->GetName()) lineedit_nerve_name->setText(nerve->GetName());
-        labelNerveLenght->setText(tr("%1 mm").arg(nerve->GetLength().mm, 0, 'f', 1));
+        labelNerveLenght->setText(tr("%1mm").arg(nerve->GetLength().mm, 0, 'f', 1));
         spinBoxDiameter->setValue(nerve->GetDiameter());
         widgetColor->setIcon(Swatch(nerve->GetOriginalColor()));
         btnDeletePoint->setEnabled(nerve->GetPointCount() > 0);
@@ -201,17 +205,36 @@ void TNerveWizard::ShowNerve(const TNerve* nerve) {
     m_filling = false;
 }
 
+QPixmap TNerveWizard::Picture(const TNerve& nerve) {
+    if (!nerve.GetPolyObject()) return {};
+    auto& [mesh, picture] = m_pictures[&nerve];
+    if (mesh != nerve.GetPolyObject()->SharedMesh()) {
+        mesh = nerve.GetPolyObject()->SharedMesh();
+        const auto triangles = stllib::readStl(mesh->ToStl());
+        const double ratio = devicePixelRatioF();
+        picture = !triangles ? QPixmap()
+                             : QPixmap::fromImage(
+                                   stllib::drawPart(*triangles, adjustSz({55, 45}) * ratio, nerve.GetOriginalColor()));
+        picture.setDevicePixelRatio(ratio);
+    }
+    return picture;
+}
+
 void TNerveWizard::UpdateNerveList() {
     const TNerve* const selected = Selected();
     ShowNerve(selected);
     listWidgetNerve->clear();
-    for (const TObject3D* const object : Items().AllItems()) {
-        const auto* const nerve = qobject_cast<const TNerve*>(object);
+    for (TObject3D* const object : Items().AllItems()) {
+        auto* const nerve = qobject_cast<TNerve*>(object);
         if (!nerve || nerve->IsDeleted()) continue;
-        auto* const entry = new QListWidgetItem(
-            Swatch(nerve->GetOriginalColor()),
-            tr("%1   %2 mm").arg(nerve->GetName()).arg(nerve->GetLength().mm, 0, 'f', 1), listWidgetNerve);
-        entry->setData(Qt::UserRole, nerve->GetName());
+        auto* const entry = new QListWidgetItem(listWidgetNerve);
+        entry->setSizeHint({0, adjustHeight(56)});
+        entry->setData(Qt::UserRole, QVariant::fromValue<QObject*>(nerve));
+        entry->setData(Qt::AccessibleTextRole, nerve->GetName());
+        auto* const row = new TNerveListWidgetItem;
+        row->SetNerve(*nerve, Picture(*nerve));
+        row->setSelected(nerve == selected);
+        listWidgetNerve->setItemWidget(entry, row);
         if (nerve == selected) listWidgetNerve->setCurrentItem(entry);
     }
     const auto side = [&](QToolButton* button, TObjectType type) {

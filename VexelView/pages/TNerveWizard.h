@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QPixmap>
+#include <map>
+
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
@@ -35,6 +38,7 @@ private:
     void SetColour();
     void UpdateNerveList();
     void ShowNerve(const TNerve* nerve);
+    QPixmap Picture(const TNerve& nerve);
 
     TMainForm& m_form;
     QToolButton *btnAddRightNerve, *btnAddLeftNerve, *btnAddCustomObject;
@@ -45,4 +49,5 @@ private:
     TDoubleSpinboxSlider* spinBoxDiameter;
     QToolButton *widgetColor, *btnDeletePoint, *btnFinishDrawing, *btnNerveDelete;
     bool m_filling = false;
+    std::map<const TNerve*, std::pair<ItemMeshPtr, QPixmap>> m_pictures;
 };

@@ -176,24 +176,52 @@ private:
     double m_start = 0, m_limit = 25;  ///< mm from the curve's height
 };
 
+bool IsTooth(int fdi) {
+    return fdi > 10 && fdi < 49 && fdi % 10 >= 1 && fdi % 10 <= 8;
+}
+double Width(int fdi) {
+    return (fdi < 30 ? kUpperWidths : kLowerWidths)[fdi % 10 - 1];
+}
+
+/// Where the middle of a tooth is due, by the usual widths.
+double PlaceAlong(const Ridge& ridge, int fdi) {
+    double away = Width(fdi) / 2;
+    for (int nearer = fdi - 1; nearer % 10 > 0; --nearer) away += Width(nearer);
+    // The curve runs from the patient's right to the left.
+    return ridge.Midline() + (fdi / 10 == 1 || fdi / 10 == 4 ? -away : away);
+}
+
 }  // namespace
 
-std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCurve& curve, int fdi) {
-    const int quadrant = fdi / 10, position = fdi % 10;
-    if (quadrant < 1 || quadrant > 4 || position < 1 || position > 8) return {};
-    if (!curve.GetSpline() || curve.GetSpline()->Count() < 8) return {};
-    const bool upper = quadrant < 3;
-    const double* const widths = upper ? kUpperWidths : kLowerWidths;
-    double away = widths[position - 1] / 2;
-    for (int i = 0; i + 1 < position; ++i) away += widths[i];
+bool IsToothMissing(const TRawData& volume, const TCPRCurve& curve, int fdi) {
+    if (!IsTooth(fdi) || !curve.GetSpline() || curve.GetSpline()->Count() < 8) return false;
+    Ridge ridge(volume, curve, fdi < 30);
+    const double along = PlaceAlong(ridge, fdi);
+    if (along < 0 || along > ridge.Length_mm()) return false;
+    ridge.LookForMetal(along);
+    ridge.StartInMouth(along);
+    const auto crest = ridge.Crest(along);
+    if (!crest) return false;
+    // A tooth ends in enamel, a filling or a crown.
+    constexpr int enamel = 1700;
+    int dense = 0;
+    for (double off = -Width(fdi) / 4; off <= Width(fdi) / 4; off += kStep)
+        for (double across = -3; across <= 3; across += kStep)
+            for (double below = 0; below < 5; below += kStep)
+                dense +=
+                    volume.GetRawIntensityValue(ridge.At(along + off, crest->first + across, crest->second - below))
+                        .value_or(0) > enamel;
+    return dense < 10;
+}
 
-    Ridge ridge(volume, curve, upper);
-    // The curve runs from the patient's right to the left.
-    double along = ridge.Midline() + (quadrant == 1 || quadrant == 4 ? -away : away);
+std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCurve& curve, int fdi) {
+    if (!IsTooth(fdi) || !curve.GetSpline() || curve.GetSpline()->Count() < 8) return {};
+    Ridge ridge(volume, curve, fdi < 30);
+    double along = PlaceAlong(ridge, fdi);
     if (along < 0 || along > ridge.Length_mm()) return {};
     ridge.LookForMetal(along);
     ridge.StartInMouth(along);
-    along = ridge.GapMiddle(along, widths[position - 1]);
+    along = ridge.GapMiddle(along, Width(fdi));
     const auto crest = ridge.Crest(along);
     if (!crest) return {};
     constexpr double depth = 8;

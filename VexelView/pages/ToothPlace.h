@@ -18,6 +18,9 @@ struct ToothPlace {
 /// Nothing when the curve doesn't reach it or there is no bone.
 std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCurve& curve, int fdi);
 
+/// Whether the ridge is free where a tooth would stand.
+bool IsToothMissing(const TRawData& volume, const TCPRCurve& curve, int fdi);
+
 /// Where a fixation pin would go in: straight through the cheek's side of the jaw, well below the teeth. `away` counts
 /// millimetres along the arch from its middle, to the patient's left.
 std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurve& curve, double away);

@@ -1,11 +1,18 @@
+#include <QDir>
 #include <QGraphicsView>
+#include <QLabel>
 #include <QListWidget>
+#include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 #include <QToolButton>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
+#include "VexelView/pages/AutomaticImplants.h"
+#include "VexelView/pages/BoneDensity.h"
+#include "VexelView/pages/ChartPage.h"
 #include "VexelView/pages/LibraryDialog.h"
 #include "VexelView/pages/Pages.h"
 #include "VexelView/pages/TImplantPlanningWizard.h"
@@ -20,6 +27,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/widgets/TPButton.h"
 #include "stllib/chooser/LibraryForm.h"
 
@@ -251,4 +259,62 @@ TEST_F(PlanningPages, AddSeveralImplantsAtOnce) {
     Form().Undo();
     Form().Undo();
     EXPECT_FALSE(Items().FindItem("36", _IMPLANT_OBJECT) || Items().FindItem("46", _IMPLANT_OBJECT));
+}
+
+TEST_F(PlanningPages, ProposeImplantsForTheGaps) {
+    DrawCurve();
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    QStringList gaps;
+    for (const phantom::GapTruth& gap : Truth().gaps)
+        if (gap.fdi > 30) gaps << QString::number(gap.fdi);
+    QStringList found = TeethWithoutImplant(Form());
+    found.sort(), gaps.sort();
+    EXPECT_EQ(found, gaps);
+
+    std::vector<TNerve*> nerves;
+    for (const phantom::CanalTruth* const canal : {&Truth().leftCanal, &Truth().rightCanal}) {
+        TNerve* const nerve = nerves.emplace_back(Items().AddNerve());
+        nerve->SetDiameter(2 * canal->radius);
+        std::vector<VolumePoint> line;
+        for (std::size_t i = 0; i < 12; ++i) line.push_back(At(canal->centre[i * (canal->centre.size() - 1) / 11]));
+        nerve->SetPoints(line);
+        nerve->EndDraw();
+    }
+    LibraryDialog dialog(Items(), &Form());
+    const QStringList notes = PlaceImplantsAutomatically(Form(), dialog.Library(), gaps);
+    Form().Draw();
+    Save("automatic");
+    for (const phantom::GapTruth& gap : Truth().gaps) {
+        if (gap.fdi < 30) continue;
+        auto* const implant = qobject_cast<TImplant*>(Items().FindItem(QString::number(gap.fdi), _IMPLANT_OBJECT));
+        ASSERT_TRUE(implant) << notes.join('\n').toStdString();
+        EXPECT_LT(Millimetres(*Form().Volume(), implant->GetTopOfImplantPoint() - At(gap.crest)), 5) << gap.fdi;
+        for (const TNerve* const nerve : nerves) EXPECT_GT(implant->DistanceToCanal(*nerve), 1.9) << gap.fdi;
+    }
+}
+
+TEST_F(PlanningPages, TellTheBoneDensityBesideImplants) {
+    DrawCurve();
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    const phantom::GapTruth& gap = Truth().gaps.back();
+    TImplantInfo info;
+    info.name = "46", info.diameter = 4, info.length = 10;
+    TImplant* const implant = Items().AddImplant(info);
+    implant->CreateImplantAt3DPoint(At(gap.crest), {{0, 0, 1}});
+    EXPECT_FALSE(implant->IsBoneDensity());
+    Form().UpperToolbar->setBoneDensity(true);
+    ASSERT_TRUE(implant->IsBoneDensity());
+    chartpage::Select(Form(), implant);
+    const QString mean = QString::number(Items().Bone->Measure(*implant).Mean, 'f', 0);
+    const auto isTold = [&] {
+        const auto labels = Form().findChildren<QLabel*>("boneDensityAverageLabel");
+        return std::any_of(labels.begin(), labels.end(),
+                           [&](const QLabel* label) { return label->isVisible() && label->text().contains(mean); });
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isTold, 20000));  // once the views stand still
+    Save("density");
+
+    QTemporaryDir folder;
+    ASSERT_TRUE(static_cast<BoneDensity&>(*Items().Bone).Export(folder.filePath("bone.first.csv")));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("bone_46.csv"));
 }

@@ -1,0 +1,165 @@
+#include "VexelView/items/MeshMenu.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QInputDialog>
+#include <QSaveFile>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/scene/TObject3DCollection.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
+
+namespace meshmenu {
+
+namespace {
+
+const char* const Types[] = {
+    "Marker Scan",    "Anatomy",    "Antagonist", "Waxup-Prosthesis",     "Antagonist Waxup",
+    "Bone Surface",   "Bone Graft", "Bone Grid",  "Surgical Guide",       "Bone Reduction Guide",
+    "Acrylic Flange", "Bar",        "Generic",    "Movement Scan Marker", "Face Scan",
+    "Other"};
+
+QString Text(const char* text) {
+    return QCoreApplication::translate("TImplant", text);
+}
+
+void Inform(const QString& text) {
+    xError::ShowError(text, Text("Information"), false, QApplication::activeWindow());
+}
+
+QString Label(const TImplant& mesh) {
+    return mesh.GetRawDisplayText().isEmpty() ? mesh.GetName() : mesh.GetRawDisplayText();
+}
+
+void Rename(TImplant& mesh) {
+    const auto text = mesh.Host().ChooseText(Text("Rename Object"), Label(mesh));
+    if (!text || text->isEmpty()) return;
+    const int undo = mesh.Host().StartUndoOperation(&mesh, Text("Rename Object"));
+    mesh.SetDisplayText(*text);
+    mesh.Host().EndUndoOperation(undo);
+    mesh.Host().OnItemChange(nullptr, true);
+}
+
+void ChangeType(TImplant& mesh, const QString& type) {
+    PlannerHost& host = mesh.Host();
+    if (type == "Anatomy" && host.Items3D()->FindItem(type)) {
+        xError::ShowError(Text("Anatomy object already exists."), Text("Warning"), false, QApplication::activeWindow());
+        return;
+    }
+    const int undo = host.StartUndoOperation(&mesh, Text("Change Type"));
+    mesh.SetName(type);
+    mesh.SetType(_STL_OBJECT);
+    host.EndUndoOperation(undo);
+    host.OnItemChange(nullptr, true);
+}
+
+void Duplicate(TImplant& mesh) {
+    PlannerHost& host = mesh.Host();
+    TObject3DCollection& items = *host.Items3D();
+    // There is only one anatomy.
+    const bool anatomy = mesh.GetName() == "Anatomy";
+    const QString kind = anatomy ? "Other" : mesh.GetName(), label = Label(mesh) + (anatomy ? "" : "_copy");
+    const auto taken = [&](const QString& name) {
+        return items.FindItem(kind, name, _STL_OBJECT) || (name == kind && items.FindItem(kind, _STL_OBJECT));
+    };
+    QString wanted = label;
+    for (int n = 1; taken(wanted); ++n) wanted = label + "_" + QString::number(n);
+    while (true) {
+        const auto text = host.ChooseText(Text("Duplicate Object"), wanted);
+        if (!text) return;
+        wanted = *text;
+        if (wanted.trimmed().isEmpty()) continue;
+        if (!taken(wanted)) break;
+        xError::ShowError(Text("Object with the written name and the selected type is already present in the planner."),
+                          Text("Error"), false, QApplication::activeWindow());
+    }
+    auto* const copy = static_cast<TImplant*>(items.AddObject(std::make_unique<TImplant>(host, TImplantType::Mesh)));
+    copy->LoadUndoRedoState(*mesh.SaveUndoState(0));
+    copy->SetName(kind);
+    copy->SetDisplayText(wanted);
+    host.EndUndoOperation(host.StartUndoOperation(copy, Text("Duplicate Object"), 1));
+    host.OnItemAdded(copy);
+    host.OnChangeItemCount();
+    host.Draw();
+}
+
+void Export(const TImplant& mesh) {
+    const TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
+    if (!body) return;
+    const QDir folder = ReadStringSetting("MainSettings", "Export_STL_Folder", QDir::homePath());
+    const QString path = mesh.Host().ChooseSaveFile(Text("Export STL File"),
+                                                    folder.filePath(mesh.GetDisplayText() + ".stl"), "STL(*.stl)");
+    if (path.isEmpty()) return;
+    WriteStringSetting("MainSettings", "Export_STL_Folder", QFileInfo(path).absolutePath());
+    std::vector<ml::vec3f> points;
+    for (const ml::vec3f& point : body->Mesh().Points()) {
+        const VolumePoint at = body->At(ml::vec3d(point));
+        const MmPoint mm = mesh.Host().Volume() ? mesh.Host().Volume()->Convert3D_mm(at) : MmPoint::From(at.v);
+        points.emplace_back(float(mm.v[0]), float(mm.v[1]), float(mm.v[2]));
+    }
+    const auto triangles = body->Mesh().Triangles();
+    const QByteArray stl = ItemMesh(points, {triangles.begin(), triangles.end()}).ToStl();
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(stl) != stl.size() || !file.commit())
+        mesh.Host().ReportError(Text("Cannot open export file"));
+}
+
+void ChangeNote(TImplant& mesh) {
+    bool accepted = false;
+    const QString note =
+        QInputDialog::getMultiLineText(QApplication::activeWindow(), Text("Notes"), {}, mesh.GetNote(), &accepted);
+    if (!accepted || note == mesh.GetNote()) return;
+    mesh.SetNote(note);
+    mesh.SetModified(true);
+    mesh.Host().OnItemChange(&mesh, false);
+}
+
+void CalculateVolume(const TImplant& mesh) {
+    if (!mesh.GetPolyObjectVTK()) return;
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    bool closed = true;
+    const QString volume = QString::number(mesh.GetPolyObjectVTK()->Mesh().Volume(closed), 'g', 6) + Text(" mm³");
+    QApplication::restoreOverrideCursor();
+    Inform(closed ? Text("Volume") + ": " + volume
+                  : Text("Approximate volume") + ": " + volume + "\n\n" +
+                        Text("Note: close the object to get the exact volume."));
+}
+
+void ToggleWireframe(const TImplant& mesh) {
+    TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
+    if (!body) return;
+    body->SetWireframe(!body->IsWireframe());
+    mesh.Host().SetIsSceneChanged();
+    mesh.Host().Draw();
+    if (body->IsWireframe()) Inform(Text("Number of triangles:") + QString::number(body->Mesh().Triangles().size()));
+}
+
+}  // namespace
+
+QList<ContextCommand> Commands(const TImplant& mesh) {
+    QList<ContextCommand> commands{{"wireframe_object", Text("Toggle Wireframe")}, {"rename_object", Text("Rename")}};
+    if (!mesh.isTrackedObject()) {
+        for (const char* const type : Types)
+            commands << ContextCommand{
+                QString("change_object_type ") + type, Text(type), true, {}, Text("Change Type")};
+    }
+    return commands << ContextCommand{"duplicate_object", Text("Duplicate")}
+                    << ContextCommand{"export_file", Text("Export File")}
+                    << ContextCommand{"edit_object_note", Text("Edit Notes")}
+                    << ContextCommand{"calculate_volume", Text("Calculate Volume")};
+}
+
+bool Run(TImplant& mesh, const QString& verb, const QString& object) {
+    if (verb == "wireframe_object") return ToggleWireframe(mesh), true;
+    if (verb == "rename_object") return Rename(mesh), true;
+    if (verb == "change_object_type") return ChangeType(mesh, object), true;
+    if (verb == "duplicate_object") return Duplicate(mesh), true;
+    if (verb == "export_file") return Export(mesh), true;
+    if (verb == "edit_object_note") return ChangeNote(mesh), true;
+    if (verb == "calculate_volume") return CalculateVolume(mesh), true;
+    return false;
+}
+
+}  // namespace meshmenu
