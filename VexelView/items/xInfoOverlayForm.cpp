@@ -60,17 +60,23 @@ void xInfoOverlayForm::updateProperties(bool angles) {
     if (!m_implant) return;
     const TImplant* const main = angles ? Main() : nullptr;
     const bool isMain = main == m_implant, asks = angles && !isMain;
-    nameLabel->setText(m_implant->GetStandardInfoString());
-    if (asks) {
-        const double angle = m_plan.GetMainImplantAngleDiff(*m_implant) * 180 / M_PI;
-        angleLabel->setText(tr("Angle: <b>%1°</b>").arg(angle, 0, 'f', 1));
-        setParallelButton->setEnabled(main && m_implant->IsEnabled());
-    }
+    const double angle = asks ? m_plan.GetMainImplantAngleDiff(*m_implant) * 180 / M_PI : 0;
+    const QString name = m_implant->GetStandardInfoString(),
+                  lean = asks ? tr("Angle: <b>%1°</b>").arg(angle, 0, 'f', 1) : QString();
+    const QColor color = m_implant->GetOriginalColor();
+    const int frame = isMain ? 2 : 1;
+    const bool parallel = main && m_implant->IsEnabled();
+    // Views ask with every frame.
+    if (name == nameLabel->text() && lean == angleLabel->text() && parallel == setParallelButton->isEnabled() &&
+        frame == m_frame && color == m_color)
+        return;
+    nameLabel->setText(name);
+    angleLabel->setText(lean);
+    setParallelButton->setEnabled(parallel);
     angleLabel->setVisible(asks);
     setMasterButton->setVisible(asks);
     setParallelButton->setVisible(asks);
-    const QColor color = m_implant->GetOriginalColor();
-    if (const int frame = isMain ? 2 : 1; frame != m_frame || color != m_color) {
+    if (frame != m_frame || color != m_color) {
         m_frame = frame, m_color = color;
         setStyleSheet(
             QString("#xInfoOverlayForm {background: rgba(17, 24, 32, 200); border: %1px solid %2; border-radius: 3px;}"

@@ -8,6 +8,7 @@
 
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
+#include "VexelView/items/xInfoOverlayManager.h"
 #include "platform/graphics.h"
 #include "testing/kit/screen.h"
 
@@ -108,7 +109,7 @@ void DistancesFcl(benchmark::State& state) {
 }
 
 /// One step of a drag until every view is drawn. Without items only the views are.
-void DragStep(benchmark::State& state, int implants) {
+void DragStep(benchmark::State& state, int implants, int panels) {
     Application();
     PlanWindow window({{400, 400, 320}, {0.3, 0.3, 0.3}, {0, 42, 2}});
     window.ShowPanorama();
@@ -118,6 +119,7 @@ void DragStep(benchmark::State& state, int implants) {
         TImplant* const implant = window.Items.AddImplantAtPoint(window.At(arch[(i + 1) * (arch.size() - 1) / 11]));
         placed.push_back(implant);
     }
+    window.Items.SetInteractive3DToolMode(panels);
     kit::Show(window.Window, {1366, 900});
     window.Fit();
     kit::Settle(5000);
@@ -138,12 +140,17 @@ BENCHMARK(Collisions)->Name("collide_45_pairs/ours")->Unit(benchmark::kMilliseco
 BENCHMARK(CollisionsFcl)->Name("collide_45_pairs/FCL")->Unit(benchmark::kMillisecond);
 BENCHMARK(Distances)->Name("distance_45_pairs/ours")->Unit(benchmark::kMillisecond);
 BENCHMARK(DistancesFcl)->Name("distance_45_pairs/FCL")->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(DragStep, ten, 10)
+BENCHMARK_CAPTURE(DragStep, ten, 10, xInfoOverlayManager::Names)
     ->Name("drag_step/ours")
     ->Iterations(60)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
-BENCHMARK_CAPTURE(DragStep, none, 0)
+BENCHMARK_CAPTURE(DragStep, bare, 10, xInfoOverlayManager::Nothing)
+    ->Name("drag_step/without_panels")
+    ->Iterations(60)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(DragStep, none, 0, xInfoOverlayManager::Nothing)
     ->Name("drag_step/without_items")
     ->Iterations(60)
     ->Unit(benchmark::kMillisecond)
