@@ -91,7 +91,7 @@ void MeasurementMarks::Show(const MeasurementLook& look, const QList<QPolygonF>&
     m_labelRect = {};
     if (look.Text.isEmpty()) return;
     const double ratio = xViewWidgetParams::sPixelRatio;
-    m_label.SetText(look.Text.trimmed(), ViewFont(17, true), Qt::white);
+    m_label.SetText(look.Text.trimmed(), ViewFont(17, true, ViewText::Measurement), Qt::white);
     const QSizeF size(m_label.Width(), m_label.Height());
     if (look.LabelMoved) {
         m_labelRect = {look.LabelPlace - QPointF(0, size.height()), size};

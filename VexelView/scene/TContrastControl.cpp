@@ -29,8 +29,10 @@ void TContrastControl::ShiftWindowLW(double window, double level, IxPlannerView*
         sender->Render(1);
         return;
     }
+    const auto radiograph = [](const IxPlannerView* view) { return view && IsRadiograph(view->GetFilterMode()); };
     for (IxPresenterWindow* owner : Owners()) {
-        if (owner->GetImageType() != TImageType::View3D) owner->ShiftWindowLW(window, level);
+        if (owner->GetImageType() == TImageType::View3D) continue;
+        if (radiograph(owner->GetMainWidgetVTK()) == radiograph(sender)) owner->ShiftWindowLW(window, level);
     }
 }
 

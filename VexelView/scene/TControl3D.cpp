@@ -59,6 +59,8 @@ bool TControl3D::IsVisibleOnSender(const IxPlannerView* view) const {
 void TControl3D::UpdateContrast() {
     const IxPresenterWindow* reference = Host().FindPresenterWindow(TImageType::Axial, true);
     if (!reference) return;
+    const IxPlannerView* axial = reference->GetMainWidgetVTK();
+    if (axial && IsRadiograph(axial->GetFilterMode())) return;
     for (IxPresenterWindow* window : Owners()) {
         const TImageType type = window->GetImageType();
         const IxPlannerView* view = window->GetMainWidgetVTK();

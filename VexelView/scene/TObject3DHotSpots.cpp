@@ -60,8 +60,7 @@ std::optional<HotSpot> TObject3D::GetHotSpot(const IxPlannerView* view, THotSpot
         }
     } else if (spot == _THICKNESS_HOTSPOT) {
         const TFilterMode filter = axis->GetFilterMode();
-        if (filter == TFilterMode::MPR || filter == TFilterMode::SCT || filter >= TFilterMode::TMP1)
-            return std::nullopt;
+        if (filter == TFilterMode::MPR || filter == TFilterMode::SCT || IsRadiograph(filter)) return std::nullopt;
         origin = origin + across * (axis->GetFilterThickness() * index * 0.5);
     }
     const DisplayPoint from = view->ProjectToPlane(origin + along * 100),

@@ -73,6 +73,10 @@ TImageType GetImageTypeFromString(const QString& name, bool* known = nullptr);
 /// voxels count more, as in a radiograph ("Panoramic Image", "3D Panoramic Bone", "3D Panoramic Teeth", "Bone
 /// Projection").
 enum class TFilterMode { MPR, MIP, RAY, MIN, SCT, CAP, CAPMIP, TMP1, TMP2, TMP3, TMP4 };
+/// Their values aren't those of the voxels, so they are seen in windows of their own.
+inline bool IsRadiograph(TFilterMode mode) {
+    return mode >= TFilterMode::TMP1;
+}
 
 /// What a view tells the planner about itself.
 enum class TViewEvent : int { Shown, Hidden, Rendered, Destroyed };

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "VexelView/views/xViewWidgetBase.h"
+#include "foundation/settings/xIni.h"
 
 void ViewSprite::SetText(const QString& text, const QFont& font, const QColor& color) {
     if (!m_image.isNull() && text == m_text && font == m_font && color == m_color) return;
@@ -31,9 +32,29 @@ void ViewSprite::Paint(QPainter& painter, int height) const {
     if (m_visible) painter.drawImage(QPoint(int(std::lround(m_x)), height - int(std::lround(m_y)) - Height()), m_image);
 }
 
-QFont ViewFont(int pixels, bool bold) {
-    QFont font(QStringLiteral("Roboto"));
-    font.setPixelSize(std::max(1, int(std::lround(pixels * xViewWidgetParams::sPixelRatio))));
-    font.setWeight(bold ? QFont::Medium : QFont::Normal);
+namespace {
+
+struct OwnType {
+    explicit OwnType(const QString& kind)
+        : Family(ReadStringSetting("Font", "name_" + kind, "helvetica")),
+          Scale(std::clamp(ReadIntegerSetting("Font", "size_" + kind, 15), 6, 60) / 15.0),
+          Bold(ReadIntegerSetting("Font", kind + "_bold", 0) != 0),
+          Italic(ReadIntegerSetting("Font", kind + "_italic", 0) != 0) {
+        if (Family == "helvetica") Family = "Roboto";
+    }
+    QString Family;
+    double Scale;
+    bool Bold, Italic;
+};
+
+}  // namespace
+
+QFont ViewFont(int pixels, bool bold, ViewText text) {
+    static const OwnType any("medium"), measurement("measurement");
+    const OwnType& own = text == ViewText::Measurement ? measurement : any;
+    QFont font(own.Family);
+    font.setPixelSize(std::max(1, int(std::lround(pixels * own.Scale * xViewWidgetParams::sPixelRatio))));
+    font.setWeight(own.Bold ? QFont::Bold : bold ? QFont::Medium : QFont::Normal);
+    font.setItalic(own.Italic);
     return font;
 }

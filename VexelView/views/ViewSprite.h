@@ -33,5 +33,7 @@ private:
     bool m_visible = false;
 };
 
-/// The type on the views: Roboto, in device pixels of the design.
-QFont ViewFont(int pixels, bool bold = false);
+enum class ViewText { Any, Measurement };
+/// The type on the views, in device pixels of the design: Roboto, unless the user's settings name another, in the
+/// proportion that they give.
+QFont ViewFont(int pixels, bool bold = false, ViewText text = ViewText::Any);

@@ -106,7 +106,7 @@ double xViewWidget2D::GetFilterThickness() const {
 void xViewWidget2D::SetFilterMode(TFilterMode mode, double thickness) {
     m_filterMode = mode;
     const double depth = GetScoutThickness();
-    m_whole = mode == TFilterMode::SCT || (mode >= TFilterMode::TMP1 && thickness > depth - 1e-6);
+    m_whole = mode == TFilterMode::SCT || (IsRadiograph(mode) && thickness > depth - 1e-6);
     m_thickness = m_whole ? depth : mode == TFilterMode::MPR ? 0 : thickness;
 }
 
@@ -241,10 +241,10 @@ SliceFrame xViewWidget2D::Frame(const VolumePoint& corner, const VolumeVector& r
         } else {
             start = corner - m_plane.Normal * (m_thickness / 2);
         }
-        frame.Kind = m_filterMode == TFilterMode::RAY    ? SliceFrame::Slab::Mean
-                     : m_filterMode == TFilterMode::MIN  ? SliceFrame::Slab::Minimum
-                     : m_filterMode >= TFilterMode::TMP1 ? SliceFrame::Slab::Radiograph
-                                                         : SliceFrame::Slab::Maximum;
+        frame.Kind = m_filterMode == TFilterMode::RAY   ? SliceFrame::Slab::Mean
+                     : m_filterMode == TFilterMode::MIN ? SliceFrame::Slab::Minimum
+                     : IsRadiograph(m_filterMode)       ? SliceFrame::Slab::Radiograph
+                                                        : SliceFrame::Slab::Maximum;
         // Bone alone, or the soft tissue around it too.
         const bool bones = m_filterMode == TFilterMode::TMP1;
         frame.Clear = bones ? 150 : -700, frame.Dense = bones ? 600 : -200;

@@ -3,9 +3,11 @@
 
 #include "VexelView/measure/TItem2DCollection.h"
 #include "VexelView/measure/xMeasurementsTool.h"
+#include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "VexelView/window/viewtools/T3DToolbar.h"
 #include "foundation/settings/xIni.h"
 
 void TUpperToolbar::UpdateMeasurementsMenu() {
@@ -19,6 +21,7 @@ void TUpperToolbar::UpdateMeasurementsMenu() {
     add(tr("Angle"), &TUpperToolbar::openAngle);
     add(tr("Annotation"), &TUpperToolbar::openAnnotation);
     add(tr("ROI"), &TUpperToolbar::openPoly);
+    add(tr("Volume"), &TUpperToolbar::ShowVolumeMeasurement);
     boneDensityAction = measurementMenu->addAction(tr("Bone Density"));
     boneDensityAction->setCheckable(true);
     const auto* const measuring = dynamic_cast<const xMeasurementsTool*>(form.Tools.MeasurementsTool());
@@ -64,6 +67,14 @@ static void Clear(TMainForm& form, bool keepAnnotations) {
         items->DeleteMeasurements(keepAnnotations);
     form.SetIsSceneChanged();
     form.Draw();
+}
+
+void TUpperToolbar::ShowVolumeMeasurement() {
+    if (!form.FindPresenterWindow(TImageType::View3D, false)) form.LayoutManager->SetLayoutType(_3D_LAYOUT);
+    if (!form.FindPresenterWindow(TImageType::View3D, false)) form.LayoutManager->SetDesktopView(_MPR_3D_VIEW);
+    const TPresenterWindow3D* const space = form.LayoutManager->Get3DWindow();
+    if (auto* const tools = space ? qobject_cast<T3DToolbar*>(space->ObjectToolbar()) : nullptr)
+        tools->ShowVolumeMeasurement();
 }
 
 void TUpperToolbar::clearAllMeasurements() {

@@ -46,7 +46,7 @@ void THintWidget::restoreDefaultText() {
           {"IKD_32_10_a", tr("Right Button = Zoom")},
           {"IKD_32_09_a", tr("Middle Button = Pan")},
           {"IKD_32_08_a", tr("Left Click = Find point in 2D")},
-          {"IKD_32_10_a", tr("Right Click = Set Center")}});
+          {"IKD_32_09_a", tr("Middle Click = Set Center")}});
 }
 
 void THintWidget::ShowStatusInfo(const QString& text) {

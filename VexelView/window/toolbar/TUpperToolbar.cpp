@@ -54,6 +54,21 @@ TUpperToolbar::TUpperToolbar(TMainForm& window)
     onClick(Add("exit", tr("Exit"), false), [this] { form.close(); });
     ShowUndo({}, {});
     setPatientName({});
+    WearEdition();
+}
+
+void TUpperToolbar::WearEdition() {
+    const QColor sky("#12a4de"), night("#00244b");
+    if (ReadIntegerSetting("MainSettings", "YarrelStyle", 0) != 0) {
+        for (const QString& text : {tr("Help"), tr("Save"), tr("Reset"), tr("Screenshot"), tr("Ruler")})
+            Button(text)->makeIconCustom(sky, Qt::blue, night, true, false);
+        for (const QString& text : {tr("W/L"), tr("Info")})
+            Button(text)->makeIconCustom(sky, "#ffff64", night, true, false);
+        Button(tr("Layout"))->makeIconCustom(sky, sky, night, true, false);
+    }
+    if (ReadIntegerSetting("MainSettings", "pemricStyle", 0) == 0) return;
+    for (const QString& text : {tr("Save"), tr("Reset"), tr("Layout"), tr("Screenshot"), tr("W/L"), tr("Ruler")})
+        Button(text)->makeIconCustom(Qt::white, Qt::white, "#c80e16", false, false);
 }
 
 TButton* TUpperToolbar::Add(const QString& icon, const QString& text, bool left) {

@@ -41,6 +41,7 @@ public slots:
     void openRuler() { Measure(2); }
     void openAngle() { Measure(3); }
     void openPoly() { Measure(4); }
+    void ShowVolumeMeasurement();  ///< of what the 3-D view shows
     void clearAllMeasurements();
     void clearAllExcept();
     void setBoneDensity(bool on);
@@ -62,6 +63,7 @@ protected:
 private:
     TButton* Add(const QString& icon, const QString& text, bool left);
     TButton* AddToggle(const QString& icon, const QString& text, bool left);
+    void WearEdition();  ///< editions have colours of their own
     void AddCloudStatus();
     void FillHelpMenu(QMenu& menu);
     void FitButtons();

@@ -1,5 +1,7 @@
 #include "VexelView/window/viewtools/T3DToolbar.h"
 
+#include <QApplication>
+#include <QHBoxLayout>
 #include <QMenu>
 
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -7,6 +9,7 @@
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TButton.h"
 
 T3DToolbar::T3DToolbar(TMainForm& owner, TPresenterWindow3D& window) : TImageToolbar(owner, window) {
@@ -22,6 +25,12 @@ T3DToolbar::T3DToolbar(TMainForm& owner, TPresenterWindow3D& window) : TImageToo
     AddScout("TB_38_a", tr("Show Scout Planes"), 2);
     AddScout("TB_399_a", tr("Show Scout Lines"), 1);
     AddScout("eye-off", tr("Hide Scout"), 0);
+    volumeMeasurementButton = AddTextButton({}, tr("Cancel"));
+    volumeMeasurementButton->hide();
+    connect(volumeMeasurementButton, &TButton::clicked, this, [this] {
+        volumeMeasurementButton->hide();
+        UpdateToolbar();
+    });
     for (QAction* const view : window.OrientationMenu()->actions()) Menu()->addAction(view);
 }
 
@@ -50,6 +59,23 @@ void T3DToolbar::hideDICOMClick() {
     xVolumeVTK& volume = *View3D()->GetViewVolume();
     volume.SetVolumeVisibility(!volume.GetVolumeVisibility());
     View3D()->Render3DHigh();
+}
+
+void T3DToolbar::ShowVolumeMeasurement() {
+    QApplication::setOverrideCursor(Qt::BusyCursor);
+    const auto visible = View3D()->GetViewVolume()->CalculateVisibleVolume();
+    QApplication::restoreOverrideCursor();
+    const bool large = visible.CubicMm > 1000;
+    QString text = tr("Vol:") + QString::number(visible.CubicMm / (large ? 1000 : 1), 'f', 1) + ' ' +
+                   (large ? tr("ccm") : tr("cmm"));
+    if (visible.CubicMm > 0) text += ' ' + tr("Avg.int.:") + QString::number(int(visible.Mean));
+    volumeMeasurementButton->setText(text);
+    volumeMeasurementButton->ensurePolished();
+    volumeMeasurementButton->setFixedWidth(volumeMeasurementButton->fontMetrics().horizontalAdvance(text) +
+                                           adjustWidth(14));
+    volumeMeasurementButton->show();
+    row->activate();
+    UpdateToolbar();
 }
 
 void T3DToolbar::UpdateToolbar() {

@@ -14,6 +14,9 @@ public:
 
     void UpdateToolbar() override;
 
+    /// Measures what the volume shows now. A click on the result takes it away.
+    void ShowVolumeMeasurement();
+
 private:
     void AddTemplate(const QString& icon, const QString& name, const QString& text);
     void AddScout(const QString& icon, const QString& text, int mode);
@@ -21,4 +24,5 @@ private:
     xViewWidget3D* View3D() const;
 
     TButton* dicomButton;
+    TButton* volumeMeasurementButton;
 };

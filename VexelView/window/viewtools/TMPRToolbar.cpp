@@ -14,6 +14,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/ContrastPresets.h"
+#include "VexelView/window/viewtools/CurveTemplates.h"
 #include "VexelView/window/viewtools/SlabValues.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"
@@ -69,6 +70,7 @@ TMPRToolbar::TMPRToolbar(TMainForm& owner, TPresenterWindow2D& window) : TImageT
         Slices().SetZoomToFitTarget();
         Slices().DrawWidget(0);
     });
+    if (window.GetImageType() == TImageType::Axial) AddCurveTemplates(*Menu(), form);
 }
 
 TPresenterWindow2D& TMPRToolbar::Slices() const {
@@ -93,7 +95,7 @@ void TMPRToolbar::UpdateToolbar() {
     Show(layoutButton, GetPresenterWindow().GetCrosssectionString());
     Show(modeButton, GetStringFromFilterMode(view->GetFilterMode()));
     CheckActionGroup(modes, int(view->GetFilterMode()));
-    saveContrast->setEnabled(view->GetFilterMode() >= TFilterMode::TMP1);
+    saveContrast->setEnabled(IsRadiograph(view->GetFilterMode()));
     Show(thicknessButton, tr("Th:") + Mm(ToMm(view->GetFilterThickness()), 1));
     spacingButton->setVisible(sections);
     if (sections) Show(spacingButton, tr("Sp:") + Mm(ToMm(Slices().GetSpacing()), 1));
@@ -176,7 +178,7 @@ void TMPRToolbar::SetMode(int mode) {
     // A projection through one slice would show nothing new.
     if (filter != TFilterMode::MPR && thickness <= values[0] + 1e-5) thickness = values[thickEntry];
     // From the side of the head to the other, as on film.
-    if (filter >= TFilterMode::TMP1 && MainView()->GetImageType() != TImageType::CPR) thickness = values.back();
+    if (IsRadiograph(filter) && MainView()->GetImageType() != TImageType::CPR) thickness = values.back();
     const bool whole = filter == TFilterMode::MPR || filter == TFilterMode::SCT;
     const TFilterMode before = MainView()->GetFilterMode();
     Slices().SetFilterMode(filter, whole ? 0 : ToUnits(thickness));
@@ -205,7 +207,7 @@ static IxPresenterWindow::Contrast FullContrast(xViewWidgetBase& view) {
 
 void TMPRToolbar::ChangeContrast(TFilterMode before) {
     xViewWidgetBase& view = *MainView();
-    const bool was = before >= TFilterMode::TMP1, is = view.GetFilterMode() >= TFilterMode::TMP1;
+    const bool was = IsRadiograph(before), is = IsRadiograph(view.GetFilterMode());
     if (!was && is) sliceContrast = Slices().GetWindowWL();
     if (is) {
         const bool panorama = view.GetImageType() == TImageType::CPR;

@@ -1,0 +1,54 @@
+#include "VexelView/window/viewtools/CurveTemplates.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QMenu>
+
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/settings/xIni.h"
+
+static QString PathOf(const QString& jaw) {
+    return LOCAL_SETTINGS_PATH + "3D_Templates/" + jaw + ".xml";
+}
+
+static void Save(TMainForm& form, const QString& jaw) {
+    const TCPRCurve* const curve = FindCurrentCPR(*form.Item3DCollection);
+    if (!curve) return;
+    QDir().mkpath(QFileInfo(PathOf(jaw)).path());
+    if (const Status saved = SaveCPRShapeData(*curve, PathOf(jaw)); !saved)
+        form.ReportError(QString::fromStdString(saved.error().text));
+}
+
+static void Load(TMainForm& form, const QString& jaw) {
+    TCPRCurve* curve = FindCurrentCPR(*form.Item3DCollection);
+    if (!curve) curve = AddCprCurve(form, jaw + "_CPR");
+    if (!curve) return;
+    const int operation = form.StartUndoOperation(curve, QObject::tr("Edit Curve"));
+    const Status loaded = LoadCPRShapeData(*curve, PathOf(jaw));
+    form.EndUndoOperation(operation);
+    if (!loaded) return form.ReportError(QString::fromStdString(loaded.error().text));
+    StartCPRDrawing(form);  // rarely it fits as it is
+    form.MainTabWidget->wizardUpdate();
+}
+
+void AddCurveTemplates(QMenu& menu, TMainForm& form) {
+    const struct {
+        QString Jaw, Save, Load;
+    } jaws[] = {
+        {"Maxilla", QObject::tr("Save Pano as Maxilla Template"), QObject::tr("Pano from Maxilla Template")},
+        {"Mandible", QObject::tr("Save Pano as Mandible Template"), QObject::tr("Pano from Mandible Template")},
+    };
+    for (const auto& jaw : jaws) {
+        QAction* const save = menu.addAction(jaw.Save, &form, [&form, name = jaw.Jaw] { Save(form, name); });
+        QAction* const load = menu.addAction(jaw.Load, &form, [&form, name = jaw.Jaw] { Load(form, name); });
+        QObject::connect(&menu, &QMenu::aboutToShow, save, [&form, save, load, name = jaw.Jaw] {
+            const bool drawing = form.GetLayoutType() == _WIZARD_DRAW_CPR_LAYOUT;
+            const TCPRCurve* const curve = FindCurrentCPR(*form.Item3DCollection);
+            save->setVisible(drawing && curve && curve->GetPointCount() > 1);
+            load->setVisible(drawing && QFileInfo::exists(PathOf(name)));
+        });
+    }
+}
