@@ -83,7 +83,8 @@ void QVTKWidgetPlanner::OnWindowEvent(vtkObject*, unsigned long event, void* dat
     }
 }
 
-void QVTKWidgetPlanner::CreateContext() {
+void QVTKWidgetPlanner::PrepareContext() {
+    if (m_context) return makeCurrent();
     const QSurfaceFormat format = QSurfaceFormat::defaultFormat();
     m_surface = std::make_unique<QOffscreenSurface>();
     m_surface->setFormat(format);
@@ -113,14 +114,14 @@ const QImage& QVTKWidgetPlanner::Frame() {
     if (!m_stale && size == m_frame.size()) return m_frame;
     if (m_drawing) return m_frame;  // a handler of this very frame asks
     const QScopedValueRollback<bool> drawing(m_drawing, true);
-    if (!m_context) CreateContext();
-    makeCurrent();
+    if (HasScene()) PrepareContext();
     m_stale = false;
     m_window->SetSize(size.width(), size.height());
     interactor()->UpdateSize(size.width(), size.height());
     BeforeFrame();
     if (m_frame.size() != size) m_frame = QImage(size, QImage::Format_RGB32);
-    if (!PaintFrame(m_frame)) {
+    if (HasScene() || !PaintFrame(m_frame)) {
+        PrepareContext();
         m_window->Render();
         ReadFrame();
     }

@@ -46,7 +46,9 @@ protected:
     /// Brings what is drawn up to date, right before a frame.
     virtual void BeforeFrame() {}
     virtual void AfterFrame() {}
-    /// Fills the frame without VTK. False when its scene has to be drawn.
+    /// False while VTK has nothing to add to what PaintFrame shows. A view that never needs it takes no context.
+    virtual bool HasScene() const { return true; }
+    /// Fills the frame without VTK, where that is possible.
     virtual bool PaintFrame(QImage&) { return false; }
     /// OpenGL's pixels as a picture: their rows go up, and red comes first.
     static void CopyPixels(const quint32* from, QImage& to);
@@ -59,7 +61,7 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    void CreateContext();
+    void PrepareContext();
     void ReadFrame();
     void OnWindowEvent(vtkObject* window, unsigned long event, void* data);
 

@@ -16,6 +16,7 @@
 #include "VexelView/views/x3DGrid.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/views/xVolumeVTK.h"
 #include "foundation/settings/xIni.h"
 
 vtkStandardNewMacro(xCInteractorStyle);
@@ -269,7 +270,10 @@ void xCInteractorStyle::ShowPointer() {
             QCoreApplication::translate("xCInteractorStyle", "Press the SPACE BAR to add markers on MPR views."));
         return;
     }
-    m_view->unsetCursor();
+    // A click on the head brings the slices there.
+    const xVolumeVTK* const volume = m_view->GetViewVolume();
+    const int* const at = Interactor->GetEventPosition();
+    volume && volume->Pick(at[0], at[1]) ? m_view->setCursor(Qt::PointingHandCursor) : m_view->unsetCursor();
     Host().ShowInfo(QCoreApplication::translate("xCInteractorStyle",
                                                 "Right button=Zoom, Middle button=Pan, Left Click=Find point in 2D") +
                     ", " + QCoreApplication::translate("xCInteractorStyle", "Middle Click=Set Center"));

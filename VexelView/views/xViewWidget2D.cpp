@@ -271,16 +271,19 @@ void xViewWidget2D::BeforeFrame() {
     m_annotations->Update(GetOrientationLabels(), PositionText(), 1 / Volume()->ConvertScalar3D_mm({pixel}).mm);
 }
 
-bool xViewWidget2D::PaintFrame(QImage& frame) {
-    // Without anything solid on the plane there is nothing for VTK to add.
+bool xViewWidget2D::HasScene() const {
     for (vtkRenderer* const renderer : {GetRenderer(), GetOverlayRenderer()}) {
         vtkPropCollection* const props = renderer->GetViewProps();
         vtkCollectionSimpleIterator it;
         props->InitTraversal(it);
         while (vtkProp* const prop = props->GetNextProp(it)) {
-            if (prop->GetVisibility()) return false;
+            if (prop->GetVisibility()) return true;
         }
     }
+    return false;
+}
+
+bool xViewWidget2D::PaintFrame(QImage& frame) {
     if (m_picture->Pixels().size() != std::size_t(frame.width()) * frame.height()) return false;
     CopyPixels(m_picture->Pixels().data(), frame);
     return true;

@@ -62,6 +62,7 @@ protected:
     /// Puts the camera in front of the plane; zoom and pan stay.
     virtual void UpdateCamera();
     void BeforeFrame() override;
+    bool HasScene() const override;
     bool PaintFrame(QImage& frame) override;
     void PlaneChanged();
     /// Where the slice lies, for the corner of the view.
