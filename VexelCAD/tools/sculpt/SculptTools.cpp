@@ -1,0 +1,17 @@
+#include "VexelCAD/tools/sculpt/SculptTools.h"
+
+#include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
+#include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
+
+void RegisterSculptTools() {
+    for (int mode = 0; mode <= static_cast<int>(TLocalReshape::Scrape); ++mode)
+        xInputMode::RegisterTool(TTool{xMeshLocalReshapeWidget::FirstKind + mode},
+                                 [mode](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
+                                     return std::make_unique<xMeshLocalReshapeWidget>(TLocalReshape{mode},
+                                                                                      GetToolMesh(parameters));
+                                 });
+    xInputMode::RegisterTool(xMeshGlobalReshapeWidget::Kind,
+                             [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
+                                 return std::make_unique<xMeshGlobalReshapeWidget>(GetToolMesh(parameters));
+                             });
+}

@@ -1,0 +1,102 @@
+#include "VexelCAD/tools/sculpt/SculptedMesh.h"
+
+#include <vtkTransform.h>
+
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+std::vector<SculptedMesh*>& Open() {
+    static std::vector<SculptedMesh*> open;
+    return open;
+}
+
+}  // namespace
+
+/// Holds what the stroke has changed, not the mesh.
+class SculptedMesh::Undo : public xUndoData {
+public:
+    Undo(xMeshLabel* object, ml::sculpt::mesh_change change) : m_object(object), m_change(std::move(change)) {}
+    void OnUndo() override {
+        xPolyData* const mesh = m_object->GetMesh();
+        const bool triangles = m_change.changes_triangles();
+        const auto open = std::find_if(Open().begin(), Open().end(), [&](const SculptedMesh* sculpted) {
+            return sculpted->m_object == m_object && sculpted->m_tool && sculpted->m_mesh == mesh &&
+                   sculpted->m_tool->is_current();
+        });
+        if (open != Open().end())
+            (*open)->m_tool->swap(m_change);
+        else
+            m_change.swap({mesh, m_object->GetProtectionMask()});
+        triangles ? m_object->MeshModified() : m_object->PointsModified();
+        if (open != Open().end()) (*open)->m_tool->set_current();
+    }
+    void OnRedo() override { OnUndo(); }
+    unsigned long long GetMemory() const override { return m_change.memory() / 1000; }
+
+private:
+    xMeshLabel* m_object;
+    ml::sculpt::mesh_change m_change;
+};
+
+SculptedMesh::SculptedMesh(xMeshLabel* object) : m_object(object), m_alive(object->track_lifetime()) {
+    Open().push_back(this);
+}
+
+SculptedMesh::~SculptedMesh() {
+    std::erase(Open(), this);
+}
+
+xml::xFreeFormTool& SculptedMesh::GetTool() {
+    if (!m_tool || m_mesh != m_object->GetMesh() || !m_tool->is_current()) {
+        m_mesh = m_object->GetMesh();
+        std::vector<unsigned char>& protection = m_object->GetProtectionMask();
+        if (!protection.empty()) protection.resize(m_mesh->GetNumberOfPoints());
+        m_tool.reset();
+        m_tool = std::make_unique<xml::xFreeFormTool>(m_mesh, m_object->GetTransform(), protection);
+    }
+    return *m_tool;
+}
+
+vec3f SculptedMesh::ToMesh(const vec3d& place) const {
+    vec3d result;
+    m_object->GetInverseTransform()->TransformPoint(place.data(), result.data());
+    return vec3f(result);
+}
+
+vec3d SculptedMesh::ToWorld(const vec3f& place) const {
+    vec3d result(place);
+    m_object->GetTransform()->TransformPoint(result.data(), result.data());
+    return result;
+}
+
+vec3f SculptedMesh::WayToMesh(const vec3d& way) const {
+    vec3d result;
+    m_object->GetInverseTransform()->TransformVector(way.data(), result.data());
+    return vec3f(result);
+}
+
+void SculptedMesh::BeginStroke(xView* view) {
+    GetTool().begin_stroke();
+    m_object->SetFastMeshModify(true, view);
+    m_inStroke = true;
+}
+
+void SculptedMesh::Refresh(xView* view) {
+    if (view->IsViewMode3D()) return;
+    m_object->PointsModified();
+    m_tool->set_current();
+}
+
+void SculptedMesh::EndStroke() {
+    if (!std::exchange(m_inStroke, false) || !IsAlive()) return;
+    ml::sculpt::mesh_change change = m_tool->end_stroke();
+    m_object->SetFastMeshModify(false, nullptr);
+    m_tool->set_current();
+    if (!change.empty())
+        xDocument::GetUndoManager()->Add(m_object, std::make_unique<Undo>(m_object, std::move(change)));
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/library/sculpt/xFreeFormTool.h"
+
+/// A mesh object under the brush. Between the dabs of a stroke only what the brush touches is brought up to date, the
+/// rest once the stroke ends. While it lives, undo keeps its tables too.
+class SculptedMesh {
+public:
+    explicit SculptedMesh(xMeshLabel* object);
+    ~SculptedMesh();
+    SculptedMesh(const SculptedMesh&) = delete;
+    SculptedMesh& operator=(const SculptedMesh&) = delete;
+
+    bool IsAlive() const { return static_cast<bool>(m_alive); }
+    xMeshLabel* GetObject() const { return m_object; }
+    /// Made anew when somebody else has changed the mesh.
+    xml::xFreeFormTool& GetTool();
+
+    ml::vec3f ToMesh(const ml::vec3d& place) const;
+    ml::vec3d ToWorld(const ml::vec3f& place) const;
+    /// A way in the world, not a place.
+    ml::vec3f WayToMesh(const ml::vec3d& way) const;
+
+    void BeginStroke(xView* view);
+    /// After each dab. Slices have to be cut again, space views see the mesh itself.
+    void Refresh(xView* view);
+    /// Records what has changed in the open step.
+    void EndStroke();
+    bool IsInStroke() const { return m_inStroke; }
+
+private:
+    class Undo;
+
+    xMeshLabel* const m_object;
+    const qv::is_live_t m_alive;
+    vtkSmartPointer<xPolyData> m_mesh;
+    std::unique_ptr<xml::xFreeFormTool> m_tool;
+    bool m_inStroke = false;
+};

@@ -1,0 +1,137 @@
+#include <gtest/gtest.h>
+
+#include <QHBoxLayout>
+
+#include "VexelCAD/document/drawing/tests/SliceView.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/tools/base/ToolPanelInput.h"
+#include "VexelCAD/tools/sculpt/SculptTools.h"
+#include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
+#include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "foundation/Context.h"
+#include "testing/kit/screen.h"
+
+namespace {
+
+constexpr float Radius = 10;
+
+/// A ball of 10 mm that stands off the middle, seen from the front.
+struct Sculpting : testing::Test {
+    Sculpting() {
+        RegisterSculptTools();
+        auto* const row = new QHBoxLayout(&window);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        input.emplace(*xDocument::GetInputMode());
+        row->addWidget(new TActiveToolWidget(&window));
+        row->addWidget(views->GetWidget(), 1);
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+        auto label = std::make_shared<xMeshLabel>("Crown", TCADObjectType::Generic,
+                                                  document.GetFirstAvailableObjectId(), MakeBall(100, Radius).get());
+        crown = label.get();
+        vtkNew<vtkTransform> place;
+        place->Translate(3, 4, 5);
+        place->RotateX(60);
+        crown->SetTransform(place);
+        crown->SetColor(xColor(0.9f, 0.87f, 0.8f), false);
+        document.AddVisualObject(label, false);
+        kit::Show(window, {1000, 700});
+        xDocument::GetDocumentState()->SceneRepaint(true);
+    }
+    ~Sculpting() override {
+        input.reset();
+        document.Destroy();
+    }
+    void Start(int kind) {
+        EXPECT_TRUE(xDocument::GetInputMode()->SetTool(TTool{kind}, ToolFor(crown)));
+        kit::Settle();
+    }
+    xViewWidget& View() const { return *views->GetViewWidget(TViewMode::View3D); }
+    /// Where a place as far from the middle of the ball shows, in mm to the right and up.
+    QPoint At(double right, double up) const {
+        const double scale = View().height() / 2. / View().GetCamera()->GetParallelScale();
+        return View().rect().center() + QPoint(std::lround(right * scale), std::lround(-up * scale));
+    }
+    /// How far the surface under such a place is from where the ball had it, towards the viewer.
+    double Raised(double right, double up) const {
+        const QPoint at = At(right, up);
+        ml::vec3d point;
+        const double ratio = View().GetPixelRatio();
+        EXPECT_TRUE(View().Pick(static_cast<int>(at.x() * ratio),
+                                static_cast<int>((View().height() - 1 - at.y()) * ratio), {}, point));
+        return distance(point, ml::vec3d(3, 4, 5)) - Radius;
+    }
+    std::vector<ml::vec3f> Points() const {
+        const auto points = crown->GetMesh()->Points();
+        return {points.begin(), points.end()};
+    }
+
+    Context context;
+    QWidget window;
+    xDocument document{"", "", ""};
+    std::optional<ToolPanelInput> input;
+    xViewLayout* views = nullptr;
+    xMeshLabel* crown = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Sculpting, AStrokeAddsMaterialAndIsOneStep) {
+    Start(xMeshLocalReshapeWidget::FirstKind + static_cast<int>(TLocalReshape::Add));
+    const auto before = Points();
+    kit::Drag(View(), At(-4, 2), At(4, 2), Qt::LeftButton, {}, 30);
+    kit::Settle();
+    EXPECT_GT(Raised(0, 2), 0.2);
+    EXPECT_NEAR(Raised(0, -3), 0, 0.01);
+    kit::Save(window, "sculpt-add");
+    const auto after = Points();
+    auto& history = *xDocument::GetUndoManager();
+    EXPECT_EQ(history.GetUndoDescription(), "Add");
+    EXPECT_LT(history.GetMemorySize(), 400u);
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(Points(), before);
+    EXPECT_TRUE(history.Redo());
+    EXPECT_EQ(Points(), after);
+    // The tool's tables have come along.
+    kit::Drag(View(), At(0, -4), At(0, 4), Qt::LeftButton, Qt::ShiftModifier, 30);
+    kit::Settle();
+    EXPECT_LT(Raised(0, -3), -0.1);
+    kit::Save(window, "sculpt-groove");
+    // The records stay when the tool goes.
+    xDocument::GetInputMode()->ResetTools();
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(Points(), after);
+}
+
+TEST_F(Sculpting, PullsAlongTheNormalAndInThePlaneOfTheView) {
+    Start(static_cast<int>(xMeshGlobalReshapeWidget::Kind));
+    kit::Drag(View(), At(8, 0), At(11, 0));
+    kit::Settle();
+    kit::Save(window, "sculpt-pull");
+    double farthest = 0;
+    for (const ml::vec3f& p : Points()) farthest = std::max<double>(farthest, length(p));
+    EXPECT_GT(farthest, Radius + 2);
+    kit::Drag(View(), At(0, 0), At(1, 1), Qt::LeftButton, Qt::ShiftModifier);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+    for (const ml::vec3f& p : Points()) ASSERT_NEAR(length(p), Radius, 1e-4);
+}
+
+TEST_F(Sculpting, LeavesAloneWhatMustNotChange) {
+    crown->SetFreeformOptions(~MayScrape);
+    const auto before = Points();
+    Start(xMeshLocalReshapeWidget::FirstKind + static_cast<int>(TLocalReshape::Scrape));
+    kit::Drag(View(), At(-4, 0), At(4, 0));
+    crown->SetFreeformOptions(-1);
+    crown->SetLocked(true, false);
+    kit::Drag(View(), At(-4, 0), At(4, 0));
+    EXPECT_EQ(Points(), before);
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}

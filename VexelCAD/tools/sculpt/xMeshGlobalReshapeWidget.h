@@ -1,0 +1,46 @@
+#pragma once
+
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/sculpt/xReshapeWidget.h"
+
+class xMeshGlobalReshapeParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, ToolSize, QObject::tr("Tool size"), "mm", xReshapeWidget::DefaultSize,
+                 xReshapeWidget::SmallestSize, xReshapeWidget::LargestSize, xReshapeWidget::SizeStep, -1)
+};
+
+/// Pulls the surface: a press takes hold of it, and the surroundings follow the mouse, less and less with the distance.
+/// In space the place moves along the surface's normal there, which a small cone shows; with Shift, and in slices, it
+/// moves in the plane of the view.
+class xMeshGlobalReshapeWidget : public xReshapeWidget {
+public:
+    static constexpr TTool Kind{14};
+
+    explicit xMeshGlobalReshapeWidget(xMeshLabel* object);
+    ~xMeshGlobalReshapeWidget() override;
+
+    QString GetLabel() const override { return QObject::tr("Local Deformation"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
+    void OnLeave(xViewWidget* view) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    float Radius() const { return m_params.ToolSize.Value / 2; }
+    void Hover(int x, int y, TModifierKeys keys, xViewWidget* view);
+    void ShowCone(TModifierKeys keys);
+    ml::vec3d Target(int x, int y, TModifierKeys keys, const xViewWidget* view) const;
+
+    xMeshGlobalReshapeParams m_params;
+    Place m_place;
+    ml::vec3d m_start, m_normal, m_previous;
+    vtkNew<vtkPolyData> m_cone;
+    ToolActors m_actors;
+    xViewWidget* m_view = nullptr;
+    bool m_dragging = false;
+};

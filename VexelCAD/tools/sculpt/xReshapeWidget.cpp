@@ -1,0 +1,129 @@
+#include "VexelCAD/tools/sculpt/xReshapeWidget.h"
+
+#include <vtkPlane.h>
+#include <vtkTransform.h>
+
+#include <numbers>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/tools/base/xPicker.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+xReshapeWidget::xReshapeWidget(xMeshLabel* object) : m_objectId(object ? object->GetId() : -1) {}
+
+xReshapeWidget::~xReshapeWidget() {
+    EndStroke();
+}
+
+void xReshapeWidget::OnLeave(xViewWidget*) {
+    if (!m_step) HideBrush();
+}
+
+bool xReshapeWidget::IsTarget(const xVisualObject& object) const {
+    if (object.GetLocked() || !object.GetVisibility()) return false;
+    return m_objectId >= 0 ? object.GetId() == m_objectId : m_document->GetSelection().Contains(&object);
+}
+
+SculptedMesh& xReshapeWidget::Sculpt(xMeshLabel* object) {
+    std::erase_if(m_meshes, [](const auto& mesh) { return !mesh->IsAlive(); });
+    for (const auto& mesh : m_meshes)
+        if (mesh->GetObject() == object) return *mesh;
+    return *m_meshes.emplace_back(std::make_unique<SculptedMesh>(object));
+}
+
+ml::rtree::ray xReshapeWidget::RayAt(int x, int y, const xViewWidget* view) {
+    const vec3d direction(view->GetCamera()->GetDirectionOfProjection());
+    return {view->DisplayToWorld(x, y) - direction * (2 * view->GetCamera()->GetDistance()), direction};
+}
+
+xReshapeWidget::Place xReshapeWidget::Find(int x, int y, xViewWidget* view) {
+    Place found;
+    if (auto* const slice = dynamic_cast<x2DViewWidget*>(view)) {
+        xPicker picker;
+        std::vector<xMeshLabel*> targets;
+        for (const auto& object : m_document->GetVisualObjects())
+            if (auto* const label = dynamic_cast<xMeshLabel*>(object.get());
+                label && IsTarget(*label) && label->GetMesh()->HasPointsPolys()) {
+                targets.push_back(label);
+                picker.Add(label);
+            }
+        const int picked = picker.Pick(x, y, slice);
+        if (picked < 0) return found;
+        found.mesh = &Sculpt(targets[picked]);
+        found.point = picker.PickedPoint();
+    } else {
+        const ml::rtree::ray ray = RayAt(x, y, view);
+        double nearest = std::numeric_limits<double>::max();
+        for (const auto& object : m_document->GetVisualObjects()) {
+            auto* const label = dynamic_cast<xMeshLabel*>(object.get());
+            if (!label || !label->GetVisibility() || !label->GetPickable() || !(label->GetRender() & RenderInView) ||
+                !label->GetMesh()->HasPointsPolys())
+                continue;
+            // Along the ray, places count alike in every frame.
+            ml::rtree::ray own;
+            label->GetInverseTransform()->TransformPoint(ray.origin.data(), own.origin.data());
+            label->GetInverseTransform()->TransformVector(ray.direction.data(), own.direction.data());
+            const bool target = IsTarget(*label);
+            const auto hit =
+                target ? Sculpt(label).GetTool().first_hit(own) : label->GetMesh()->polygon_tree()->first_hit(own);
+            if (!hit || hit.t >= nearest) continue;
+            nearest = hit.t;
+            found.mesh = target ? &Sculpt(label) : nullptr;
+        }
+        if (!found.mesh) return found;
+        found.point = ray.origin + ray.direction * nearest;
+    }
+    found.vertex = found.mesh->GetTool().closest_vertex(found.mesh->ToMesh(found.point));
+    return found;
+}
+
+void xReshapeWidget::ShowBrush(const Place& place, float radius, const xViewWidget* view) {
+    std::vector<vec3f> line;
+    if (const auto* const slice = dynamic_cast<const x2DViewWidget*>(view)) {
+        const vec3d normal = normalized(vec3d(slice->GetPlane()->GetNormal()));
+        const vec3d u = normalized(cross(normal, std::abs(normal.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
+        const vec3d v = cross(normal, u);
+        constexpr int Segments = 100;
+        const auto at = [&](int i) {
+            const double angle = 2 * std::numbers::pi * i / Segments;
+            return vec3f(place.point + (u * std::cos(angle) + v * std::sin(angle)) * radius);
+        };
+        for (int i = 0; i < Segments; ++i) {
+            line.push_back(at(i));
+            line.push_back(at(i + 1));
+        }
+    } else {
+        // Above the surface, which would hide it otherwise.
+        constexpr float Lift = 0.05f;
+        const vec3f centre = place.mesh->ToMesh(place.point);
+        xml::xFreeFormTool& tool = place.mesh->GetTool();
+        tool.UpdateLocalRegion(place.vertex, centre, radius);
+        line = tool.outline(centre, radius, Lift);
+        for (vec3f& point : line) point = vec3f(place.mesh->ToWorld(point));
+    }
+    m_outline.Show(view, line);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xReshapeWidget::HideBrush() {
+    if (m_outline.Hide()) xDocument::GetDocumentState()->SceneRefresh();
+}
+
+/// The step stays open meanwhile, so that nothing can be undone under the brush.
+void xReshapeWidget::BeginStroke(const QString& name) {
+    EndStroke();
+    m_step = std::make_unique<xUndoStep>(xDocument::GetUndoManager().get(), name, TUndoEvent::Refresh);
+}
+
+void xReshapeWidget::Join(SculptedMesh& mesh, xView* view) {
+    if (!mesh.IsInStroke()) mesh.BeginStroke(view);
+}
+
+void xReshapeWidget::EndStroke() {
+    if (!m_step) return;
+    for (const auto& mesh : m_meshes) mesh->EndStroke();
+    m_step.reset();
+}

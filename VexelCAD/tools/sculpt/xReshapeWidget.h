@@ -1,0 +1,59 @@
+#pragma once
+
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/sculpt/BrushOutline.h"
+#include "VexelCAD/tools/sculpt/SculptedMesh.h"
+
+/// The ways in which an object may be reshaped: bits of its free-form options.
+enum TObjectFreeformOptions : int {
+    MaySmooth = 0x01,
+    MayFill = 0x02,
+    MayAdd = 0x04,
+    MayRemove = 0x08,
+    MayScrape = 0x10,
+    MayPull = 0x20,
+};
+
+/// What the tools that work surfaces by hand share: they find the place under the mouse, show the brush there, and make
+/// each stroke one step of the history. They work on one object, or without one on those that are selected.
+class xReshapeWidget : public xWidget {
+public:
+    static constexpr float DefaultSize = 5, SmallestSize = 0.1f, LargestSize = 30, SizeStep = 0.1f;
+
+    explicit xReshapeWidget(xMeshLabel* object);
+    ~xReshapeWidget() override;
+    void OnLeave(xViewWidget*) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_outline.OnViewWidgetEvent(view, event); }
+
+protected:
+    struct Place {
+        SculptedMesh* mesh = nullptr;
+        int vertex = -1;
+        ml::vec3d point;  ///< on the surface, or on the slice
+        explicit operator bool() const { return vertex >= 0; }
+    };
+    /// Empty beside the objects, and where another one hides them.
+    Place Find(int x, int y, xViewWidget* view);
+    /// At the depth of a place in the world, from the viewer on.
+    static ml::rtree::ray RayAt(int x, int y, const xViewWidget* view);
+
+    void ShowBrush(const Place& place, float radius, const xViewWidget* view);
+    void HideBrush();
+
+    void BeginStroke(const QString& name);
+    /// The object joins the stroke with its first dab.
+    void Join(SculptedMesh& mesh, xView* view);
+    void EndStroke();
+
+    BrushOutline m_outline;
+
+private:
+    bool IsTarget(const xVisualObject& object) const;
+    SculptedMesh& Sculpt(xMeshLabel* object);
+
+    const int m_objectId;  ///< -1: those that are selected
+    std::vector<std::unique_ptr<SculptedMesh>> m_meshes;
+    std::unique_ptr<xUndoStep> m_step;
+};
