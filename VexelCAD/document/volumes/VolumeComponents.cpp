@@ -11,10 +11,11 @@
 
 namespace {
 
-/// How far written values stay away from 0, so that the surface runs between the voxels.
+/// How far written values stay away from 0 at least, so that the surface runs between the voxels.
 double Tolerance(vtkImageData* volume) {
     const double* const range = volume->GetScalarRange();
-    return std::min(10., 0.05 * std::max(std::abs(range[0]), std::abs(range[1])));
+    const double small = 1e-3 * std::max(std::abs(range[0]), std::abs(range[1]));
+    return volume->GetScalarType() >= VTK_FLOAT ? small : std::max(1., small);
 }
 
 }  // namespace
@@ -147,9 +148,10 @@ void VolumeComponents::Remove(int piece, vtkImageData* from) const {
     xUtil::ExecuteOnCastScalarPointer(
         [&]<class T>(T* voxels) {
             const long width = m_volume->GetDimensions()[0];
+            // As far outside as they were inside, so that brushes find smooth values there.
             EachRun(piece, [&](const Run& run) {
-                std::fill(voxels + width * run.row + run.begin, voxels + width * run.row + run.end,
-                          xArrayLibrary::Saturate<T>(-tolerance));
+                for (long i = width * run.row + run.begin; i < width * run.row + run.end; ++i)
+                    voxels[i] = xArrayLibrary::Saturate<T>(-std::max(static_cast<double>(voxels[i]), tolerance));
             });
         },
         from);

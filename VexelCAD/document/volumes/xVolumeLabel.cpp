@@ -84,7 +84,7 @@ void xVolumeLabel::Reconstruct() {
     xVolumeLibrary::MeshReconstruct(m_volume, 0, m_mesh, m_flipped ? Inside::Below : Inside::Above);
     xVolumeLibrary::SetNormalsOfValues(m_volume, m_flipped, m_mesh);
     m_mesh->Modified();
-    ForEachSlice([](x2DRepresentation& slice) { slice.InputModified(T2DRepresentationMeshModified::Changed); });
+    UpdateSlices();
     ClearScreenshotBuffer();
     UpdateOutline();
     const xDocumentContext& context = xDocumentContext::Get();
@@ -100,6 +100,12 @@ void xVolumeLabel::ReconstructExtent(xPolyData* patch, const VoxelExtent& extent
     if (within.IsEmpty()) return;
     xVolumeLibrary::MeshReconstruct(CopyPart(m_volume, within), 0, patch, m_flipped ? Inside::Below : Inside::Above);
     xVolumeLibrary::SetNormalsOfValues(m_volume, m_flipped, patch);
+}
+
+void xVolumeLabel::ShowExtent(const xVolumeLabel& source, const VoxelExtent& extent) {
+    source.ReconstructExtent(m_mesh, extent);
+    m_mesh->Modified();
+    UpdateSlices();
 }
 
 void xVolumeLabel::HideExtents(const std::vector<VoxelExtent>& extents) {
@@ -118,7 +124,7 @@ void xVolumeLabel::HideExtents(const std::vector<VoxelExtent>& extents) {
         if (hidden) triangles[i] = {0, 0, 0};
     });
     m_mesh->PolysModified();
-    ForEachSlice([](x2DRepresentation& slice) { slice.InputModified(T2DRepresentationMeshModified::Changed); });
+    UpdateSlices();
 }
 
 Status xVolumeLabel::GetIsotropicMesh(xPolyData* out, bool transformed, float factor) const {

@@ -32,6 +32,8 @@ public:
     void Reconstruct();
     /// Only that of a box of voxels, into a mesh of the caller's.
     void ReconstructExtent(xPolyData* patch, const VoxelExtent& extent) const;
+    /// Shows such a part of another one, without voxels of its own.
+    void ShowExtent(const xVolumeLabel& source, const VoxelExtent& extent);
     /// Leaves the surface between the voxels of these boxes out of the mesh until the next Reconstruct, for a tool that
     /// shows it itself.
     void HideExtents(const std::vector<VoxelExtent>& extents);
@@ -114,6 +116,7 @@ public:
 private:
     void UpdateLook();
     void UpdateFills();
+    void UpdateSlices();
     void ShowInSlices(xView* view, TViewEvent event);
     void ToVolume(BrushTouch& touch) const;
 

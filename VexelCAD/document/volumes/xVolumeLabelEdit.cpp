@@ -69,8 +69,9 @@ VoxelExtent xVolumeLabel::GetExtent(BrushTouch touch) const {
 
 VoxelExtent xVolumeLabel::LocalFilter(BrushTouch touch) {
     ToVolume(touch);
-    return xVolumeLibrary::ApplyBrush(m_volume, touch) ? xVolumeLibrary::GetBrushExtent(m_volume, touch)
-                                                       : VoxelExtent();
+    if (!xVolumeLibrary::ApplyBrush(m_volume, touch)) return {};
+    m_volume->Modified();
+    return xVolumeLibrary::GetBrushExtent(m_volume, touch);
 }
 
 std::optional<double> xVolumeLabel::GetValue(const vec3d& point) const {

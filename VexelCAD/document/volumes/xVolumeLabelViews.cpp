@@ -28,6 +28,10 @@ void xVolumeLabel::UpdateFills() {
     }
 }
 
+void xVolumeLabel::UpdateSlices() {
+    ForEachSlice([](x2DRepresentation& slice) { slice.InputModified(T2DRepresentationMeshModified::Changed); });
+}
+
 void xVolumeLabel::SetVisibility(bool visible, bool refresh) {
     m.visible = visible;
     UpdateActorsVisibility();

@@ -1,0 +1,149 @@
+#include "VexelCAD/tools/voxels/BrushCursor.h"
+
+#include <vtkCellArray.h>
+#include <vtkPlane.h>
+#include <vtkProperty.h>
+#include <vtkTransform.h>
+
+#include <numbers>
+
+#include "VexelCAD/document/drawing/LineMappers.h"
+#include "VexelCAD/document/drawing/xCameraInterface.h"
+#include "VexelCAD/library/cut/scalar_lines.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double dash = 0.6;  // mm
+
+/// One tube along a line, or one for every other piece of it.
+void AppendLine(std::vector<std::vector<vec3f>>& lines, const std::vector<vec3f>& line, bool dashed) {
+    if (!dashed) {
+        lines.push_back(line);
+        return;
+    }
+    double along = 0;
+    bool drawing = false;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        if (i > 0) along += distance(line[i], line[i - 1]);
+        const bool on = static_cast<long>(along / dash) % 2 == 0;
+        if (on && !std::exchange(drawing, on)) lines.emplace_back();
+        drawing = on;
+        if (on) lines.back().push_back(line[i]);
+    }
+}
+
+void SetLines(vtkPolyData* shape, const std::vector<std::vector<vec3f>>& lines) {
+    vtkNew<vtkPoints> points;
+    vtkNew<vtkCellArray> cells;
+    for (const auto& line : lines) {
+        if (line.size() < 2) continue;
+        cells->InsertNextCell(static_cast<int>(line.size()));
+        for (const vec3f& p : line) cells->InsertCellPoint(points->InsertNextPoint(p.data()));
+    }
+    shape->Initialize();
+    shape->SetPoints(points);
+    shape->SetLines(cells);
+}
+
+}  // namespace
+
+BrushCursor::BrushCursor() {
+    vtkActor* const actor = m_space.Add(m_line, xColor(0, 1, 0));
+    const auto mapper = MakeLineMapper3D();
+    mapper->SetInputData(m_line);
+    actor->SetMapper(mapper);
+    actor->GetProperty()->SetLineWidth(3);
+    actor->GetProperty()->LightingOff();
+}
+
+BrushCursor::~BrushCursor() {
+    for (const auto& [view, circle] : m_circles) view->RemoveActor(circle.actor);
+}
+
+void BrushCursor::Hide() {
+    m_line->Initialize();
+    for (const auto& [view, circle] : m_circles) circle.shape->Initialize();
+}
+
+void BrushCursor::ShowOnSurface(const xVolumeLabel& label, const vec3d& centre, double radius, bool dashed) {
+    const auto near = MakePolyData();
+    label.ReconstructExtent(near.get(), label.GetExtent({.centre = centre, .radius = radius}));
+    vec3f own;
+    label.GetInverseTransform()->TransformPoint(vec3f(centre).data(), own.data());
+    const auto points = near->Points();
+    std::vector<float> distances(points.size());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        distances[i] = distance(points[i], own) - static_cast<float>(radius);
+    std::vector<std::vector<vec3f>> lines;
+    if (!points.empty()) {
+        // A hair above the surface, which would hide half of the line.
+        const float* const normals = near->GetPointNormalsPointer();
+        constexpr float Lift = 0.05f;
+        if (normals)
+            for (std::size_t i = 0; i < points.size(); ++i) points[i] += vec3f(normals + 3 * i) * Lift;
+        const auto ring =
+            ml::vtk::poly::make_embedded_graph<float>(near.get(), distances, 0, ml::csg::classification::below);
+        for (int i = 0; i < ring.paths.size(); ++i) {
+            std::vector<vec3f> line;
+            for (const auto id : ring.paths[i])
+                label.GetTransform()->TransformPoint(ring.points[id].data(), line.emplace_back().data());
+            AppendLine(lines, line, dashed);
+        }
+    }
+    SetLines(m_line, lines);
+}
+
+void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double radius, const xColor& color,
+                       bool dashed) {
+    ShowOnSurface(label, centre, radius, dashed);
+    m_space.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
+    for (const auto& [view, circle] : m_circles) {
+        const vec3d normal(view->GetPlane()->GetNormal());
+        const double height = dot(vec3d(view->GetPlane()->GetOrigin()) - centre, normal);
+        std::vector<std::vector<vec3f>> lines;
+        if (std::abs(height) < radius) {
+            const vec3d u = normalized(cross(normal, std::abs(normal.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
+            // Before all that is drawn on the slice itself.
+            constexpr double Lift = 0.5;
+            const vec3d front = vec3d(view->GetCamera()->GetDirectionOfProjection()) * -Lift;
+            const vec3d v = cross(normal, u), middle = centre + normal * height + front;
+            const double across = std::sqrt(radius * radius - height * height);
+            std::vector<vec3f> line;
+            constexpr int Steps = 120;
+            for (int i = 0; i <= Steps; ++i) {
+                const double angle = 2 * std::numbers::pi * i / Steps;
+                line.emplace_back(middle + (u * std::cos(angle) + v * std::sin(angle)) * across);
+            }
+            AppendLine(lines, line, dashed);
+        }
+        SetLines(circle.shape, lines);
+        circle.actor->GetProperty()->SetColor(color.red, color.green, color.blue);
+    }
+}
+
+void BrushCursor::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_space.OnViewWidgetEvent(view, event);
+    if (view->IsViewMode3D() || !view->GetPlane()) return;
+    if (event == TViewEvent::Closed) {
+        const auto found = m_circles.find(view);
+        if (found == m_circles.end()) return;
+        view->RemoveActor(found->second.actor);
+        m_circles.erase(found);
+    }
+    if (event != TViewEvent::Repaint) return;
+    const auto [place, added] = m_circles.try_emplace(view);
+    const Circle& circle = place->second;
+    if (added) {
+        const auto mapper = MakeLineMapper3D();
+        mapper->SetInputData(circle.shape);
+        mapper->ScalarVisibilityOff();
+        circle.actor->SetMapper(mapper);
+        circle.actor->PickableOff();
+        circle.actor->GetProperty()->SetLineWidth(2);
+        circle.actor->GetProperty()->LightingOff();
+    }
+    view->AddActor(circle.actor, TRenderingLayer::Overlay, TActorProperties::Unchanged, 1, true);
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vtkActor.h>
+
+#include <map>
+
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+
+/// Where a ball-shaped brush acts: a line on the surface in space, and circles in the slices. Dashed while the brush
+/// takes away.
+class BrushCursor {
+public:
+    BrushCursor();
+    ~BrushCursor();
+    BrushCursor(const BrushCursor&) = delete;
+    BrushCursor& operator=(const BrushCursor&) = delete;
+
+    void Show(const xVolumeLabel& label, const ml::vec3d& centre, double radius, const xColor& color, bool dashed);
+    void Hide();
+    void OnViewWidgetEvent(xView* view, TViewEvent event);
+
+private:
+    struct Circle {
+        vtkNew<vtkPolyData> shape;
+        vtkNew<vtkActor> actor;
+    };
+    void ShowOnSurface(const xVolumeLabel& label, const ml::vec3d& centre, double radius, bool dashed);
+
+    vtkNew<vtkPolyData> m_line;
+    ToolActors m_space;
+    std::map<xView*, Circle> m_circles;
+};

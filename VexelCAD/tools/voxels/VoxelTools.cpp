@@ -1,0 +1,46 @@
+#include "VexelCAD/tools/voxels/VoxelTools.h"
+
+#include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
+
+namespace {
+
+/// The volume that a tool is started for; null for tools that work on the selection.
+xVolumeLabel* GetToolVolume(const std::unique_ptr<xObject>& parameters) {
+    const QVariant id = parameters ? parameters->GetProperty("VolumeLabel") : QVariant();
+    return id.isValid() ? GetVolumeLabelById(id.toInt()) : nullptr;
+}
+
+/// The only type of objects that a tool is for; empty for all.
+std::optional<TCADObjectType> GetToolType(const std::unique_ptr<xObject>& parameters) {
+    const QVariant type = parameters ? parameters->GetProperty("objectType") : QVariant();
+    return type.isValid() ? std::optional(static_cast<TCADObjectType>(type.toInt())) : std::nullopt;
+}
+
+template <class Tool>
+void RegisterTypeTool() {
+    xInputMode::RegisterTool(Tool::Kind, [](const std::unique_ptr<xObject>& parameters) {
+        return std::make_unique<Tool>(GetToolType(parameters));
+    });
+}
+
+}  // namespace
+
+void RegisterVoxelTools() {
+    using enum TVolumeBrushFilter;
+    constexpr std::pair<int, TVolumeBrushFilter> Brushes[]{{27, Smooth},  {28, Add},     {29, Remove}, {30, Fill},
+                                                           {32, Paint},   {33, Erase},   {34, Scrape}, {88, Paint2D},
+                                                           {89, Erase2D}, {106, HUBrush}};
+    for (const auto& [tool, filter] : Brushes)
+        xInputMode::RegisterTool(TTool(tool), [filter = filter](const std::unique_ptr<xObject>& parameters) {
+            return std::make_unique<xVolumeBrushWidget>(filter, GetToolVolume(parameters));
+        });
+    RegisterTypeTool<xVolumeSmoothWidget>();
+    RegisterTypeTool<xVolumeSplitToComponentsWidget>();
+    for (const bool slot : {false, true})
+        xInputMode::RegisterTool(
+            slot ? xVolumeImpressionWidget::SlotKind : xVolumeImpressionWidget::CylinderKind,
+            [slot](const std::unique_ptr<xObject>&) { return std::make_unique<xVolumeImpressionWidget>(slot); });
+}

@@ -1,0 +1,55 @@
+#include "VexelCAD/tools/voxels/tests/BallInViews.h"
+
+using Brush = BallInViews;
+
+TEST_F(Brush, ErasesAndUndoesStrokesInSpaceAndSlices) {
+    const double whole = Volume();
+    const std::string before = Voxels(*label);
+    Start(33);
+    Stroke(TViewMode::View3D, {-4, 0}, {4, 0}, "brush-space");
+    const double dented = Volume();
+    EXPECT_LT(dented, whole - 5);
+    Stroke(TViewMode::Axial, {-9, 0}, {-5, 0}, "brush-slice");
+    EXPECT_LT(Volume(), dented - 2);
+    kit::Save(window, "brush-done");
+    xUndoManager& history = *xDocument::GetUndoManager();
+    EXPECT_LT(history.GetMemorySize(), label->GetVolume()->GetActualMemorySize());
+    EXPECT_TRUE(history.Undo());
+    EXPECT_NEAR(Volume(), dented, 1e-6);
+    EXPECT_TRUE(history.Undo());
+    EXPECT_TRUE(Voxels(*label) == before);
+    EXPECT_FALSE(history.CanUndo());
+}
+
+TEST_F(Brush, LeavesNoStepWhereNothingIsTouched) {
+    Start(32);
+    Stroke(TViewMode::View3D, {15, 15}, {16, 16});
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+    label->SetLocked(true, false);
+    Stroke(TViewMode::View3D, {0, 0}, {1, 1});
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}
+
+TEST_F(Brush, ShowsOneSurfaceWithoutGapsWhileItWorks) {
+    const double before = Volume();
+    Start(28);
+    Stroke(TViewMode::View3D, {-5, -5}, {5, 5}, "brush-add");
+    EXPECT_GT(Volume(), before + 0.1);
+}
+
+TEST_F(Brush, FollowsWhatTheCtShows) {
+    // Beside the bone the brush takes away, within it adds.
+    label->LocalFilter({.filter = TVolumeBrushFilter::Erase, .centre = {radius, 0, 0}, .radius = 2});
+    label->LocalFilter({.filter = TVolumeBrushFilter::Paint, .centre = {-radius, 0, 0}, .radius = 2});
+    label->Reconstruct();
+    const double rough = Roughness(*label, radius);
+    Start(106);
+    const auto restore = [&](double side) {
+        for (double y = -3; y <= 3; ++y) Stroke(TViewMode::Axial, {side * (radius - 3), y}, {side * (radius + 3), y});
+    };
+    restore(1);
+    restore(-1);
+    EXPECT_GT(*label->GetValue({radius - 1, 0, 0}), 0);
+    EXPECT_LT(*label->GetValue({-radius - 1, 0, 0}), 0);
+    EXPECT_GT(rough, 1.5);
+}

@@ -1,0 +1,80 @@
+#include <vtkTransform.h>
+
+#include "VexelCAD/tools/voxels/tests/BallInViews.h"
+#include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
+
+using VoxelTools = BallInViews;
+
+namespace {
+
+template <class Params>
+Params& GetParams() {
+    return static_cast<Params&>(
+        *dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget()).GetParams()[0].mParams);
+}
+
+}  // namespace
+
+TEST_F(VoxelTools, SmoothVolumesOfAnyTypeInOneStep) {
+    MakeBall(label->GetVolume(), radius, 0.5, VTK_SHORT);
+    const std::string before = Voxels(*label);
+    Start(114);
+    GetParams<xVolumeSmoothParams>().SetSmoothStrength(5);
+    GetParams<xVolumeSmoothParams>().InvokeSmooth();
+    EXPECT_EQ(label->GetVolume()->GetScalarType(), VTK_SHORT);
+    EXPECT_FALSE(Voxels(*label) == before);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(Voxels(*label) == before);
+}
+
+TEST_F(VoxelTools, StampAWindowWhereTheMouseIs) {
+    const double whole = Volume();
+    Start(38);
+    auto& params = GetParams<xVolumeImpressionParams>();
+    params.SetImpressionSize(8);
+    params.SetImpressionDepth(6);
+    params.SetImpressionAngle(30);
+    Stroke(TViewMode::View3D, {-3, 0}, {0, 0}, "impression");
+    kit::Save(window, "impression-done");
+    // Half of an elliptic cylinder, a little narrower in the voxels.
+    const double slot = M_PI * 4 * 2 * 3;
+    EXPECT_LT(whole - Volume(), slot);
+    EXPECT_GT(whole - Volume(), slot / 3);
+    EXPECT_EQ(label->GetImpressionShapes().size(), 1u);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_NEAR(Volume(), whole, 1e-6);
+    EXPECT_TRUE(label->GetImpressionShapes().empty());
+}
+
+TEST_F(VoxelTools, MakeAPieceAnObjectOfItsOwn) {
+    const double whole = Volume();
+    // A cut through the ball, off its middle.
+    for (double y = -radius; y <= radius; ++y)
+        for (double z = -radius; z <= radius; ++z)
+            label->LocalFilter({.filter = TVolumeBrushFilter::Erase, .centre = {3, y, z}, .radius = 1});
+    label->Reconstruct();
+    const double both = Volume();
+    EXPECT_LT(both, whole);
+    Start(115);
+    auto& params = GetParams<xVolumeSplitToComponentsParams>();
+    EXPECT_FALSE(params.Split.Enable);
+    kit::Save(window, "split");
+    // The view looks along y.
+    Stroke(TViewMode::View3D, {5.5, 0}, {5.5, 0});
+    ASSERT_TRUE(params.Split.Enable);
+    kit::Save(window, "split-selected");
+    params.InvokeSplit();
+    kit::Settle();
+    EXPECT_EQ(xDocument::GetInputMode()->GetToolWidget(), nullptr);
+    const auto labels = GetVolumeLabels();
+    ASSERT_EQ(labels.size(), 2u);
+    EXPECT_EQ(labels[1]->GetName(), "Ball Split");
+    EXPECT_NEAR(labels[0]->GetMesh()->ComputeVolume() + labels[1]->GetMesh()->ComputeVolume(), both, both / 100);
+    EXPECT_LT(labels[1]->GetMesh()->ComputeVolume(), both / 3);
+    kit::Save(window, "split-done");
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(GetVolumeLabels().size(), 1u);
+    EXPECT_NEAR(Volume(), both, 1e-6);
+}

@@ -1,0 +1,330 @@
+#include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
+
+#include <vtkPlane.h>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+
+using ml::vec3d;
+using enum TVolumeBrushFilter;
+
+namespace {
+
+struct Kind {
+    const char *label, *settings;
+    bool strength;
+};
+
+Kind GetKind(TVolumeBrushFilter filter) {
+    switch (filter) {
+        case Add:
+            return {"Add", "Volume_Add", true};
+        case Remove:
+            return {"Remove", "Volume_Remove", true};
+        case Fill:
+            return {"Fill", "Volume_Fill", true};
+        case Paint:
+            return {"Paint", "Volume_Paint", false};
+        case Erase:
+            return {"Erase", "Volume_Erase", false};
+        case Paint2D:
+            return {"Paint 2D", "Volume_Paint2D", false};
+        case Erase2D:
+            return {"Erase 2D", "Volume_Erase2D", false};
+        case Scrape:
+            return {"Scrape", "Volume_Scrape", true};
+        case HUBrush:
+            return {"HU Brush", "Volume_Threshold2D", false};
+        default:
+            return {"Smooth", "Volume_Smooth", true};
+    }
+}
+
+/// From blue for a weak brush to red for a strong one.
+xColor StrengthColor(double share) {
+    const double place = 4 * share;
+    const auto rise = [&](double from) { return static_cast<float>(std::clamp(place - from, 0., 1.)); };
+    return {rise(2), std::min(rise(0), 1 - rise(3)), 1 - rise(1)};
+}
+
+double Passes(double strength) {
+    return std::max(1., strength * 0.2);
+}
+
+vec3d Ray(xViewWidget* view) {
+    return vec3d(view->GetCamera()->GetDirectionOfProjection());
+}
+
+/// Into the body, as the surface lies on average around a place.
+vec3d Inwards(const xVolumeLabel& label, const vec3d& place, double radius) {
+    vec3d sum = label.VoxelGradient(place);
+    const vec3d out = sum, u = normalized(cross(out, std::abs(out.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
+    for (const vec3d& side : {u, -u, cross(out, u), -cross(out, u)}) {
+        // Beside a bend the surface isn't where the plane is.
+        const vec3d start = place + side * (radius * 0.7) + out * radius;
+        if (const auto hit = label.FirstHit(start, -out)) sum += label.VoxelGradient(*hit);
+    }
+    return -normalized(sum);
+}
+
+}  // namespace
+
+xVolumeBrushWidget::Stroke::Stroke(std::shared_ptr<xVisualObject> target, const QString& name)
+    : object(std::move(target)),
+      label(static_cast<xVolumeLabel*>(object.get())),
+      step(xDocument::GetUndoManager().get(), name, TUndoEvent::Refresh),
+      record(std::make_unique<xVolumeLabelPartModifyUndo>(label)),
+      surface(label) {}
+
+xVolumeBrushWidget::xVolumeBrushWidget(TVolumeBrushFilter filter, const xVolumeLabel* label)
+    : xWidget(false), m_filter(filter), m_fixed(label ? label->GetId() : -1) {
+    const bool byImage = filter == HUBrush;
+    m_params.SetToolStrengthVisible(GetKind(filter).strength);
+    m_params.SetToolInnerSizeVisible(byImage);
+    m_params.SetToolUpperThresholdVisible(byImage);
+    m_params.SetToolLowerThresholdVisible(byImage);
+    ReadSettings();
+    m_params.ToolSize.ChangedCallback = [this](float, float) { ShowCursor(); };
+    m_params.ToolStrength.ChangedCallback = [this](float, float) { ShowCursor(); };
+    m_params.ToolLowerThreshold.ChangedCallback = [this](int lower, int) {
+        if (lower >= m_params.ToolUpperThreshold.Value) m_params.SetToolUpperThresholdEmit(lower + 1, false);
+    };
+    m_params.ToolUpperThreshold.ChangedCallback = [this](int upper, int) {
+        if (upper <= m_params.ToolLowerThreshold.Value) m_params.SetToolLowerThresholdEmit(upper - 1, false);
+    };
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+}
+
+xVolumeBrushWidget::~xVolumeBrushWidget() {
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
+    FinishStroke();
+    WriteSettings();
+}
+
+QString xVolumeBrushWidget::GetLabel() const {
+    return QObject::tr(GetKind(m_filter).label);
+}
+
+void xVolumeBrushWidget::ReadSettings() {
+    const Kind kind = GetKind(m_filter);
+    const auto read = [&](const char* key, float value) {
+        return m_document->ReadContextFloatSetting(kind.settings, key, value);
+    };
+    m_params.SetToolSizeEmit(read("ToolSize", m_params.ToolSize.Value), false);
+    if (kind.strength) m_params.SetToolStrengthEmit(read("ToolStrength", m_params.ToolStrength.Value), false);
+    if (m_filter != HUBrush) return;
+    m_params.SetToolInnerSizeEmit(read("ToolInnerSize", m_params.ToolInnerSize.Value), false);
+    m_params.SetToolUpperThresholdEmit(static_cast<int>(read("ToolUpperThreshold", 3000)), false);
+    m_params.SetToolLowerThresholdEmit(static_cast<int>(read("ToolLowerThreshold", 1200)), false);
+}
+
+void xVolumeBrushWidget::WriteSettings() const {
+    const Kind kind = GetKind(m_filter);
+    const auto write = [&](const char* key, auto value) {
+        m_document->WriteContextFloatSetting(kind.settings, key, static_cast<float>(value));
+    };
+    write("ToolSize", m_params.ToolSize.Value);
+    if (kind.strength) write("ToolStrength", m_params.ToolStrength.Value);
+    if (m_filter != HUBrush) return;
+    write("ToolInnerSize", m_params.ToolInnerSize.Value);
+    write("ToolUpperThreshold", m_params.ToolUpperThreshold.Value);
+    write("ToolLowerThreshold", m_params.ToolLowerThreshold.Value);
+}
+
+std::vector<xVolumeLabel*> xVolumeBrushWidget::GetTargets() const {
+    if (m_stroke) return {m_stroke->label};
+    std::vector<xVolumeLabel*> targets = GetVolumeLabels();
+    std::erase_if(targets, [this](const xVolumeLabel* label) {
+        return label->GetLocked() || !label->GetVisibility() ||
+               (m_fixed >= 0 ? label->GetId() != m_fixed : !m_document->GetSelection().Contains(label));
+    });
+    return targets;
+}
+
+xVolumeBrushWidget::Target xVolumeBrushWidget::Pick(int x, int y, xViewWidget* view) const {
+    Target found;
+    if (const auto* const slice = dynamic_cast<x2DViewWidget*>(view)) {
+        const vec3d place = slice->PickedWorldPoint(x, y);
+        // Of several the one that the place is deepest in, or nearest to.
+        double deepest = 0;
+        for (xVolumeLabel* const label : GetTargets())
+            if (const auto value = label->GetValue(place); value && (!found.label || *value > deepest)) {
+                found = {label, place};
+                deepest = *value;
+            }
+        return found;
+    }
+    const vec3d direction = Ray(view);
+    const vec3d start = view->DisplayToWorld(x, y) - direction * (2 * view->GetCamera()->GetDistance());
+    double nearest = 0;
+    for (xVolumeLabel* const label : GetTargets()) {
+        const bool scraping = m_stroke && m_stroke->original;
+        const auto hit = (scraping ? m_stroke->original.get() : label)->FirstHit(start, direction);
+        const double depth = hit ? distance(*hit, start) : 0;
+        if (!hit || (found.label && depth >= nearest)) continue;
+        found = {label, *hit};
+        nearest = depth;
+    }
+    return found;
+}
+
+std::optional<BrushTouch> xVolumeBrushWidget::MakeTouch(const Target& target, TModifierKeys keys,
+                                                        xViewWidget* view) const {
+    BrushTouch touch{.filter = m_filter,
+                     .centre = target.place,
+                     .radius = m_params.ToolSize.Value / 2,
+                     .strength = Passes(m_params.ToolStrength.Value)};
+    const auto* const slice = dynamic_cast<x2DViewWidget*>(view);
+    touch.direction = slice ? vec3d(slice->GetPlane()->GetNormal()) : vec3d(0, 0, 1);
+    touch.thickness = slice ? slice->GetSliceSpacing() : 0;
+    const bool swaps = m_filter == Add || m_filter == Remove;
+    if (keys == TModifierKeys::ShiftControl) {
+        const char* const settings = GetKind(Smooth).settings;
+        touch.filter = Smooth;
+        touch.radius = m_document->ReadContextFloatSetting(settings, "ToolSize", m_params.ToolSize.Value) / 2;
+        touch.strength =
+            Passes(m_document->ReadContextFloatSetting(settings, "ToolStrength", m_params.ToolStrength.Value));
+    } else if (keys == TModifierKeys::Shift && swaps) {
+        touch.filter = m_filter == Add ? Remove : Add;
+    } else if (keys == TModifierKeys::Shift && m_filter == HUBrush) {
+        touch.filter = Paint2D;
+        touch.radius = m_params.ToolInnerSize.Value / 2;
+    } else if (m_filter == HUBrush && (keys == TModifierKeys::None || keys == TModifierKeys::Control)) {
+        xDataset* const dataset = slice ? slice->GetDataset() : nullptr;
+        if (!dataset) return {};
+        vtkImageData* const image = dataset->GetImage();
+        touch.inverted = keys == TModifierKeys::Control;
+        touch.lower = m_params.ToolLowerThreshold.Value;
+        // At its end the threshold leaves nothing out.
+        touch.upper = m_params.ToolUpperThreshold.Value == m_params.ToolUpperThreshold.Max
+                          ? 1e6
+                          : m_params.ToolUpperThreshold.Value;
+        touch.intensity = [image, place = target.label->GetTransform()](const vec3d& own) -> std::optional<double> {
+            vec3d p;
+            int index[3];
+            place->TransformPoint(own.data(), p.data());
+            for (int axis = 0; axis < 3; ++axis) {
+                index[axis] =
+                    static_cast<int>(std::lround((p[axis] - image->GetOrigin()[axis]) / image->GetSpacing()[axis]));
+                if (index[axis] < 0 || index[axis] >= image->GetDimensions()[axis]) return {};
+            }
+            return image->GetScalarComponentAsDouble(index[0], index[1], index[2], 0);
+        };
+    } else if (keys != TModifierKeys::None) {
+        return {};
+    }
+    if (touch.filter == Scrape) {
+        touch.strength = m_params.ToolStrength.Value / 100;
+        const bool started = m_stroke && m_stroke->original;
+        touch.direction = Inwards(started ? *m_stroke->original : *target.label, target.place, touch.radius);
+    }
+    return touch;
+}
+
+void xVolumeBrushWidget::Touch(const BrushTouch& touch) {
+    const VoxelExtent extent = m_stroke->label->GetExtent(touch);
+    m_stroke->record->Keep(extent);
+    if (m_stroke->label->LocalFilter(touch).IsEmpty()) return;
+    m_stroke->label->ApplyVolumeMask(extent);
+    m_stroke->surface.Update(extent);
+}
+
+void xVolumeBrushWidget::Paint(const Target& target, TModifierKeys keys, xViewWidget* view) {
+    auto touch = MakeTouch(target, keys, view);
+    if (!touch) return;
+    const vec3d place = touch->centre;
+    if (touch->filter >= TVolumeBrushFilter::Paint && touch->filter <= Erase2D) {
+        // A quick stroke leaves no gaps, but a jump isn't a stroke.
+        const double step = std::max(touch->radius / 4, 0.2), limit = view->IsViewMode3D() ? 25 : 100;
+        const vec3d from = m_stroke->last.value_or(place);
+        const double way = distance(from, place);
+        if (way < limit)
+            for (double along = step; along < way; along += step) {
+                touch->centre = from + (place - from) * (along / way);
+                Touch(*touch);
+            }
+        touch->centre = place;
+    }
+    Touch(*touch);
+    m_stroke->last = place;
+}
+
+void xVolumeBrushWidget::ShowCursor() {
+    if (m_hovered.label) {
+        const params::Number<float>& strength = m_params.ToolStrength;
+        const double share = (strength.Value - strength.Min) / (strength.Max - strength.Min);
+        m_cursor.Show(*m_hovered.label, m_hovered.place, m_params.ToolSize.Value / 2,
+                      strength.Visible ? StrengthColor(share) : xColor(0, 1, 0), m_removing);
+    } else {
+        m_cursor.Hide();
+    }
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool xVolumeBrushWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
+    m_hovered = Pick(x, y, view);
+    m_removing =
+        (m_filter == Remove && keys == TModifierKeys::None) || (m_filter == Add && keys == TModifierKeys::Shift);
+    if (m_stroke && m_hovered.label) Paint(m_hovered, keys, view);
+    ShowCursor();
+    return m_stroke || m_hovered.label;
+}
+
+bool xVolumeBrushWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    FinishStroke();
+    const Target target = Pick(x, y, view);
+    // Beside the volumes the mouse moves the view.
+    if (!target.label) return false;
+    m_stroke = std::make_unique<Stroke>(m_document->GetVisualObjects()[m_document->GetVisualObjectIndex(target.label)],
+                                        GetLabel());
+    if (m_filter == Scrape) m_stroke->original = std::make_unique<xVolumeLabel>(target.label, -1);
+    return OnMouseMove(x, y, x, y, keys, view);
+}
+
+bool xVolumeBrushWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (!m_stroke) return false;
+    FinishStroke();
+    ShowCursor();
+    return true;
+}
+
+void xVolumeBrushWidget::FinishStroke() {
+    const auto stroke = std::exchange(m_stroke, nullptr);
+    if (stroke && stroke->record->Finish()) xDocument::GetUndoManager()->Add(stroke->label, std::move(stroke->record));
+}
+
+bool xVolumeBrushWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget*) {
+    const auto turn = [&](const params::Number<float>& number, double factor) {
+        return number.Value + static_cast<float>(factor * steps) * number.Step;
+    };
+    if (keys == TModifierKeys::Shift) {
+        m_params.SetToolSizeEmit(turn(m_params.ToolSize, 1), true);
+    } else if (keys == TModifierKeys::ShiftControl && m_params.ToolInnerSize.Visible) {
+        m_params.SetToolInnerSizeEmit(turn(m_params.ToolInnerSize, 3), true);
+    } else if (keys == TModifierKeys::Control && m_params.ToolStrength.Visible) {
+        m_params.SetToolStrengthEmit(turn(m_params.ToolStrength, 2), true);
+    } else if (keys == TModifierKeys::Control && m_params.ToolLowerThreshold.Visible) {
+        m_params.SetToolLowerThresholdEmit(m_params.ToolLowerThreshold.Value + static_cast<int>(10 * steps), true);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void xVolumeBrushWidget::OnLeave(xViewWidget*) {
+    if (m_stroke) return;
+    m_hovered = {};
+    ShowCursor();
+}
+
+void xVolumeBrushWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_cursor.OnViewWidgetEvent(view, event);
+    if (m_stroke) m_stroke->surface.OnViewWidgetEvent(view, event);
+}
+
+void xVolumeBrushWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
+    if (event != TVisualObjectEvent::Removed) return;
+    m_hovered = {};
+    if (m_stroke && m_stroke->label->GetId() == id) m_stroke = nullptr;
+    if (m_fixed == id) Finish();
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
+#include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/voxels/BrushCursor.h"
+#include "VexelCAD/tools/voxels/LiveSurface.h"
+
+class xVolumeBrushParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, ToolSize, QObject::tr("Diameter"), "mm", 2, 0.5f, 50, 0.5f, -1)
+    PARAM_NUMBER(float, ToolInnerSize, QObject::tr("Add Diameter"), "mm", 0.5f, 0.5f, 50, 0.5f, -1)
+    PARAM_NUMBER(float, ToolStrength, QObject::tr("Tool strength"), "", 40, 1, 100, 1, -1)
+    PARAM_NUMBER(int, ToolUpperThreshold, QObject::tr("Upper Threshold"), "", 3000, 0, 3000, 1, -1)
+    PARAM_NUMBER(int, ToolLowerThreshold, QObject::tr("Lower Threshold"), "", 1200, 0, 3000, 1, -1)
+};
+
+/// Works on the voxels of a volume with a ball, in space and in the slices. Shift turns adding into removing and back,
+/// Shift and Control together smooth; with the wheel they change size and strength. Each stroke is one step.
+class xVolumeBrushWidget : public xWidget, private IxObjectsChangeEvent {
+public:
+    /// Works on the given volume, or else on the selected ones.
+    explicit xVolumeBrushWidget(TVolumeBrushFilter filter, const xVolumeLabel* label = nullptr);
+    ~xVolumeBrushWidget() override;
+
+    bool IgnoreUndoWidget() const override { return true; }
+    QString GetLabel() const override;
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
+    void OnLeave(xViewWidget* view) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    struct Stroke {
+        Stroke(std::shared_ptr<xVisualObject> object, const QString& name);
+        std::shared_ptr<xVisualObject> object;  ///< also when it leaves the document meanwhile
+        xVolumeLabel* label;
+        xUndoStep step;
+        std::unique_ptr<xVolumeLabelPartModifyUndo> record;
+        LiveSurface surface;
+        std::unique_ptr<xVolumeLabel> original;  ///< as it was, for scraping
+        std::optional<ml::vec3d> last;
+    };
+    struct Target {
+        xVolumeLabel* label = nullptr;
+        ml::vec3d place;
+    };
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
+    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
+    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
+
+    void ReadSettings();
+    void WriteSettings() const;
+    std::vector<xVolumeLabel*> GetTargets() const;
+    Target Pick(int x, int y, xViewWidget* view) const;
+    /// Empty when these keys do nothing with this brush.
+    std::optional<BrushTouch> MakeTouch(const Target& target, TModifierKeys keys, xViewWidget* view) const;
+    void Paint(const Target& target, TModifierKeys keys, xViewWidget* view);
+    void Touch(const BrushTouch& touch);
+    void FinishStroke();
+    void ShowCursor();
+
+    const TVolumeBrushFilter m_filter;
+    const int m_fixed;  ///< the number of the only volume to work on, or -1
+    xVolumeBrushParams m_params;
+    BrushCursor m_cursor;
+    Target m_hovered;
+    bool m_removing = false;
+    std::unique_ptr<Stroke> m_stroke;
+};

@@ -1,0 +1,148 @@
+#include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "foundation/widgets/xError.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// Of the surface at the vertex next to a point in the world.
+vec3d NormalAt(const xMeshLabel& label, const vec3d& point) {
+    const long long vertex = label.FindClosestPoint(point.data(), true);
+    const float* const normals = label.GetMesh()->GetPointNormalsPointer();
+    vec3d normal;
+    if (vertex >= 0 && normals)
+        label.GetTransform()->TransformNormal(vec3d(normals + 3 * vertex).data(), normal.data());
+    return normal;
+}
+
+}  // namespace
+
+xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_shape(xImpressionShape().MakeMesh()) {
+    vtkActor* const actor = m_preview.Add(m_shape.get(), xColor(0.22f, 0.87f, 0.13f));
+    actor->SetUserTransform(m_stretched);
+    m_preview.SetVisibility(false);
+    m_params.SetImpressionAngleVisible(slot);
+    for (params::Number<float>* const value :
+         {&m_params.ImpressionSize, &m_params.ImpressionDepth, &m_params.ImpressionAngle})
+        value->ChangedCallback = [this](float, float) { UpdatePreview(); };
+}
+
+bool xVolumeImpressionWidget::Place(int x, int y, xViewWidget* view) {
+    m_direction = vec3d(view->GetCamera()->GetDirectionOfProjection());
+    const vec3d start = view->DisplayToWorld(x, y) - m_direction * (2 * view->GetCamera()->GetDistance());
+    double nearest = 1e300;
+    m_target = -1;
+    vec3d normal;
+    for (const auto& object : m_document->GetVisualObjects()) {
+        if (!m_document->GetSelection().Contains(object.get()) || object->GetLocked() || !object->GetVisibility())
+            continue;
+        vec3d point;
+        const auto* const volume = dynamic_cast<xVolumeLabel*>(object.get());
+        const auto* const mesh = dynamic_cast<xMeshLabel*>(object.get());
+        if (volume) {
+            const auto hit = volume->FirstHit(start, m_direction);
+            if (!hit) continue;
+            point = *hit;
+        } else if (!mesh || !view->Pick(x, y, {mesh->GetActor()}, point)) {
+            continue;
+        }
+        if (distance(point, start) >= nearest) continue;
+        nearest = distance(point, start);
+        m_target = object->GetId();
+        m_point = point;
+        normal = volume ? volume->VoxelGradient(point) : NormalAt(*mesh, point);
+    }
+    if (m_params.NormalToSurface.Value && length2(normal) > 0) m_direction = normal;
+    UpdatePreview();
+    return m_target >= 0;
+}
+
+void xVolumeImpressionWidget::UpdatePreview() {
+    const vec3d z = m_direction;
+    // The slot lies along the world's x, or along y where that would be its depth.
+    const bool alongX = std::abs(z.x) >= std::max(std::abs(z.y), std::abs(z.z));
+    const vec3d reference = alongX ? vec3d(0, 1, 0) : vec3d(1, 0, 0);
+    const vec3d x = normalized(reference - z * dot(reference, z)), y = cross(z, x);
+    const double frame[16]{x.x, y.x, z.x, m_point.x, x.y, y.y, z.y, m_point.y, x.z, y.z, z.z, m_point.z, 0, 0, 0, 1};
+    m_place->SetMatrix(frame);
+    m_place->RotateZ(m_params.ImpressionAngle.Value);
+    m_stretched->SetMatrix(m_place->GetMatrix());
+    const double radius = m_params.ImpressionSize.Value / 2;
+    m_stretched->Scale(radius, m_slot ? radius / 2 : radius, m_params.ImpressionDepth.Value);
+    m_preview.SetVisibility(m_target >= 0);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xVolumeImpressionWidget::Stamp(xVolumeLabel* label) {
+    const double radius = m_params.ImpressionSize.Value / 2, depth = m_params.ImpressionDepth.Value;
+    auto record = std::make_unique<xVolumeLabelPartModifyUndo>(label);
+    constexpr int Rim = 6;  // voxels
+    record->Keep(
+        label->GetExtent({.centre = m_point, .radius = std::hypot(radius, depth / 2) + Rim * label->GetMaxSpacing()}));
+    if (!label->CreateImpression(m_place, radius, depth, m_slot) || !record->Finish()) {
+        xError::ShowError(QObject::tr("The shape doesn't cut anything out of this object."), GetLabel());
+        return;
+    }
+    const auto& history = xDocument::GetUndoManager();
+    const xUndoStep step(history.get(), QObject::tr("Window"), TUndoEvent::Refresh);
+    history->Add(label, std::move(record));
+    history->Add(label, std::make_unique<xVolumeLabelAddImpressionUndo>(
+                            label, std::make_shared<xImpressionShape>(m_stretched->GetMatrix())));
+    label->Reconstruct();
+}
+
+void xVolumeImpressionWidget::Stamp(xMeshLabel* label) {
+    const auto cutter = xImpressionShape(m_stretched->GetMatrix()).MakeMesh();
+    cutter->TransformPoints(label->GetInverseTransform(), false);
+    Apply(label, [&](xPolyData& mesh, Job&) -> Status {
+        const auto [cut, why] = xMeshLibrary::Boolean(&mesh, cutter.get(), &mesh, nullptr, BooleanDifference, false, {},
+                                                      false, false, nullptr, true, 1);
+        return cut ? Status{} : Fail(Failure::Kind::NoResult, why.toStdString());
+    });
+}
+
+bool xVolumeImpressionWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    return view->IsViewMode3D() && Place(x, y, view);
+}
+
+bool xVolumeImpressionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {
+    m_dragging = view->IsViewMode3D() && Place(x, y, view);
+    return m_dragging;
+}
+
+bool xVolumeImpressionWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (!std::exchange(m_dragging, false) || m_target < 0) return false;
+    xVisualObject* const object = m_document->GetVisualObjectById(m_target);
+    if (auto* const volume = dynamic_cast<xVolumeLabel*>(object)) Stamp(volume);
+    if (auto* const mesh = dynamic_cast<xMeshLabel*>(object)) Stamp(mesh);
+    m_target = -1;
+    UpdatePreview();
+    return true;
+}
+
+bool xVolumeImpressionWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget*) {
+    const auto turned = [&](const params::Number<float>& number) {
+        return number.Value + static_cast<float>(steps) * number.Step;
+    };
+    if (keys == TModifierKeys::Shift)
+        m_params.SetImpressionSizeEmit(turned(m_params.ImpressionSize), true);
+    else if (keys == TModifierKeys::Control)
+        m_params.SetImpressionDepthEmit(turned(m_params.ImpressionDepth), true);
+    else if (keys == TModifierKeys::ShiftControl)
+        m_params.SetImpressionAngleEmit(turned(m_params.ImpressionAngle), true);
+    else
+        return false;
+    return true;
+}
+
+void xVolumeImpressionWidget::OnLeave(xViewWidget*) {
+    if (m_dragging) return;
+    m_target = -1;
+    UpdatePreview();
+}
