@@ -1,0 +1,128 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/models/SolidChain.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+
+using ml::vec3d;
+
+namespace {
+
+xPolyDataPtr MakeRod(const vec3d& from, const vec3d& to, double radius) {
+    constexpr long long Sides = 60;
+    const vec3d x = normalized(cross(to - from, {1, 2, 3})), y = cross(normalized(to - from), x);
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const vec3d& end : {from, to})
+        for (int i = 0; i < Sides; ++i) {
+            const double angle = 2 * M_PI * i / Sides;
+            points.emplace_back(end + x * (radius * std::cos(angle)) + y * (radius * std::sin(angle)));
+        }
+    for (long long i = 0, k = 1; i < Sides; ++i, k = (i + 1) % Sides) {
+        triangles.push_back({i, k, k + Sides});
+        triangles.push_back({i, k + Sides, i + Sides});
+        if (i == 0 || k == 0) continue;
+        triangles.push_back({0, k, i});
+        triangles.push_back({Sides, i + Sides, k + Sides});
+    }
+    return MakeMesh(points, triangles);
+}
+
+}  // namespace
+
+TEST(PrintableModel, KeepsTheJawAndStandsFlatWithWallsAndHoles) {
+    const auto scan = MakeArch({.triangles = 80'000, .holes = 2, .loosePieces = 1});
+    const phantom::Head head;
+    const auto gap = std::ranges::find(head.Truth().gaps, 36, &phantom::GapTruth::fdi);
+    const vec3d crest(gap->crest.data()), up(gap->axis.data());
+    const auto analog = MakeRod(crest - up * 12., crest + up * 8., 2);
+    const std::vector<xModelBuilder::Extrusion> holes{{"36", analog.get(), up}};
+    xModelBuilder::ModelShape shape;
+    shape.Up = {0, 0, 1};
+    shape.Drain = true;
+    shape.Front = {0, -1, 0};
+    const auto hollow = xModelBuilder::CreateModel(scan.get(), holes, shape);
+    ASSERT_TRUE(hollow) << hollow.error().text;
+    shape.Shell = shape.Drain = false;
+    const auto solid = xModelBuilder::CreateModel(scan.get(), {}, shape);
+    ASSERT_TRUE(solid) << solid.error().text;
+
+    double bottom[2];
+    for (xPolyData* const model : {hollow->get(), solid->get()}) {
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(model));
+        EXPECT_EQ(model->GetNumberOfRegions(), 1);
+        const double low = model->GetBounds()[4];
+        bottom[model == solid->get()] = low;
+        double area = 0;
+        const auto points = model->Points();
+        for (const auto& [a, b, c] : model->Triangles())
+            if (std::max({points[a].z, points[b].z, points[c].z}) < low + 1e-3)
+                area += length(cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a]))) / 2;
+        EXPECT_GT(area, model == solid->get() ? 1000 : 200);
+    }
+
+    // Away from holes and rim the surface stays as it was scanned.
+    const auto outside = (*solid)->polygon_tree(), whole = (*hollow)->polygon_tree();
+    const auto border = MakePolyData();
+    xMeshLibrary::BoundaryEdges(scan.get(), border.get());
+    int moved = 0;
+    for (const vec3f& p : scan->Points())
+        if (p.z > crest.z + 2 && !border->point_tree()->closest(p, 4)) moved += whole->closest(p).distance2 > 1e-4f;
+    EXPECT_LT(moved, 5);  // the scan crosses itself in a crevice between teeth
+
+    int inner = 0, wrong = 0;
+    for (const vec3f& p : (*hollow)->Points()) {
+        const double deep = std::sqrt(outside->closest(p).distance2);
+        if (deep < 1 || p.z < bottom[0] + 4 || length(cross(vec3d(p) - crest, up)) < 6) continue;
+        ++inner;
+        wrong += std::abs(deep - 2) > 0.2;
+    }
+    EXPECT_GT(inner, 1000);
+    EXPECT_EQ(wrong, 0);
+
+    for (const double depth : {3., 6., 10.})
+        for (int i = 0; i < 6; ++i) {
+            const vec3d side = normalized(cross(up, {std::cos(i), std::sin(i), 0.3})), at = crest - up * depth;
+            const auto one = whole->first_hit({at, side}), other = whole->first_hit({at, -side});
+            ASSERT_TRUE(one && other);
+            EXPECT_NEAR(one.t, 2, 0.02);
+            EXPECT_NEAR(one.t, other.t, 0.02);
+        }
+}
+
+TEST(PrintableModel, LeavesNoFoldsInTheRim) {
+    const auto scan = MakeArch({.triangles = 60'000});
+    const auto cut = xModelBuilder::FixExtrusionLoops(scan.get(), {0, 0, -1});
+    ASSERT_TRUE(cut) << cut.error().text;
+    EXPECT_TRUE(*cut);
+    EXPECT_FALSE(xModelBuilder::FixExtrusionLoops(scan.get(), {0, 0, -1}).value_or(true));
+}
+
+TEST(SolidChain, StopsAtTheStepThatFailsAndLeavesInputsAlone) {
+    const auto rod = MakeRod({0, 0, 0}, {0, 0, 20}, 1);
+    const auto chain = [&](xPolyData* cut, Job& job) {
+        return SolidChain(MakeBall(40), 3, job)
+            .Subtract("Hole 11", rod.get())
+            .KeepLargest("Hole 11")
+            .Subtract("Hole 12", cut)
+            .KeepLargest("Hole 12")
+            .Take();
+    };
+    const auto done = chain(rod.get(), Job::Silent());
+    ASSERT_TRUE(done) << done.error().text;
+    EXPECT_NEAR((*done)->ComputeVolume(), MakeBall(40)->ComputeVolume() - M_PI * 10, 0.5);
+
+    const auto buried = MakeRod({5, 0, 0}, {7, 0, 0}, 1);
+    const auto failed = chain(buried.get(), Job::Silent());
+    ASSERT_FALSE(failed);
+    EXPECT_NE(failed.error().text.find("Hole 12"), std::string::npos) << failed.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(buried.get()));
+
+    Job job;
+    job.Cancel();
+    const auto cancelled = chain(rod.get(), job);
+    ASSERT_FALSE(cancelled);
+    EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
+}

@@ -1,0 +1,220 @@
+#include "VexelCAD/library/models/xModelBuilder.h"
+
+#include <vtkPoints.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/mesh/CleanMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/models/SolidChain.h"
+#include "VexelCAD/library/models/UniteOverlaps.h"
+#include "VexelCAD/library/models/xBoundaryExtrude.h"
+#include "VexelCAD/library/remesh/Decimate.h"
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double Voxel = 0.2;
+
+/// A plane across the axis, which leads down from the jaw.
+struct Floor {
+    vec3d axis;
+    double depth;
+
+    double Below(const vec3f& p) const { return dot(vec3d(p), axis) - depth; }
+};
+
+double Deepest(xPolyData* mesh, const vec3d& axis) {
+    double most = std::numeric_limits<double>::lowest();
+    for (const vec3f& p : mesh->Points()) most = std::max(most, dot(vec3d(p), axis));
+    return most;
+}
+
+/// The largest piece of the scan, with no border but its rim.
+Result<xPolyDataPtr> Prepare(xPolyData* scan, Job& job) {
+    xPolyDataPtr surface = MakePolyData();
+    if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan has no surface.");
+    xMeshLibrary::CleanPolys(scan, surface.get(), false);
+    xMeshLibrary::ExtractBiggestMesh(surface.get(), surface.get(), nullptr, false);
+    if (const Status filled = xMeshLibrary::FillAllHoles(surface.get(), 0, false, false, true, job); !filled)
+        return tl::unexpected(filled.error());
+    return surface;
+}
+
+/// The scan with its wall, closed by a point far below.
+xPolyDataPtr CloseBelow(xPolyData* surface, const xBoundaryExtrude& base, double depth) {
+    const xPolyDataPtr cap = MakePolyData();
+    vtkNew<vtkPoints> points;
+    const auto ring = base.GetExtrudeMesh()->Points();
+    const long long n = static_cast<long long>(ring.size()) / 2;
+    vec3d middle;
+    for (const vec3f& p : ring.subspan(n)) {
+        points->InsertNextPoint(p.data());
+        middle += vec3d(p) / static_cast<double>(n);
+    }
+    points->InsertNextPoint((middle + vec3d(base.GetAxis()) * depth).data());
+    std::vector<ml::triangle_ids> fan;
+    for (long long i = 0; i < n; ++i) fan.push_back({i, (i + 1) % n, n});
+    cap->SetPoints(points);
+    cap->SetPolys(ml::vtk::memory::make_polys(fan));
+    xPolyDataPtr body = MakePolyData();
+    xMeshLibrary::MergePolys({surface, base.GetExtrudeMesh(), cap.get()}, body.get(), true, false);
+    xMeshLibrary::CleanPolysWithoutTolerance(body.get(), body.get(), false);
+    return body;
+}
+
+/// All that lies below the floor under the body.
+xPolyDataPtr Under(const Floor& floor, xPolyData* body) {
+    const vec3d& z = floor.axis;
+    const vec3d x = normalized(cross(z, std::abs(z.x) < 0.5 ? vec3d(1, 0, 0) : vec3d(0, 1, 0))), y = cross(z, x);
+    ml::box3f bounds;
+    for (const vec3f& p : body->Points())
+        bounds.add(vec3f(vec3d(dot(vec3d(p), x), dot(vec3d(p), y), dot(vec3d(p), z))));
+    vtkNew<vtkPoints> corners;
+    for (int i = 0; i < 8; ++i) {
+        const double a = i & 1 ? bounds.max.x + 1. : bounds.min.x - 1.,
+                     b = i & 2 ? bounds.max.y + 1. : bounds.min.y - 1.;
+        corners->InsertNextPoint((x * a + y * b + z * (i & 4 ? bounds.max.z + 1. : floor.depth)).data());
+    }
+    xPolyDataPtr box = MakePolyData();
+    box->SetPoints(corners);
+    const std::vector<ml::triangle_ids> sides{{0, 2, 3}, {0, 3, 1}, {4, 5, 7}, {4, 7, 6}, {0, 1, 5}, {0, 5, 4},
+                                              {2, 6, 7}, {2, 7, 3}, {0, 4, 6}, {0, 6, 2}, {1, 3, 7}, {1, 7, 5}};
+    box->SetPolys(ml::vtk::memory::make_polys(sides));
+    return box;
+}
+
+/// The surface at a distance from a closed mesh, inside it when negative.
+Result<xPolyDataPtr> Offset(xPolyData* mesh, float distance, Job& job) {
+    xPolyDataPtr surface = MakePolyData();
+    surface->ShallowCopy(mesh);
+    double b[6];
+    surface->GetBounds(b);
+    const double longest = std::max({b[1] - b[0], b[3] - b[2], b[5] - b[4]}) + 2 * std::max(distance, 0.f);
+    const int samples = std::clamp(static_cast<int>(longest / Voxel), 60, 450);
+    const auto done = xVolumeLibrary::MeshVolumeOffset(surface.get(), distance, true, 0, false, samples, true, {}, job);
+    if (!done) return tl::unexpected(done.error());
+    const auto fewer = xMeshLibrary::Decimate(surface.get(), surface.get(), 0.75f, 1, true, job);
+    if (!fewer) return tl::unexpected(fewer.error());
+    return surface;
+}
+
+/// The pieces that open through the floor: what can't drain stays solid.
+xPolyDataPtr OpenBelow(xPolyData* hollow, const Floor& floor) {
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(hollow, pieces, false);
+    std::vector<xPolyData*> open;
+    for (const xPolyDataPtr& piece : pieces)
+        if (Deepest(piece.get(), floor.axis) > floor.depth + Voxel) open.push_back(piece.get());
+    xPolyDataPtr all = MakePolyData();
+    xMeshLibrary::MergePolys(open, all.get(), true, false);
+    return all;
+}
+
+/// What is taken out of the body to leave walls and sleeves around the analogs.
+Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cuts,
+                            const std::vector<xModelBuilder::Extrusion>& extrusions, float thickness,
+                            const Floor& floor, Job& job) {
+    auto inner = Offset(body, -thickness, job);
+    if (!inner) return inner;
+    xPolyDataPtr hollow = OpenBelow(inner->get(), floor);
+    if (!hollow->HasPolys()) return Fail(Failure::Kind::NoResult, "the wall is too thick to leave a hollow.");
+    SolidChain chain(std::move(hollow), static_cast<int>(cuts.size()), Job::Silent());
+    for (std::size_t i = 0; i < cuts.size(); ++i) {
+        if (extrusions[i].IsPin) continue;
+        const auto sleeve = Offset(cuts[i].get(), thickness, job);
+        if (!sleeve) return tl::unexpected(sleeve.error());
+        chain.Subtract(extrusions[i].Name, sleeve->get());
+    }
+    auto rest = chain.Take();
+    if (rest) *rest = OpenBelow(rest->get(), floor);
+    return rest;
+}
+
+Result<std::vector<xPolyDataPtr>> CloseAll(const std::vector<xModelBuilder::Extrusion>& extrusions) {
+    std::vector<xPolyDataPtr> cuts;
+    for (const auto& extrusion : extrusions) {
+        auto cut = xModelBuilder::CloseExtrusion(extrusion);
+        if (!cut) return tl::unexpected(cut.error());
+        cuts.push_back(std::move(*cut));
+    }
+    return cuts;
+}
+
+void CutAll(SolidChain& chain, const std::vector<xModelBuilder::Extrusion>& extrusions,
+            const std::vector<xPolyDataPtr>& cuts) {
+    for (std::size_t i = 0; i < cuts.size(); ++i)
+        chain.Subtract(extrusions[i].Name, cuts[i].get()).KeepLargest(extrusions[i].Name);
+}
+
+}  // namespace
+
+Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
+                                                const ModelShape& shape, Job& job) {
+    auto surface = Prepare(scan, job);
+    if (!surface) return surface;
+    if (xMeshLibrary::IsMeshClosed(surface->get())) return CreateClosedModel(surface->get(), extrusions, job);
+    const auto cuts = CloseAll(extrusions);
+    if (!cuts) return tl::unexpected(cuts.error());
+
+    const vec3f given = vec3f(-shape.Up), any;
+    const bool set = length(given) > 0;
+    const xBoundaryExtrude rim(surface->get(), 0, set ? given.data() : nullptr, set ? any.data() : nullptr, 0);
+    const vec3f axis(rim.GetAxis());
+    if (const Status trimmed = TrimRim(surface->get()); !trimmed) return tl::unexpected(trimmed.error());
+    if (const auto trimmed = FixExtrusionLoops(surface->get(), vec3d(axis), job); !trimmed)
+        return tl::unexpected(trimmed.error());
+
+    xBoundaryExtrude base(surface->get(), shape.Height, axis.data(), any.data(), 0);
+    base.Update();
+    Floor floor{vec3d(axis), dot(vec3d(base.GetOrigin()), vec3d(axis))};
+    if (shape.AdjustHeight) {
+        constexpr double Least = 1;
+        double deepest = Deepest(surface->get(), floor.axis);
+        for (const xPolyDataPtr& cut : *cuts)
+            deepest = std::max(deepest, Deepest(cut.get(), floor.axis) + shape.ShellThickness);
+        floor.depth = std::max(floor.depth, deepest + Least);
+    }
+    const auto reach = [&](double depth) {
+        base.Update(shape.Height, nullptr, nullptr, axis.data(), vec3f(floor.axis * depth).data());
+    };
+    reach(floor.depth);
+    if (shape.Drain && !base.UpdateDrain(shape.DrainHeight, shape.DrainChannels, vec3f(shape.Front).data()))
+        return Fail(Failure::Kind::BadInput, "Drains need to know where the front teeth are.");
+    // Walls go on below the floor, so that a hollow opens there with its full width.
+    const double beyond = shape.ShellThickness + 3;
+    reach(floor.depth + beyond);
+
+    xPolyDataPtr body = CloseBelow(surface->get(), base, beyond);
+    if (const Status united = UniteOverlaps(body.get(), job); !united) return tl::unexpected(united.error());
+    Result<xPolyDataPtr> hollow;
+    if (shape.Shell) hollow = Hollow(body.get(), *cuts, extrusions, shape.ShellThickness, floor, job);
+    if (!hollow) return hollow;
+
+    const xPolyDataPtr under = Under(floor, body.get());
+    SolidChain chain(std::move(body), 5 + 2 * static_cast<int>(cuts->size()), job);
+    chain.Subtract("Cut Shell", under.get()).KeepLargest("Cut Shell");
+    chain.Subtract("Model Shell", hollow->get());
+    CutAll(chain, extrusions, *cuts);
+    if (shape.Drain) chain.Subtract("Drain Cut-Out", base.GetDrainPatternMesh()).KeepLargest("Drain Cut-Out");
+    return chain.Take();
+}
+
+Result<xPolyDataPtr> xModelBuilder::CreateClosedModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
+                                                      Job& job) {
+    auto surface = Prepare(scan, job);
+    if (!surface) return surface;
+    const auto cuts = CloseAll(extrusions);
+    if (!cuts) return tl::unexpected(cuts.error());
+    SolidChain chain(std::move(*surface), 2 * static_cast<int>(cuts->size()), job);
+    CutAll(chain, extrusions, *cuts);
+    return chain.Take();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// Makes printable models of jaws from surface scans. Lengths in mm. Inputs are only read.
+namespace xModelBuilder {
+
+/// What is left free for an implant's analog or a pin.
+struct Extrusion {
+    std::string Name;              ///< for messages
+    xPolyData* Body = nullptr;     ///< its parts may overlap; where it is open, a channel leads on from there
+    ml::vec3d Direction{0, 0, 1};  ///< out of the jaw
+    bool IsPin = false;            ///< pins get no sleeve in a hollow model
+};
+
+struct ModelShape {
+    float Height = 10;         ///< from the lowest point of the scan's rim to the bottom
+    bool AdjustHeight = true;  ///< deeper where the scan or an extrusion needs it
+    bool Shell = true;         ///< hollow and open below
+    float ShellThickness = 2;  ///< of the wall, and around analogs in a hollow model
+    bool Drain = false;        ///< channels through the wall at the bottom
+    float DrainHeight = 2;
+    int DrainChannels = 8;
+    ml::vec3d Front;  ///< towards the front teeth; needed for drains
+    /// Out of the jaw, across the bottom; without a length it follows the scan's rim.
+    ml::vec3d Up;
+};
+
+/// Cuts a scan's ragged rim off, two triangles wide or so, along a smooth line. A mesh without a border stays as it is.
+Status TrimRim(xPolyData* mesh);
+/// Cuts off where the border, seen along the axis, folds over itself: a wall along the axis would run into the surface
+/// there. The cut smooths the rim. Returns whether anything was cut; a failure leaves the mesh as it was.
+Result<bool> FixExtrusionLoops(xPolyData* mesh, const ml::vec3d& axis, Job& job = Job::Silent());
+
+/// Puts a base under an open scan, hollows it and cuts the extrusions out. The result is one closed body that stands on
+/// a flat bottom. A scan without a border gets only the holes. Fails with the name of the step that went wrong.
+Result<xPolyDataPtr> CreateModel(xPolyData* scan, const std::vector<Extrusion>& extrusions, const ModelShape& shape,
+                                 Job& job = Job::Silent());
+Result<xPolyDataPtr> CreateClosedModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
+                                       Job& job = Job::Silent());
+
+/// The extrusion's body, closed, with a channel against its direction from its outermost opening.
+Result<xPolyDataPtr> CloseExtrusion(const Extrusion& extrusion);
+
+}  // namespace xModelBuilder
