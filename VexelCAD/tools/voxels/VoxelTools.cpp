@@ -1,6 +1,8 @@
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 
+#include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
@@ -37,6 +39,13 @@ void RegisterVoxelTools() {
         xInputMode::RegisterTool(TTool(tool), [filter = filter](const std::unique_ptr<xObject>& parameters) {
             return std::make_unique<xVolumeBrushWidget>(filter, GetToolVolume(parameters));
         });
+    xInputMode::RegisterTool(xVolumeFillHoles2DWidget::Kind,
+                             [](const std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
+                                 const xVolumeLabel* label = GetToolVolume(parameters);
+                                 const auto selected = GetSelectedVolumes();
+                                 if (!label && !selected.empty()) label = selected.front();
+                                 return label ? std::make_unique<xVolumeFillHoles2DWidget>(label) : nullptr;
+                             });
     RegisterTypeTool<xVolumeSmoothWidget>();
     RegisterTypeTool<xVolumeSplitToComponentsWidget>();
     for (const bool slot : {false, true})

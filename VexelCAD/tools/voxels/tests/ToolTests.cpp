@@ -1,6 +1,7 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
+#include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
@@ -77,4 +78,29 @@ TEST_F(VoxelTools, MakeAPieceAnObjectOfItsOwn) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(GetVolumeLabels().size(), 1u);
     EXPECT_NEAR(Volume(), both, 1e-6);
+}
+
+TEST_F(VoxelTools, FillTheHolesThatASliceShows) {
+    const double whole = Volume();
+    for (const double x : {-3., 3.})
+        label->LocalFilter({.filter = TVolumeBrushFilter::Erase, .centre = {x, 0, 0}, .radius = 2});
+    label->Reconstruct();
+    EXPECT_LT(Volume(), whole - 50);
+    ASSERT_TRUE(xDocument::GetInputMode()->SetTool(xVolumeFillHoles2DWidget::Kind));
+    xDocument::GetDocumentState()->SceneRepaint();
+    auto& params = GetParams<xVolumeFillHoles2DParams>();
+    // Those of the axial slice are selected at first; a click in another view selects there.
+    EXPECT_TRUE(params.Fill.Enable);
+    kit::Save(window, "holes");
+    Stroke(TViewMode::Coronal, {-3, 0}, {-3, 0}, "holes-hovered");
+    const auto inside = [&](double x) { return *label->GetValue({x, 0, 0}) > 0; };
+    params.InvokeFill();
+    EXPECT_NE(inside(-3), inside(3));
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_FALSE(inside(-3) || inside(3));
+    params.InvokeSelectAllAxial();
+    params.InvokeFill();
+    EXPECT_TRUE(inside(-3) && inside(3));
+    EXPECT_FALSE(params.SelectAllAxial.Enable);
+    EXPECT_TRUE(params.SelectAllCoronal.Enable);
 }
