@@ -1,6 +1,7 @@
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
@@ -46,6 +47,8 @@ void RegisterVoxelTools() {
                                  if (!label && !selected.empty()) label = selected.front();
                                  return label ? std::make_unique<xVolumeFillHoles2DWidget>(label) : nullptr;
                              });
+    xInputMode::RegisterTool(xVolumeAddTextWidget::Kind,
+                             [](const std::unique_ptr<xObject>&) { return std::make_unique<xVolumeAddTextWidget>(); });
     RegisterTypeTool<xVolumeSmoothWidget>();
     RegisterTypeTool<xVolumeSplitToComponentsWidget>();
     for (const bool slot : {false, true})

@@ -4,24 +4,11 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/tools/voxels/PickSurface.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
-
-namespace {
-
-/// Of the surface at the vertex next to a point in the world.
-vec3d NormalAt(const xMeshLabel& label, const vec3d& point) {
-    const long long vertex = label.FindClosestPoint(point.data(), true);
-    const float* const normals = label.GetMesh()->GetPointNormalsPointer();
-    vec3d normal;
-    if (vertex >= 0 && normals)
-        label.GetTransform()->TransformNormal(vec3d(normals + 3 * vertex).data(), normal.data());
-    return normal;
-}
-
-}  // namespace
 
 xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_shape(xImpressionShape().MakeMesh()) {
     vtkActor* const actor = m_preview.Add(m_shape.get(), xColor(0.22f, 0.87f, 0.13f));
@@ -34,31 +21,11 @@ xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_sh
 }
 
 bool xVolumeImpressionWidget::Place(int x, int y, xViewWidget* view) {
+    const auto place = PickSurface(x, y, view);
+    m_target = place ? place->object->GetId() : -1;
     m_direction = vec3d(view->GetCamera()->GetDirectionOfProjection());
-    const vec3d start = view->DisplayToWorld(x, y) - m_direction * (2 * view->GetCamera()->GetDistance());
-    double nearest = 1e300;
-    m_target = -1;
-    vec3d normal;
-    for (const auto& object : m_document->GetVisualObjects()) {
-        if (!m_document->GetSelection().Contains(object.get()) || object->GetLocked() || !object->GetVisibility())
-            continue;
-        vec3d point;
-        const auto* const volume = dynamic_cast<xVolumeLabel*>(object.get());
-        const auto* const mesh = dynamic_cast<xMeshLabel*>(object.get());
-        if (volume) {
-            const auto hit = volume->FirstHit(start, m_direction);
-            if (!hit) continue;
-            point = *hit;
-        } else if (!mesh || !view->Pick(x, y, {mesh->GetActor()}, point)) {
-            continue;
-        }
-        if (distance(point, start) >= nearest) continue;
-        nearest = distance(point, start);
-        m_target = object->GetId();
-        m_point = point;
-        normal = volume ? volume->VoxelGradient(point) : NormalAt(*mesh, point);
-    }
-    if (m_params.NormalToSurface.Value && length2(normal) > 0) m_direction = normal;
+    if (place) m_point = place->point;
+    if (place && m_params.NormalToSurface.Value && length2(place->normal) > 0) m_direction = place->normal;
     UpdatePreview();
     return m_target >= 0;
 }

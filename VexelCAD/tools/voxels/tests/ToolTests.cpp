@@ -1,6 +1,8 @@
 #include <vtkTransform.h>
 
+#include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
@@ -103,4 +105,28 @@ TEST_F(VoxelTools, FillTheHolesThatASliceShows) {
     EXPECT_TRUE(inside(-3) && inside(3));
     EXPECT_FALSE(params.SelectAllAxial.Enable);
     EXPECT_TRUE(params.SelectAllCoronal.Enable);
+}
+
+TEST_F(VoxelTools, WriteOnASurface) {
+    Start(43);
+    auto& tool = dynamic_cast<xVolumeAddTextWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    tool.SetText("B8 Ag");
+    GetParams<xVolumeAddTextParams>().SetSize(2.5);
+    Stroke(TViewMode::View3D, {-5, 2}, {-4, 0});
+    kit::Save(window, "text");
+    EXPECT_EQ(xDocument::GetInputMode()->GetToolWidget(), nullptr);
+    ASSERT_EQ(document.GetVisualObjects().size(), 2u);
+    xVisualObject& text = *document.GetVisualObjects().back();
+    EXPECT_EQ(text.GetName(), "B8 Ag");
+    // Closed letters, half in the ball: they can be cut out of it.
+    const auto rest = MakePolyData();
+    const auto [cut, why] = xMeshLibrary::Boolean(label->GetMesh(), text.GetMesh(), rest.get(), nullptr,
+                                                  BooleanDifference, false, {}, false, false, nullptr, true, 1);
+    ASSERT_TRUE(cut) << why.toStdString();
+    const double solid = text.GetMesh()->ComputeVolume(), taken = Volume() - rest->ComputeVolume();
+    EXPECT_GT(solid, 3);
+    EXPECT_GT(taken, solid * 0.3);
+    EXPECT_LT(taken, solid * 0.7);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(document.GetVisualObjects().size(), 1u);
 }
