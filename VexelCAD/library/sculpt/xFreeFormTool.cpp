@@ -18,6 +18,16 @@ namespace {
 /// Neighbours whose normals differ by more than 120 degrees are folded over.
 constexpr float Folded = -0.5f;
 
+/// After any change the toolkit goes through all triangles for the bounds of the picture, which takes longer than a
+/// dab. Those of the points, which the mesh finds on all cores, do as well.
+class drawn_bounds : public vtkPolyData {
+public:
+    static void set(xPolyData* mesh) {
+        mesh->GetBounds(mesh->*&drawn_bounds::CellsBounds);
+        (mesh->*&drawn_bounds::CellsBoundsTime).Modified();
+    }
+};
+
 }  // namespace
 
 xFreeFormTool::xFreeFormTool(xPolyData* mesh, vtkAbstractTransform* transform, std::vector<unsigned char>& protection)
@@ -250,6 +260,7 @@ void xFreeFormTool::mark_modified(bool triangles) {
     m_mesh->PointNormalsModified();
     m_mesh->PolyNormalsModified();
     if (triangles) m_mesh->PolysModified();
+    drawn_bounds::set(m_mesh);
     set_current();
 }
 

@@ -21,10 +21,14 @@ void BrushOutline::Show(const xView* view, const std::vector<ml::vec3f>& segment
     if (actor == m_actors.end() || segments.empty()) return;
     vtkNew<vtkPoints> points;
     vtkNew<vtkCellArray> lines;
+    // Segments that meet share a point, so that dashes run on.
+    vtkIdType start = 0, last = -1;
     for (std::size_t i = 0; i < segments.size(); i += 2) {
-        lines->InsertNextCell(2);
-        for (const auto& end : {segments[i], segments[i + 1]})
-            lines->InsertCellPoint(points->InsertNextPoint(end.data()));
+        if (i == 0 || segments[i] != segments[i - 1]) start = last = points->InsertNextPoint(segments[i].data());
+        const bool closes = segments[i + 1] == ml::vec3f(points->GetPoint(start));
+        const vtkIdType ends[]{last, closes ? start : points->InsertNextPoint(segments[i + 1].data())};
+        lines->InsertNextCell(2, ends);
+        last = ends[1];
     }
     m_line->InitializeMesh();
     m_line->SetPoints(points);
