@@ -20,6 +20,10 @@ public:
     void SetName(const QString& name) override;
     /// A mesh whose place belongs to a guide or to another module.
     bool isTrackedObject() const;
+    /// Where the middle of an imported mesh lay in its file, in millimetres. Scans that were taken together share their
+    /// places by it.
+    void SetFileOrigin(const MmPoint& mm);
+    std::optional<MmPoint> GetFileOrigin() const;
 
     /// A record with the guid that the implant has already changes nothing. The platform stays where it is.
     void SetImplantInfo(const TImplantInfo& info);

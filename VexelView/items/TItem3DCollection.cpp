@@ -14,7 +14,8 @@ using namespace views;
 
 TItem3DCollection::TItem3DCollection(ViewHost& host)
     : TObject3DCollection(host), m_views(host), m_overlay(std::make_unique<xInfoOverlayManager>(host, *this)) {
-    for (const TObjectType type : {_IMPLANT_OBJECT, _TOOTH_OBJECT, _STL_OBJECT, _REFERENCE_PLANE_OBJECT}) {
+    for (const TObjectType type : {_IMPLANT_OBJECT, _TOOTH_OBJECT, _STL_OBJECT, _TEETH_MODEL_OBJECT, _PROSTHESIS_OBJECT,
+                                   _REFERENCE_PLANE_OBJECT}) {
         RegisterObject(type, [type](PlannerHost& owner, TObjectType subType) {
             const bool mesh = type != _IMPLANT_OBJECT || subType == _STL_OBJECT;
             return std::make_unique<TImplant>(owner, mesh ? TImplantType::Mesh : TImplantType::Implant);

@@ -2,28 +2,54 @@
 
 #include <vtkPoints.h>
 
+#include <QCoreApplication>
+
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/scene/PlannerHost.h"
+#include "foundation/settings/xIni.h"
 
-TImplant* planmesh::Add(PlannerHost& host, xPolyData& mesh, const QString& name, const QColor& color) {
-    auto* const items = dynamic_cast<TItem3DCollection*>(host.Items3D());
-    if (!items || !host.Volume() || !mesh.HasPointsPolys()) return nullptr;
-    // The object turns about its middle.
+planmesh::Centred planmesh::Centre(xPolyData& mesh) {
     ml::box3f box;
     for (const ml::vec3f& p : mesh.Points()) box.add(p);
     const ml::vec3f middle = box.center();
     std::vector<ml::vec3f> points(mesh.Points().begin(), mesh.Points().end());
     for (ml::vec3f& p : points) p -= middle;
+    return {std::make_shared<const ItemMesh>(
+                points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end())),
+            {{middle.x, middle.y, middle.z}}};
+}
+
+TImplant* planmesh::Add(PlannerHost& host, xPolyData& mesh, const QString& name, const QColor& color) {
+    if (!host.Volume() || !mesh.HasPointsPolys()) return nullptr;
+    const Centred surface = Centre(mesh);
+    return Add(host, surface, {host.Volume()->Convertmm_3D(surface.Middle)}, name, color);
+}
+
+TImplant* planmesh::Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name,
+                        const QColor& color) {
+    auto* const items = dynamic_cast<TItem3DCollection*>(host.Items3D());
+    if (!items) return nullptr;
     TImplant* const object = items->AddImplant(TImplantType::Mesh, false);
-    object->SetMesh(std::make_shared<const ItemMesh>(
-        points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end())));
+    object->SetType(TypeOf(name));
+    object->SetMesh(surface.Mesh);
+    object->SetFileOrigin(surface.Middle);
     object->SetName(name);
     object->SetOriginalColor(color);
-    object->InitVtkHandle(host.Volume()->Convertmm_3D({{middle.x, middle.y, middle.z}}), {{0, 0, 1}}, {{1, 0, 0}});
-    object->SetColorOn3D(color);
+    object->InitVtkHandle(pose.Position, pose.Axis, pose.Up);
+    object->SetColor(color);
+    host.EndUndoOperation(host.StartUndoOperation(object, QCoreApplication::translate("TImplant", "Import"), 1));
     return object;
+}
+
+TObjectType planmesh::TypeOf(const QString& name) {
+    return name == "Anatomy" ? _TEETH_MODEL_OBJECT : name == "Waxup-Prosthesis" ? _PROSTHESIS_OBJECT : _STL_OBJECT;
+}
+
+QColor planmesh::ColorOf(const QString& name) {
+    return name == "Anatomy" ? ReadColorSetting("Implant", "Model_Color", QColor(255, 170, 127))
+                             : ReadColorSetting("Implant", "Prosthesis_Color", QColor(255, 255, 255));
 }
 
 xPolyDataPtr planmesh::InPatient(const TItem3D& object, const TRawData& volume) {

@@ -3,6 +3,9 @@
 #include <QString>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelView/items/ItemMesh.h"
+#include "VexelView/items/ItemPose.h"
+#include "VexelView/scene/ObjectTypes.h"
 
 class PlannerHost;
 class QColor;
@@ -15,6 +18,21 @@ namespace planmesh {
 
 /// Puts the mesh into the plan where it lies. Null without triangles or without a plan.
 TImplant* Add(PlannerHost& host, xPolyData& mesh, const QString& name, const QColor& color);
+
+/// A surface that turns about its own middle, and where that lies in the patient.
+struct Centred {
+    ItemMeshPtr Mesh;
+    MmPoint Middle;
+};
+Centred Centre(xPolyData& mesh);
+/// Puts such a surface into the plan, as a step that can be undone.
+TImplant* Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name,
+              const QColor& color);
+
+/// What kind of object the plan makes of a surface of that name, and its first colour.
+TObjectType TypeOf(const QString& name);
+QColor ColorOf(const QString& name);
+
 /// The object's surface as it stands in the plan; null when it has none.
 xPolyDataPtr InPatient(const TItem3D& object, const TRawData& volume);
 /// All surfaces that are in the plan.

@@ -146,6 +146,10 @@ public:
     void ShowContextMenu(TPresenterWindow* window, QPoint global) override;
     bool ShowObjectPopup(TObject3D* object, QPoint global) override;
     void ClearSelection() override;
+    /// Set while data sets are matched by points: takes the place that the user clicked.
+    std::function<void(int x, int y, xViewWidgetBase* view)> PointMatching;
+    bool IsPointMatchingMode() const override { return PointMatching != nullptr; }
+    void AddMarker(int x, int y, xViewWidgetBase* view) override { PointMatching(x, y, view); }
 
 public slots:
     void InfoChangeOnButtonEnter();

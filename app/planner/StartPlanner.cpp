@@ -2,12 +2,14 @@
 #include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/report/ImplantReport.h"
+#include "VexelView/scans/Scans.h"
 #include "VexelView/window/PlannerTable.h"
 #include "app/planner/LibraryPreview.h"
 
 /// The whole planner behind one name, for a program that loads it while it runs.
 extern "C" const PlannerEntry* StartPlanner() {
     RegisterProject();
+    RegisterScans();
     RegisterPages();
     RegisterDataExport();
     RegisterImplantReport();

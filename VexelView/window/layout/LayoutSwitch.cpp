@@ -91,6 +91,7 @@ void TLayoutManager::Step(int direction) {
     static constexpr TLayoutType steps[] = {_WIZARD_TRIM_LAYOUT,     _WIZARD_3D_SETTINGS_LAYOUT, _WIZARD_IMPORT_DATA,
                                             _WIZARD_DRAW_CPR_LAYOUT, _WIZARD_DRAW_NERVE_LAYOUT,  _IMPLANT_LAYOUT,
                                             _WIZARD_REPORTS_EXPORT};
+    if (m_layoutType == _WIZARD_STL_REGISTRATION) return SetLayoutType(_WIZARD_IMPORT_DATA);  // it began there
     const int count = int(std::size(steps));
     int at = int(std::find(std::begin(steps), std::end(steps), m_layoutType) - steps);
     if (at == count) return;

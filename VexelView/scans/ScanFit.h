@@ -1,0 +1,38 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Result.h"
+
+class ItemMesh;
+class TRawData;
+
+/// Brings a surface scan into the CT. Everything is in patient millimetres. The result only turns and shifts, and a fit
+/// that can't be trusted is refused with a sentence for the user.
+namespace scanfit {
+
+/// 4x4, row by row.
+using Matrix = std::array<double, 16>;
+
+/// The same place on the scan and in the CT.
+struct Pair {
+    ml::vec3d Scan, Ct;
+};
+
+struct Fit {
+    Matrix Move;      ///< from where the scan's points were given
+    double Residual;  ///< mean distance in mm between what belongs together
+};
+
+/// The rough fit, from at least three pairs that don't lie on a line.
+Result<Fit> FitPoints(const std::vector<Pair>& pairs);
+
+/// The fine fit: moves the mesh onto the edges that the CT shows, from a start that a rough fit gave. It begins within
+/// `radius` of the marked points, which are given in the mesh's own millimetres, and ends on all of the mesh that the
+/// CT shows as well. The result leads from those millimetres to the patient's.
+Result<Fit> FitSurface(const ItemMesh& mesh, const std::vector<ml::vec3d>& marked, double radius,
+                       const TRawData& volume, const Matrix& start);
+
+}  // namespace scanfit

@@ -1,0 +1,154 @@
+#include "VexelView/scans/ScanMatching.h"
+
+#include <QCoreApplication>
+
+#include "VexelCAD/library/curves/registration/move.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/scans/PlacedScan.h"
+#include "VexelView/scans/ScanView.h"
+#include "VexelView/scans/xMarkerVTK.h"
+#include "VexelView/scene/TControl3DCollection.h"
+#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/TMainForm.h"
+
+using ml::vec3d;
+using scanfit::Matrix;
+
+ScanMatching::ScanMatching(TMainForm& form, Scan scan, double diameter, std::function<void()> changed)
+    : m_form(form),
+      m_scan(std::move(scan)),
+      m_diameter(diameter),
+      m_changed(std::move(changed)),
+      m_wasModified(form.Item3DCollection->IsModified()) {
+    m_view = std::make_unique<ScanView>(form, m_scan.Surface.Mesh, QColor(195, 196, 198));
+    m_view->Marked = [this](const vec3d& mm) { AddScanMarker(mm); };
+    form.PointMatching = [this](int x, int y, xViewWidgetBase* view) { AddCtMarker(x, y, view); };
+
+    auto shown = std::make_unique<PlacedScan>(form, m_scan.Surface.Mesh, QColor(255, 140, 60));
+    m_shown = shown.get();
+    form.Item3DCollection->AddObject(std::move(shown));
+    m_shown->SetPose(m_scan.Pose);
+    m_shown->SetVisible(m_scan.Known);
+    if (m_scan.Known) m_scan.Known->GetPolyObjectVTK()->SetVisibility(false);  // one outline is enough
+    form.Draw();
+}
+
+ScanMatching::~ScanMatching() {
+    m_form.PointMatching = nullptr;
+    TObject3DCollection& items = *m_form.Item3DCollection;
+    for (const auto& marker : m_ct) items.DeleteItem(marker, true);
+    items.DeleteItem(m_shown, true);
+    if (m_scan.Known) m_scan.Known->SetVisible(m_scan.Known->IsVisible());
+    if (!m_wasModified) items.SetModified(false);
+    m_view.reset();
+    m_form.Draw();
+}
+
+// Markers.
+
+void ScanMatching::AddCtMarker(int x, int y, xViewWidgetBase* view) {
+    std::optional<VolumePoint> place;
+    if (const xVolumeVTK* const volume = view->GetViewVolume()) {
+        place = volume->Pick(x, y);
+    } else if (!Is3DLike(view->GetImageType())) {
+        place = view->DisplayToWorld(x, y);
+    }
+    if (!place) return;
+    auto marker = std::make_unique<xMarkerVTK>(m_form, *place, int(m_ct.size()) + 1);
+    marker->SetOuterSphereRadius(m_diameter / 2);
+    m_ct.emplace_back(marker.get());
+    m_form.Item3DCollection->AddObject(std::move(marker));
+    m_form.Draw();
+    m_changed();
+}
+
+void ScanMatching::AddScanMarker(const vec3d& mm) {
+    m_own.push_back(mm);
+    m_view->Mark(mm, int(m_own.size()), m_diameter / 2);
+    m_changed();
+}
+
+void ScanMatching::DeleteLastMarker(Side side) {
+    if (MarkerCount(side) == 0) return;
+    if (side == Side::Scan) {
+        m_own.pop_back();
+        m_view->RemoveLastMarker();
+    } else {
+        m_form.Item3DCollection->DeleteItem(m_ct.back(), true);
+        m_ct.pop_back();
+        m_form.Draw();
+    }
+    m_changed();
+}
+
+void ScanMatching::SetMatchingDiameter(double mm) {
+    m_diameter = mm;
+    for (const auto& marker : m_ct) {
+        if (marker) marker->SetOuterSphereRadius(mm / 2);
+    }
+    m_view->SetRadius(mm / 2);
+    m_form.Draw();
+}
+
+// Fits. Matrices lead from the mesh's own millimetres to the patient's.
+
+Matrix ScanMatching::Place() const {
+    const ItemPose& pose = m_shown->Pose();
+    const VolumeVector up = pose.Up, third = pose.Third(), axis = pose.Axis;
+    const MmPoint at = m_form.Volume()->Convert3D_mm(pose.Position);
+    return {up.v[0], third.v[0], axis.v[0], at.v[0], up.v[1], third.v[1], axis.v[1], at.v[1],
+            up.v[2], third.v[2], axis.v[2], at.v[2], 0,       0,          0,         1};
+}
+
+void ScanMatching::Show(const Matrix& place) {
+    m_shown->SetPose(ItemPose::From(m_form.Volume()->Convertmm_3D({{place[3], place[7], place[11]}}),
+                                    {{place[2], place[6], place[10]}}, {{place[0], place[4], place[8]}}));
+    m_shown->SetVisible(true);
+    m_placed = true;
+    // The slices go to where the user can judge the outline: a tooth that he marked.
+    if (TCoordinateSystem* const cross = m_form.Control3DCollection->GetActiveWheelControl(nullptr)) {
+        const vec3d tooth(ml::registration::MovePoint(place, ml::vec3f(m_own.front())));
+        cross->SetCenter(m_form.Volume()->Convertmm_3D({{tooth.x, tooth.y, tooth.z}}), nullptr);
+    }
+    m_form.SetIsSceneChanged();
+    m_form.Draw();
+}
+
+Result<double> ScanMatching::RegisterSTL() {
+    std::vector<scanfit::Pair> pairs;
+    for (std::size_t i = 0; i < std::min(m_own.size(), m_ct.size()); ++i) {
+        if (m_ct[i]) pairs.push_back({m_own[i], vec3d(m_form.Volume()->Convert3D_mm(m_ct[i]->GetOrigin()).v)});
+    }
+    const auto fit = scanfit::FitPoints(pairs);
+    if (!fit) return tl::unexpected(fit.error());
+    Show(fit->Move);
+    return fit->Residual;
+}
+
+Result<double> ScanMatching::RegisterSTLBestFit() {
+    const auto fit = scanfit::FitSurface(*m_scan.Surface.Mesh, m_own, m_diameter, *m_form.Volume(), Place());
+    if (!fit) return tl::unexpected(fit.error());
+    Show(fit->Move);
+    return fit->Residual;
+}
+
+void ScanMatching::Apply() {
+    m_wasModified = true;
+    m_scan.Pose = m_shown->Pose();
+    PutIntoPlan(m_form, m_scan);
+}
+
+void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
+    if (scan.Known) {
+        const int undo = form.StartUndoOperation(scan.Known, QCoreApplication::translate("ScanMatching", "Matching"));
+        scan.Known->SetPose(scan.Pose);
+        form.EndUndoOperation(undo);
+    } else {
+        if (scan.Replaces) form.Item3DCollection->DeleteItem(scan.Replaces);
+        planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
+    }
+    TItem3DCollection::CheckPlan(form);
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QPointer>
+#include <optional>
+
+#include "VexelView/items/TImplant.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/scans/ScanFit.h"
+
+class PlacedScan;
+class ScanView;
+class TMainForm;
+class xMarkerVTK;
+class xViewWidgetBase;
+
+/// A surface on its way into the CT. The plan changes only when the place is applied; until then the scan is shown
+/// where it would lie.
+class ScanMatching {
+public:
+    struct Scan {
+        planmesh::Centred Surface;
+        ItemPose Pose;  ///< where it lies so far
+        QString Name;
+        QPointer<TImplant> Known = nullptr;     ///< the object of the plan that is matched again
+        QPointer<TImplant> Replaces = nullptr;  ///< goes when the scan comes
+    };
+    enum class Side { Ct, Scan };
+
+    /// `changed` hears of every new or removed marker.
+    ScanMatching(TMainForm& form, Scan scan, double diameter, std::function<void()> changed);
+    ~ScanMatching();
+    ScanMatching(const ScanMatching&) = delete;
+
+    const Scan& What() const { return m_scan; }
+    int MarkerCount(Side side) const { return int(side == Side::Ct ? m_ct.size() : m_own.size()); }
+    void DeleteLastMarker(Side side);
+    /// Of the surface around each marker that the best fit compares.
+    void SetMatchingDiameter(double mm);
+
+    /// By the marked points. Both return how far apart what belongs together stays, in mm on average. After a failure
+    /// the scan lies where it lay.
+    Result<double> RegisterSTL();
+    /// By the surfaces around them, from where the scan lies.
+    Result<double> RegisterSTLBestFit();
+    bool IsPlaced() const { return m_placed; }
+
+    void Apply();
+
+    /// Puts a scan into the plan, or moves the object that is there, as a step that can be undone.
+    static void PutIntoPlan(TMainForm& form, const Scan& scan);
+
+private:
+    void AddCtMarker(int x, int y, xViewWidgetBase* view);
+    void AddScanMarker(const ml::vec3d& mm);
+    void Show(const scanfit::Matrix& place);
+    scanfit::Matrix Place() const;
+
+    TMainForm& m_form;
+    Scan m_scan;
+    double m_diameter;
+    std::function<void()> m_changed;
+    std::vector<ml::vec3d> m_own;  ///< markers on the scan, in its mesh's millimetres
+    std::vector<QPointer<xMarkerVTK>> m_ct;
+    QPointer<PlacedScan> m_shown;
+    std::unique_ptr<ScanView> m_view;
+    bool m_placed = false, m_wasModified;
+};

@@ -1,0 +1,93 @@
+#include "VexelView/scans/T3DObjectImportWizard.h"
+
+#include <QBoxLayout>
+#include <QToolButton>
+
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/scans/T3DObjectWidget.h"
+#include "VexelView/window/TMainForm.h"
+
+/// Surfaces of the plan, but for teeth, which have pages of their own.
+static std::vector<TImplant*> Listed(const TMainForm& form) {
+    std::vector<TImplant*> listed;
+    for (TObject3D* const item : form.Item3DCollection->AllItems()) {
+        auto* const object = dynamic_cast<TImplant*>(item);
+        if (object && !object->IsDeleted() && object->GetSubType() == _STL_OBJECT && object->GetType() != _TOOTH_OBJECT)
+            listed.push_back(object);
+    }
+    return listed;
+}
+
+T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, QWidget* parent)
+    : TBaseWizard(parent), m_form(form), m_import(form, matching) {
+    setObjectName("t3dobjectimportwizard");
+    QVBoxLayout* const column = page::Column(this, tr("Import 3D Objects"));
+    const auto button = [&](QBoxLayout* into, const char* name, const QString& text, auto act) {
+        QToolButton* const made = page::Button(into, name, text);
+        // What follows opens dialogs and other pages; the press must be over by then.
+        connect(made, &QToolButton::clicked, this, [this, act] { dispatch(act); });
+        return made;
+    };
+    button(column, "importObjectBtn", tr("Import"), [this] { m_import.importSTLObject(nullptr); });
+    page::Section(column, "label_2", tr("3D Objects"));
+    column->addLayout(listwidget_objects = new QVBoxLayout);
+    listwidget_objects->setSpacing(6);
+    auto* const actions = new QHBoxLayout;
+    column->addLayout(actions);
+    btnMatchingDicom = button(actions, "btnMatchingDicom", tr("STL on DICOM"), [this] {
+        if (m_selected) m_import.importSTLObject(m_selected);
+    });
+    btnDelete = button(actions, "btnDelete", tr("Delete"), [this] { DeleteSelected(); });
+    column->addStretch();
+}
+
+void T3DObjectImportWizard::onUpdate() {
+    const std::vector<TImplant*> listed = Listed(m_form);
+    const bool same =
+        std::equal(listed.begin(), listed.end(), m_tiles.begin(), m_tiles.end(),
+                   [](const TImplant* object, const T3DObjectWidget* tile) { return tile->Object() == object; });
+    if (!same) {
+        for (T3DObjectWidget* const tile : m_tiles) {
+            tile->hide();
+            tile->deleteLater();
+        }
+        m_tiles.clear();
+        for (TImplant* const object : listed) {
+            auto* const tile = new T3DObjectWidget(m_form, *object);
+            connect(tile, &T3DObjectWidget::clicked, this, [this, tile] { Select(tile); });
+            listwidget_objects->addWidget(tile);
+            m_tiles.push_back(tile);
+        }
+    }
+    const auto selected = std::find_if(m_tiles.begin(), m_tiles.end(),
+                                       [this](const T3DObjectWidget* tile) { return tile->Object() == m_selected; });
+    Select(selected == m_tiles.end() ? (m_tiles.empty() ? nullptr : m_tiles.front()) : *selected);
+    for (T3DObjectWidget* const tile : m_tiles) tile->updatePreview();
+}
+
+/// An object is about to go.
+void T3DObjectImportWizard::onCustomEvent(std::any event) {
+    const auto* const item = std::any_cast<TObject3D*>(&event);
+    for (std::size_t i = 0; item && i < m_tiles.size(); ++i) {
+        if (m_tiles[i]->Object() != *item) continue;
+        delete m_tiles[i];
+        m_tiles.erase(m_tiles.begin() + std::ptrdiff_t(i));
+        return;
+    }
+}
+
+void T3DObjectImportWizard::Select(const T3DObjectWidget* selected) {
+    m_selected = selected ? selected->Object() : nullptr;
+    for (T3DObjectWidget* const tile : m_tiles) tile->setSelected(tile == selected);
+    btnMatchingDicom->setEnabled(m_selected && !m_selected->isTrackedObject());
+    btnDelete->setEnabled(m_selected);
+}
+
+void T3DObjectImportWizard::DeleteSelected() {
+    if (!m_selected) return;
+    const int undo = m_form.StartUndoOperation(m_selected, tr("Delete"));
+    m_form.Item3DCollection->DeleteItem(m_selected);
+    m_form.EndUndoOperation(undo);
+    m_form.SetIsSceneChanged();
+    m_form.Draw();
+}

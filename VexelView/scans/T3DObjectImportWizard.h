@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QPointer>
+
+#include "VexelView/items/TImplant.h"
+#include "VexelView/scans/ScanImport.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+
+class QToolButton;
+class QVBoxLayout;
+class T3DObjectWidget;
+
+/// The page of the surfaces in the plan: import, another place, deletion.
+class T3DObjectImportWizard : public TBaseWizard {
+    Q_OBJECT
+
+public:
+    T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, QWidget* parent = nullptr);
+
+    void onShow() override { onUpdate(); }
+    void onUpdate() override;
+    void onCustomEvent(std::any event) override;
+
+private:
+    void Select(const T3DObjectWidget* tile);
+    void DeleteSelected();
+
+    TMainForm& m_form;
+    ScanImport m_import;
+    QVBoxLayout* listwidget_objects;
+    std::vector<T3DObjectWidget*> m_tiles;
+    QPointer<TImplant> m_selected;
+    QToolButton *btnMatchingDicom, *btnDelete;
+};

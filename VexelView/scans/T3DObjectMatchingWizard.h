@@ -1,0 +1,37 @@
+#pragma once
+
+#include "VexelView/scans/ScanMatching.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+
+class QLabel;
+class QToolButton;
+class TDoubleSpinboxSlider;
+
+/// The page on which a scan is matched to the CT: marked points, their fit, the best fit of the surfaces, and the
+/// precision that was reached. The scan comes into the plan when the user applies it.
+class T3DObjectMatchingWizard : public TBaseWizard, public ITProceedWithInterface {
+    Q_OBJECT
+
+public:
+    explicit T3DObjectMatchingWizard(TMainForm& form, QWidget* parent = nullptr);
+    ~T3DObjectMatchingWizard() override;
+
+    /// Opens the page for a scan.
+    void Match(ScanMatching::Scan scan);
+
+    void onShow() override;
+    void onHide() override;
+    void ProceedWith() override;
+
+private:
+    void UpdateButtons();
+    void ShowPrecision(const Result<double>& reached);
+
+    TMainForm& m_form;
+    std::optional<ScanMatching::Scan> m_next;
+    std::unique_ptr<ScanMatching> m_matching;
+    QLabel *lblObject, *lblMarkers, *lblPrecision;
+    TDoubleSpinboxSlider* matchingDiameterSlider;
+    QToolButton *btnMarkerLeft, *btnMarkerRight, *btnFitPoints, *btnBestFit;
+};

@@ -1,0 +1,114 @@
+#include "VexelView/scans/TObjectImportWidget.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "VexelView/items/TImplant.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/Named.h"
+
+static const char* const Types[] = {QT_TRANSLATE_NOOP("TObjectImportWidget", "Face Scan"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Marker Scan"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Anatomy"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Antagonist"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Waxup-Prosthesis"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Antagonist Waxup"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Surface"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Graft"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Grid"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Surgical Guide"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Reduction Guide"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Acrylic Flange"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bar"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Generic"),
+                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Movement Scan Marker")};
+
+TObjectImportWidget::TObjectImportWidget(TMainForm& form) : QDialog(&form), m_form(form) {
+    setObjectName("objectImportWidget");
+    setWindowTitle(tr("Object Import"));
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(20, 16, 20, 16);
+    column->setSpacing(10);
+    column->addWidget(Named(new QLabel(tr("Object Name:")), "label_2"));
+    column->addWidget(modelOpticalScanCmb = Named(new QComboBox, "modelOpticalScanCmb"));
+    column->addSpacing(8);
+    column->addWidget(Named(new QLabel(tr("Object Position:")), "label_4"));
+    auto* const row = new QHBoxLayout;
+    column->addLayout(row);
+    const auto choice = [&](const char* name, const QString& text) {
+        auto* const button = Named(new QPushButton(text), name);
+        button->setCheckable(true);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, [this, button] { ChoosePosition(button); });
+        row->addWidget(button);
+        return button;
+    };
+    registrationBtn = choice("registrationBtn", tr("Matching"));
+    keepOriginalBtn = choice("keepOriginalBtn", tr("Keep Original Position"));
+    registrationBtn->setChecked(true);
+    row->addWidget(useRegistrationCmb = Named(new QComboBox, "useRegistrationCmb"), 1);
+    column->addSpacing(14);
+    auto* const answers = new QDialogButtonBox;
+    Named(answers->addButton(tr("OK"), QDialogButtonBox::AcceptRole), "okButton");
+    Named(answers->addButton(tr("Cancel"), QDialogButtonBox::RejectRole), "cancelButton");
+    column->addWidget(answers);
+
+    for (const char* const type : Types) modelOpticalScanCmb->addItem(tr(type), type);
+    modelOpticalScanCmb->addItem(tr("Other"));
+    modelOpticalScanCmb->setCurrentText(tr("Anatomy"));
+    connect(modelOpticalScanCmb, QOverload<int>::of(&QComboBox::activated), this, &TObjectImportWidget::ChooseType);
+    connect(useRegistrationCmb, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        if (index > 0) ChoosePosition(nullptr);
+    });
+    connect(answers, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(answers, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+/// The last entry stands for a kind that the user names himself.
+void TObjectImportWidget::ChooseType(int index) {
+    if (index < int(std::size(Types))) return;
+    bool accepted = false;
+    const QString name = GetInputText(this, tr("STL type"), tr("STL type"), QLineEdit::Normal, {}, &accepted).trimmed();
+    if (!accepted || name.isEmpty()) return;
+    modelOpticalScanCmb->setItemText(index, name);
+    modelOpticalScanCmb->setItemData(index, name);
+}
+
+void TObjectImportWidget::ChoosePosition(QPushButton* chosen) {
+    for (QPushButton* const button : {registrationBtn, keepOriginalBtn}) button->setChecked(button == chosen);
+    if (chosen) useRegistrationCmb->setCurrentIndex(0);
+}
+
+bool TObjectImportWidget::showDialog(QString& name, int& mode, TImplant*& reference) {
+    const std::vector<TImplant*> others = planmesh::All(m_form);
+    useRegistrationCmb->addItem(tr("Same as..."), -1);
+    for (std::size_t i = 0; i < others.size(); ++i) {
+        if (others[i] != reference && others[i]->GetFileOrigin())
+            useRegistrationCmb->addItem(tr("Same as: ") + others[i]->GetDisplayText(), int(i));
+    }
+    useRegistrationCmb->setVisible(useRegistrationCmb->count() > 1);
+    if (!name.isEmpty()) {
+        const bool fromFile = reference && reference->GetFileOrigin();  // older plans don't tell where it lay there
+        keepOriginalBtn->setEnabled(fromFile);
+        useRegistrationCmb->setEnabled(fromFile);
+        setWindowTitle(tr("Matching"));
+        modelOpticalScanCmb->clear();
+        modelOpticalScanCmb->addItem(name, name);
+        modelOpticalScanCmb->setEnabled(false);
+    }
+    const xBackgroundOverlay::TScopedShow dimmed = xBackgroundOverlay::ShowScoped(&m_form, 0.5);
+    if (exec() != Accepted) return false;
+    const QString type = modelOpticalScanCmb->currentData().toString();
+    if (type.isEmpty()) return false;  // nobody said what it is
+    name = type;
+    mode = keepOriginalBtn->isChecked() ? KeepOriginal : registrationBtn->isChecked() ? Matching : SameAs;
+    reference = mode == SameAs ? others[std::size_t(useRegistrationCmb->currentData().toInt())] : nullptr;
+    WriteIntegerSetting("ImportObjectProperties", "MaintainFileRefSystem", mode);
+    return true;
+}

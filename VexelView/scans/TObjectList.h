@@ -1,0 +1,34 @@
+#pragma once
+
+#include <array>
+
+#include "VexelView/scans/ObjectModel.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+
+class QVBoxLayout;
+class TMainForm;
+class TObject3DCollection;
+class TObjectListWidgetItem;
+
+/// The page with every object of the plan by category, where each is shown and hidden.
+class TObjectList : public TBaseWizard {
+    Q_OBJECT
+
+public:
+    enum Category { Implants, Pins, Objects, Nerves, Teeth, ReferencePlanes };
+    using Models = std::array<QVector<ObjectModel>, 6>;
+
+    explicit TObjectList(TMainForm& form, QWidget* parent = nullptr);
+
+    static Models collectData(const TObject3DCollection& plan);
+
+    void onShow() override { onUpdate(); }
+    void onUpdate() override;
+    void onCustomEvent(std::any event) override;
+
+private:
+    TMainForm& m_form;
+    std::array<QWidget*, 6> m_frames;
+    std::vector<TObjectListWidgetItem*> m_rows;
+    std::vector<std::pair<TObject3D*, QStringList>> m_shown;  // what the rows tell
+};

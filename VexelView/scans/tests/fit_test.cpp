@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "VexelCAD/library/curves/registration/move.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/ItemMesh.h"
+#include "VexelView/scans/ScanFit.h"
+#include "VexelView/window/tests/openwindow.h"
+
+using ml::vec3d;
+using ml::vec3f;
+using namespace scanfit;
+
+namespace {
+
+Matrix Motion(const vec3d& axis, double degrees, const vec3d& shift) {
+    const vec3d u = normalized(axis);
+    const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180), d = 1 - c;
+    return {c + u.x * u.x * d,
+            u.x * u.y * d - u.z * s,
+            u.x * u.z * d + u.y * s,
+            shift.x,
+            u.y * u.x * d + u.z * s,
+            c + u.y * u.y * d,
+            u.y * u.z * d - u.x * s,
+            shift.y,
+            u.z * u.x * d - u.y * s,
+            u.z * u.y * d + u.x * s,
+            c + u.z * u.z * d,
+            shift.z,
+            0,
+            0,
+            0,
+            1};
+}
+vec3d Moved(const Matrix& m, const vec3d& p) {
+    return vec3d(ml::registration::MovePoint(m, vec3f(p)));
+}
+
+const phantom::Head& Patient() {
+    static const phantom::Head head;
+    return head;
+}
+
+/// Tips of teeth all along the lower arch.
+std::vector<vec3d> Tips() {
+    std::vector<vec3d> tips;
+    for (const int fdi : {37, 34, 31, 43, 47})
+        for (const auto& tooth : Patient().Truth().teeth)
+            if (tooth.fdi == fdi) tips.emplace_back(tooth.tip.data());
+    return tips;
+}
+
+}  // namespace
+
+TEST(ScanFit, RefusesPointsThatCantTellThePlace) {
+    const std::vector<vec3d> arch{{-20, 30, 0}, {20, 30, 1}, {0, 0, 3}, {10, 8, 15}};
+    const Matrix move = Motion({1, 2, 3}, 130, {40, -7, 12});
+    const auto pairs = [&](std::size_t count, auto change) {
+        std::vector<Pair> made;
+        for (std::size_t i = 0; i < count; ++i) made.push_back(change(i, Pair{arch[i], Moved(move, arch[i])}));
+        return made;
+    };
+    const auto same = [](std::size_t, const Pair& pair) { return pair; };
+    const auto fit = FitPoints(pairs(4, same));
+    ASSERT_TRUE(fit);
+    EXPECT_LT(fit->Residual, 1e-4);
+    EXPECT_LT(distance(Moved(fit->Move, {5, 5, 5}), Moved(move, {5, 5, 5})), 1e-3);
+
+    EXPECT_FALSE(FitPoints(pairs(2, same)));
+    EXPECT_FALSE(FitPoints(pairs(4, [](std::size_t i, const Pair&) {
+        return Pair{{double(10 * i), 0, 0}, {0, double(10 * i), 0}};
+    }))) << "on a line";
+    EXPECT_FALSE(FitPoints(pairs(4, [](std::size_t, const Pair& pair) {
+        return Pair{pair.Scan, {-pair.Ct.x, pair.Ct.y, pair.Ct.z}};
+    }))) << "a mirror image";
+    const auto wrong = FitPoints(pairs(4, [](std::size_t i, const Pair& pair) {
+        return Pair{pair.Scan, pair.Ct + vec3d(0, i == 1 ? 12 : 0, 0)};
+    }));
+    ASSERT_FALSE(wrong);
+    EXPECT_NE(wrong.error().text.find("point 2"), std::string::npos) << wrong.error().text;
+}
+
+TEST(ScanFit, FindsTheTeethInTheCt) {
+    const auto volume = TRawData::Create(SourceOf(Patient().Volume({300, 300, 200}, 0.3)));
+    ASSERT_TRUE(volume);
+    phantom::ScanOptions options;
+    options.triangles = 60'000;
+    const phantom::Mesh scan = Patient().Scan(options);
+    const Matrix away = Motion({1, -2, 0.5}, 75, {30, -60, 15});
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : scan.points) points.emplace_back(Moved(away, vec3d(p.data())));
+    for (const bool insideOut : {false, true}) {
+        triangles.clear();
+        for (const auto& [a, b, c] : scan.triangles)
+            triangles.push_back(insideOut ? ml::triangle_ids{a, c, b} : ml::triangle_ids{a, b, c});
+        const ItemMesh mesh(points, triangles);
+        std::mt19937 random(3);
+        std::uniform_real_distribution<double> off(-0.57, 0.57);  // a millimetre from corner to corner
+        for (int attempt = 0; attempt < 5; ++attempt) {
+            std::vector<Pair> pairs;
+            std::vector<vec3d> centres;
+            for (const vec3d& tip : Tips()) {
+                pairs.push_back({Moved(away, tip), tip + vec3d(off(random), off(random), off(random))});
+                centres.push_back(pairs.back().Scan);
+            }
+            const auto rough = FitPoints(pairs);
+            ASSERT_TRUE(rough) << rough.error().text;
+            const auto fine = FitSurface(mesh, centres, 5, **volume, rough->Move);
+            ASSERT_TRUE(fine) << fine.error().text;
+            double before = 0, worst = 0;
+            for (std::size_t i = 0; i < points.size(); ++i) {
+                const vec3d truth(scan.points[i].data());
+                before = std::max(before, distance(Moved(rough->Move, vec3d(points[i])), truth));
+                worst = std::max(worst, distance(Moved(fine->Move, vec3d(points[i])), truth));
+            }
+            EXPECT_LT(fine->Residual, 0.2);
+        }
+    }
+    // Far from the teeth there is nothing to fit to.
+    const ItemMesh mesh(points, triangles);
+    EXPECT_FALSE(FitSurface(mesh, {Moved(away, Tips()[0])}, 5, **volume, Motion({1, 0, 0}, 0, {500, 0, 0})));
+}
