@@ -1,4 +1,5 @@
 #include "VexelView/export/TDataExport.h"
+#include "VexelView/models/TModelWizard.h"
 #include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/report/ImplantReport.h"
@@ -13,6 +14,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterPages();
     RegisterDataExport();
     RegisterImplantReport();
+    RegisterModels();
     static PlannerEntry entry = GetPlannerEntry();
     entry.xExecSTLLibraryPreview = ExecSTLLibraryPreview;
     return &entry;

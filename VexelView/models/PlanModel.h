@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VexelCAD/library/models/xModelBuilder.h"
+
+class TImplant;
+class TItem3DCollection;
+class TMainForm;
+class TPin;
+class TRawData;
+
+/// Between the plan and the engine that makes printable models.
+namespace planmodel {
+
+/// The implants and pins of the plan.
+std::vector<TPin*> Analogs(const TMainForm& form);
+/// Whether the library tells what a model leaves free for it.
+bool HasAnalog(const TPin& pin);
+/// What the model leaves free for one of them, in patient millimetres. Null when its record has no extent.
+struct Analog {
+    xPolyDataPtr Body;
+    xModelBuilder::Extrusion Extrusion;
+};
+std::unique_ptr<Analog> AnalogOf(TPin& pin, const TRawData& volume);
+
+/// Puts the model into the plan as "Model". Further ones are told apart by the teeth of their implants. Null when the
+/// plan can't take it.
+TImplant* Add(TMainForm& form, xPolyData& model, const std::vector<TPin*>& analogs);
+
+}  // namespace planmodel

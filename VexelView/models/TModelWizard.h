@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QPointer>
+
+#include "VexelCAD/library/ml/vec3.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+
+class ModelPanel;
+class QListWidget;
+class QToolButton;
+class TMainForm;
+
+/// The page that makes a printable model from a scan of the plan, with holes for the analogs of its implants.
+class TModelWizard : public TBaseWizard {
+    Q_OBJECT
+
+public:
+    explicit TModelWizard(TMainForm& form, QWidget* parent = nullptr);
+
+    void onShow() override { onUpdate(); }
+    void onUpdate() override;
+
+    /// Makes the model from what the page shows. A model that this page made from the same scan before is replaced.
+    void CreateModel();
+
+private:
+    TImplant* Surface() const;
+    void SetDirectionFromView();
+
+    TMainForm& m_form;
+    ModelPanel* m_panel;
+    QListWidget* lstAnalogs;
+    QToolButton* btnCreateModel;
+    std::vector<QPointer<TImplant>> m_surfaces;
+    std::vector<QPointer<TPin>> m_analogs;
+    struct Made {
+        QPointer<TImplant> Scan, Model;
+    };
+    std::vector<Made> m_made;
+    ml::vec3d m_up;  ///< without a length: as the scan's rim lies
+};
+
+/// Adds the page to planning windows.
+void RegisterModels();
