@@ -11,6 +11,14 @@ struct VoxelExtent : std::array<int, 6> {
     bool IsEmpty() const { return (*this)[0] > (*this)[1] || (*this)[2] > (*this)[3] || (*this)[4] > (*this)[5]; }
     int Size(int axis) const { return (*this)[2 * axis + 1] - (*this)[2 * axis] + 1; }
 
+    /// The box around both.
+    VoxelExtent United(const VoxelExtent& other) const {
+        if (IsEmpty() || other.IsEmpty()) return IsEmpty() ? other : *this;
+        VoxelExtent both;
+        for (int side = 0; side < 6; ++side)
+            both[side] = side % 2 ? std::max((*this)[side], other[side]) : std::min((*this)[side], other[side]);
+        return both;
+    }
     /// Grown on all sides, as far as a volume of that size goes.
     VoxelExtent Grown(int margin, const int* dimensions) const {
         VoxelExtent grown = *this;

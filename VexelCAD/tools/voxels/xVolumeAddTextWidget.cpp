@@ -98,6 +98,7 @@ bool xVolumeAddTextWidget::CreateText() {
     const auto label =
         std::make_shared<xMeshLabel>(m_text.Text, textType, m_document->GetFirstAvailableObjectId(), m_text.GetMesh());
     label->SetColor(engrave ? engraved : embossed, false);
+    label->SetRepresentation(TRepresentation::Flat, false);  // letters have sharp edges
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
     m_document->AddVisualObject(label, true);
     return true;

@@ -3,6 +3,7 @@
 #include <vtkPlane.h>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 using ml::vec3d;
@@ -221,31 +222,34 @@ std::optional<BrushTouch> xVolumeBrushWidget::MakeTouch(const Target& target, TM
     return touch;
 }
 
-void xVolumeBrushWidget::Touch(const BrushTouch& touch) {
+VoxelExtent xVolumeBrushWidget::Touch(const BrushTouch& touch) {
     const VoxelExtent extent = m_stroke->label->GetExtent(touch);
     m_stroke->record->Keep(extent);
-    if (m_stroke->label->LocalFilter(touch).IsEmpty()) return;
+    if (m_stroke->label->LocalFilter(touch).IsEmpty()) return {};
     m_stroke->label->ApplyVolumeMask(extent);
-    m_stroke->surface.Update(extent);
+    return extent;
 }
 
 void xVolumeBrushWidget::Paint(const Target& target, TModifierKeys keys, xViewWidget* view) {
     auto touch = MakeTouch(target, keys, view);
     if (!touch) return;
     const vec3d place = touch->centre;
+    VoxelExtent changed;
     if (touch->filter >= TVolumeBrushFilter::Paint && touch->filter <= Erase2D) {
-        // A quick stroke leaves no gaps, but a jump isn't a stroke.
-        const double step = std::max(touch->radius / 4, 0.2), limit = view->IsViewMode3D() ? 25 : 100;
+        // A quick stroke leaves no gaps, but a jump isn't a stroke: through a hole the mouse finds the far side.
+        const bool ball = touch->filter <= Erase;
+        const double step = std::max(touch->radius / 4, 0.2);
+        const double limit = !view->IsViewMode3D() ? 100 : ball ? 2 * touch->radius : 25;
         const vec3d from = m_stroke->last.value_or(place);
         const double way = distance(from, place);
         if (way < limit)
             for (double along = step; along < way; along += step) {
                 touch->centre = from + (place - from) * (along / way);
-                Touch(*touch);
+                changed = changed.United(Touch(*touch));
             }
         touch->centre = place;
     }
-    Touch(*touch);
+    m_stroke->surface.Update(changed.United(Touch(*touch)));
     m_stroke->last = place;
 }
 
@@ -277,7 +281,11 @@ bool xVolumeBrushWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
     if (!target.label) return false;
     m_stroke = std::make_unique<Stroke>(m_document->GetVisualObjects()[m_document->GetVisualObjectIndex(target.label)],
                                         GetLabel());
-    if (m_filter == Scrape) m_stroke->original = std::make_unique<xVolumeLabel>(target.label, -1);
+    if (m_filter == Scrape) {
+        m_stroke->original = std::make_unique<xVolumeLabel>(QString(), target.label->GetType(), -1);
+        m_stroke->original->SetTransform(target.label->GetTransform());
+        xVolumeLibrary::CopyVolume(target.label->GetVolume(), m_stroke->original->GetVolume(), false);
+    }
     return OnMouseMove(x, y, x, y, keys, view);
 }
 

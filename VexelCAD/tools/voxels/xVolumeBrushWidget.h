@@ -61,7 +61,8 @@ private:
     /// Empty when these keys do nothing with this brush.
     std::optional<BrushTouch> MakeTouch(const Target& target, TModifierKeys keys, xViewWidget* view) const;
     void Paint(const Target& target, TModifierKeys keys, xViewWidget* view);
-    void Touch(const BrushTouch& touch);
+    /// Returns where voxels may have changed.
+    VoxelExtent Touch(const BrushTouch& touch);
     void FinishStroke();
     void ShowCursor();
 

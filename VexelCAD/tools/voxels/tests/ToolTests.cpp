@@ -130,3 +130,33 @@ TEST_F(VoxelTools, WriteOnASurface) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(document.GetVisualObjects().size(), 1u);
 }
+
+TEST_F(VoxelTools, LeaveEverythingAsItWasWhenTheyOnlyLook) {
+    const std::string before = Voxels(*label);
+    const xColor color = label->GetColor();
+    for (const int tool : {27, 28, 29, 30, 32, 33, 34, 37, 38, 43, 88, 89, 106, 114, 115, 185}) {
+        Start(tool);
+        xDocument::GetDocumentState()->SceneRepaint();
+        for (const TViewMode mode : {TViewMode::View3D, TViewMode::Axial}) {
+            xViewWidget* const view = views->GetViewWidget(mode);
+            for (const double share : {0.5, 0.52, 0.6, 0.99}) {
+                const QPointF at(view->width() * share, view->height() / 2.);
+                QMouseEvent event(QEvent::MouseMove, at, Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+                QCoreApplication::sendEvent(view, &event);
+            }
+            kit::Wheel(*view, view->rect().center(), 1, Qt::ShiftModifier);
+        }
+        // The object may go while a tool is on, and come back.
+        if (tool % 2) {
+            document.DeleteVisualObject(label, true);
+            kit::Settle();
+            EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        }
+        xDocument::GetInputMode()->ResetTools();
+        kit::Settle();
+        EXPECT_TRUE(Voxels(*label) == before) << tool;
+        EXPECT_EQ(label->GetRender(), 3) << tool;
+        EXPECT_EQ(label->GetColor(), color) << tool;
+        EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo()) << tool;
+    }
+}
