@@ -1,0 +1,194 @@
+#include "VexelCAD/gui/edit/TModelEditWidgetParams.h"
+
+#include <algorithm>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/edit/SelectLabelsToMerge.h"
+#include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByLassoWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutBySplineWidget.h"
+#include "VexelCAD/tools/repair/xBoundaryCleaningWidget.h"
+#include "VexelCAD/tools/repair/xBoundaryEdgesExtensionWidget.h"
+#include "VexelCAD/tools/repair/xBoundaryEdgesStraightenWidget.h"
+#include "VexelCAD/tools/repair/xBoundaryRestorationWidget.h"
+#include "VexelCAD/tools/repair/xFillHolesWidget.h"
+#include "VexelCAD/tools/repair/xMeshDocWidget.h"
+#include "VexelCAD/tools/repair/xMeshLabelUtils.h"
+#include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
+
+TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options options)
+    : m_object(object), m_mesh(dynamic_cast<xMeshLabel*>(object)), m_options(std::move(options)) {
+    CutByLabel.Title = BoundaryEditLabel.Title = true;
+    CutByLabel.BottomBorder = BoundaryEditLabel.BottomBorder = true;
+    for (params::Element* const element :
+         {static_cast<params::Element*>(&NumberOfTriangles), static_cast<params::Element*>(&SimplifyIndex),
+          static_cast<params::Element*>(&SimplifyModelButton)})
+        element->Group = SimplifyCollapsible.ChildrenGroup;
+    if (!m_mesh) return;
+
+    BindCommands();
+    const auto bind = [this](TTool tool, auto& section, auto& panel, const char* icon) {
+        BindTool(tool, section, panel, icon);
+    };
+    bind(xBoundaryCleaningWidget::Kind, BoundaryCleaningCollapsible, BoundaryCleaningActiveTool,
+         "ik_boundaryRefinement_128");
+    bind(xBoundaryEdgesStraightenWidget::Kind, BoundaryStraighteningCollapsible, BoundaryStraighteningActiveTool,
+         "ik_boundaryStraightening_128");
+    bind(xBoundaryRestorationWidget::Kind, BoundaryRestorationCollapsible, BoundaryRestorationActiveTool,
+         "ik_boundaryRestoration_128");
+    bind(xBoundaryEdgesExtensionWidget::Kind, BoundaryExtensionCollapsible, BoundaryExtensionActiveTool,
+         "ik_boundaryExtension_128");
+    bind(xMeshDocWidget::Kind, MeshRepairCollapsible, MeshRepairActiveTool, "ik_meshAnalysis_128");
+    bind(xFillHolesWidget::Kind, FillHolesCollapsible, FillHolesActiveTool, "ik_fillHoles_128");
+    bind(xRemoveSmallComponentsWidget::Kind, RemoveSmallComponentsCollapsible, RemoveSmallComponentsActiveTool,
+         "ik_removeIsolatedComponents_128");
+    bind(xMeshCutByBrushWidget::OffsetKind, OffsetByBrushCollapsible, OffsetByBrushActiveTool, "ik_offsetByBrush_128");
+    bind(xMeshCutByAreaWidget::Kind, CutByAreaCollapsible, CutByAreaActiveTool, "ik_cutByArea_128");
+    bind(xMeshCutByBrushWidget::Kind, CutByBrushCollapsible, CutByBrushActiveTool, "ik_cutByBrush_128");
+    bind(xMeshCutByLassoWidget::Kind, CutByLassoCollapsible, CutByLassoActiveTool, "ik_cutByLasso_128");
+    bind(xMeshCutBySplineWidget::Kind, CutBySplineCollapsible, CutBySplineActiveTool, "ik_cutBySpline_128");
+
+    const bool refinement = ReadIntegerSetting("Custom", "BOUNDARY_REFINEMENT_ON", 1) == 1;
+    SetBoundaryCleaningCollapsibleVisible(refinement);
+    SetBoundaryCleaningActiveToolVisible(refinement);
+
+    xDocument::GetInputMode()->RegisterLambda(this,
+                                              [this](TTool now, TTool, TToolLayer layer, xInputMode::TToolEndChange) {
+                                                  if (layer == TToolLayer::Default && m_visible) OnToolChanged(now);
+                                              });
+    m_mesh->RegisterLambda(this, [this] { Update(); });
+    m_object->RegisterLambda(this, [this](xVisualObject*) {
+        m_object = nullptr;
+        m_mesh = nullptr;
+    });
+    Update();
+    const int id = m_mesh->GetId();
+    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools(0), [id] {
+        auto parameters = std::make_unique<xObject>();
+        parameters->SetProperty("MeshLabel", id);
+        return parameters;
+    });
+}
+
+TModelEditWidgetParams::~TModelEditWidgetParams() {
+    if (m_object) m_object->UnregisterLambda(this);
+    const auto& input = xDocument::GetInputMode();
+    if (!input || m_toolActions.empty()) return;
+    input->UnregisterLambda(this);
+    input->DisableFreeformTools(TToolLayer::Default);
+    input->ResetTools();
+}
+
+void TModelEditWidgetParams::BindCommands() {
+    ReconstructMesh.IconPath = "ik_repairMesh_128";
+    FlipNormals.IconPath = "ik_flipNormals_128";
+    IsotropicRemesh.IconPath = "ik_isotropicRemesh_128";
+    SplitIsolatedComponents.IconPath = "ik_splitIsolatedComponents_128";
+    MergeIsolatedComponents.IconPath = "ik_mergeIsolatedComponents_128";
+    ModelFromScan.IconPath = "ik_modelFromScan_128";
+    SimplifyCollapsible.IconPath = "ik_simplifyMesh_128";
+    SetSplitIsolatedComponentsVisible(m_options.keepParts);
+    SetMergeIsolatedComponentsVisible(m_options.keepParts && m_options.mergeCandidates);
+    SetModelFromScanVisible(static_cast<bool>(m_options.modelFromScan));
+
+    const auto command = [this](auto run) {
+        return [this, run] {
+            EndTools();
+            CollapseSimplify();
+            if (m_mesh) run(m_mesh);
+        };
+    };
+    ReconstructMesh.InvokeCallback = command([](xMeshLabel* mesh) {
+        const int answer =
+            xError::ShowError(tr("Do you want to preserve boundary?"), tr("Reconstruct Mesh"), true, true);
+        if (answer < 2) xMeshLabelUtils::Repair(mesh, answer == 0);
+    });
+    FlipNormals.InvokeCallback = command(xMeshLabelUtils::FlipNormals);
+    IsotropicRemesh.InvokeCallback = command(xMeshLabelUtils::IsotropicRemesh);
+    SplitIsolatedComponents.InvokeCallback = command(xMeshLabelUtils::SplitIsolatedComponents);
+    MergeIsolatedComponents.InvokeCallback = command([this](xMeshLabel* mesh) {
+        if (const auto chosen = SelectLabelsToMerge(mesh, m_options.mergeCandidates()))
+            xMeshLabelUtils::MergeIsolatedComponents(*chosen);
+    });
+    SimplifyModelButton.InvokeCallback = [this] {
+        if (m_mesh) xMeshLabelUtils::Simplify(m_mesh, SimplifyIndex.Value / 100);
+    };
+    SimplifyCollapsible.ExpandedCallback = [this](bool expanded) {
+        if (expanded) EndTools();
+    };
+    ModelFromScan.InvokeCallback = m_options.modelFromScan;
+}
+
+void TModelEditWidgetParams::BindTool(TTool tool, params::Collapsible& section, params::ActiveTool& panel,
+                                      const QString& icon) {
+    section.EnabledFor = panel.EnabledFor = {tool};
+    section.IconPath = icon;
+    section.ToolCallback = [this, tool] { ToggleTool(tool); };
+    panel.Inline = true;
+    panel.Group = section.ChildrenGroup;
+    m_toolActions[tool] = section.ToolCallback;
+}
+
+void TModelEditWidgetParams::ToggleTool(TTool tool) {
+    xInputMode* const input = xDocument::GetInputMode().get();
+    if (input->GetTool() == tool)
+        input->ResetTool(TToolLayer::Default);
+    else if (m_mesh)
+        input->SetTool(tool, ToolParameters(tool));
+}
+
+std::unique_ptr<xObject> TModelEditWidgetParams::ToolParameters(TTool tool) const {
+    auto parameters = std::make_unique<xObject>();
+    parameters->SetProperty("MeshLabel", m_mesh->GetId());
+    parameters->SetProperty("SaveCutPart", m_options.keepParts);
+    parameters->SetProperty("SaveOffsetPart", m_options.keepParts);
+    parameters->SetProperty("CloseHole", m_options.keepParts || m_options.closeHole);
+    parameters->SetProperty("UseDepth", tool == xMeshCutByAreaWidget::Kind);
+    return parameters;
+}
+
+void TModelEditWidgetParams::OnShow() {
+    m_visible = true;
+    ApplyTool();
+}
+
+void TModelEditWidgetParams::SetTool(TTool tool) {
+    m_requested = tool;
+    if (m_visible) ApplyTool();
+}
+
+void TModelEditWidgetParams::ApplyTool() {
+    if (!m_requested) return;
+    const auto action = m_toolActions.find(*std::exchange(m_requested, {}));
+    if (action != m_toolActions.end()) action->second();
+}
+
+void TModelEditWidgetParams::EndTools() {
+    xDocument::GetInputMode()->ResetTools();
+}
+
+void TModelEditWidgetParams::CollapseSimplify() {
+    SetSimplifyCollapsibleExpandedEmit(false);
+}
+
+void TModelEditWidgetParams::OnToolChanged(TTool tool) {
+    if (tool == TTool::None) return;
+    CollapseSimplify();
+    // Tools look for borders and pieces once they are in place.
+    dispatch([] {
+        xToolBase* const widget = xDocument::GetInputMode()->GetToolWidget();
+        if (auto* const borders = dynamic_cast<xBorderEditWidget*>(widget)) borders->DetectBoundary();
+        if (auto* const pieces = dynamic_cast<xRemoveSmallComponentsWidget*>(widget)) pieces->DetectComponents();
+    });
+}
+
+void TModelEditWidgetParams::Update() {
+    if (m_mesh)
+        SetNumberOfTrianglesText(tr("Number of Triangles:") +
+                                 QString(" %1").arg(m_mesh->GetMesh()->GetNumberOfPolys()));
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "VexelCAD/library/ml/topology.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+class xPolyData;
+
+enum class TFillMode : int {
+    Flat = 0,    ///< stretched over the rim
+    Curved = 1,  ///< going on as the surface around bends
+    Round = 2,   ///< the same, from an evened rim and without a visible seam
+};
+
+/// The open borders of a mesh as lists of its points, each point once. What fills a hole runs from point to next point.
+ml::topology::id_lists FindRims(xPolyData* mesh);
+/// Closes the rims most of whose points are marked, one byte a point. `scale`: how long a millimetre is in the mesh.
+/// After a failure the mesh is as it was. Attributes go.
+Status FillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, double scale, Job& job = Job::Silent());
+/// Closes polygons of the mesh's points, which run as rims do but may leave the border.
+Status FillPolygons(xPolyData* mesh, const ml::topology::id_lists& polygons, TFillMode mode, Job& job = Job::Silent());

@@ -1,0 +1,135 @@
+#include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
+
+#include <vtkPoints.h>
+
+#include <algorithm>
+
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/cut/deliver.h"
+#include "VexelCAD/library/cut/xPolygonOnPlaneFunction.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
+#include "VexelCAD/tools/cutting/NewParts.h"
+#include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
+#include "foundation/settings/xIni.h"
+
+using ml::vec3d;
+using ml::vec3f;
+using ml::csg::classification;
+
+namespace {
+const QString group = "MESH_CUT_BY_AREA", key = "PredefinedMaterialCutOut";
+}
+
+xMeshCutByAreaWidget::xMeshCutByAreaWidget(xMeshLabel* object, const xObject* parameters) : xMeshEditWidget(object) {
+    m_params.SetSaveCutPartVisible(Asks(parameters, "SaveCutPart"));
+    m_params.SetRoundnessVisible(Asks(parameters, "CutRoundness"));
+    m_params.SetDepthVisible(Asks(parameters, "UseDepth"));
+    m_params.SetMaterialCutOutVisible(Asks(parameters, "UseDepth"));
+    m_params.MaterialCutOut.Value = ReadIntegerSetting(group, key, 0) != 0;
+    m_params.Depth.Enable = m_params.MaterialCutOut.Value;
+    m_params.MaterialCutOut.ChangedCallback = [this](bool now, bool) {
+        WriteIntegerSetting(group, key, now);
+        m_params.SetDepthEnable(now);
+    };
+    m_params.Invert.ChangedCallback = [this](bool now, bool) { m_polygon.SetInverted(now); };
+    m_params.Deselect.InvokeCallback = [this] { m_polygon.Clear(); };
+    // The button belongs to the panel that goes with the tool.
+    m_params.Cut.InvokeCallback = [this] { dispatch([this] { Cut(); }); };
+    m_polygon.Changed = [this] { m_params.SetCutEnable(m_polygon.GetPoints().size() > 2); };
+    m_params.SetCutEnable(false);
+}
+
+xMeshCutByAreaWidget::~xMeshCutByAreaWidget() = default;
+
+void xMeshCutByAreaWidget::Cut() {
+    if (m_polygon.GetPoints().size() < 3) return;
+    const bool savePart = m_params.SaveCutPart.Visible && m_params.SaveCutPart.Value;
+    const double depth = m_params.Depth.Visible && m_params.MaterialCutOut.Value ? ToOwn(m_params.Depth.Value) : 0;
+    vtkNew<vtkPoints> corners;
+    for (const vec3d& p : m_polygon.GetPoints()) corners->InsertNextPoint(ToOwn(p).data());
+    vec3f origin = ToOwn(m_polygon.GetPlaneOrigin());
+    vec3f normal = normalized(ToOwn(m_polygon.GetPlaneOrigin() + m_polygon.GetPlaneNormal()) - origin);
+    const auto grown = static_cast<float>(ToOwn(m_params.Offset.Value) * (m_params.Invert.Value ? -1 : 1));
+
+    const xPolyDataPtr part = MakePolyData();
+    const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
+    const bool cut = Edit([&](xPolyData& mesh, Job& job) -> Status {
+        vtkNew<xPolygonOnPlaneFunction> area;
+        area->SetPolygon(corners, origin.data(), normal.data(), false, grown);
+        xPolyData* const saved = savePart ? part.get() : nullptr;
+        return xMeshLibrary::IsMeshClosed(&mesh) ? CutBody(mesh, *area, depth, saved, job)
+                                                 : CutSurface(mesh, *area, depth, saved);
+    });
+    if (!cut) return;
+    if (savePart && part->HasPolys()) AddPart(m_object, part.get(), QObject::tr("Cut"));
+    finishedCallback ? finishedCallback() : Finish();
+}
+
+double xMeshCutByAreaWidget::Floor(xPolyData& mesh, const xPolygonOnPlaneFunction& area, double depth) const {
+    const vec3d normal(m_polygon.GetPlaneNormal());
+    const vec3d own = vec3d(ToOwn(m_polygon.GetPlaneOrigin() + normal)) - vec3d(ToOwn(m_polygon.GetPlaneOrigin()));
+    const vec3d up = normalized(own);
+    const double far = mesh.GetLength() + 1;
+    const auto tree = mesh.polygon_tree();
+    double lowest = 1e30;
+    for (const vec3f& corner : ml::vtk::range::points(area.GetPolygon())) {
+        vec3d p(corner);
+        area.GetTransform()->GetInverse()->TransformPoint(p.data(), p.data());
+        const vec3d start = p + up * (2 * far);
+        if (const auto hit = tree->first_hit({start, -up})) lowest = std::min(lowest, dot(hit.point, up));
+    }
+    return lowest < 1e30 ? lowest - depth : -1e30;
+}
+
+/// A closed body stays closed: the cut gets walls.
+Status xMeshCutByAreaWidget::CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, xPolyData* part,
+                                     Job& job) const {
+    vec3d center(mesh.GetCenter());
+    const double height = 2 * mesh.GetLength() + 10;
+    if (depth > 0) {
+        const vec3d up = normalized(vec3d(ToOwn(m_polygon.GetPlaneOrigin() + m_polygon.GetPlaneNormal())) -
+                                    vec3d(ToOwn(m_polygon.GetPlaneOrigin())));
+        if (const double floor = Floor(mesh, area, depth); floor > -1e30)
+            center += up * (floor + height / 2 - dot(center, up));
+    }
+    const xPolyDataPtr prism = MakePolyData(), curves = MakePolyData(), kept = MakePolyData();
+    area.GetCutMesh(prism.get(), vec3f(center).data(), static_cast<float>(height), true);
+    const auto combine = [&](TBoolean how, xPolyData* output) -> Status {
+        const auto [done, why] =
+            xMeshLibrary::Boolean(&mesh, prism.get(), output, curves.get(), how, false, {}, false, true, nullptr, false, 0);
+        return done ? Status() : Fail(Failure::Kind::NoResult, why.toStdString());
+    };
+    const bool invert = m_params.Invert.Value;
+    if (const Status done = combine(invert ? BooleanIntersection : BooleanDifference, kept.get()); !done) return done;
+    if (part)
+        if (const Status done = combine(invert ? BooleanDifference : BooleanIntersection, part); !done) return done;
+    if (m_params.Roundness.Visible && m_params.Roundness.Value > 0 && curves->HasLines())
+        if (const Status done = xMeshLibrary::RoundMeshAlongCurves(
+                kept.get(), curves.get(), static_cast<float>(ToOwn(m_params.Roundness.Value)), nullptr, nullptr, job);
+            !done)
+            return done;
+    mesh.ShallowCopy(kept.get());
+    return {};
+}
+
+/// A scan has no inside: it is cut along the polygon, and what is cut stays open.
+Status xMeshCutByAreaWidget::CutSurface(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth,
+                                        xPolyData* part) const {
+    const vec3d up = normalized(vec3d(ToOwn(m_polygon.GetPlaneOrigin() + m_polygon.GetPlaneNormal())) -
+                                vec3d(ToOwn(m_polygon.GetPlaneOrigin())));
+    const double floor = depth > 0 ? Floor(mesh, area, depth) : -1e30;
+    const auto points = mesh.Points();
+    std::vector<double> values(points.size());
+    ml::alg::parallel_for(
+        static_cast<long>(points.size()),
+        [&](long i) {
+            vec3d p(points[i]);
+            values[i] = std::max(area.EvaluateFunction(p.data()), floor - dot(p, up));
+        },
+        64);
+    const auto removed = m_params.Invert.Value ? classification::above : classification::below;
+    return ml::cut::cut<double>(&mesh, values, 0, other(removed), &mesh, part, true);
+}

@@ -1,0 +1,43 @@
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+
+namespace {
+const QString context = "MeshCutByBrush";
+}
+
+xMeshCutByBrushWidget::xMeshCutByBrushWidget(xMeshLabel* object, const xObject* parameters)
+    : xMeshCutBySelectionWidget(object, TAreaSelectionMode::Brush, parameters) {
+    const auto recall = [&](auto& element, const QString& name) {
+        element.Value = element.Clamped(m_document->ReadContextFloatSetting(context, name, element.Value));
+    };
+    recall(m_params.ToolSize, "ToolSize");
+    recall(m_params.Offset, "Offset");
+    recall(m_params.OffsetTransition, "OffsetTransition");
+    if (const QVariant offset = parameters ? parameters->GetProperty("DefaultOffset") : QVariant(); offset.isValid())
+        m_params.Offset.Value = m_params.Offset.Clamped(offset.toFloat());
+    m_params.SetOffsetTransitionVisible(m_offset);
+
+    const bool protection = Asks(parameters, "OffsetBoundaryProtection");
+    Connect(m_params, parameters, [this, protection] {
+        return Work{m_params.CloseHole.Visible && m_params.CloseHole.Value,
+                    m_params.SaveCutPart.Visible && m_params.SaveCutPart.Value,
+                    m_params.Offset.Value,
+                    m_params.OffsetTransition.Value,
+                    m_params.SaveOffsetPart.Visible && m_params.SaveOffsetPart.Value,
+                    protection};
+    });
+    // The brush is shown by its radius.
+    m_params.ToolSize.ChangedCallback = [this](float size, float) { GetArea().SetToolSize(size / 2); };
+    GetArea().SetToolSize(m_params.ToolSize.Value / 2);
+}
+
+xMeshCutByBrushWidget::~xMeshCutByBrushWidget() {
+    m_document->WriteContextFloatSetting(context, "ToolSize", m_params.ToolSize.Value);
+    m_document->WriteContextFloatSetting(context, "Offset", m_params.Offset.Value);
+    m_document->WriteContextFloatSetting(context, "OffsetTransition", m_params.OffsetTransition.Value);
+}
+
+bool xMeshCutByBrushWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget*) {
+    if (keys != TModifierKeys::Shift) return false;
+    m_params.SetToolSizeEmit(m_params.ToolSize.Value + static_cast<float>(2 * steps) * m_params.ToolSize.Step, true);
+    return true;
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
+#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+
+/// What the tools have in common that mark a part of a surface and then cut it away, or push it out.
+class xMeshCutBySelectionWidget : public xMeshEditWidget {
+public:
+    /// `Offset` among the parameters makes the tool push the part out.
+    xMeshCutBySelectionWidget(xMeshLabel* object, TAreaSelectionMode mode, const xObject* parameters);
+
+    std::function<void()> finishedCallback;  ///< in place of the tool's end
+    xAreaSelectionWidget& GetArea() { return m_area; }
+
+    QString GetLabel() const override;
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
+        return m_area.OnMouseMove(x, y, lastX, lastY, keys, view);
+    }
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_area.OnMouseLeftBeginDrag(x, y, keys, view);
+    }
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_area.OnMouseLeftEndDrag(x, y, keys, view);
+    }
+    void OnLeave(xViewWidget* view) override { m_area.OnLeave(view); }
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_area.OnViewWidgetEvent(view, event); }
+
+protected:
+    struct Work {
+        bool closeHole = false, saveCutPart = false;  ///< for cuts
+        float offset = 0, transition = 1.5f;          ///< in mm
+        bool separate = false, boundaryProtection = false;
+    };
+    /// Binds the buttons and switches that all these tools' panels have. `work` tells what the panel asks for.
+    template <class Params>
+    void Connect(Params& params, const xObject* parameters, std::function<Work()> work);
+
+    const bool m_offset;
+
+private:
+    void Run(const Work& work);
+    bool Cut(const Work& work);
+    bool Offset(const Work& work);
+    void Invert();
+
+    BorrowedLook m_shown;
+    xAreaSelectionWidget m_area;
+};
+
+inline bool Asks(const xObject* parameters, const QString& name) {
+    return parameters && parameters->GetProperty(name).toBool();
+}
+
+template <class Params>
+void xMeshCutBySelectionWidget::Connect(Params& params, const xObject* parameters, std::function<Work()> work) {
+    params.SetCloseHoleVisible(Asks(parameters, "CloseHole"));
+    params.SetSaveCutPartVisible(Asks(parameters, "SaveCutPart"));
+    params.SetSaveOffsetPartVisible(Asks(parameters, "SaveOffsetPart"));
+    params.SetOffsetVisible(m_offset);
+    if (m_offset) params.Cut.Label = QObject::tr("Offset");
+    params.ClearArea.InvokeCallback = [this] { m_area.ClearSelection(); };
+    params.Invert.InvokeCallback = [this] { Invert(); };
+    params.SelectAll.InvokeCallback = [this] { m_area.SetScalars(std::vector<float>(m_area.GetScalars().size(), -1)); };
+    // The button belongs to the panel that goes with the tool.
+    params.Cut.InvokeCallback = [this, work] { dispatch([this, work] { Run(work()); }); };
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "VexelCAD/document/observers/xUndoStack.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/views/xToolInput.h"
+
+/// Points in space and a smooth curve through them, as handles of a tool. A drag moves a point, a press on the curve
+/// puts one there, and Control takes one out.
+class SplineHandles {
+public:
+    /// `owner` is the tool under which the history keeps the edits.
+    SplineHandles(xUndo* owner, bool closed, const xColor& color);
+
+    std::function<void()> Changed;   ///< also while a point is dragged
+    std::function<void()> Released;  ///< after an edit, and after undo
+    /// Where a dragged point goes instead of following the mouse; nothing: it stays.
+    std::function<std::optional<ml::vec3d>(int point, int x, int y, xViewWidget* view)> Place;
+
+    const std::vector<ml::vec3d>& GetPoints() const { return m_points; }
+    void SetPoints(std::vector<ml::vec3d> points);
+    /// Points then move within planes of this normal as seen from above, and along it as seen from the side. With Shift
+    /// they follow the mouse.
+    void SetNormal(const ml::vec3d& normal) { m_normal = normal; }
+    void SetRoundEdges(bool round);
+    /// Evenly spaced. A closed curve doesn't repeat its first point; an open one keeps both ends.
+    std::vector<ml::vec3f> Sample(int count) const;
+
+    bool OnMouseMove(int x, int y, TModifierKeys keys, xViewWidget* view);
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view);
+    bool OnMouseLeftEndDrag();
+    void OnViewWidgetEvent(xView* view, TViewEvent event) const { m_actors.OnViewWidgetEvent(view, event); }
+
+private:
+    class Undo;
+    struct Under {
+        int point = -1, piece = -1;
+        ml::vec3d place;  ///< on the curve
+    };
+    Under Find(int x, int y, xViewWidget* view) const;
+    ml::vec3d Follow(const ml::vec3d& from, int x, int y, bool free, xViewWidget* view) const;
+    void Update();
+
+    xUndo* const m_owner;
+    const bool m_closed;
+    bool m_round = false, m_dragging = false;
+    std::vector<ml::vec3d> m_points, m_before;
+    std::optional<ml::vec3d> m_normal;
+    std::vector<ml::vec3f> m_line;
+    int m_active = -1;
+    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube;
+    ToolActors m_actors;
+};

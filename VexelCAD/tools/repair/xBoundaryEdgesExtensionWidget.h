@@ -1,0 +1,60 @@
+#pragma once
+
+#include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
+#include "VexelCAD/tools/repair/SplineHandles.h"
+#include "VexelCAD/tools/repair/xBorderEditWidget.h"
+
+class xBoundaryEdgesExtensionParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(AddFreeExtensionCurve, QObject::tr("Add Free Extension Curve"), 0)
+    PARAM_BUTTON(AddBoundaryExtensionCurve, QObject::tr("Add Boundary Extension Curve"), 1)
+    PARAM_BUTTON(AcceptExtensionCurve, QObject::tr("Accept"), 2)
+    PARAM_BUTTON(RejectExtensionCurve, QObject::tr("Reject"), 2)
+    PARAM_SWITCH(CardinalBasis, QObject::tr("Round Edges"), false, 3)
+    PARAM_BUTTON(SelectExtensionBoundary, QObject::tr("Select Extension Boundary"), 4)
+    PARAM_BUTTON(AcceptExtensionBoundary, QObject::tr("Accept"), 5)
+    PARAM_BUTTON(RejectExtensionBoundary, QObject::tr("Reject"), 5)
+};
+
+/// Extends a mesh from chosen borders to a closed curve in space: one drawn on the view, or one that starts as the
+/// longest border. The new surface is shown before it is accepted.
+class xBoundaryEdgesExtensionWidget : public xBorderEditWidget {
+public:
+    static constexpr TTool Kind{146};
+
+    explicit xBoundaryEdgesExtensionWidget(xMeshLabel* object);
+
+    SplineHandles& GetTarget() { return m_target; }
+
+    QString GetLabel() const override { return QObject::tr("Boundary Extension"); }
+    TWidgetParams GetParams() override;
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightBeginDrag(int, int, TModifierKeys, xViewWidget* view) override {
+        return m_polygon && m_polygon->OnMouseRightBeginDrag(view);
+    }
+    bool OnMouseRightEndDrag(int, int, TModifierKeys, xViewWidget*) override {
+        return m_polygon && m_polygon->OnMouseRightEndDrag();
+    }
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    enum class Stage { Start, Drawing, Target, Choosing };
+    void OnDetected() override;
+    void OnSelectionChanged() override { ShowBands(); }
+    void Enter(Stage stage);
+    void TakePolygon();
+    void TakeBorder();
+    void ShowBands();
+    /// From the border to the curve; in the object's frame.
+    xPolyDataPtr MakeBand(const Border& border) const;
+    void Extension();
+
+    xBoundaryEdgesExtensionParams m_params;
+    Stage m_stage = Stage::Start;
+    std::unique_ptr<PolygonOnView> m_polygon;
+    SplineHandles m_target;
+    vtkNew<vtkPolyData> m_bands;
+    ToolActors m_actors;
+};

@@ -1,0 +1,39 @@
+#include "VexelCAD/tools/repair/xFillHolesWidget.h"
+
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "foundation/settings/xIni.h"
+
+namespace {
+const QString group = "CAD_FILL_HOLES", key = "Fill_Mode";
+}
+
+xFillHolesWidget::xFillHolesWidget(xMeshLabel* object) : xBorderEditWidget(object) {
+    if (const int place = m_params.FillType.Find(ReadIntegerSetting(group, key, 0)); place >= 0)
+        m_params.FillType.Selected = place;
+    m_params.SetFillEnable(false);
+    m_params.Fill.InvokeCallback = [this] { dispatch([this] { Fill(); }); };
+}
+
+xFillHolesWidget::~xFillHolesWidget() {
+    WriteIntegerSetting(group, key, m_params.FillType.Selected);
+}
+
+TWidgetParams xFillHolesWidget::GetParams() {
+    TWidgetParams all = xBorderEditWidget::GetParams();
+    all.push_back({"Append", &m_params, false, false});
+    return all;
+}
+
+void xFillHolesWidget::OnDetected() {
+    // A single border is most likely where the scan ends, unless the object is nearly closed.
+    constexpr double Outer = 30;
+    for (int i = 0; i < GetNumberOfBorders(); ++i) m_selection->Select(i, i > 0 || m_borders[i].length < Outer);
+}
+
+void xFillHolesWidget::Fill() {
+    const auto mode = static_cast<TFillMode>(m_params.FillType.Selected);
+    std::vector<char> marked(m_object->GetMesh()->GetNumberOfPoints(), 0);
+    for (const Border& border : SelectedBorders())
+        for (const long long p : border.points) marked[p] = 1;
+    Edit([&](xPolyData& mesh, Job& job) { return FillRims(&mesh, std::move(marked), mode, ToOwn(1), job); });
+}
