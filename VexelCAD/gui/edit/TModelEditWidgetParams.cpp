@@ -32,26 +32,22 @@ TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options op
     if (!m_mesh) return;
 
     BindCommands();
-    const auto bind = [this](TTool tool, auto& section, auto& panel, const char* icon) {
-        BindTool(tool, section, panel, icon);
-    };
-    bind(xBoundaryCleaningWidget::Kind, BoundaryCleaningCollapsible, BoundaryCleaningActiveTool,
-         "ik_boundaryRefinement_128");
-    bind(xBoundaryEdgesStraightenWidget::Kind, BoundaryStraighteningCollapsible, BoundaryStraighteningActiveTool,
-         "ik_boundaryStraightening_128");
-    bind(xBoundaryRestorationWidget::Kind, BoundaryRestorationCollapsible, BoundaryRestorationActiveTool,
-         "ik_boundaryRestoration_128");
-    bind(xBoundaryEdgesExtensionWidget::Kind, BoundaryExtensionCollapsible, BoundaryExtensionActiveTool,
-         "ik_boundaryExtension_128");
-    bind(xMeshDocWidget::Kind, MeshRepairCollapsible, MeshRepairActiveTool, "ik_meshAnalysis_128");
-    bind(xFillHolesWidget::Kind, FillHolesCollapsible, FillHolesActiveTool, "ik_fillHoles_128");
-    bind(xRemoveSmallComponentsWidget::Kind, RemoveSmallComponentsCollapsible, RemoveSmallComponentsActiveTool,
-         "ik_removeIsolatedComponents_128");
-    bind(xMeshCutByBrushWidget::OffsetKind, OffsetByBrushCollapsible, OffsetByBrushActiveTool, "ik_offsetByBrush_128");
-    bind(xMeshCutByAreaWidget::Kind, CutByAreaCollapsible, CutByAreaActiveTool, "ik_cutByArea_128");
-    bind(xMeshCutByBrushWidget::Kind, CutByBrushCollapsible, CutByBrushActiveTool, "ik_cutByBrush_128");
-    bind(xMeshCutByLassoWidget::Kind, CutByLassoCollapsible, CutByLassoActiveTool, "ik_cutByLasso_128");
-    bind(xMeshCutBySplineWidget::Kind, CutBySplineCollapsible, CutBySplineActiveTool, "ik_cutBySpline_128");
+#define BIND_TOOL(KIND, NAME, ICON) \
+    BindTool(KIND, #NAME "Collapsible", NAME##Collapsible, NAME##ActiveTool, "ik_" ICON "_128")
+    BIND_TOOL(xBoundaryCleaningWidget::Kind, BoundaryCleaning, "boundaryRefinement");
+    BIND_TOOL(xBoundaryEdgesStraightenWidget::Kind, BoundaryStraightening, "boundaryStraightening");
+    BIND_TOOL(xBoundaryRestorationWidget::Kind, BoundaryRestoration, "boundaryRestoration");
+    BIND_TOOL(xBoundaryEdgesExtensionWidget::Kind, BoundaryExtension, "boundaryExtension");
+    BIND_TOOL(xMeshDocWidget::Kind, MeshRepair, "meshAnalysis");
+    BIND_TOOL(xFillHolesWidget::Kind, FillHoles, "fillHoles");
+    BIND_TOOL(xRemoveSmallComponentsWidget::Kind, RemoveSmallComponents, "removeIsolatedComponents");
+    BIND_TOOL(xMeshCutByBrushWidget::OffsetKind, OffsetByBrush, "offsetByBrush");
+    BIND_TOOL(xMeshCutByAreaWidget::Kind, CutByArea, "cutByArea");
+    BIND_TOOL(xMeshCutByBrushWidget::Kind, CutByBrush, "cutByBrush");
+    BIND_TOOL(xMeshCutByLassoWidget::Kind, CutByLasso, "cutByLasso");
+    BIND_TOOL(xMeshCutBySplineWidget::Kind, CutBySpline, "cutBySpline");
+
+#undef BIND_TOOL
 
     const bool refinement = ReadIntegerSetting("Custom", "BOUNDARY_REFINEMENT_ON", 1) == 1;
     SetBoundaryCleaningCollapsibleVisible(refinement);
@@ -124,8 +120,9 @@ void TModelEditWidgetParams::BindCommands() {
     ModelFromScan.InvokeCallback = m_options.modelFromScan;
 }
 
-void TModelEditWidgetParams::BindTool(TTool tool, params::Collapsible& section, params::ActiveTool& panel,
-                                      const QString& icon) {
+void TModelEditWidgetParams::BindTool(TTool tool, const QString& name, params::Collapsible& section,
+                                      params::ActiveTool& panel, const QString& icon) {
+    m_sections[tool] = name;
     section.EnabledFor = panel.EnabledFor = {tool};
     section.IconPath = icon;
     section.ToolCallback = [this, tool] { ToggleTool(tool); };
@@ -180,10 +177,12 @@ void TModelEditWidgetParams::OnToolChanged(TTool tool) {
     if (tool == TTool::None) return;
     CollapseSimplify();
     // Tools look for borders and pieces once they are in place.
-    dispatch([] {
+    dispatch([this] {
         xToolBase* const widget = xDocument::GetInputMode()->GetToolWidget();
         if (auto* const borders = dynamic_cast<xBorderEditWidget*>(widget)) borders->DetectBoundary();
         if (auto* const pieces = dynamic_cast<xRemoveSmallComponentsWidget*>(widget)) pieces->DetectComponents();
+        const auto section = m_sections.find(xDocument::GetInputMode()->GetTool());
+        if (section != m_sections.end()) emit ToolOpened(section->second);
     });
 }
 

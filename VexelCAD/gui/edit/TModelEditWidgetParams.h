@@ -72,9 +72,14 @@ public:
     /// Shows how many triangles there are.
     void Update();
 
+signals:
+    /// A tool is ready; its controls are in the section of that name.
+    void ToolOpened(const QString& section);
+
 private:
     void BindCommands();
-    void BindTool(TTool tool, params::Collapsible& section, params::ActiveTool& panel, const QString& icon);
+    void BindTool(TTool tool, const QString& name, params::Collapsible& section, params::ActiveTool& panel,
+                  const QString& icon);
     void ToggleTool(TTool tool);
     std::unique_ptr<xObject> ToolParameters(TTool tool) const;
     void ApplyTool();
@@ -86,6 +91,7 @@ private:
     xMeshLabel* m_mesh;  ///< the object, when it is a mesh
     const Options m_options;
     std::map<TTool, std::function<void()>> m_toolActions;
+    std::map<TTool, QString> m_sections;
     std::optional<TTool> m_requested;
     bool m_visible = false;
 };

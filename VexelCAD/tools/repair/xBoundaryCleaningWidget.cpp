@@ -36,7 +36,11 @@ void xBoundaryCleaningWidget::UpdatePreviewCurve() {
 void xBoundaryCleaningWidget::CleanBoundary() {
     const auto offset = static_cast<float>(ToOwn(m_params.CleanFactor.Value));
     const bool cleaned = Edit([&](xPolyData& mesh, Job&) -> Status {
-        if (xMeshLibrary::PrepareExtrudeBoundary(&mesh, &mesh, {offset}, nullptr)) return {};
+        const xPolyDataPtr trimmed = MakePolyData();
+        if (xMeshLibrary::PrepareExtrudeBoundary(&mesh, trimmed.get(), {offset}, nullptr)) {
+            mesh.ShallowCopy(trimmed.get());
+            return {};
+        }
         return Fail(Failure::Kind::NoResult,
                     QObject::tr("The object has no border that can be refined at this offset.").toStdString());
     });

@@ -1,5 +1,7 @@
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 
+#include <vtkProperty.h>
+
 #include <algorithm>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -15,7 +17,8 @@ const QString group = "MESH_DOC", key = "Expand_Regions";
 constexpr float lift = 0.04f;
 
 /// The triangles a hair above the surface, so that the two don't fight for the same pixels.
-void SetShape(vtkPolyData* shape, xPolyData* mesh, const std::vector<int>& triangles, vtkTransform* transform) {
+void SetShape(vtkPolyData* shape, xPolyData* mesh, const std::vector<int>& triangles, bool inverted,
+              vtkTransform* transform) {
     shape->Initialize();
     if (triangles.empty()) return;
     vtkNew<vtkPoints> points;
@@ -26,7 +29,8 @@ void SetShape(vtkPolyData* shape, xPolyData* mesh, const std::vector<int>& trian
             transform->TransformPoint(mesh->Points()[mesh->Triangles()[t][k]].data(), corners[k].data());
         const vec3f normal = normalized(cross(corners[1] - corners[0], corners[2] - corners[0]));
         ml::triangle_ids& own = ids.emplace_back();
-        for (int k = 0; k < 3; ++k) own[k] = points->InsertNextPoint((corners[k] + normal * lift).data());
+        for (int k = 0; k < 3; ++k)
+            own[k] = points->InsertNextPoint((corners[k] + normal * (inverted ? -lift : lift)).data());
     }
     shape->SetPoints(points);
     shape->SetPolys(ml::vtk::memory::make_polys(ids));
@@ -37,7 +41,7 @@ void SetShape(vtkPolyData* shape, xPolyData* mesh, const std::vector<int>& trian
 xMeshDocWidget::xMeshDocWidget(xMeshLabel* object) : xMeshEditWidget(object) {
     const auto add = [this](params::Switch& box, void (xMeshDocParams::*enable)(bool), const xColor& color) {
         const auto shape = vtkSmartPointer<vtkPolyData>::New();
-        m_actors.Add(shape, color);
+        m_actors.Add(shape, color)->GetProperty()->LightingOff();
         m_rows.push_back({&box, enable, box.Label, 0, {}, shape});
         box.ChangedCallback = [this](bool, bool) { UpdateSelection(); };
     };
@@ -100,7 +104,7 @@ void xMeshDocWidget::UpdateSelection() {
         if (shown && row.box != &m_params.NonManifoldEdges) chosen += row.count;
         SetShape(row.shape, m_copy.get(),
                  shown ? ExpandSelectedPolys(m_copy.get(), row.triangles, rings - 1) : std::vector<int>(),
-                 m_object->GetTransform());
+                 row.box == &m_params.InvOrientation, m_object->GetTransform());
     }
     // Where three surfaces meet nobody can tell which one is meant.
     m_params.SetFixMeshEnable(chosen > 0 && m_rows.front().count == 0);

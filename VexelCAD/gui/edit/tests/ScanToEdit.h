@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QDialog>
 #include <QFile>
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <cmath>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
@@ -18,9 +21,9 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
+#include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
-#include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/Context.h"
@@ -45,8 +48,8 @@ inline xPolyDataPtr MakeScan() {
     };
     for (int row = 0; row < Rows; ++row)
         for (int column = 0; column < Columns; ++column) {
-            const int inset = std::min({row, column, Rows - 1 - row, Columns - 1 - column});
-            if (inset < 2 && (row * 7 + column * 5) % 11 < 4 + 2 * (1 - inset)) continue;
+            if (row < column / 2 % 3 || Rows - 1 - row < column / 3 % 3) continue;
+            if (column < row / 2 % 3 || Columns - 1 - column < row / 3 % 3) continue;
             if (isHole((column + 0.5f - Columns / 2) * Step, (row + 0.5f - Rows / 2) * Step)) continue;
             const long long a = row * (Columns + 1) + column, b = a + 1, c = a + Columns + 1, d = c + 1;
             triangles.push_back({a, b, d});
@@ -90,6 +93,17 @@ struct ScanToEdit : testing::Test {
         panel->setFixedWidth(330);
         row->addWidget(panel);
         row->addWidget(views->GetWidget(), 1);
+        // A message is a failure here; nobody is there to close it.
+        QObject::connect(&watch, &QTimer::timeout, [] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            if (!dialog) return;
+            QStringList texts;
+            for (const QLabel* const label : dialog->findChildren<QLabel*>()) texts << label->text();
+            if (dialog->objectName().contains("rogress")) return;
+            ADD_FAILURE() << qPrintable(dialog->objectName() + ": " + texts.join(" | "));
+            dialog->close();
+        });
+        watch.start(2000);
         kit::Show(window, {1200, 720});
         xDocument::GetDocumentState()->SceneRepaint(true);
     }
@@ -113,8 +127,9 @@ struct ScanToEdit : testing::Test {
     static unsigned long long Hash(const xMeshLabel* object) { return object->ComputeMeshHash(false); }
 
     QTemporaryDir home;
+    QTimer watch;
     Context context;
-    QWidget window;
+    QDialog window;
     xDocument document{"", "", ""};
     std::optional<ToolPanelInput> input;
     xViewLayout* views = nullptr;

@@ -1,0 +1,239 @@
+#include "VexelCAD/gui/edit/tests/ScanToEdit.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByLassoWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutBySplineWidget.h"
+#include "VexelCAD/tools/repair/MeshCheck.h"
+#include "VexelCAD/tools/repair/xBoundaryCleaningWidget.h"
+#include "VexelCAD/tools/repair/xBoundaryEdgesExtensionWidget.h"
+#include "VexelCAD/tools/repair/xBoundaryEdgesStraightenWidget.h"
+#include "VexelCAD/tools/repair/xBoundaryRestorationWidget.h"
+#include "VexelCAD/tools/repair/xFillHolesWidget.h"
+#include "VexelCAD/tools/repair/xMeshDocWidget.h"
+#include "VexelCAD/tools/repair/xMeshLabelUtils.h"
+
+namespace {
+
+/// A scan whose tools are used to the end.
+struct EditedScan : ScanToEdit {
+    /// Presses the button of the open tool and waits for the work.
+    void Press(const char* button) {
+        QObject* const params =
+            dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget()).GetParams().back().mParams;
+        ASSERT_TRUE(QMetaObject::invokeMethod(params, (QByteArray("Invoke") + button).constData()));
+        kit::Settle();
+    }
+    void Click(const ml::vec3d& world, Qt::KeyboardModifiers keys = {}) {
+        kit::Click(View(), Pixel(world), Qt::LeftButton, keys);
+    }
+    QPoint Pixel(const ml::vec3d& world) const {
+        const ml::vec3d at = At(world);
+        return QPoint(at.x / View().GetPixelRatio(), View().height() - 1 - at.y / View().GetPixelRatio());
+    }
+    /// The mesh has changed in one step, and undo brings back exactly what was there.
+    void ExpectOneStep() {
+        EXPECT_NE(Hash(scan), before);
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_EQ(Hash(scan), before);
+        EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+        EXPECT_TRUE(xDocument::GetUndoManager()->Redo());
+        EXPECT_NE(Hash(scan), before);
+    }
+    double Area() const { return scan->GetMesh()->ComputeArea(); }
+    /// Lengths of the borders, the longest first.
+    std::vector<double> Borders() const {
+        std::vector<double> lengths;
+        const auto rims = FindRims(scan->GetMesh());
+        for (int i = 0; i < rims.size(); ++i) {
+            double& sum = lengths.emplace_back();
+            for (std::size_t k = 0; k < rims[i].size(); ++k)
+                sum += length(scan->GetMesh()->Points()[rims[i][k]] -
+                              scan->GetMesh()->Points()[rims[i][(k + 1) % rims[i].size()]]);
+        }
+        std::ranges::sort(lengths, std::greater());
+        return lengths;
+    }
+    const unsigned long long before = Hash(scan);
+};
+
+}  // namespace
+
+TEST_F(EditedScan, GetsItsHolesFilledInEachWay) {
+    ASSERT_EQ(Borders().size(), 4u);
+    for (const int type : {0, 1, 2}) {
+        auto& tool = Open<xFillHolesWidget>();
+        EXPECT_EQ(tool.GetNumberOfBorders(), 4);
+        tool.DetectBoundary();
+        EXPECT_EQ(tool.GetNumberOfBorders(), 4);
+        static_cast<xFillHolesParams*>(tool.GetParams().back().mParams)->SetFillTypeSelected(type);
+        if (type == 0) kit::Save(window, "edit-fill-holes");
+        Press("Fill");
+        EXPECT_EQ(Borders().size(), 1u);
+        EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+        EXPECT_EQ(tool.GetNumberOfBorders(), 1) << "finds what is left";
+        if (type == 1) kit::Save(window, "edit-filled");
+        xDocument::GetInputMode()->ResetTools();
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_EQ(Hash(scan), before);
+    }
+}
+
+TEST_F(EditedScan, GetsASmoothBorder) {
+    const double ragged = Borders().front();
+    Open<xBoundaryEdgesStraightenWidget>();
+    kit::Save(window, "edit-straighten");
+    Press("Apply");
+    EXPECT_LT(Borders().front(), 0.85 * ragged);
+    EXPECT_GT(Borders().front(), 0.9 * 2 * (38 + 26));
+    EXPECT_EQ(xDocument::GetInputMode()->GetToolWidget(), nullptr);
+    kit::Save(window, "edit-straightened");
+    ExpectOneStep();
+}
+
+TEST_F(EditedScan, LosesItsRaggedRim) {
+    Open<xBoundaryCleaningWidget>();
+    kit::Save(window, "edit-refine");
+    Press("Apply");
+    EXPECT_LT(Borders().front(), 2 * (38 + 26));
+    kit::Save(window, "edit-refined");
+    ExpectOneStep();
+}
+
+TEST_F(EditedScan, GrowsToACurveInSpace) {
+    const double area = Area(), border = Borders().front();
+    auto& tool = Open<xBoundaryEdgesExtensionWidget>();
+    Press("AddBoundaryExtensionCurve");
+    std::vector<ml::vec3d> points = tool.GetTarget().GetPoints();
+    for (ml::vec3d& p : points) p.z -= 5;
+    tool.GetTarget().SetPoints(points);
+    Press("SelectExtensionBoundary");
+    kit::Save(window, "edit-extension");
+    Press("AcceptExtensionBoundary");
+    EXPECT_GT(Area(), area + 3 * 2 * (38 + 26));
+    EXPECT_EQ(Borders().size(), 4u);
+    EXPECT_LT(Borders().front(), border);
+    EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+    EXPECT_TRUE(CheckMesh(scan->GetMesh(), 1).invertedPolys.empty());
+    ExpectOneStep();
+}
+
+TEST_F(EditedScan, GetsAMissingPartOfItsBorderBack) {
+    const double hole = Borders()[1];
+    Open<xBoundaryRestorationWidget>();
+    Click({-10, 2, 5});
+    Click({-10, -2, 5});
+    kit::Settle();
+    kit::Save(window, "edit-restoration");
+    Press("Apply");
+    EXPECT_LT(Borders()[1], 0.9 * hole);
+    EXPECT_EQ(Borders().size(), 4u);
+    EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+    ExpectOneStep();
+}
+
+TEST_F(EditedScan, GetsABridgeOverAHole) {
+    auto& tool = Open<xBoundaryRestorationWidget>();
+    static_cast<xBoundaryRestorationParams*>(tool.GetParams().back().mParams)->SetBridgeMode(true);
+    for (const ml::vec3d& at : {ml::vec3d(-10.5, 2, 5), {-9.5, 2, 5}, {-10.5, -2, 5}, {-9.5, -2, 5}}) Click(at);
+    kit::Settle();
+    kit::Save(window, "edit-bridge");
+    Press("Apply");
+    EXPECT_EQ(Borders().size(), 5u);
+    EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+    ExpectOneStep();
+}
+
+TEST_F(EditedScan, GetsItsFlawsRepaired) {
+    const xPolyDataPtr flawed = MakePolyData();
+    scan->GetMesh(flawed.get());
+    // Some triangles turned over, and a point drawn through the surface.
+    for (int t = 3000; t < 3006; ++t) std::swap(flawed->Triangles()[t][0], flawed->Triangles()[t][1]);
+    const auto near = flawed->point_tree()->closest({3, 1, 6});
+    flawed->Points()[near.id] += ml::vec3f(1.5f, 0.3f, -2);
+    scan->UpdateMesh(flawed.get(), false);
+    const unsigned long long hash = Hash(scan);
+    const MeshCheck check = CheckMesh(scan->GetMesh(), 1);
+    EXPECT_EQ(check.invertedPolys.size(), 6u);
+    EXPECT_GT(check.intersectingPolys.size() + check.curvaturePoints.size(), 0u);
+    Open<xMeshDocWidget>();
+    kit::Settle();
+    kit::Save(window, "edit-flaws");
+    Press("FixMesh");
+    EXPECT_EQ(CountIssues(CheckMesh(scan->GetMesh(), 1), {}), 0u);
+    EXPECT_EQ(Borders().size(), 4u);
+    EXPECT_EQ(scan->GetMesh()->GetNumberOfRegions(), 2);
+    xDocument::GetInputMode()->ResetTools();
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Hash(scan), hash);
+}
+
+/// What is cut off becomes an object of its own, and both together are what was there.
+TEST_F(EditedScan, IsCutInTwoByEveryTool) {
+    const double area = Area();
+    const auto check = [&](const char* picture, double part) {
+        auto* const params =
+            dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget()).GetParams().back().mParams;
+        QMetaObject::invokeMethod(params, "SetSaveCutPart", Q_ARG(bool, true));
+        kit::Save(window, picture);
+        Press("Cut");
+        ASSERT_EQ(document.GetVisualObjects().size(), 2u) << picture;
+        const double taken = document.GetVisualObjects().back()->GetMesh()->ComputeArea();
+        EXPECT_NEAR(taken + Area(), area, 0.01 * area) << picture;
+        EXPECT_NEAR(taken, part, 0.15 * part) << picture;
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_EQ(document.GetVisualObjects().size(), 1u);
+        EXPECT_EQ(Hash(scan), before) << picture;
+        EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo()) << picture;
+    };
+    const ml::vec3d corners[] = {{-4, -4, 6}, {4, -4, 6}, {4, 4, 6}, {-4, 4, 6}};
+    Open<xMeshCutByBrushWidget>();
+    Click({0, 0, 6});
+    check("edit-brush", 25 * 3.14159);
+    Open<xMeshCutBySplineWidget>();
+    for (int i = 0; i < 4; ++i) Click(corners[i]);
+    kit::Settle();
+    check("edit-spline", 32 * 3.14159 * 1.02);
+    Open<xMeshCutByAreaWidget>();
+    for (int i = 0; i < 4; ++i) Click(corners[i]);
+    check("edit-area", 64 * 1.04);
+}
+
+/// A body stays closed, and a depth limits the cut.
+TEST_F(EditedScan, IsCutAsABodyWhenItIsOne) {
+    scan->UpdateMesh(Sphere(10, 60).get(), false);
+    const double volume = scan->GetMesh()->ComputeVolume();
+    for (const bool limited : {false, true}) {
+        auto& tool = Open<xMeshCutByAreaWidget>();
+        auto* const params = static_cast<xMeshCutByAreaParams*>(tool.GetParams()[0].mParams);
+        params->SetMaterialCutOut(limited);
+        params->SetDepth(3);
+        for (const ml::vec3d& p : {ml::vec3d(-2, -2, 0), {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}}) Click(p);
+        Press("Cut");
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(scan->GetMesh()));
+        EXPECT_NEAR(volume - scan->GetMesh()->ComputeVolume(), limited ? 16 * 3.3 : 16 * 19.7, limited ? 4 : 6);
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    }
+}
+
+TEST_F(EditedScan, KeepsItsShapeUnderCommands) {
+    const double area = Area();
+    const long long triangles = scan->GetMesh()->GetNumberOfPolys();
+    xMeshLabelUtils::Simplify(scan, 0.5f);
+    EXPECT_NEAR(scan->GetMesh()->GetNumberOfPolys(), triangles / 2, triangles / 8);
+    EXPECT_NEAR(Area(), area, 0.02 * area);
+    ExpectOneStep();
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    xMeshLabelUtils::IsotropicRemesh(scan);
+    EXPECT_NEAR(Area(), area, 0.02 * area);
+    ExpectOneStep();
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    xMeshLabelUtils::Repair(scan, true);
+    EXPECT_EQ(Borders().size(), 1u);
+    EXPECT_EQ(scan->GetMesh()->GetNumberOfRegions(), 1);
+    ExpectOneStep();
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    xMeshLabelUtils::SplitIsolatedComponents(scan);
+    EXPECT_EQ(document.GetVisualObjects().size(), 3u);
+    EXPECT_EQ(Hash(scan), before);
+}
