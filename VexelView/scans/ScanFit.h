@@ -30,8 +30,8 @@ struct Fit {
 Result<Fit> FitPoints(const std::vector<Pair>& pairs);
 
 /// The fine fit: moves the mesh onto the edges that the CT shows, from a start that a rough fit gave. It begins within
-/// `radius` of the marked points, which are given in the mesh's own millimetres, and ends on all of the mesh that the
-/// CT shows as well. The result leads from those millimetres to the patient's.
+/// `radius` of the marked points, if any, which are given in the mesh's own millimetres, and ends on all of the mesh
+/// that the CT shows as well. The result leads from those millimetres to the patient's.
 Result<Fit> FitSurface(const ItemMesh& mesh, const std::vector<ml::vec3d>& marked, double radius,
                        const TRawData& volume, const Matrix& start);
 

@@ -44,6 +44,7 @@ ScanMatching::~ScanMatching() {
     if (m_scan.Known) m_scan.Known->SetVisible(m_scan.Known->IsVisible());
     if (!m_wasModified) items.SetModified(false);
     m_view.reset();
+    m_form.ShowInfo({});  // which told how to mark
     m_form.Draw();
 }
 
@@ -109,7 +110,8 @@ void ScanMatching::Show(const Matrix& place) {
     m_shown->SetVisible(true);
     m_placed = true;
     // The slices go to where the user can judge the outline: a tooth that he marked.
-    if (TCoordinateSystem* const cross = m_form.Control3DCollection->GetActiveWheelControl(nullptr)) {
+    TCoordinateSystem* const cross = m_form.Control3DCollection->GetActiveWheelControl(nullptr);
+    if (cross && !m_own.empty()) {
         const vec3d tooth(ml::registration::MovePoint(place, ml::vec3f(m_own.front())));
         cross->SetCenter(m_form.Volume()->Convertmm_3D({{tooth.x, tooth.y, tooth.z}}), nullptr);
     }

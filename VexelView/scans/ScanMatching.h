@@ -43,6 +43,8 @@ public:
     /// By the surfaces around them, from where the scan lies.
     Result<double> RegisterSTLBestFit();
     bool IsPlaced() const { return m_placed; }
+    /// An object of the plan may lie well enough to begin with.
+    bool CanFitSurfaces() const { return m_placed || m_scan.Known; }
 
     void Apply();
 

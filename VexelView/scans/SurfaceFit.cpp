@@ -202,8 +202,8 @@ Result<Fit> FitSurface(const ItemMesh& mesh, const std::vector<vec3d>& marked, d
     const auto fit = Approach(near, edges, start, side, 2);
     if (!fit) {
         return Fail(Failure::Kind::NoResult, QCoreApplication::translate("ScanFit",
-                                                                         "The CT shows no surface like the scan's near "
-                                                                         "the marked points. Mark them more exactly.")
+                                                                         "The CT shows no surface like the scan's "
+                                                                         "there. Mark the points more exactly.")
                                                  .toStdString());
     }
     // Marks on the front teeth alone leave the back free to tilt.

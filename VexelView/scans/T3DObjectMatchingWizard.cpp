@@ -97,7 +97,7 @@ void T3DObjectMatchingWizard::UpdateButtons() {
     btnMarkerLeft->setEnabled(ct > 0);
     btnMarkerRight->setEnabled(scan > 0);
     btnFitPoints->setEnabled(ct > 0 && scan > 0);
-    btnBestFit->setEnabled(ct > 0 && scan > 0 && m_matching->IsPlaced());
+    btnBestFit->setEnabled(m_matching->CanFitSurfaces());
     m_form.MainTabWidget->setEnabledForNextButton(m_matching->IsPlaced());
 }
 

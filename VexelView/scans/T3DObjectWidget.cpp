@@ -31,9 +31,9 @@ T3DObjectWidget::T3DObjectWidget(TMainForm& form, TImplant& object, QWidget* par
 }
 
 void T3DObjectWidget::setSelected(bool selected) {
-    const auto colour = [](const char* key, const char* usual) { return ReadStringSetting("ColorScheme", key, usual); };
-    setStyleSheet(QString("#T3DObjectWidget {border: 1px solid rgb(%1);}")
-                      .arg(selected ? colour("SelectedItem", "41, 110, 179") : colour("DisabledColor", "26, 81, 136")));
+    setStyleSheet(QString("#T3DObjectWidget {border: 2px solid %1;}")
+                      .arg(selected ? "rgb(" + ReadStringSetting("ColorScheme", "SelectedItem", "41, 110, 179") + ')'
+                                    : "transparent"));
 }
 
 void T3DObjectWidget::updatePreview() {
@@ -48,16 +48,20 @@ void T3DObjectWidget::updatePreview() {
     m_drawn = picture;
     const auto points = mesh.Points();
     std::vector<StlTriangle> triangles;
+    double up = 0;
     for (const ml::triangle_ids& ids : mesh.Triangles()) {
         StlTriangle& triangle = triangles.emplace_back();
         for (int corner = 0; corner < 3; ++corner) {
             const ml::vec3f& p = points[ids[corner]];
             triangle[corner] = {p.x, p.y, p.z};
         }
+        up += cross(points[ids[1]] - points[ids[0]], points[ids[2]] - points[ids[0]]).z;
     }
+    // Scans are open shells, which the teeth close on one side: there one looks.
+    const double above = up >= 0 ? 45 : -45;
     const double ratio = devicePixelRatioF();
     QImage image =
-        stllib::drawPart(triangles, label_image->size() * ratio, m_object->GetColor(), {.turn = 0, .above = 45});
+        stllib::drawPart(triangles, label_image->size() * ratio, m_object->GetColor(), {.turn = 0, .above = above});
     image.setDevicePixelRatio(ratio);
     label_image->setPixmap(QPixmap::fromImage(image));
 }

@@ -110,10 +110,9 @@ TEST(ScanFit, FindsTheTeethInTheCt) {
             ASSERT_TRUE(rough) << rough.error().text;
             const auto fine = FitSurface(mesh, centres, 5, **volume, rough->Move);
             ASSERT_TRUE(fine) << fine.error().text;
-            double before = 0, worst = 0;
+            double worst = 0;
             for (std::size_t i = 0; i < points.size(); ++i) {
                 const vec3d truth(scan.points[i].data());
-                before = std::max(before, distance(Moved(rough->Move, vec3d(points[i])), truth));
                 worst = std::max(worst, distance(Moved(fine->Move, vec3d(points[i])), truth));
             }
             EXPECT_LT(fine->Residual, 0.2);

@@ -1,10 +1,5 @@
-#include <QComboBox>
-#include <QDir>
-#include <QFileDialog>
 #include <QLabel>
-#include <QTimer>
 #include <QToolButton>
-#include <numeric>
 
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -17,6 +12,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
+#include "foundation/widgets/xColorScheme.h"
 #include "testing/phantom/mesh.h"
 
 using ml::vec3d;
@@ -26,6 +22,27 @@ namespace {
 const phantom::Head& Patient() {
     static const phantom::Head head;
     return head;
+}
+
+const phantom::Mesh& LowerScan() {
+    static const phantom::Mesh scan = [] {
+        phantom::ScanOptions options;
+        options.triangles = 80'000;
+        return Patient().Scan(options);
+    }();
+    return scan;
+}
+
+/// The lower scan somewhere else.
+xPolyDataPtr Moved(const std::function<vec3d(const vec3d&)>& away) {
+    vtkNew<vtkPoints> points;
+    for (const auto& p : LowerScan().points) points->InsertNextPoint(away(vec3d(p.data())).data());
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& [a, b, c] : LowerScan().triangles) triangles.push_back({a, b, c});
+    xPolyDataPtr mesh = MakePolyData();
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    return mesh;
 }
 
 class ScanPages : public testing::Test {
@@ -53,6 +70,15 @@ protected:
         kit::Settle();
     }
 
+    /// How far the plan's scan lies from the patient's teeth, at most.
+    double Error(const TImplant& object) {
+        const xPolyDataPtr placed = planmesh::InPatient(object, *Form().Volume());
+        double worst = 0;
+        for (std::size_t i = 0; i < LowerScan().points.size(); ++i)
+            worst = std::max(worst, distance(vec3d(placed->Points()[i]), vec3d(LowerScan().points[i].data())));
+        return worst;
+    }
+
     std::optional<OpenWindow> window;
 };
 
@@ -60,17 +86,8 @@ protected:
 
 TEST_F(ScanPages, MatchesAScanByPointsAndItsSurface) {
     // The scanner's frame: a quarter turn about the patient's long axis, and a shift.
-    phantom::ScanOptions options;
-    options.triangles = 80'000;
-    const phantom::Mesh scan = Patient().Scan(options);
     const auto away = [](const vec3d& p) { return vec3d(-p.y + 15, p.x - 40, p.z + 90); };
-    xPolyDataPtr mesh = MakePolyData();
-    vtkNew<vtkPoints> points;
-    for (const auto& p : scan.points) points->InsertNextPoint(away(vec3d(p.data())).data());
-    std::vector<ml::triangle_ids> triangles;
-    for (const auto& [a, b, c] : scan.triangles) triangles.push_back({a, b, c});
-    mesh->SetPoints(points);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    const xPolyDataPtr mesh = Moved(away);
 
     ScanMatching::Scan what;
     what.Surface = planmesh::Centre(*mesh);
@@ -109,9 +126,34 @@ TEST_F(ScanPages, MatchesAScanByPointsAndItsSurface) {
 
     const std::vector<TImplant*> all = planmesh::All(Form());
     ASSERT_EQ(all.size(), 1u);
-    const xPolyDataPtr placed = planmesh::InPatient(*all[0], *Form().Volume());
-    double worst = 0;
-    for (std::size_t i = 0; i < scan.points.size(); ++i)
-        worst = std::max(worst, distance(vec3d(placed->Points()[i]), vec3d(scan.points[i].data())));
-    EXPECT_LT(worst, 0.2);
+    EXPECT_LT(Error(*all[0]), 0.2);
+}
+
+TEST_F(ScanPages, RefinesAnObjectOfThePlan) {
+    xThemeManager::Instance()->ApplyThemeId("light");
+    const xPolyDataPtr mesh = Moved([](const vec3d& p) { return p + vec3d(0.7, -0.5, 0.6); });
+    TImplant* const object = planmesh::Add(Form(), *mesh, "Anatomy", planmesh::ColorOf("Anatomy"));
+    ASSERT_TRUE(object);
+    const ItemPose before = object->Pose();
+    const auto match = [&] {
+        Find<T3DObjectMatchingWizard>("T3DObjectMatchingWizard")
+            ->Match({{object->GetPolyObjectVTK()->SharedMesh(), *object->GetFileOrigin()}, before, "Anatomy", object});
+        kit::Settle();
+        Press("btnBestFit");
+    };
+    match();
+    kit::Save(Form(), "scan_refined_light");
+    Press("prevButton");
+    EXPECT_EQ(Form().GetLayoutType(), _WIZARD_IMPORT_DATA);
+    EXPECT_EQ(object->Pose(), before) << "cancelled";
+    EXPECT_TRUE(object->GetPolyObjectVTK()->GetVisibility());
+    match();
+    Press("nextButton");
+    EXPECT_LT(Error(*object), 0.2);
+    Form().LayoutManager->SetLayoutType(_WIZARD_OBJECT_LIST);
+    kit::Settle();
+    kit::Save(Form(), "scan_objects_light");
+    Form().Undo();
+    EXPECT_EQ(object->Pose(), before);
+    xThemeManager::Instance()->ApplyThemeId("dark");
 }
