@@ -18,9 +18,10 @@ class TModelCreateWidgetParams : public QObject {
     PARAM_NUMBER(float, DrainHeight, tr("Height"), "mm", 2, 0.1f, 10, 0.1f, 6)
     PARAM_SWITCH(AdjustExtrusionHeight, tr("Auto-Adjust Model Height"), true, 7)
     PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 10, 2, 50, 0.1f, 8)
-    PARAM_BUTTON(SetExtrudeDirectionFromView, tr("Set Extrude Direction From View"), 9)
-    PARAM_BUTTON(ResetExtrudeDirection, tr("Reset Extrude Direction"), 10)
-    PARAM_BUTTON(RestoreDefaultSettings, tr("Restore Default Settings"), 11)
+    PARAM_LINE_EDIT(Text, tr("Text"), 9)
+    PARAM_BUTTON(SetExtrudeDirectionFromView, tr("Set Extrude Direction From View"), 10)
+    PARAM_BUTTON(ResetExtrudeDirection, tr("Reset Extrude Direction"), 11)
+    PARAM_BUTTON(RestoreDefaultSettings, tr("Restore Default Settings"), 12)
 
 public:
     TModelCreateWidgetParams();
@@ -91,6 +92,14 @@ void ModelPanel::SetSurfaces(const std::vector<QString>& names, int selected) {
         emit m_params->NotifySurfaceAllChanged();
     }
     m_params->SetSurfaceSelectedEmit(selected, false, true);
+}
+
+void ModelPanel::SetText(const QString& text) {
+    m_params->SetTextTextEmit(text, false);
+}
+
+QString ModelPanel::Text() const {
+    return m_params->Text.Text;
 }
 
 int ModelPanel::Surface() const {

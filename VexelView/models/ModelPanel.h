@@ -16,6 +16,8 @@ public:
 
     void SetSurfaces(const std::vector<QString>& names, int selected);
     int Surface() const;  ///< the place of the chosen one
+    void SetText(const QString& text);
+    QString Text() const;  ///< for the front of the base
     /// Without directions.
     xModelBuilder::ModelShape Shape() const;
 

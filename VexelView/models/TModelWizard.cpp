@@ -7,9 +7,11 @@
 #include <QListWidget>
 #include <QToolButton>
 
+#include "VexelCAD/library/models/SolidChain.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/ModelPanel.h"
+#include "VexelView/models/ModelText.h"
 #include "VexelView/models/PlanModel.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -42,6 +44,11 @@ TModelWizard::TModelWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
             if (pin->GetModelToolPolyObject()) pin->ShowModelTool(true);
         m_form.Draw();
     };
+}
+
+void TModelWizard::onShow() {
+    if (!std::exchange(m_named, true)) m_panel->SetText(m_form.DicomPatientName);
+    onUpdate();
 }
 
 void TModelWizard::onUpdate() {
@@ -114,9 +121,18 @@ void TModelWizard::CreateModel() {
     xModelBuilder::ModelShape shape = m_panel->Shape();
     shape.Front = {0, -1, 0};
     shape.Up = m_up;
-    const auto model = RunWithProgress(tr("Create Model"), [&](Job& job) {
+    auto model = RunWithProgress(tr("Create Model"), [&](Job& job) {
+        if (length(shape.Up) == 0) shape.Up = xModelBuilder::FindUp(surface.get());
         return xModelBuilder::CreateModel(surface.get(), extrusions, shape, job);
     });
+    if (model && !m_panel->Text().trimmed().isEmpty()) {
+        if (const xPolyDataPtr text = MakeModelText(model->get(), m_panel->Text(), shape.Up, shape.Front))
+            model = RunWithProgress(tr("Engrave Text"), [&](Job& job) {
+                return SolidChain(std::move(*model), 1, job).Subtract("Engrave Text", text.get()).Take();
+            });
+        else
+            m_form.ReportError(tr("The text has no room on the model and is left out."));
+    }
     if (!model) {
         if (model.error().kind != Failure::Kind::Cancelled)
             m_form.ReportError(QString::fromStdString(model.error().text));

@@ -18,7 +18,7 @@ class TModelWizard : public TBaseWizard {
 public:
     explicit TModelWizard(TMainForm& form, QWidget* parent = nullptr);
 
-    void onShow() override { onUpdate(); }
+    void onShow() override;
     void onUpdate() override;
 
     /// Makes the model from what the page shows. A model that this page made from the same scan before is replaced.
@@ -30,6 +30,7 @@ private:
 
     TMainForm& m_form;
     ModelPanel* m_panel;
+    bool m_named = false;  ///< the patient's name was offered as the text
     QListWidget* lstAnalogs;
     QToolButton* btnCreateModel;
     std::vector<QPointer<TImplant>> m_surfaces;

@@ -157,6 +157,10 @@ void CutAll(SolidChain& chain, const std::vector<xModelBuilder::Extrusion>& extr
 
 }  // namespace
 
+vec3d xModelBuilder::FindUp(xPolyData* scan) {
+    return -vec3d(vec3f(xBoundaryExtrude(scan, 0, nullptr, nullptr, 0).GetAxis()));
+}
+
 Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
                                                 const ModelShape& shape, Job& job) {
     auto surface = Prepare(scan, job);
@@ -165,10 +169,7 @@ Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vect
     const auto cuts = CloseAll(extrusions);
     if (!cuts) return tl::unexpected(cuts.error());
 
-    const vec3f given = vec3f(-shape.Up), any;
-    const bool set = length(given) > 0;
-    const xBoundaryExtrude rim(surface->get(), 0, set ? given.data() : nullptr, set ? any.data() : nullptr, 0);
-    const vec3f axis(rim.GetAxis());
+    const vec3f any, axis(-normalized(length(shape.Up) > 0 ? shape.Up : FindUp(surface->get())));
     if (const Status trimmed = TrimRim(surface->get()); !trimmed) return tl::unexpected(trimmed.error());
     if (const auto trimmed = FixExtrusionLoops(surface->get(), vec3d(axis), job); !trimmed)
         return tl::unexpected(trimmed.error());

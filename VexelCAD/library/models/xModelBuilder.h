@@ -28,10 +28,12 @@ struct ModelShape {
     float DrainHeight = 2;
     int DrainChannels = 8;
     ml::vec3d Front;  ///< towards the front teeth; needed for drains
-    /// Out of the jaw, across the bottom; without a length it follows the scan's rim.
+    /// Out of the jaw, across the bottom; without a length what FindUp says.
     ml::vec3d Up;
 };
 
+/// The way out of the jaw, across the plane that fits the scan's rim; zero for a closed scan.
+ml::vec3d FindUp(xPolyData* scan);
 /// Cuts a scan's ragged rim off, two triangles wide or so, along a smooth line. A mesh without a border stays as it is.
 Status TrimRim(xPolyData* mesh);
 /// Cuts off where the border, seen along the axis, folds over itself: a wall along the axis would run into the surface
