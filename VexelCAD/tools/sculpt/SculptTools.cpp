@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 
+#include "VexelCAD/tools/sculpt/xMeshGlobalReshapeCPSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 
@@ -14,4 +15,7 @@ void RegisterSculptTools() {
                              [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
                                  return std::make_unique<xMeshGlobalReshapeWidget>(GetToolMesh(parameters));
                              });
+    xInputMode::RegisterTool(xMeshGlobalReshapeCPSelectionWidget::Kind, [](std::unique_ptr<xObject>&) {
+        return std::make_unique<xMeshGlobalReshapeCPSelectionWidget>();
+    });
 }

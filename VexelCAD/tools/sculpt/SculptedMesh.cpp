@@ -10,6 +10,11 @@ using ml::vec3f;
 
 namespace {
 
+/// Triangles under the brush get edges of this length in mm. Large brushes are content with coarser ones, so that they
+/// stay quick.
+constexpr float FineEdge = 0.15f;
+constexpr float EdgesAcross = 25;
+
 std::vector<SculptedMesh*>& Open() {
     static std::vector<SculptedMesh*> open;
     return open;
@@ -78,6 +83,16 @@ vec3f SculptedMesh::WayToMesh(const vec3d& way) const {
     vec3d result;
     m_object->GetInverseTransform()->TransformVector(way.data(), result.data());
     return vec3f(result);
+}
+
+void SculptedMesh::Refine(int& vertex, const vec3f& centre, float radius) {
+    using enum ml::csg::remesh_operation_t;
+    static constexpr std::array Steps{split_long_edges, collapse_short_edges, flip_edges, relax_area_normals};
+    m_tool->UpdateLocalRegion(vertex, centre, radius);
+    const float mean = m_tool->mean_edge_length(), longest = m_tool->max_edge_length();
+    const float edge = std::min(0.5f * radius, std::max(FineEdge, radius / EdgesAcross));
+    if (mean > 1.15f * edge || longest > 3 * std::max(edge, mean))
+        m_tool->local_remesh(vertex, centre, radius + longest, Steps, {1, std::min(edge, mean), 3, 0.2f, 7});
 }
 
 void SculptedMesh::BeginStroke(xView* view) {

@@ -24,6 +24,10 @@ public:
     /// A way in the world, not a place.
     ml::vec3f WayToMesh(const ml::vec3d& way) const;
 
+    /// Cuts triangles under the brush that are too coarse for it, or have been drawn out. The vertex may get another
+    /// number.
+    void Refine(int& vertex, const ml::vec3f& centre, float radius);
+
     void BeginStroke(xView* view);
     /// After each dab. Slices have to be cut again, space views see the mesh itself.
     void Refresh(xView* view);

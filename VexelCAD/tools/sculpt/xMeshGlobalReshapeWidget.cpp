@@ -108,6 +108,7 @@ bool xMeshGlobalReshapeWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys 
     if (!(object.GetFreeformOptions() & MayPull)) return false;
     BeginStroke(GetLabel());
     Join(*m_place.mesh, view);
+    m_place.mesh->Refine(m_place.vertex, m_place.mesh->ToMesh(m_start), Reach * Radius());
     m_place.mesh->GetTool().BeginLocalTranslate(m_place.vertex, Reach * Radius());
     m_dragging = true;
     m_previous = m_start;

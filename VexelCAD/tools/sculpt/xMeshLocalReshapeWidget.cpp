@@ -28,16 +28,8 @@ const Mode& Of(TLocalReshape mode) {
 
 /// How far one dab raises the surface in the middle, in mm, for each four points of strength.
 constexpr float Step = 0.005f;
-/// Triangles under the brush get edges of this length in mm. Large brushes are content with coarser ones, so that they
-/// stay quick.
-constexpr float FineEdge = 0.15f;
-constexpr float EdgesAcross = 25;
 /// A held brush works on at this pace, in ms.
 constexpr int HoldInterval = 30;
-
-float TargetEdge(float radius) {
-    return std::min(0.5f * radius, std::max(FineEdge, radius / EdgesAcross));
-}
 
 }  // namespace
 
@@ -202,18 +194,7 @@ bool xMeshLocalReshapeWidget::AddRemove(Place& place, float amount, bool adapt) 
     if (!Allows(*place.mesh, place.vertex, amount < 0 ? MayRemove : MayAdd)) return false;
     xml::xFreeFormTool& tool = place.mesh->GetTool();
     const vec3f centre = place.mesh->ToMesh(place.point);
-    if (adapt) {
-        tool.UpdateLocalRegion(place.vertex, centre, Radius());
-        const float edge = TargetEdge(Radius()), mean = tool.mean_edge_length();
-        // Only where the triangles are too coarse, or have been drawn out.
-        if (mean > 1.15f * edge || tool.max_edge_length() > 3 * std::max(edge, mean)) {
-            static constexpr std::array Steps{remesh_operation_t::split_long_edges,
-                                              remesh_operation_t::collapse_short_edges, remesh_operation_t::flip_edges,
-                                              remesh_operation_t::relax_area_normals};
-            tool.local_remesh(place.vertex, centre, Radius() + tool.max_edge_length(), Steps,
-                              {1, std::min(edge, mean), 3, 0.2f, 7});
-        }
-    }
+    if (adapt) place.mesh->Refine(place.vertex, centre, Radius());
     // The amount is one of the world.
     const float scale = length(place.mesh->WayToMesh({1, 0, 0}));
     tool.LocalAddRemoveMaterial(place.vertex, centre, Radius(), amount * scale);

@@ -53,29 +53,30 @@ xReshapeWidget::Place xReshapeWidget::Find(int x, int y, xViewWidget* view) {
         const int picked = picker.Pick(x, y, slice);
         if (picked < 0) return found;
         found.mesh = &Sculpt(targets[picked]);
-        found.point = picker.PickedPoint();
-    } else {
-        const ml::rtree::ray ray = RayAt(x, y, view);
-        double nearest = std::numeric_limits<double>::max();
-        for (const auto& object : m_document->GetVisualObjects()) {
-            auto* const label = dynamic_cast<xMeshLabel*>(object.get());
-            if (!label || !label->GetVisibility() || !label->GetPickable() || !(label->GetRender() & RenderInView) ||
-                !label->GetMesh()->HasPointsPolys())
-                continue;
-            // Along the ray, places count alike in every frame.
-            ml::rtree::ray own;
-            label->GetInverseTransform()->TransformPoint(ray.origin.data(), own.origin.data());
-            label->GetInverseTransform()->TransformVector(ray.direction.data(), own.direction.data());
-            const bool target = IsTarget(*label);
-            const auto hit =
-                target ? Sculpt(label).GetTool().first_hit(own) : label->GetMesh()->polygon_tree()->first_hit(own);
-            if (!hit || hit.t >= nearest) continue;
-            nearest = hit.t;
-            found.mesh = target ? &Sculpt(label) : nullptr;
-        }
-        if (!found.mesh) return found;
-        found.point = ray.origin + ray.direction * nearest;
+        found.vertex = found.mesh->GetTool().closest_vertex(found.mesh->ToMesh(picker.PickedPoint()));
+        if (found) found.point = found.mesh->ToWorld(targets[picked]->GetMesh()->Points()[found.vertex]);
+        return found;
     }
+    const ml::rtree::ray ray = RayAt(x, y, view);
+    double nearest = std::numeric_limits<double>::max();
+    for (const auto& object : m_document->GetVisualObjects()) {
+        auto* const label = dynamic_cast<xMeshLabel*>(object.get());
+        if (!label || !label->GetVisibility() || !label->GetPickable() || !(label->GetRender() & RenderInView) ||
+            !label->GetMesh()->HasPointsPolys())
+            continue;
+        // Along the ray, places count alike in every frame.
+        ml::rtree::ray own;
+        label->GetInverseTransform()->TransformPoint(ray.origin.data(), own.origin.data());
+        label->GetInverseTransform()->TransformVector(ray.direction.data(), own.direction.data());
+        const bool target = IsTarget(*label);
+        const auto hit =
+            target ? Sculpt(label).GetTool().first_hit(own) : label->GetMesh()->polygon_tree()->first_hit(own);
+        if (!hit || hit.t >= nearest) continue;
+        nearest = hit.t;
+        found.mesh = target ? &Sculpt(label) : nullptr;
+    }
+    if (!found.mesh) return found;
+    found.point = ray.origin + ray.direction * nearest;
     found.vertex = found.mesh->GetTool().closest_vertex(found.mesh->ToMesh(found.point));
     return found;
 }

@@ -31,7 +31,7 @@ protected:
     struct Place {
         SculptedMesh* mesh = nullptr;
         int vertex = -1;
-        ml::vec3d point;  ///< on the surface, or on the slice
+        ml::vec3d point;  ///< on the surface
         explicit operator bool() const { return vertex >= 0; }
     };
     /// Empty beside the objects, and where another one hides them.

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
 #include <QHBoxLayout>
+#include <QMouseEvent>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -8,6 +10,7 @@
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
+#include "VexelCAD/tools/sculpt/xMeshGlobalReshapeCPSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
@@ -124,6 +127,40 @@ TEST_F(Sculpting, PullsAlongTheNormalAndInThePlaneOfTheView) {
     for (const ml::vec3f& p : Points()) ASSERT_NEAR(length(p), Radius, 1e-4);
 }
 
+TEST_F(Sculpting, WorksOnTheOutlineInASlice) {
+    views->SetViewLayout(TViewLayout(xViewLayouts::Axial));
+    kit::Settle();
+    xDocument::GetDocumentState()->SceneRepaint(true);
+    const double around[]{-9, 15, -8, 16, -7, 17};
+    xDocument::GetDocumentState()->SceneReset(around);
+    Start(xMeshLocalReshapeWidget::FirstKind + static_cast<int>(TLocalReshape::Remove));
+    xViewWidget& axial = *views->GetViewWidget(TViewMode::Axial);
+    xPolyData* const outline = crown->Get2DRepresentationContours(&axial);
+    ASSERT_TRUE(outline && outline->HasPoints());
+    // Along a part of the outline that lies on the screen.
+    std::vector<QPoint> places;
+    for (const ml::vec3f& p : outline->Points()) {
+        ml::vec3d world(p);
+        crown->GetTransform()->TransformPoint(world.data(), world.data());
+        const ml::vec3d at = axial.WorldToDisplay(world);
+        places.emplace_back(at.x / axial.GetPixelRatio(), axial.height() - 1 - at.y / axial.GetPixelRatio());
+    }
+    const auto top =
+        *std::min_element(places.begin(), places.end(), [](const QPoint& a, const QPoint& b) { return a.y() < b.y(); });
+    const auto before = Points();
+    kit::Drag(axial, top, top + QPoint(60, 5), Qt::LeftButton, {}, 30);
+    kit::Settle();
+    QMouseEvent hover(QEvent::MouseMove, top - QPoint(60, -8), Qt::NoButton, {}, {});
+    QCoreApplication::sendEvent(&axial, &hover);
+    kit::Settle();
+    kit::Save(window, "sculpt-slice");
+    double deepest = Radius;
+    for (const ml::vec3f& p : Points()) deepest = std::min<double>(deepest, length(p));
+    EXPECT_LT(deepest, Radius - 0.2);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Points(), before);
+}
+
 TEST_F(Sculpting, LeavesAloneWhatMustNotChange) {
     crown->SetFreeformOptions(~MayScrape);
     const auto before = Points();
@@ -134,4 +171,40 @@ TEST_F(Sculpting, LeavesAloneWhatMustNotChange) {
     kit::Drag(View(), At(-4, 0), At(4, 0));
     EXPECT_EQ(Points(), before);
     EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}
+
+TEST_F(Sculpting, ACageDeformsTheWholeMesh) {
+    crown->SetTransform(vtkNew<vtkTransform>());
+    xSelection selection;
+    selection.Add(crown);
+    document.SetSelection(selection, nullptr, false);
+    xDocument::GetDocumentState()->SceneRepaint(true);
+    Start(static_cast<int>(xMeshGlobalReshapeCPSelectionWidget::Kind));
+    auto& tool = dynamic_cast<xMeshGlobalReshapeCPSelectionWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    ASSERT_EQ(tool.GetCages().size(), 1u);
+    const auto before = Points();
+    const auto cage = tool.GetCages()[0]->GetPoints();
+    const auto drag = [&](double from, double to) { kit::Drag(View(), At(from, from), At(to, to)); };
+    // A corner, seen from the front, with an edge's middle and another corner behind it.
+    drag(Radius, Radius - 4);
+    kit::Settle();
+    kit::Save(window, "sculpt-cage");
+    const auto after = Points();
+    double farthest = 0;
+    for (std::size_t i = 0; i < after.size(); ++i) farthest = std::max<double>(farthest, distance(after[i], before[i]));
+    EXPECT_GT(farthest, 0.3);
+    EXPECT_LT(farthest, 4);
+    auto& history = *xDocument::GetUndoManager();
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(Points(), before);
+    EXPECT_EQ(tool.GetCages()[0]->GetPoints(), cage);
+    EXPECT_TRUE(history.Redo());
+    EXPECT_EQ(Points(), after);
+    // Back to where it was, so is the mesh.
+    drag(Radius - 4, Radius);
+    const auto back = Points();
+    for (std::size_t i = 0; i < back.size(); ++i) ASSERT_LT(distance(back[i], before[i]), 1e-3);
+    crown->SetLocked(true, false);
+    xDocument::GetDocumentState()->NotifyObjectsPropertyChange(nullptr, crown, TVisualObjectProperty::Locked);
+    EXPECT_TRUE(tool.GetCages().empty());
 }
