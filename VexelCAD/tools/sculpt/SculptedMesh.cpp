@@ -109,6 +109,7 @@ void SculptedMesh::Refresh(xView* view) {
 
 void SculptedMesh::EndStroke() {
     if (!std::exchange(m_inStroke, false) || !IsAlive()) return;
+    m_tool->EndLocalScrape();
     ml::sculpt::mesh_change change = m_tool->end_stroke();
     m_object->SetFastMeshModify(false, nullptr);
     m_tool->set_current();

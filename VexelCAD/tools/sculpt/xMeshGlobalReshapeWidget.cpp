@@ -90,6 +90,7 @@ bool xMeshGlobalReshapeWidget::OnMouseMove(int x, int y, int, int, TModifierKeys
         Hover(x, y, keys, view);
         return false;
     }
+    if (!m_place) return false;  // the object has gone
     const vec3d target = Target(x, y, keys, view);
     SculptedMesh& mesh = *m_place.mesh;
     mesh.GetTool().LocalTranslate(mesh.WayToMesh(target - m_previous));
@@ -120,7 +121,7 @@ bool xMeshGlobalReshapeWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys 
 
 bool xMeshGlobalReshapeWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!std::exchange(m_dragging, false)) return false;
-    m_place.mesh->GetTool().EndLocalTranslate();
+    if (m_place) m_place.mesh->GetTool().EndLocalTranslate();
     EndStroke();
     m_outline.SetColor(handleColor);
     Hover(x, y, keys, view);

@@ -27,11 +27,11 @@ bool xReshapeWidget::IsTarget(const xVisualObject& object) const {
     return m_objectId >= 0 ? object.GetId() == m_objectId : m_document->GetSelection().Contains(&object);
 }
 
-SculptedMesh& xReshapeWidget::Sculpt(xMeshLabel* object) {
+std::shared_ptr<SculptedMesh> xReshapeWidget::Sculpt(xMeshLabel* object) {
     std::erase_if(m_meshes, [](const auto& mesh) { return !mesh->IsAlive(); });
     for (const auto& mesh : m_meshes)
-        if (mesh->GetObject() == object) return *mesh;
-    return *m_meshes.emplace_back(std::make_unique<SculptedMesh>(object));
+        if (mesh->GetObject() == object) return mesh;
+    return m_meshes.emplace_back(std::make_shared<SculptedMesh>(object));
 }
 
 ml::rtree::ray xReshapeWidget::RayAt(int x, int y, const xViewWidget* view) {
@@ -52,7 +52,7 @@ xReshapeWidget::Place xReshapeWidget::Find(int x, int y, xViewWidget* view) {
             }
         const int picked = picker.Pick(x, y, slice);
         if (picked < 0) return found;
-        found.mesh = &Sculpt(targets[picked]);
+        found.mesh = Sculpt(targets[picked]);
         found.vertex = found.mesh->GetTool().closest_vertex(found.mesh->ToMesh(picker.PickedPoint()));
         if (found) found.point = found.mesh->ToWorld(targets[picked]->GetMesh()->Points()[found.vertex]);
         return found;
@@ -70,10 +70,10 @@ xReshapeWidget::Place xReshapeWidget::Find(int x, int y, xViewWidget* view) {
         label->GetInverseTransform()->TransformVector(ray.direction.data(), own.direction.data());
         const bool target = IsTarget(*label);
         const auto hit =
-            target ? Sculpt(label).GetTool().first_hit(own) : label->GetMesh()->polygon_tree()->first_hit(own);
+            target ? Sculpt(label)->GetTool().first_hit(own) : label->GetMesh()->polygon_tree()->first_hit(own);
         if (!hit || hit.t >= nearest) continue;
         nearest = hit.t;
-        found.mesh = target ? &Sculpt(label) : nullptr;
+        found.mesh = target ? Sculpt(label) : nullptr;
     }
     if (!found.mesh) return found;
     found.point = ray.origin + ray.direction * nearest;
@@ -101,7 +101,8 @@ void xReshapeWidget::ShowBrush(const Place& place, float radius, const xViewWidg
         constexpr float Lift = 0.05f;
         const vec3f centre = place.mesh->ToMesh(place.point);
         xml::xFreeFormTool& tool = place.mesh->GetTool();
-        tool.UpdateLocalRegion(place.vertex, centre, radius);
+        // An undo may have taken the vertex away meanwhile.
+        tool.UpdateLocalRegion(tool.closest_vertex(centre), centre, radius);
         line = tool.outline(centre, radius, Lift);
         for (vec3f& point : line) point = vec3f(place.mesh->ToWorld(point));
     }

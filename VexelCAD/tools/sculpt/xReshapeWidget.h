@@ -29,10 +29,10 @@ public:
 
 protected:
     struct Place {
-        SculptedMesh* mesh = nullptr;
+        std::shared_ptr<SculptedMesh> mesh;
         int vertex = -1;
         ml::vec3d point;  ///< on the surface
-        explicit operator bool() const { return vertex >= 0; }
+        explicit operator bool() const { return vertex >= 0 && mesh->IsAlive(); }
     };
     /// Empty beside the objects, and where another one hides them.
     Place Find(int x, int y, xViewWidget* view);
@@ -51,9 +51,9 @@ protected:
 
 private:
     bool IsTarget(const xVisualObject& object) const;
-    SculptedMesh& Sculpt(xMeshLabel* object);
+    std::shared_ptr<SculptedMesh> Sculpt(xMeshLabel* object);
 
     const int m_objectId;  ///< -1: those that are selected
-    std::vector<std::unique_ptr<SculptedMesh>> m_meshes;
+    std::vector<std::shared_ptr<SculptedMesh>> m_meshes;
     std::unique_ptr<xUndoStep> m_step;
 };
