@@ -179,13 +179,16 @@ void xFreeFormTool::LocalScrape(int center_id, float radius, float depth) {
         if (is_protected(m_nodes[i]) || dot(points[m_nodes[i]] - origin, normal) <= 0) continue;
         ids.push_back(m_nodes[i]);
         const float logistic = 1 / (1 + std::exp(-7 * (1 - std::sqrt(m_distances2[i]) / radius)));
-        weights.push_back(2 * (logistic - 0.5f));
+        const float share = 2 * (logistic - 0.5f);
+        weights.push_back(share * share * (3 - 2 * share));  // without a crease at the rim
     }
     if (ids.empty()) return;
     constexpr int Passes = 100;
     std::vector<vec3f> to = relaxed(ids, std::vector<float>(ids.size(), 1.f), Passes);
-    for (std::size_t i = 0; i < ids.size(); ++i)
-        to[i] -= normal * (weights[i] * std::max(0.f, dot(to[i] - origin, normal)));
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+        const vec3f flat = to[i] - normal * std::max(0.f, dot(to[i] - origin, normal)), from = points[ids[i]];
+        to[i] = from + (flat - from) * weights[i];
+    }
     move(ids, to);
     m_scraped.insert(m_scraped.end(), ids.begin(), ids.end());
 }
