@@ -24,6 +24,8 @@ public:
     vtkImageData* GetVolume() const { return m_volume; }
     double GetMinSpacing() const;
     double GetMaxSpacing() const;
+    /// How fast values rise into the body. Thresholded ones hold what the scanner measured.
+    double GetValuesPerMm() const { return m_byThreshold ? 500 : 1; }
     /// Shapes to come back to. RestoreVolume does nothing without one; `pop` takes it off the stack.
     void StoreVolume();
     void RestoreVolume(bool pop);
@@ -44,6 +46,7 @@ public:
 
     /// Keeps the body within the shape it had, less `offset`, while it is edited (see VolumeMask.h).
     void InitializeVolumeMask(double offset);
+    void SetVolumeMask(vtkImageData* mask) { m_mask = mask; }
     void ClearVolumeMask() { m_mask = nullptr; }
     void ApplyVolumeMask();
     /// Only to a box of voxels.

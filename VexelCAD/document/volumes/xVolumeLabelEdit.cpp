@@ -9,8 +9,8 @@ using ml::vec3d;
 
 namespace {
 
-/// Thresholded volumes hold what the scanner measured.
-constexpr double thresholdValuesPerMm = 500, thresholdGrowth = 5;
+/// Of brushes that add or remove, in volumes whose values are much larger than distances.
+constexpr double thresholdGrowth = 5;
 
 vec3d Moved(vtkTransform* transform, const vec3d& point) {
     vec3d moved;
@@ -57,9 +57,8 @@ std::optional<double> ValueAt(vtkImageData* volume, const T* voxels, const vec3d
 void xVolumeLabel::ToVolume(BrushTouch& touch) const {
     touch.centre = Moved(m_inverse, touch.centre);
     touch.direction = MovedNormal(m_inverse, touch.direction);
-    if (!m_byThreshold) return;
-    touch.valuesPerMm = thresholdValuesPerMm;
-    touch.growth = thresholdGrowth;
+    touch.valuesPerMm = GetValuesPerMm();
+    if (m_byThreshold) touch.growth = thresholdGrowth;
 }
 
 VoxelExtent xVolumeLabel::GetExtent(BrushTouch touch) const {
@@ -147,7 +146,7 @@ bool xVolumeLabel::CreateImpression(vtkTransform* place, double radius, double h
     const auto axis = [&](const vec3d& own) { return normalized(MovedNormal(m_inverse, MovedNormal(place, own))); };
     return xVolumeLibrary::ApplyStamp(
         m_volume, {Moved(m_inverse, Moved(place, {})), axis({0, 0, 1}), axis({1, 0, 0}), radius, height, elliptic},
-        m_byThreshold ? thresholdValuesPerMm : 1);
+        GetValuesPerMm());
 }
 
 Status xVolumeLabel::CutImpressionShapes(xPolyData* mesh) const {

@@ -1,6 +1,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 
-xVolumeLabelModifyUndo::xVolumeLabelModifyUndo(xVolumeLabel* label, vtkImageData* voxels) : m_label(label) {
+xVolumeLabelModifyUndo::xVolumeLabelModifyUndo(xVolumeLabel* label, vtkImageData* voxels, vtkImageData* mask)
+    : m_label(label), m_mask(mask) {
     m_held->ShallowCopy(voxels);
     OnUndo();
 }
@@ -10,6 +11,9 @@ void xVolumeLabelModifyUndo::OnUndo() {
     now->ShallowCopy(m_label->GetVolume());
     m_label->GetVolume()->ShallowCopy(m_held);
     m_held->ShallowCopy(now);
+    const vtkSmartPointer<vtkImageData> mask = m_label->GetVolumeMask();
+    m_label->SetVolumeMask(m_mask);
+    m_mask = mask;
     m_label->Reconstruct();
 }
 

@@ -3,10 +3,12 @@
 #include "VexelCAD/document/volumes/VoxelBackup.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 
-/// Gives a label other voxels, whose size and type may differ too.
+/// Gives a label other voxels, whose size and type may differ too, and with them another mask.
 class xVolumeLabelModifyUndo : public xUndoData {
 public:
-    xVolumeLabelModifyUndo(xVolumeLabel* label, vtkImageData* voxels);
+    xVolumeLabelModifyUndo(xVolumeLabel* label, vtkImageData* voxels)
+        : xVolumeLabelModifyUndo(label, voxels, label->GetVolumeMask()) {}
+    xVolumeLabelModifyUndo(xVolumeLabel* label, vtkImageData* voxels, vtkImageData* mask);
     void OnUndo() override;
     void OnRedo() override { OnUndo(); }
     unsigned long long GetMemory() const override { return m_held->GetActualMemorySize(); }
@@ -14,6 +16,7 @@ public:
 private:
     xVolumeLabel* m_label;
     vtkNew<vtkImageData> m_held;
+    vtkSmartPointer<vtkImageData> m_mask;
 };
 
 /// A part of the voxels: make the record, Keep each box before it changes, and call Finish after the last change. It

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
@@ -49,6 +50,9 @@ void RegisterVoxelTools() {
                              });
     xInputMode::RegisterTool(xVolumeAddTextWidget::Kind,
                              [](const std::unique_ptr<xObject>&) { return std::make_unique<xVolumeAddTextWidget>(); });
+    xInputMode::RegisterTool(xVolumeBarConstructionWidget::Kind, [](const std::unique_ptr<xObject>&) {
+        return std::make_unique<xVolumeBarConstructionWidget>();
+    });
     RegisterTypeTool<xVolumeSmoothWidget>();
     RegisterTypeTool<xVolumeSplitToComponentsWidget>();
     for (const bool slot : {false, true})

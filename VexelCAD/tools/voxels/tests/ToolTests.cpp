@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
@@ -131,10 +132,36 @@ TEST_F(VoxelTools, WriteOnASurface) {
     EXPECT_EQ(document.GetVisualObjects().size(), 1u);
 }
 
+TEST_F(VoxelTools, LayABarAndJoinItWithAVolume) {
+    const double whole = Volume();
+    Start(132);
+    auto& params = GetParams<xVolumeBarConstructionParams>();
+    params.SetContactTypeSelected(xVolumeBarConstructionWidget::Tangent);
+    for (const double x : {-5., 0., 5.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
+    ASSERT_TRUE(params.CreateBar.Enable);
+    kit::Save(window, "bar-line");
+    params.InvokeCreateBar();
+    kit::Settle();
+    kit::Save(window, "bar");
+    ASSERT_EQ(document.GetVisualObjects().size(), 2u);
+    xVisualObject& bar = *document.GetVisualObjects().back();
+    EXPECT_EQ(bar.GetName(), "Bar 1");
+    // An arc that lies on the ball, with flat ends.
+    const double arc = 2 * std::asin(5 / radius) * (radius + 1.5), solid = bar.GetMesh()->ComputeVolume();
+    EXPECT_NEAR(solid, M_PI * 1.5 * 1.5 * arc, solid * 0.07);
+    params.InvokeMergeBarWithVolume();
+    EXPECT_EQ(document.GetVisualObjects().size(), 1u);
+    EXPECT_NEAR(Volume(), whole + solid, solid * 0.07);
+    kit::Save(window, "bar-joined");
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_NEAR(Volume(), whole, 1e-6);
+    EXPECT_EQ(document.GetVisualObjects().size(), 2u);
+}
+
 TEST_F(VoxelTools, LeaveEverythingAsItWasWhenTheyOnlyLook) {
     const std::string before = Voxels(*label);
     const xColor color = label->GetColor();
-    for (const int tool : {27, 28, 29, 30, 32, 33, 34, 37, 38, 43, 88, 89, 106, 114, 115, 185}) {
+    for (const int tool : {27, 28, 29, 30, 32, 33, 34, 37, 38, 43, 88, 89, 106, 114, 115, 132, 185}) {
         Start(tool);
         xDocument::GetDocumentState()->SceneRepaint();
         for (const TViewMode mode : {TViewMode::View3D, TViewMode::Axial}) {

@@ -1,0 +1,237 @@
+#include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
+
+#include <QRegularExpression>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/AddMeshes.h"
+#include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/mesh/concat.h"
+#include "VexelCAD/tools/voxels/ApplyToVolumes.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/xError.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double radius = 1.5;
+constexpr const char* settings = "SANDBOX_VOLUME_BAR";
+
+std::vector<xMeshLabel*> GetVisibleBars() {
+    std::vector<xMeshLabel*> bars;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+        if (auto* const bar = dynamic_cast<xMeshLabel*>(object.get());
+            bar && bar->GetVisibility() && bar->GetType() == xVolumeBarConstructionWidget::BarType)
+            bars.push_back(bar);
+    return bars;
+}
+
+Status Combine(xPolyData* mesh, xPolyData* other, TBoolean operation) {
+    const auto [done, why] =
+        xMeshLibrary::Boolean(mesh, other, mesh, nullptr, operation, false, {}, false, false, nullptr, true, 1);
+    return done ? Status{} : Fail(Failure::Kind::NoResult, why.toStdString());
+}
+
+bool Succeeded(const Status& done) {
+    if (!done && done.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(done.error().text), QObject::tr("Custom Bar Error"));
+    return done.has_value();
+}
+
+}  // namespace
+
+xVolumeBarConstructionWidget::xVolumeBarConstructionWidget() : m_surface(QString(), TCADObjectType::Generic, -1, 0) {
+    m_preview.Add(m_shape, xColor(0.85f, 0.85f, 0.85f, 0.7f));
+    const auto read = [&](const char* key) { return m_document->ReadContextIntegerSetting(settings, key, 0); };
+    m_params.SetContactTypeSelected(read("ContactType"));
+    m_params.SetRoundedEnd(read("RoundedEnd"));
+    m_params.SetSubtractVisibleObjects(read("BooleanWithVisibleObjects"));
+    m_params.SetBarCenterOffset(m_document->ReadContextFloatSetting(settings, "BarCenterOffset", 0));
+    UpdateSurface();
+    m_curve = std::make_unique<xCurveOnSurfaceWidget>(&m_surface, this);
+    m_curve->CurveChanged = [this] { Update(); };
+
+    m_params.ClearLastPoint.InvokeCallback = [this] {
+        std::vector<vec3d> points = m_curve->GetControlPoints();
+        if (points.empty()) return;
+        points.pop_back();
+        m_curve->SetControlPoints(std::move(points), false);
+    };
+    m_params.ClearAllPoints.InvokeCallback = [this] { m_curve->SetControlPoints({}, false); };
+    m_params.CloseBar.ChangedCallback = [this](bool closed, bool) {
+        if (m_curve->GetClosed() != closed) m_curve->SetControlPoints(m_curve->GetControlPoints(), closed);
+    };
+    m_params.ContactType.ChangedCallback = [this](int, int) { Update(); };
+    m_params.BarCenterOffset.ChangedCallback = [this](float, float) { Update(); };
+    m_params.SmoothSplineStrength.ChangedCallback = [this](int, int) { Update(); };
+    m_params.CreateBar.InvokeCallback = [this] { CreateBar(); };
+    m_params.MergeAllVisible.InvokeCallback = [this] { MergeBars(); };
+    m_params.MergeBarWithVolume.InvokeCallback = [this] { MergeBarsWithVolumes(); };
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+    Update();
+}
+
+xVolumeBarConstructionWidget::~xVolumeBarConstructionWidget() {
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
+    m_document->WriteContextIntegerSetting(settings, "ContactType", m_params.ContactType.Selected);
+    m_document->WriteContextIntegerSetting(settings, "RoundedEnd", m_params.RoundedEnd.Value);
+    m_document->WriteContextIntegerSetting(settings, "BooleanWithVisibleObjects",
+                                           m_params.SubtractVisibleObjects.Value);
+    m_document->WriteContextFloatSetting(settings, "BarCenterOffset", m_params.BarCenterOffset.Value);
+}
+
+void xVolumeBarConstructionWidget::UpdateSurface() {
+    std::vector<xPolyDataPtr> meshes;
+    std::vector<vtkPolyData*> all;
+    for (const auto& object : m_document->GetVisualObjects()) {
+        if (!object->GetVisibility() || !object->GetMesh()->HasPointsPolys()) continue;
+        object->GetTransformedMesh(meshes.emplace_back(MakePolyData()).get());
+        all.push_back(meshes.back().get());
+    }
+    const auto merged = MakePolyData();
+    if (!all.empty()) ml::vtk::poly::concat(all, merged.get(), false);
+    m_surface.UpdateMesh(merged.get(), false);
+}
+
+BarLine xVolumeBarConstructionWidget::GetLine() const {
+    const int contact = m_params.ContactType.Selected;
+    const BarLine line{m_curve->GetPath(false), m_curve->GetClosed()};
+    if (line.points.size() < 2) return {};
+    // What follows the surface would follow its bumps too.
+    constexpr int Even = 6;
+    const double height = contact == Center ? m_params.BarCenterOffset.Value : contact == Tangent ? radius : 0;
+    return LiftLine(line, m_surface, height, Even + (contact == Free ? 0 : m_params.SmoothSplineStrength.Value));
+}
+
+void xVolumeBarConstructionWidget::Update() {
+    const BarLine line = GetLine();
+    shapes::SetTube(m_shape, line.points, line.closed, radius);
+    const int contact = m_params.ContactType.Selected;
+    const std::size_t points = m_curve->GetControlPoints().size(), bars = GetVisibleBars().size();
+    m_params.SetCloseBarEmit(m_curve->GetClosed(), false);
+    m_params.SetRoundedEndEnable(!m_curve->GetClosed());
+    m_params.SetBarCenterOffsetVisible(contact == Center);
+    m_params.SetSmoothSplineStrengthVisible(contact != Free);
+    m_params.SetClearLastPointEnable(points > 0);
+    m_params.SetClearAllPointsEnable(points > 0);
+    m_params.SetCreateBarEnable(points > 1);
+    m_params.SetMergeAllVisibleEnable(bars > 1);
+    m_params.SetMergeBarWithVolumeEnable(bars > 0);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xVolumeBarConstructionWidget::AddBar(xPolyData* mesh, const QString& name) {
+    int last = 0;
+    const QRegularExpression number("(\\d+)$");
+    for (const auto& object : m_document->GetVisualObjects())
+        if (object->GetType() == BarType && object->GetName().contains(name))
+            last = std::max(last, number.match(object->GetName()).captured(1).toInt());
+    const auto bar = std::make_shared<xMeshLabel>(name + " " + QString::number(last + 1), BarType,
+                                                  m_document->GetFirstAvailableObjectId(), mesh);
+    constexpr short Editing = 5;
+    bar->SetObjectEditingFlags(Editing);
+    m_document->AddVisualObject(bar, true);
+}
+
+void xVolumeBarConstructionWidget::CreateBar() {
+    const BarLine line = GetLine();
+    std::vector<xPolyDataPtr> others;
+    if (m_params.SubtractVisibleObjects.Value)
+        for (const auto& object : m_document->GetVisualObjects())
+            if (object->GetVisibility() && object->GetMesh()->HasPointsPolys())
+                object->GetTransformedMesh(others.emplace_back(MakePolyData()).get());
+    xPolyDataPtr bar;
+    const Status made = RunWithProgress(QObject::tr("Volume Bar Conversion"), [&](Job& job) -> Status {
+        bar = MakeBar(line, radius, m_params.RoundedEnd.Value);
+        for (const auto& other : others) {
+            if (job.IsCancelled()) return Cancelled();
+            if (const Status cut = Combine(bar.get(), other.get(), BooleanDifference); !cut) return cut;
+        }
+        return bar->HasPointsPolys() ? Status{} : Fail(Failure::Kind::NoResult, "Nothing remains of the bar.");
+    });
+    if (!Succeeded(made)) return;
+    m_curve->SetControlPoints({}, false);
+    AddBar(bar.get(), "Bar");
+}
+
+void xVolumeBarConstructionWidget::MergeBars() {
+    const auto merged = MakePolyData();
+    const Status done = RunWithProgress(QObject::tr("Merging All Visible Bars"), [&](Job& job) -> Status {
+        for (const xMeshLabel* const bar : GetVisibleBars()) {
+            const auto mesh = MakePolyData();
+            bar->GetTransformedMesh(mesh.get());
+            if (job.IsCancelled()) return Cancelled();
+            if (!merged->HasPointsPolys())
+                merged->ShallowCopy(mesh.get());
+            else if (!Combine(merged.get(), mesh.get(), BooleanUnion))
+                return Fail(Failure::Kind::NoResult, QObject::tr("Failed to merge all visible bars!").toStdString());
+        }
+        return {};
+    });
+    if (Succeeded(done)) AddBar(merged.get(), "Merged Bar");
+}
+
+void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
+    const std::vector<xVolumeLabel*> labels = GetSelectedVolumes();
+    const std::vector<xMeshLabel*> bars = GetVisibleBars();
+    if (labels.empty()) {
+        xError::ShowError(QObject::tr("To use this tool, please select an object first."), QObject::tr("Warning"));
+        return;
+    }
+    std::vector<LabelVoxels> joined;
+    const Status done = RunWithProgress(QObject::tr("Merging Bars With Volume"), [&](Job& job) -> Status {
+        for (const xVolumeLabel* const label : labels) {
+            std::vector<xPolyDataPtr> meshes;
+            std::vector<xPolyData*> all;
+            for (const xMeshLabel* const bar : bars) {
+                bar->GetTransformedMesh(meshes.emplace_back(MakePolyData()).get());
+                meshes.back()->TransformPoints(label->GetInverseTransform(), false);
+                all.push_back(meshes.back().get());
+            }
+            auto voxels = AddMeshes(*label, all, job);
+            if (!voxels) return tl::unexpected(voxels.error());
+            joined.push_back(std::move(*voxels));
+        }
+        return {};
+    });
+    if (!Succeeded(done)) return;
+    const auto& history = xDocument::GetUndoManager();
+    const xUndoStep step(history.get(), QObject::tr("Merge Bars To Volume"));
+    for (std::size_t i = 0; i < labels.size(); ++i)
+        history->Add(labels[i], std::make_unique<xVolumeLabelModifyUndo>(labels[i], joined[i].volume, joined[i].mask));
+    m_document->DeleteVisualObjects({bars.begin(), bars.end()}, true);
+}
+
+bool xVolumeBarConstructionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
+                                               xViewWidget* view) {
+    if (std::exchange(m_stale, false)) UpdateSurface();
+    return m_curve->OnMouseMove(x, y, lastX, lastY, keys, view);
+}
+
+bool xVolumeBarConstructionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    return m_curve->OnMouseLeftBeginDrag(x, y, keys, view);
+}
+
+bool xVolumeBarConstructionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    return m_curve->OnMouseLeftEndDrag(x, y, keys, view);
+}
+
+void xVolumeBarConstructionWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_preview.OnViewWidgetEvent(view, event);
+    m_curve->OnViewWidgetEvent(view, event);
+}
+
+void xVolumeBarConstructionWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
+    m_stale = true;
+    Update();
+}
+
+void xVolumeBarConstructionWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*,
+                                                           TVisualObjectProperty property) {
+    if (property != TVisualObjectProperty::Visibility && property != TVisualObjectProperty::Mesh) return;
+    m_stale = true;
+    Update();
+}
