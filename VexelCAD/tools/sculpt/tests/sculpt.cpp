@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QMouseEvent>
 
@@ -10,11 +10,13 @@
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeCPSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
+#include "foundation/widgets/Look.h"
 #include "testing/kit/screen.h"
 
 namespace {
@@ -207,4 +209,33 @@ TEST_F(Sculpting, ACageDeformsTheWholeMesh) {
     crown->SetLocked(true, false);
     xDocument::GetDocumentState()->NotifyObjectsPropertyChange(nullptr, crown, TVisualObjectProperty::Locked);
     EXPECT_TRUE(tool.GetCages().empty());
+}
+
+TEST_F(Sculpting, ThePaletteSwitchesTools) {
+    xInputMode& modes = *xDocument::GetInputMode();
+    InstallLook(*qApp);
+    auto* const controls = new TActiveToolWidget(nullptr);
+    TFreeformToolsPalette palette(controls);
+    kit::Show(palette, {300, 160});
+    palette.hide();
+    modes.EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{}, [this] { return ToolFor(crown); });
+    kit::Settle();
+    EXPECT_TRUE(palette.isVisible());
+    EXPECT_EQ(palette.GetEnabledTools().size(), 6u);
+    auto& scrape = *palette.findChild<QWidget*>("ik_scrape");
+    kit::Click(scrape, scrape.rect().center());
+    kit::Settle();
+    kit::Save(palette, "sculpt-palette");
+    EXPECT_EQ(modes.GetTool(), TTool{13});
+    EXPECT_TRUE(dynamic_cast<xMeshLocalReshapeWidget*>(modes.GetToolWidget()));
+    // Follows others, and a second click ends the tool.
+    Start(static_cast<int>(xMeshGlobalReshapeWidget::Kind));
+    EXPECT_EQ(palette.GetCurrent(), TFreeformToolsPalette::LocalDeformation);
+    auto& pull = *palette.findChild<QWidget*>("ik_local_deformation");
+    kit::Click(pull, pull.rect().center());
+    EXPECT_EQ(modes.GetTool(), TTool::None);
+    kit::Click(scrape, scrape.rect().center());
+    modes.DisableFreeformTools(TToolLayer::Default);
+    EXPECT_EQ(modes.GetTool(), TTool::None);
+    EXPECT_FALSE(palette.isVisible());
 }
