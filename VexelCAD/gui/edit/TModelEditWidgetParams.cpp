@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/repair/xBoundaryEdgesStraightenWidget.h"
 #include "VexelCAD/tools/repair/xBoundaryRestorationWidget.h"
 #include "VexelCAD/tools/repair/xFillHolesWidget.h"
+#include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
@@ -42,6 +43,7 @@ TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options op
     BIND_TOOL(xFillHolesWidget::Kind, FillHoles, "fillHoles");
     BIND_TOOL(xRemoveSmallComponentsWidget::Kind, RemoveSmallComponents, "removeIsolatedComponents");
     BIND_TOOL(xMeshCutByBrushWidget::OffsetKind, OffsetByBrush, "offsetByBrush");
+    BIND_TOOL(xMeshBooleanWidget::Kind, MeshBoolean, "boolean");
     BIND_TOOL(xMeshCutByAreaWidget::Kind, CutByArea, "cutByArea");
     BIND_TOOL(xMeshCutByBrushWidget::Kind, CutByBrush, "cutByBrush");
     BIND_TOOL(xMeshCutByLassoWidget::Kind, CutByLasso, "cutByLasso");

@@ -32,6 +32,8 @@ class TModelEditWidgetParams : public TWidgetParamsBase, public qv::enable_dispa
     PARAM_BUTTON(MergeIsolatedComponents, tr("Merge Isolated Components"), 14)
     PARAM_COLLAPSIBLE(OffsetByBrushCollapsible, tr("Offset By Brush"), TParamsGroup(5), 15)
     PARAM_ACTIVE_TOOL(OffsetByBrushActiveTool, 16)
+    PARAM_COLLAPSIBLE(MeshBooleanCollapsible, tr("Mesh Boolean"), TParamsGroup(17), 17)
+    PARAM_ACTIVE_TOOL(MeshBooleanActiveTool, 18)
     PARAM_LABEL(CutByLabel, tr("Cut By"), 21)
     PARAM_COLLAPSIBLE(CutByAreaCollapsible, tr("Area"), TParamsGroup(8), 22)
     PARAM_ACTIVE_TOOL(CutByAreaActiveTool, 23)

@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <numbers>
 
@@ -9,6 +10,8 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 
 using ml::vec3d;
@@ -77,6 +80,32 @@ std::vector<int> FindCreased(xPolyData* mesh) {
         }
     MakeUnique(creased);
     return creased;
+}
+
+/// Triangles that pass through others. Looks at a few thousand at a time, so that a cancel takes effect.
+std::vector<int> FindCrossing(xPolyData* mesh, Job& job) {
+    const auto tree = mesh->polygon_tree();
+    const auto points = mesh->Points();
+    const auto triangles = mesh->Triangles();
+    std::vector<char> crosses(triangles.size(), 0);
+    constexpr long Portion = 1 << 15;
+    for (long begin = 0; begin < std::ssize(triangles) && !job.IsCancelled(); begin += Portion)
+        ml::alg::parallel_for(
+            std::min(Portion, std::ssize(triangles) - begin),
+            [&](long i) {
+                const auto t = static_cast<int>(begin + i);
+                ml::box3f box;
+                for (const long long p : triangles[t]) box.add(points[p]);
+                for (const int other : tree->overlapping(box))
+                    if (other > t && ml::holes::triangles_cross(points, triangles[t], triangles[other]))
+                        for (const int crossing : {t, other})
+                            std::atomic_ref(crosses[crossing]).store(1, std::memory_order_relaxed);
+            },
+            64);
+    std::vector<int> found;
+    for (std::size_t t = 0; t < crosses.size(); ++t)
+        if (crosses[t]) found.push_back(static_cast<int>(t));
+    return found;
 }
 
 std::vector<int> FindSpikes(xPolyData* mesh, const ml::topology::id_lists& rims) {
@@ -167,9 +196,7 @@ MeshCheck CheckMesh(xPolyData* mesh, double scale, Job& job) {
     check.creasedPolys = FindCreased(mesh);
     check.curvaturePoints = FindSpikes(mesh, rims);
     if (job.IsCancelled()) return check;
-    for (const auto& [a, b] : ml::holes::find_crossings(points, mesh->Triangles()))
-        check.intersectingPolys.insert(check.intersectingPolys.end(), {a, b});
-    MakeUnique(check.intersectingPolys);
+    check.intersectingPolys = FindCrossing(mesh, job);
     return check;
 }
 

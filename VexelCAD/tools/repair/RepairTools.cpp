@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/repair/xBoundaryEdgesStraightenWidget.h"
 #include "VexelCAD/tools/repair/xBoundaryRestorationWidget.h"
 #include "VexelCAD/tools/repair/xFillHolesWidget.h"
+#include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 
@@ -28,5 +29,6 @@ void RegisterRepairTools() {
     Register<xBoundaryEdgesStraightenWidget>();
     Register<xBoundaryEdgesExtensionWidget>();
     Register<xBoundaryRestorationWidget>();
+    Register<xMeshBooleanWidget>();
     Register<xMeshDocWidget>();
 }

@@ -1,4 +1,8 @@
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
@@ -10,6 +14,7 @@
 #include "VexelCAD/tools/repair/xBoundaryEdgesStraightenWidget.h"
 #include "VexelCAD/tools/repair/xBoundaryRestorationWidget.h"
 #include "VexelCAD/tools/repair/xFillHolesWidget.h"
+#include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 
@@ -39,6 +44,10 @@ struct EditedScan : ScanToEdit {
         EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
         EXPECT_TRUE(xDocument::GetUndoManager()->Redo());
         EXPECT_NE(Hash(scan), before);
+    }
+    ml::vec3f Own(ml::vec3f world) const {
+        scan->GetInverseTransform()->TransformPoint(world.data(), world.data());
+        return world;
     }
     double Area() const { return scan->GetMesh()->ComputeArea(); }
     /// Lengths of the borders, the longest first.
@@ -149,7 +158,7 @@ TEST_F(EditedScan, GetsItsFlawsRepaired) {
     scan->GetMesh(flawed.get());
     // Some triangles turned over, and a point drawn through the surface.
     for (int t = 3000; t < 3006; ++t) std::swap(flawed->Triangles()[t][0], flawed->Triangles()[t][1]);
-    const auto near = flawed->point_tree()->closest({3, 1, 6});
+    const auto near = flawed->point_tree()->closest(Own({3, 1, 6}));
     flawed->Points()[near.id] += ml::vec3f(1.5f, 0.3f, -2);
     scan->UpdateMesh(flawed.get(), false);
     const unsigned long long hash = Hash(scan);
@@ -166,6 +175,43 @@ TEST_F(EditedScan, GetsItsFlawsRepaired) {
     xDocument::GetInputMode()->ResetTools();
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(Hash(scan), hash);
+}
+
+/// Where the surface was painted it rises, and colours stay where they are.
+TEST_F(EditedScan, IsPushedOutUnderTheBrush) {
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetName(xArrayNames::Colors);
+    colors->SetNumberOfComponents(3);
+    const auto points = scan->GetMesh()->Points();
+    const auto green = [&](const ml::vec3f& p) {
+        return std::clamp(128 + 6 * distance(p, Own({0, 0, 6})), 0.f, 255.f);
+    };
+    for (const ml::vec3f& p : points) colors->InsertNextTuple3(10, green(p), 200);
+    scan->GetMesh()->GetPointData()->AddArray(colors);
+    const ml::vec3d top(0, 0, 6);
+    ml::vec3d old, raised, aside;
+    auto& tool = Open<xMeshCutByBrushWidget>(xMeshCutByBrushWidget::OffsetKind);
+    static_cast<xMeshCutByBrushParams*>(tool.GetParams()[0].mParams)->SetOffset(1);
+    Click(top);
+    const auto surface = [&](const ml::vec3d& at, ml::vec3d& out) {
+        scan->FindClosestPointOnMesh(at.data(), out.data(), true);
+        scan->GetTransform()->TransformPoint(out.data(), out.data());
+    };
+    surface(top, old);
+    Press("Cut");
+    surface(top + ml::vec3d(0, 0, 1), raised);
+    EXPECT_NEAR(raised.z - old.z, 1, 0.1);
+    surface({15, 5, 2}, aside);
+    vtkDataArray* const kept = scan->GetMesh()->GetPointData()->GetArray(xArrayNames::Colors);
+    ASSERT_TRUE(kept);
+    ASSERT_EQ(kept->GetNumberOfTuples(), scan->GetMesh()->GetNumberOfPoints());
+    const long long far = scan->FindClosestPoint(aside.data(), true);
+    EXPECT_NEAR(kept->GetComponent(far, 1), green(scan->GetMesh()->Points()[far]), 2);
+
+    Open<xFillHolesWidget>();
+    Press("Fill");
+    EXPECT_EQ(scan->GetMesh()->GetPointData()->GetArray(xArrayNames::Colors)->GetNumberOfTuples(),
+              scan->GetMesh()->GetNumberOfPoints());
 }
 
 /// What is cut off becomes an object of its own, and both together are what was there.
@@ -199,9 +245,65 @@ TEST_F(EditedScan, IsCutInTwoByEveryTool) {
     check("edit-area", 64 * 1.04);
 }
 
+TEST_F(EditedScan, HasNoNewHoleAfterACutWhenAsked) {
+    const auto cut = [&] {
+        QObject* const params =
+            dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget()).GetParams()[0].mParams;
+        QMetaObject::invokeMethod(params, "SetCloseHole", Q_ARG(bool, true));
+        Press("Cut");
+        EXPECT_NE(Hash(scan), before);
+        EXPECT_EQ(Borders().size(), 4u);
+        EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    };
+    Open<xMeshCutByBrushWidget>();
+    Click({0, 0, 6});
+    cut();
+    Open<xMeshCutBySplineWidget>();
+    for (const ml::vec3d& p : {ml::vec3d(-4, -4, 6), {4, -4, 6}, {4, 4, 6}, {-4, 4, 6}}) Click(p);
+    kit::Settle();
+    cut();
+}
+
+/// Two balls that overlap, combined in every way.
+TEST_F(EditedScan, IsCombinedWithAnotherObject) {
+    scan->UpdateMesh(Sphere(5, 60).get(), true);
+    const xPolyDataPtr second = Sphere(5, 60);
+    for (ml::vec3f& p : second->Points()) p.x += 5;
+    auto other = std::make_shared<xMeshLabel>("Other", TCADObjectType::Generic, document.GetFirstAvailableObjectId(),
+                                              second.get());
+    document.AddVisualObject(other, false);
+    const double ball = scan->GetMesh()->ComputeVolume(), common = ball * 5 / 16;  // of balls a radius apart
+    const std::pair<int, double> operations[] = {
+        {0, 2 * ball - common}, {1, ball - common}, {2, common}, {3, ball - common}};
+    for (const auto& [operation, volume] : operations) {
+        auto& tool = Open<xMeshBooleanWidget>();
+        auto* const params = static_cast<xMeshBooleanParams*>(tool.GetParams()[0].mParams);
+        params->SetOperationSelected(operation);
+        if (operation == 0) kit::Save(window, "edit-boolean");
+        Press("Apply");
+        ASSERT_EQ(document.GetVisualObjects().size(), 3u);
+        EXPECT_NEAR(document.GetVisualObjects().back()->GetMesh()->ComputeVolume(), volume, 0.01 * ball) << operation;
+        EXPECT_FALSE(scan->GetVisibility());
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_EQ(document.GetVisualObjects().size(), 2u);
+        EXPECT_TRUE(scan->GetVisibility() && other->GetVisibility());
+    }
+    Open<xMeshBooleanWidget>();
+    auto* const params = static_cast<xMeshBooleanParams*>(
+        dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget()).GetParams()[0].mParams);
+    params->SetOperationSelected(1);
+    params->SetCreateNewObject(false);
+    Press("Apply");
+    EXPECT_EQ(document.GetVisualObjects().size(), 2u);
+    EXPECT_NEAR(other->GetMesh()->ComputeVolume(), ball - common, 0.01 * ball) << "it is subtracted from the other one";
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_NEAR(other->GetMesh()->ComputeVolume(), ball, 0.01 * ball);
+}
+
 /// A body stays closed, and a depth limits the cut.
 TEST_F(EditedScan, IsCutAsABodyWhenItIsOne) {
-    scan->UpdateMesh(Sphere(10, 60).get(), false);
+    scan->UpdateMesh(Sphere(10, 60).get(), true);
     const double volume = scan->GetMesh()->ComputeVolume();
     for (const bool limited : {false, true}) {
         auto& tool = Open<xMeshCutByAreaWidget>();

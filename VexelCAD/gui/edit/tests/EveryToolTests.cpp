@@ -5,7 +5,7 @@
 namespace {
 
 /// Every tool of the panel, by number.
-constexpr int kinds[] = {16, 17, 18, 19, 21, 22, 87, 104, 146, 147, 150, 195};
+constexpr int kinds[] = {16, 17, 18, 19, 21, 22, 87, 104, 146, 147, 150, 195, 112};
 
 struct Look {
     explicit Look(const xMeshLabel& object)
@@ -50,6 +50,7 @@ TEST_F(ScanToEdit, IsAsBeforeAfterToolsThatWereLeft) {
             xDocument::GetDocumentState()->NotifyProjectSavingStateChange(TProjectSavingState::eEND);
         },
         [&] { drag(beside, rim, TModifierKeys::None); },
+        [&] { xDocument::GetUndoManager()->Undo(); },
         [&] { drag(rim, rim, TModifierKeys::Control); },
     };
     for (const int number : kinds) {

@@ -87,6 +87,13 @@ struct ScanToEdit : testing::Test {
         auto label = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Generic, document.GetFirstAvailableObjectId(),
                                                   MakeScan().get());
         label->SetColor(xColor(0.9f, 0.87f, 0.8f), false);
+        // What lies in the world, and what in the object's frame, has to be told apart.
+        vtkNew<vtkTransform> place;
+        place->Translate(7, -4, 12);
+        place->RotateX(50);
+        place->RotateZ(20);
+        label->SetTransform(place);
+        label->UpdateMesh(MakeScan().get(), true);
         scan = label.get();
         document.AddVisualObject(label, false);
         panel = new TModelEditPanel(scan, {true, true, {}, {}}, &window);

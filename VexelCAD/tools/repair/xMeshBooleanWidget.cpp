@@ -1,0 +1,121 @@
+#include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
+
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
+#include "VexelCAD/tools/cutting/NewParts.h"
+
+namespace {
+
+const QString context = "Boolean";
+/// Voxels along the longest side of a mesh that is offset.
+constexpr int offsetSamples = 250;
+
+}  // namespace
+
+xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(object) {
+    std::vector<int> ids;
+    std::vector<QString> names;
+    for (const auto& candidate : m_document->GetVisualObjects())
+        if (candidate.get() != object && m_document->GetMeshLabelById(candidate->GetId())) {
+            ids.push_back(candidate->GetId());
+            names.push_back(candidate->GetDisplayText());
+        }
+    m_params.SetObjectBItems(std::move(ids), std::move(names));
+    m_params.SetApplyEnable(!m_params.ObjectB.Items.empty());
+
+    const auto recall = [this](params::Switch& element, const QString& key) {
+        element.Value = m_document->ReadContextIntegerSetting(context, key, element.Value) != 0;
+    };
+    recall(m_params.RemoveSmallParticles, "Remove_Small_Particles");
+    recall(m_params.CreateNewObject, "Create_New_Object");
+    m_params.Offset.Value =
+        m_params.Offset.Clamped(m_document->ReadContextFloatSetting(context, "Offset", m_params.Offset.Value));
+    m_params.Roundness.Value =
+        m_params.Roundness.Clamped(m_document->ReadContextFloatSetting(context, "Roundness", m_params.Roundness.Value));
+    m_params.Apply.InvokeCallback = [this] { dispatch([this] { Apply(); }); };
+}
+
+xMeshBooleanWidget::~xMeshBooleanWidget() {
+    m_document->WriteContextIntegerSetting(context, "Remove_Small_Particles", m_params.RemoveSmallParticles.Value);
+    m_document->WriteContextIntegerSetting(context, "Create_New_Object", m_params.CreateNewObject.Value);
+    m_document->WriteContextFloatSetting(context, "Offset", m_params.Offset.Value);
+    m_document->WriteContextFloatSetting(context, "Roundness", m_params.Roundness.Value);
+}
+
+xMeshLabel* xMeshBooleanWidget::GetOther() const {
+    const params::Selection& chosen = m_params.ObjectB;
+    return chosen.Selected >= 0 && chosen.Selected < static_cast<int>(chosen.Items.size())
+               ? m_document->GetMeshLabelById(chosen.Items[chosen.Selected])
+               : nullptr;
+}
+
+Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData* result, Job& job) const {
+    const auto operation = static_cast<BooleanOperationType>(m_params.Operation.Selected);
+    const xPolyDataPtr theirs = MakePolyData(), curves = MakePolyData();
+    xMeshLibrary::CopyMesh(other->GetMesh(), theirs.get(), false, false);
+    xMeshLibrary::CopyArray(other->GetMesh(), theirs.get(), xArrayNames::Colors);
+    theirs->TransformPoints(other->GetTransform(), false);
+    const bool surface = operation == BooleanOperationType::CutWithSurface;
+    if (m_params.Offset.Value > 0) {
+        xPolyData* const grown = surface ? theirs.get() : &own;
+        if (const Status done =
+                xMeshLibrary::MeshOffsetViaDistanceMap(grown, m_params.Offset.Value, grown, false, offsetSamples);
+            !done)
+            return done;
+    }
+    if (surface) theirs->ReversePolys();
+    const bool from = operation == BooleanOperationType::Subtract;
+    constexpr TBoolean codes[] = {BooleanUnion, BooleanDifference, BooleanIntersection, BooleanDifference,
+                                  BooleanCutWithSurface};
+    const auto [done, why] =
+        xMeshLibrary::Boolean(from ? theirs.get() : &own, from ? &own : theirs.get(), result, curves.get(),
+                              codes[m_params.Operation.Selected], false, {}, false, true, nullptr, true, 1);
+    if (!done || !result->HasPointsPolys())
+        return Fail(Failure::Kind::NoResult, QObject::tr("Selected objects are not properly aligned!").toStdString());
+    if (m_params.Roundness.Value > 0 && curves->HasPointsLines())
+        if (const Status rounded = xMeshLibrary::RoundMeshAlongCurves(result, curves.get(), m_params.Roundness.Value,
+                                                                      nullptr, nullptr, job);
+            !rounded)
+            return rounded;
+    if (m_params.RemoveSmallParticles.Value) xMeshLibrary::ExtractBiggestMesh(result, result, nullptr, true);
+    return {};
+}
+
+void xMeshBooleanWidget::Apply() {
+    xMeshLabel* const other = GetOther();
+    if (!other || !IsObjectAlive()) return;
+    const xPolyDataPtr result = MakePolyData();
+    if (!Compute([&](xPolyData& mesh, Job& job) {
+            mesh.TransformPoints(m_object->GetTransform(), false);
+            return Combine(mesh, other, result.get(), job);
+        }))
+        return;
+    const auto operation = static_cast<BooleanOperationType>(m_params.Operation.Selected);
+    const bool toOther = operation <= BooleanOperationType::Intersect;
+    xMeshLabel *const target = toOther ? other : m_object, *const tool = toOther ? m_object : other;
+    xUndoManager& history = *xDocument::GetUndoManager();
+    {
+        const xUndoStep step(&history, QObject::tr("Boolean"));
+        const auto hide = [&](xMeshLabel* object) {
+            history.Add(object, std::make_unique<xVisualObjectVisibleUndo>(object, false, nullptr));
+        };
+        if (m_params.CreateNewObject.Value) {
+            result->TransformPoints(target->GetInverseTransform(), false);
+            AddPart(target, result.get(), QObject::tr("Boolean"));
+            hide(target);
+        } else {
+            history.Add(target, std::make_unique<xMeshLabelUpdateUndo>(target, result.get(), true));
+        }
+        hide(tool);
+    }
+    xDocument::GetDocumentState()->SceneRepaint();
+    Finish();
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xMeshBooleanParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(Operation, QObject::tr("Operation"), {0, 1, 2, 3, 4},
+                   {QObject::tr("Merge to..."), QObject::tr("Subtract from..."), QObject::tr("Intersect with..."),
+                    QObject::tr("Remove intersections with..."), QObject::tr("Cut with surface...")},
+                   0, -1)
+    PARAM_COMBOBOX(ObjectB, QObject::tr("Object B"), {}, {}, 0, -1)
+    PARAM_NUMBER(float, Offset, QObject::tr("Offset"), "mm", 0, 0, 10, 0.05f, -1)
+    PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0, 0, 1, 0.01f, -1)
+    PARAM_SWITCH(CreateNewObject, QObject::tr("Copy the result as a new Object"), true, -1)
+    PARAM_SWITCH(RemoveSmallParticles, QObject::tr("Automatically remove isolated components"), false, -1)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), -1)
+};
+
+/// Combines an object with another one that the user chooses. The result is an object of its own, or takes the place of
+/// the one that the operation names last.
+class xMeshBooleanWidget : public xMeshEditWidget {
+public:
+    static constexpr TTool Kind{112};
+
+    explicit xMeshBooleanWidget(xMeshLabel* object);
+    ~xMeshBooleanWidget() override;
+
+    QString GetLabel() const override { return QObject::tr("Mesh Boolean"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+
+private:
+    enum class BooleanOperationType { Merge, Subtract, Intersect, RemoveIntersections, CutWithSurface };
+    xMeshLabel* GetOther() const;
+    void Apply();
+    /// Of this object's mesh, in the world, with the other one.
+    Status Combine(xPolyData& own, xMeshLabel* other, xPolyData* result, Job& job) const;
+
+    xMeshBooleanParams m_params;
+};
