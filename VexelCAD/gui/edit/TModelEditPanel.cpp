@@ -1,7 +1,6 @@
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 
 #include <QScrollBar>
-#include <QTimer>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -22,15 +21,18 @@ TModelEditPanel::TModelEditPanel(xVisualObject* object, TModelEditWidgetParams::
     viewport()->setAutoFillBackground(false);
     content->setAutoFillBackground(false);
     connect(&m_params, &TModelEditWidgetParams::ToolOpened, this, [this](const QString& section) {
-        // The section has its size once the layout has run.
-        QTimer::singleShot(0, this, [this, section] {
-            const auto* const opened = findChild<QWidget*>(section);
-            if (!opened) return;
-            const int top = opened->mapTo(widget(), QPoint()).y(), bottom = top + opened->height();
-            QScrollBar& bar = *verticalScrollBar();
-            bar.setValue(std::clamp(bar.value(), std::min(bottom - viewport()->height(), top), top));
-        });
+        m_opened = findChild<QWidget*>(section);
+        Reveal();
     });
+    // A section grows once its controls are laid out, and tools change theirs.
+    connect(verticalScrollBar(), &QScrollBar::rangeChanged, this, [this] { Reveal(); });
+}
+
+void TModelEditPanel::Reveal() {
+    if (!m_opened) return;
+    const int top = m_opened->mapTo(widget(), QPoint()).y(), bottom = top + m_opened->height();
+    QScrollBar& bar = *verticalScrollBar();
+    bar.setValue(std::clamp(bar.value(), std::min(bottom - viewport()->height(), top), top));
 }
 
 void TModelEditPanel::showEvent(QShowEvent* event) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QScrollArea>
 
 #include "VexelCAD/gui/edit/TModelEditWidgetParams.h"
@@ -16,5 +17,8 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
+    void Reveal();
+
     TModelEditWidgetParams m_params;
+    QPointer<QWidget> m_opened;  ///< the section of the open tool
 };

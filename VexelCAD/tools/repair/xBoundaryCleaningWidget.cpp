@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/cut/solids/PrepareExtrudeBoundary.h"
+#include "VexelCAD/library/mesh/PointOnMesh.h"
 
 using ml::vec3f;
 
@@ -20,6 +21,7 @@ void xBoundaryCleaningWidget::UpdatePreviewCurve() {
             std::vector<vec3f> line;
             const xPolyDataPtr curve = MakePolyData();
             if (!xMeshLibrary::PrepareExtrudeBoundaryCurve(mesh.get(), curve.get(), {offset}, nullptr)) return line;
+            xMeshLibrary::ProjectPointsToMesh(mesh.get(), nullptr, curve->GetPoints());
             const auto points = curve->Points();
             const auto lines = curve->Lines();
             if (!lines.empty())

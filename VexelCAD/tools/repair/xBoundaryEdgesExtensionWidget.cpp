@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/curves/on_surface/ResampleByDistance.h"
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
 #include "VexelCAD/library/deform/loops.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
@@ -120,6 +121,7 @@ xPolyDataPtr xBoundaryEdgesExtensionWidget::MakeBand(const Border& border) const
     vec3f normal(0, 0, 1), origin;
     xMeshLibrary::FitPlane(from, normal.data(), origin.data());
     xMeshLibrary::MatchLoops(from, to, normal.data());
+    xMeshLibrary::PointsUnequallyOnDistanceResampled(from, to);
 
     const auto first = ml::vtk::range::points(from), last = ml::vtk::range::points(to);
     double width = 0, edge = 0;

@@ -117,8 +117,14 @@ TEST_F(EditedScan, GrowsToACurveInSpace) {
     for (ml::vec3d& p : points) p.z -= 5;
     tool.GetTarget().SetPoints(points);
     Press("SelectExtensionBoundary");
+    View().MoveCamera([](xCameraInterface& camera) {
+        const ml::vec3d at(camera.GetFocalPoint());
+        camera.SetPosition(at.x + 60, at.y - 120, at.z + 60);
+        camera.SetViewUp(0, 0, 1);
+    });
     kit::Save(window, "edit-extension");
     Press("AcceptExtensionBoundary");
+    kit::Save(window, "edit-extended");
     EXPECT_GT(Area(), area + 3 * 2 * (38 + 26));
     EXPECT_EQ(Borders().size(), 4u);
     EXPECT_LT(Borders().front(), border);
