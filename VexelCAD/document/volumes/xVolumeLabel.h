@@ -6,6 +6,7 @@
 #include "VexelCAD/document/volumes/VolumeBrush.h"
 #include "VexelCAD/document/volumes/VolumeFill.h"
 #include "VexelCAD/document/volumes/xImpressionShape.h"
+#include "VexelCAD/library/guides/SleeveGuide.h"
 
 /// How slice views show a volume beside its outline.
 enum class TVolume2DFillType : int { Outline = 0, OutlineVoxels = 1, OutlineArea = 2, Voxels = 3, Area = 4 };
@@ -82,6 +83,11 @@ public:
     std::vector<std::shared_ptr<xImpressionShape>>& GetImpressionShapes() { return m_impressions; }
     /// Cuts them out of a mesh in the world, exactly. After a failure the mesh is as it was.
     Status CutImpressionShapes(xPolyData* mesh) const;
+
+    /// Lets sleeves, which lie in the world, shape the body: adds columns that carry them, up to the surface or to the
+    /// lines of `border`, then clears the way to them. False, and nothing changes, without voxels of floats. Call
+    /// Reconstruct afterwards.
+    bool CreateSleeveGuide(std::vector<GuideSleeve> sleeves, const SleeveCarver::Shape& shape, xPolyData* border);
 
     TVolume2DFillType Get2DFillType() const { return m_fillType; }
     void Set2DFillType(TVolume2DFillType type);

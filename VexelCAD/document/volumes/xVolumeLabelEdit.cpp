@@ -149,6 +149,26 @@ bool xVolumeLabel::CreateImpression(vtkTransform* place, double radius, double h
         GetValuesPerMm());
 }
 
+bool xVolumeLabel::CreateSleeveGuide(std::vector<GuideSleeve> sleeves, const SleeveCarver::Shape& shape,
+                                     xPolyData* border) {
+    if (m_volume->GetScalarType() != VTK_FLOAT || m_volume->GetNumberOfPoints() == 0) return false;
+    for (GuideSleeve& sleeve : sleeves) {
+        sleeve.Origin = Moved(m_inverse, sleeve.Origin);
+        sleeve.Direction = MovedNormal(m_inverse, sleeve.Direction);
+        sleeve.Across = MovedNormal(m_inverse, sleeve.Across);
+    }
+    const auto lines = MakePolyData();
+    if (border) lines->DeepCopy(border);
+    lines->TransformPoints(m_inverse, false);
+    SleeveCarver carver(m_volume);
+    // All columns first: one may stand in the way to another sleeve.
+    for (const GuideSleeve& sleeve : sleeves) carver.AddSupport(sleeve, shape, m_mesh, border ? lines.get() : nullptr);
+    for (const GuideSleeve& sleeve : sleeves) carver.ClearAccess(sleeve, shape);
+    carver.SmoothChanges();
+    m_volume->Modified();
+    return true;
+}
+
 Status xVolumeLabel::CutImpressionShapes(xPolyData* mesh) const {
     const auto rest = MakePolyData();
     rest->ShallowCopy(mesh);

@@ -134,6 +134,7 @@ void xVolumeBarConstructionWidget::AddBar(xPolyData* mesh, const QString& name) 
     constexpr short Editing = 5;
     bar->SetObjectEditingFlags(Editing);
     m_document->AddVisualObject(bar, true);
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void xVolumeBarConstructionWidget::CreateBar() {

@@ -119,6 +119,20 @@ void xVolumeBrushWidget::ReadSettings() {
     m_params.SetToolLowerThresholdEmit(static_cast<int>(read("ToolLowerThreshold", 1200)), false);
 }
 
+void xVolumeBrushWidget::SetThresholdRange(vtkImageData* image) {
+    constexpr double Most = 5000;
+    const int low = static_cast<int>(image->GetScalarRange()[0]);
+    const int high = static_cast<int>(std::min(image->GetScalarRange()[1], Most));
+    for (params::Number<int>* const threshold : {&m_params.ToolUpperThreshold, &m_params.ToolLowerThreshold}) {
+        threshold->Min = low;
+        threshold->Max = high;
+    }
+    m_params.ToolUpperThreshold.Value = high;
+    m_params.ToolLowerThreshold.Value = std::max(low, std::min(m_params.ToolLowerThreshold.Value, high - 1));
+    m_params.NotifyToolUpperThresholdAllChanged();
+    m_params.NotifyToolLowerThresholdAllChanged();
+}
+
 void xVolumeBrushWidget::WriteSettings() const {
     const Kind kind = GetKind(m_filter);
     const auto write = [&](const char* key, auto value) {
@@ -327,6 +341,11 @@ void xVolumeBrushWidget::OnLeave(xViewWidget*) {
 
 void xVolumeBrushWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     m_cursor.OnViewWidgetEvent(view, event);
+    const auto* const slice = dynamic_cast<x2DViewWidget*>(view);
+    if (m_filter == HUBrush && !m_rangeKnown && slice && slice->GetDataset()) {
+        m_rangeKnown = true;
+        SetThresholdRange(slice->GetDataset()->GetImage());
+    }
     if (m_stroke) m_stroke->surface.OnViewWidgetEvent(view, event);
 }
 

@@ -55,6 +55,8 @@ private:
     void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     void ReadSettings();
+    /// The thresholds reach as far as the CT's values.
+    void SetThresholdRange(vtkImageData* image);
     void WriteSettings() const;
     std::vector<xVolumeLabel*> GetTargets() const;
     Target Pick(int x, int y, xViewWidget* view) const;
@@ -71,6 +73,6 @@ private:
     xVolumeBrushParams m_params;
     BrushCursor m_cursor;
     Target m_hovered;
-    bool m_removing = false;
+    bool m_removing = false, m_rangeKnown = false;
     std::unique_ptr<Stroke> m_stroke;
 };

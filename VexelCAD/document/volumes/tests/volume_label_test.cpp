@@ -159,6 +159,19 @@ TEST_F(Ball, GetsAWindowStampedThrough) {
     EXPECT_NEAR(label.GetMesh()->ComputeVolume(), ring, 0.01 * before);
 }
 
+TEST_F(Ball, CarriesASleeve) {
+    // The plane of its outer end lies below the ball, on which the column stands; the way to it is cleared.
+    vtkNew<vtkTransform> place;
+    place->Translate(0, 0, 100);
+    label.SetTransform(place);
+    const double before = Volume();
+    const GuideSleeve sleeve{{0, 0, 100 - radius - 1.5}, {0, 0, 1}, {1, 0, 0}, 4, 5};
+    ASSERT_TRUE(label.CreateSleeveGuide({sleeve}, {.Length = 5}, nullptr));
+    EXPECT_GT(Volume(), before + 5);
+    EXPECT_GT(*label.GetValue({0, 0, 100 - radius - 1}), 0);
+    EXPECT_LT(*label.GetValue({0, 0, 100 - radius - 2}), 0);
+}
+
 TEST(VolumeProject, SavedLoadedAndSavedAgainIsTheSame) {
     RegisterVolumeLabels();
     QTemporaryDir folder;

@@ -11,6 +11,8 @@
 #include "VexelCAD/document/volumes/tests/Ball.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/base/ToolPanelInput.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
@@ -36,7 +38,9 @@ struct BallInViews : testing::Test {
             views = made.get();
             return made;
         });
-        row->addWidget(views->GetWidget());
+        input.emplace(*xDocument::GetInputMode());
+        row->addWidget(new TActiveToolWidget(&window));
+        row->addWidget(views->GetWidget(), 1);
         views->SetViewLayout(TViewLayout(xViewLayouts::Quarters));
         const auto object =
             std::make_shared<xVolumeLabel>("Ball", TCADObjectType::Generic, document.GetFirstAvailableObjectId());
@@ -48,10 +52,13 @@ struct BallInViews : testing::Test {
         xSelection selection;
         selection.Add(label);
         document.SetSelection(selection, nullptr, false);
-        kit::Show(window, {1000, 800});
+        kit::Show(window, {1300, 800});
         xDocument::GetDocumentState()->SceneRepaint(true);
     }
-    ~BallInViews() override { document.Destroy(); }
+    ~BallInViews() override {
+        input.reset();
+        document.Destroy();
+    }
 
     void Start(int tool) const { EXPECT_TRUE(xDocument::GetInputMode()->SetTool(TTool(tool))); }
     /// From one place of a view to another, in mm from its middle.
@@ -79,6 +86,7 @@ struct BallInViews : testing::Test {
     xDataset ct{MakeCt()};
     QWidget window;
     xDocument document{"", "", ""};
+    std::optional<ToolPanelInput> input;
     xViewLayout* views = nullptr;
     xVolumeLabel* label = nullptr;
 };
