@@ -1,6 +1,6 @@
 #include "VexelCAD/tools/repair/xFillHolesWidget.h"
 
-#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "foundation/settings/xIni.h"
 
 namespace {
@@ -16,6 +16,15 @@ xFillHolesWidget::xFillHolesWidget(xMeshLabel* object) : xBorderEditWidget(objec
 
 xFillHolesWidget::~xFillHolesWidget() {
     WriteIntegerSetting(group, key, m_params.FillType.Selected);
+    const auto& history = xDocument::GetUndoManager();
+    if (!history || !m_filled) return;
+    // The steps of single holes were for the work in the tool.
+    history->MergeActiveTool(this);
+    if (const std::size_t last = history->GetCurrentUndoStack(); last > 0) {
+        xUndoStack& all = *history->GetList()[last - 1];
+        all.SetDescription(QObject::tr("Fill Holes"));
+        all.SetUndoEvent(TUndoEvent::Refresh);
+    }
 }
 
 TWidgetParams xFillHolesWidget::GetParams() {
@@ -35,5 +44,6 @@ void xFillHolesWidget::Fill() {
     std::vector<char> marked(m_object->GetMesh()->GetNumberOfPoints(), 0);
     for (const Border& border : SelectedBorders())
         for (const long long p : border.points) marked[p] = 1;
-    Edit([&](xPolyData& mesh, Job& job) { return FillRims(&mesh, std::move(marked), mode, ToOwn(1), job); });
+    m_filled |=
+        Edit([&](xPolyData& mesh, Job& job) { return FillRims(&mesh, std::move(marked), mode, ToOwn(1), job); });
 }

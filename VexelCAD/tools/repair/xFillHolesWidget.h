@@ -10,7 +10,7 @@ class xFillHolesParams : public QObject {
     PARAM_BUTTON(Fill, QObject::tr("Fill"), -1)
 };
 
-/// Closes the chosen holes of a mesh. The tool stays for the next ones.
+/// Closes the chosen holes of a mesh. The tool stays for the next ones; in the end all are one step of the history.
 class xFillHolesWidget : public xBorderEditWidget {
 public:
     static constexpr TTool Kind{87};
@@ -28,4 +28,5 @@ private:
     void Fill();
 
     xFillHolesParams m_params;
+    bool m_filled = false;
 };

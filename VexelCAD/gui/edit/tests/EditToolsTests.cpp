@@ -76,7 +76,18 @@ TEST_F(EditedScan, GetsItsHolesFilledInEachWay) {
         tool.DetectBoundary();
         EXPECT_EQ(tool.GetNumberOfBorders(), 4);
         static_cast<xFillHolesParams*>(tool.GetParams().back().mParams)->SetFillTypeSelected(type);
-        if (type == 0) kit::Save(window, "edit-fill-holes");
+        if (type == 0) {
+            kit::Save(window, "edit-fill-holes");
+            // One after the other, with a change of mind.
+            for (const int left : {2, 3}) tool.GetSelection()->Select(left, false);
+            Press("Fill");
+            EXPECT_EQ(tool.GetNumberOfBorders(), 3);
+            EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+            kit::Settle();
+            EXPECT_EQ(tool.GetNumberOfBorders(), 4);
+            EXPECT_TRUE(xDocument::GetUndoManager()->Redo());
+            kit::Settle();
+        }
         Press("Fill");
         EXPECT_EQ(Borders().size(), 1u);
         EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
@@ -85,6 +96,7 @@ TEST_F(EditedScan, GetsItsHolesFilledInEachWay) {
         xDocument::GetInputMode()->ResetTools();
         EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
         EXPECT_EQ(Hash(scan), before);
+        EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
     }
 }
 
@@ -344,4 +356,13 @@ TEST_F(EditedScan, KeepsItsShapeUnderCommands) {
     xMeshLabelUtils::SplitIsolatedComponents(scan);
     EXPECT_EQ(document.GetVisualObjects().size(), 3u);
     EXPECT_EQ(Hash(scan), before);
+}
+
+/// The module can be unloaded while a tool is open and its panel on the screen.
+TEST_F(EditedScan, MayGoBeforeItsPanel) {
+    Open<xBoundaryRestorationWidget>();
+    Click({-10, 2, 5});
+    input.reset();
+    document.Destroy();
+    EXPECT_EQ(panel->findChild<QWidget*>("BridgeMode"), nullptr);
 }
