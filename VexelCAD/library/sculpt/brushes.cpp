@@ -208,6 +208,11 @@ void xFreeFormTool::BeginLocalTranslate(int center_id, float radius) {
     for (float& value : m_weights) value = std::exp(-0.5f * value / (radius * radius) / Width2);
 }
 
+void xFreeFormTool::hold(std::vector<int> points, std::vector<float> weights) {
+    m_held = std::move(points);
+    m_weights = std::move(weights);
+}
+
 void xFreeFormTool::LocalTranslate(const vec3f& motion) {
     const auto points = m_mesh->Points();
     std::vector<vec3f> to(m_held.size());

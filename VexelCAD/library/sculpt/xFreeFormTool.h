@@ -59,6 +59,8 @@ public:
     void EndLocalScrape();
     /// Takes hold of the surroundings of a vertex, up to twice the radius away, to pull them.
     void BeginLocalTranslate(int center_id, float radius);
+    /// The same for points of one's own choice, each with the share of the way that it goes along.
+    void hold(std::vector<int> points, std::vector<float> weights);
     void LocalTranslate(const ml::vec3f& motion);
     void EndLocalTranslate() { m_held.clear(); }
 

@@ -107,12 +107,13 @@ void SculptedMesh::Refresh(xView* view) {
     m_tool->set_current();
 }
 
-void SculptedMesh::EndStroke() {
+void SculptedMesh::EndStroke(bool keep) {
     if (!std::exchange(m_inStroke, false) || !IsAlive()) return;
     m_tool->EndLocalScrape();
     ml::sculpt::mesh_change change = m_tool->end_stroke();
+    if (!keep) m_tool->swap(change);
     m_object->SetFastMeshModify(false, nullptr);
     m_tool->set_current();
-    if (!change.empty())
+    if (keep && !change.empty())
         xDocument::GetUndoManager()->Add(m_object, std::make_unique<Undo>(m_object, std::move(change)));
 }

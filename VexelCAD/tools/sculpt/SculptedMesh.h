@@ -31,8 +31,8 @@ public:
     void BeginStroke(xView* view);
     /// After each dab. Slices have to be cut again, space views see the mesh itself.
     void Refresh(xView* view);
-    /// Records what has changed in the open step.
-    void EndStroke();
+    /// Records what has changed in the open step, or takes it back.
+    void EndStroke(bool keep = true);
     bool IsInStroke() const { return m_inStroke; }
 
 private:

@@ -124,8 +124,8 @@ void xReshapeWidget::Join(SculptedMesh& mesh, xView* view) {
     if (!mesh.IsInStroke()) mesh.BeginStroke(view);
 }
 
-void xReshapeWidget::EndStroke() {
+void xReshapeWidget::EndStroke(bool keep) {
     if (!m_step) return;
-    for (const auto& mesh : m_meshes) mesh->EndStroke();
+    for (const auto& mesh : m_meshes) mesh->EndStroke(keep);
     m_step.reset();
 }

@@ -42,16 +42,17 @@ protected:
     void ShowBrush(const Place& place, float radius, const xViewWidget* view);
     void HideBrush();
 
+    std::shared_ptr<SculptedMesh> Sculpt(xMeshLabel* object);
     void BeginStroke(const QString& name);
     /// The object joins the stroke with its first dab.
     void Join(SculptedMesh& mesh, xView* view);
-    void EndStroke();
+    void EndStroke(bool keep = true);
+    bool IsInStroke() const { return m_step != nullptr; }
 
     BrushOutline m_outline;
 
 private:
     bool IsTarget(const xVisualObject& object) const;
-    std::shared_ptr<SculptedMesh> Sculpt(xMeshLabel* object);
 
     const int m_objectId;  ///< -1: those that are selected
     std::vector<std::shared_ptr<SculptedMesh>> m_meshes;

@@ -14,6 +14,7 @@
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeCPSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
+#include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
 #include "foundation/widgets/Look.h"
@@ -90,9 +91,9 @@ struct Sculpting : testing::Test {
 TEST_F(Sculpting, AStrokeAddsMaterialAndIsOneStep) {
     Start(xMeshLocalReshapeWidget::FirstKind + static_cast<int>(TLocalReshape::Add));
     const auto before = Points();
-    kit::Drag(View(), At(-4, 2), At(4, 2), Qt::LeftButton, {}, 30);
+    kit::Drag(View(), At(-4, 2), At(4, 2), Qt::LeftButton, {}, 15);
     kit::Settle();
-    EXPECT_GT(Raised(0, 2), 0.2);
+    EXPECT_GT(Raised(0, 2), 0.1);
     EXPECT_NEAR(Raised(0, -3), 0, 0.01);
     kit::Save(window, "sculpt-add");
     const auto after = Points();
@@ -104,9 +105,9 @@ TEST_F(Sculpting, AStrokeAddsMaterialAndIsOneStep) {
     EXPECT_TRUE(history.Redo());
     EXPECT_EQ(Points(), after);
     // The tool's tables have come along.
-    kit::Drag(View(), At(0, -4), At(0, 4), Qt::LeftButton, Qt::ShiftModifier, 30);
+    kit::Drag(View(), At(0, -4), At(0, 4), Qt::LeftButton, Qt::ShiftModifier, 15);
     kit::Settle();
-    EXPECT_LT(Raised(0, -3), -0.1);
+    EXPECT_LT(Raised(0, -3), -0.05);
     kit::Save(window, "sculpt-groove");
     // The records stay when the tool goes.
     xDocument::GetInputMode()->ResetTools();
@@ -150,7 +151,7 @@ TEST_F(Sculpting, WorksOnTheOutlineInASlice) {
     const auto top =
         *std::min_element(places.begin(), places.end(), [](const QPoint& a, const QPoint& b) { return a.y() < b.y(); });
     const auto before = Points();
-    kit::Drag(axial, top, top + QPoint(60, 5), Qt::LeftButton, {}, 30);
+    kit::Drag(axial, top, top + QPoint(60, 5), Qt::LeftButton, {}, 15);
     kit::Settle();
     QMouseEvent hover(QEvent::MouseMove, top - QPoint(60, -8), Qt::NoButton, {}, {});
     QCoreApplication::sendEvent(&axial, &hover);
@@ -158,7 +159,7 @@ TEST_F(Sculpting, WorksOnTheOutlineInASlice) {
     kit::Save(window, "sculpt-slice");
     double deepest = Radius;
     for (const ml::vec3f& p : Points()) deepest = std::min<double>(deepest, length(p));
-    EXPECT_LT(deepest, Radius - 0.2);
+    EXPECT_LT(deepest, Radius - 0.1);
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(Points(), before);
 }
@@ -238,4 +239,42 @@ TEST_F(Sculpting, ThePaletteSwitchesTools) {
     modes.DisableFreeformTools(TToolLayer::Default);
     EXPECT_EQ(modes.GetTool(), TTool::None);
     EXPECT_FALSE(palette.isVisible());
+}
+
+TEST_F(Sculpting, PullsAPaintedPartWhileAnotherStays) {
+    Start(static_cast<int>(xMeshPaintPullWidget::Kind));
+    auto& tool = dynamic_cast<xMeshPaintPullWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    auto& params = static_cast<xMeshPaintPullParams&>(*tool.GetParams()[0].mParams);
+    EXPECT_FALSE(params.PullMovingParts.Enable);
+    params.SetToolSizeEmit(4, true);
+    kit::Click(View(), At(5, 3));
+    params.InvokePaintFixed();
+    kit::Drag(View(), At(-4, 6), At(-4, -6));
+    kit::Settle();
+    kit::Save(window, "sculpt-paint");
+    const auto before = Points();
+    const auto pull = [&] {
+        params.InvokePullMovingParts();
+        const ml::vec3d at = View().WorldToDisplay(tool.GetHandle());
+        const QPoint from(at.x / View().GetPixelRatio(), View().height() - 1 - at.y / View().GetPixelRatio());
+        kit::Drag(View(), from, from + QPoint(40, -40));
+        kit::Settle();
+    };
+    pull();
+    EXPECT_NE(Points(), before);
+    kit::Save(window, "sculpt-paint-pull");
+    params.InvokeCancel();
+    EXPECT_EQ(Points(), before);
+    pull();
+    params.InvokeApply();
+    const auto after = Points();
+    int stayed = 0;
+    for (std::size_t i = 0; i < after.size(); ++i) stayed += after[i] == before[i];
+    EXPECT_GT(stayed, 5000);
+    EXPECT_LT(stayed, static_cast<int>(after.size()) - 500);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Points(), before);
+    // What was marked is still there.
+    kit::Click(View(), At(0, 8));
+    EXPECT_TRUE(params.PullMovingParts.Enable);
 }

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+#include "VexelCAD/tools/sculpt/xReshapeWidget.h"
+
+class xMeshPaintPullParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(BrushMode, QObject::tr("Brush"), 0)
+    PARAM_BUTTON(LassoMode, QObject::tr("Lasso"), 1)
+    PARAM_NUMBER(float, ToolSize, QObject::tr("Tool Size"), "mm", 10, 1, 30, 0.5f, 2)
+    PARAM_BUTTON(PaintMoving, QObject::tr("Moving"), 3)
+    PARAM_BUTTON(PaintFixed, QObject::tr("Fixed"), 4)
+    PARAM_BUTTON(Invert, QObject::tr("Swap"), 5)
+    PARAM_BUTTON(Reset, QObject::tr("Reset"), 6)
+    PARAM_NUMBER(float, LocalityScale, QObject::tr("Deformation Strength"), "", 0.5f, 0, 1, 0.01f, 7)
+    PARAM_BUTTON(PullMovingParts, QObject::tr("Transform"), 8)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 9)
+    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 10)
+};
+
+/// Pulls a part of a mesh that the user marks, while another marked part stays in its place and the surface between
+/// them gives way. What is in both moves.
+class xMeshPaintPullWidget : public xReshapeWidget {
+public:
+    static constexpr TTool Kind{196};
+    enum class TPaintMode : int { Moving = 0, Fixed = 1 };
+
+    explicit xMeshPaintPullWidget(xMeshLabel* object);
+    ~xMeshPaintPullWidget() override;
+
+    void SetMarkMode(TAreaSelectionMode mode);
+    void SetPaintMode(TPaintMode mode);
+    void ResetMasks();
+    void SwapRegionMasks();
+    /// Does nothing while no moving part is marked.
+    void BeginPull();
+    void ApplyPull() { EndPull(true); }
+    void CancelPull() { EndPull(false); }
+    /// Where the handle is, in the world.
+    const ml::vec3d& GetHandle() const { return m_handle; }
+
+    QString GetLabel() const override { return QObject::tr("Paint & Transform"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
+    void OnLeave(xViewWidget* view) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    struct Region {
+        std::unique_ptr<xAreaSelectionWidget> area;
+        vtkNew<vtkPolyData> tint;
+    };
+    xAreaSelectionWidget& Active() { return *m_regions[static_cast<int>(m_paintMode)].area; }
+    /// For the mesh as it is now, with the parts that were marked.
+    void MakeRegions();
+    void ShowTints();
+    void EndPull(bool keep);
+    void UpdateButtons();
+    void ShowHandle();
+    /// How far each point follows the moving part: from 0 to 1.
+    std::vector<float> GetInfluence() const;
+
+    xMeshLabel* const m_object;
+    const qv::is_live_t m_alive;
+    xMeshPaintPullParams m_params;
+    xUndo m_marks;  ///< owns the steps of marking, which end with a pull
+    std::array<Region, 2> m_regions;
+    TAreaSelectionMode m_markMode = TAreaSelectionMode::Brush;
+    TPaintMode m_paintMode = TPaintMode::Moving;
+    ToolActors m_tints, m_handleActor{TRenderingLayer::Overlay};
+    vtkNew<vtkPolyData> m_ball;
+    ml::vec3d m_handle;
+    bool m_dragging = false;
+    unsigned long long m_time = 0;  ///< of the mesh that the regions are made for
+};
