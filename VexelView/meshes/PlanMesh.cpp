@@ -43,6 +43,15 @@ TImplant* planmesh::Add(PlannerHost& host, const Centred& surface, const ItemPos
     return object;
 }
 
+ml::vec3d planmesh::Facing(const ItemMesh& mesh) {
+    ml::vec3d sum;
+    for (const ml::triangle_ids& ids : mesh.Triangles()) {
+        const ml::vec3d corner(mesh.Points()[ids[0]]);
+        sum += cross(ml::vec3d(mesh.Points()[ids[1]]) - corner, ml::vec3d(mesh.Points()[ids[2]]) - corner);
+    }
+    return sum;
+}
+
 TObjectType planmesh::TypeOf(const QString& name) {
     return name == "Anatomy" ? _TEETH_MODEL_OBJECT : name == "Waxup-Prosthesis" ? _PROSTHESIS_OBJECT : _STL_OBJECT;
 }

@@ -29,6 +29,9 @@ Centred Centre(xPolyData& mesh);
 TImplant* Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name,
               const QColor& color);
 
+/// The side that an open surface shows, such as that of the teeth of a scan. Near zero for closed ones.
+ml::vec3d Facing(const ItemMesh& mesh);
+
 /// What kind of object the plan makes of a surface of that name, and its first colour.
 TObjectType TypeOf(const QString& name);
 QColor ColorOf(const QString& name);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
 #include "foundation/Result.h"
 
 class ItemMesh;
@@ -22,8 +23,9 @@ struct Pair {
 };
 
 struct Fit {
-    Matrix Move;      ///< from where the scan's points were given
-    double Residual;  ///< mean distance in mm between what belongs together
+    Matrix Move;       ///< from where the scan's points were given
+    double Residual;   ///< mean distance in mm between what belongs together
+    double Share = 1;  ///< of the surface that the CT shows
 };
 
 /// The rough fit, from at least three pairs that don't lie on a line.
@@ -34,5 +36,9 @@ Result<Fit> FitPoints(const std::vector<Pair>& pairs);
 /// that the CT shows as well. The result leads from those millimetres to the patient's.
 Result<Fit> FitSurface(const ItemMesh& mesh, const std::vector<ml::vec3d>& marked, double radius,
                        const TRawData& volume, const Matrix& start);
+
+/// The same without any start: tries the mesh all over the CT. It takes seconds, and the user has to look at the
+/// result: jaws without characteristic teeth may come out wrong.
+Result<Fit> FindSurface(const ItemMesh& mesh, const TRawData& volume, Job& job = Job::Silent());
 
 }  // namespace scanfit

@@ -13,6 +13,7 @@
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/jobs/RunWithProgress.h"
 
 using ml::vec3d;
 using scanfit::Matrix;
@@ -104,19 +105,31 @@ Matrix ScanMatching::Place() const {
             up.v[2], third.v[2], axis.v[2], at.v[2], 0,       0,          0,         1};
 }
 
-void ScanMatching::Show(const Matrix& place) {
+Result<double> ScanMatching::Show(const Result<scanfit::Fit>& fit) {
+    if (!fit) return tl::unexpected(fit.error());
+    const Matrix& place = fit->Move;
     m_shown->SetPose(ItemPose::From(m_form.Volume()->Convertmm_3D({{place[3], place[7], place[11]}}),
                                     {{place[2], place[6], place[10]}}, {{place[0], place[4], place[8]}}));
     m_shown->SetVisible(true);
     m_placed = true;
-    // The slices go to where the user can judge the outline: a tooth that he marked.
-    TCoordinateSystem* const cross = m_form.Control3DCollection->GetActiveWheelControl(nullptr);
-    if (cross && !m_own.empty()) {
-        const vec3d tooth(ml::registration::MovePoint(place, ml::vec3f(m_own.front())));
-        cross->SetCenter(m_form.Volume()->Convertmm_3D({{tooth.x, tooth.y, tooth.z}}), nullptr);
+    // The slices go to where the user can judge the outline: a tooth that he marked, or the highest one.
+    ml::vec3f tooth;
+    if (m_own.empty()) {
+        const auto points = m_scan.Surface.Mesh->Points();
+        const ml::vec3f up(normalized(planmesh::Facing(*m_scan.Surface.Mesh)));
+        tooth = *std::max_element(points.begin(), points.end(),
+                                  [&](const auto& a, const auto& b) { return dot(a, up) < dot(b, up); });
+        tooth -= up * 3.f;  // below its tip, where the slices cut the crown
+    } else {
+        tooth = ml::vec3f(m_own.front());
+    }
+    if (TCoordinateSystem* const cross = m_form.Control3DCollection->GetActiveWheelControl(nullptr)) {
+        const vec3d mm(ml::registration::MovePoint(place, tooth));
+        cross->SetCenter(m_form.Volume()->Convertmm_3D({{mm.x, mm.y, mm.z}}), nullptr);
     }
     m_form.SetIsSceneChanged();
     m_form.Draw();
+    return fit->Residual;
 }
 
 Result<double> ScanMatching::RegisterSTL() {
@@ -124,17 +137,17 @@ Result<double> ScanMatching::RegisterSTL() {
     for (std::size_t i = 0; i < std::min(m_own.size(), m_ct.size()); ++i) {
         if (m_ct[i]) pairs.push_back({m_own[i], vec3d(m_form.Volume()->Convert3D_mm(m_ct[i]->GetOrigin()).v)});
     }
-    const auto fit = scanfit::FitPoints(pairs);
-    if (!fit) return tl::unexpected(fit.error());
-    Show(fit->Move);
-    return fit->Residual;
+    return Show(scanfit::FitPoints(pairs));
 }
 
 Result<double> ScanMatching::RegisterSTLBestFit() {
-    const auto fit = scanfit::FitSurface(*m_scan.Surface.Mesh, m_own, m_diameter, *m_form.Volume(), Place());
-    if (!fit) return tl::unexpected(fit.error());
-    Show(fit->Move);
-    return fit->Residual;
+    return Show(scanfit::FitSurface(*m_scan.Surface.Mesh, m_own, m_diameter, *m_form.Volume(), Place()));
+}
+
+Result<double> ScanMatching::RegisterSTLAutomatic() {
+    return Show(RunWithProgress(QCoreApplication::translate("ScanMatching", "Matching"), [this](Job& job) {
+        return scanfit::FindSurface(*m_scan.Surface.Mesh, *m_form.Volume(), job);
+    }));
 }
 
 void ScanMatching::Apply() {

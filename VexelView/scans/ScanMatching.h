@@ -42,6 +42,8 @@ public:
     Result<double> RegisterSTL();
     /// By the surfaces around them, from where the scan lies.
     Result<double> RegisterSTLBestFit();
+    /// Without any marks, wherever the scan lies. The user can cancel it.
+    Result<double> RegisterSTLAutomatic();
     bool IsPlaced() const { return m_placed; }
     /// An object of the plan may lie well enough to begin with.
     bool CanFitSurfaces() const { return m_placed || m_scan.Known; }
@@ -54,7 +56,7 @@ public:
 private:
     void AddCtMarker(int x, int y, xViewWidgetBase* view);
     void AddScanMarker(const ml::vec3d& mm);
-    void Show(const scanfit::Matrix& place);
+    Result<double> Show(const Result<scanfit::Fit>& fit);
     scanfit::Matrix Place() const;
 
     TMainForm& m_form;

@@ -16,6 +16,8 @@ T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* paren
     setObjectName("T3DObjectMatchingWizard");
     QVBoxLayout* const column = page::Column(this, tr("Matching: STL on DICOM"));
     lblObject = page::Section(column, "lblObject", {});
+    btnAutomaticMatching = page::Button(column, "btnAutomaticMatching", tr("Assisted"));
+    page::Section(column, "lblByPoints", tr("By Points"));
     page::Text(column, "lblHelp",
                tr("Click at least three points on the scan, and the same points in the same order on the CT. In the "
                   "slices hold the space bar and click."));
@@ -38,6 +40,8 @@ T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* paren
     lblPrecision = page::Text(column, "lblPrecision", {});
     column->addStretch();
 
+    connect(btnAutomaticMatching, &QToolButton::clicked, this,
+            [this] { ShowPrecision(m_matching->RegisterSTLAutomatic()); });
     connect(btnMarkerLeft, &QToolButton::clicked, this,
             [this] { m_matching->DeleteLastMarker(ScanMatching::Side::Ct); });
     connect(btnMarkerRight, &QToolButton::clicked, this,
@@ -102,6 +106,7 @@ void T3DObjectMatchingWizard::UpdateButtons() {
 }
 
 void T3DObjectMatchingWizard::ShowPrecision(const Result<double>& reached) {
+    if (!reached && reached.error().kind == Failure::Kind::Cancelled) return;
     lblPrecision->setText(reached ? tr("Delta:") + ' ' + tr("%1 mm").arg(*reached, 0, 'f', 3)
                                   : QString::fromStdString(reached.error().text));
     lblPrecision->setProperty("hintText", !reached);

@@ -33,5 +33,5 @@ private:
     std::unique_ptr<ScanMatching> m_matching;
     QLabel *lblObject, *lblMarkers, *lblPrecision;
     TDoubleSpinboxSlider* matchingDiameterSlider;
-    QToolButton *btnMarkerLeft, *btnMarkerRight, *btnFitPoints, *btnBestFit;
+    QToolButton *btnMarkerLeft, *btnMarkerRight, *btnFitPoints, *btnBestFit, *btnAutomaticMatching;
 };

@@ -4,6 +4,7 @@
 #include <QEvent>
 #include <QLabel>
 
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scans/T3DObjectPropertiesWidget.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
@@ -48,17 +49,14 @@ void T3DObjectWidget::updatePreview() {
     m_drawn = picture;
     const auto points = mesh.Points();
     std::vector<StlTriangle> triangles;
-    double up = 0;
     for (const ml::triangle_ids& ids : mesh.Triangles()) {
         StlTriangle& triangle = triangles.emplace_back();
         for (int corner = 0; corner < 3; ++corner) {
             const ml::vec3f& p = points[ids[corner]];
             triangle[corner] = {p.x, p.y, p.z};
         }
-        up += cross(points[ids[1]] - points[ids[0]], points[ids[2]] - points[ids[0]]).z;
     }
-    // Scans are open shells, which the teeth close on one side: there one looks.
-    const double above = up >= 0 ? 45 : -45;
+    const double above = planmesh::Facing(mesh).z >= 0 ? 45 : -45;
     const double ratio = devicePixelRatioF();
     QImage image =
         stllib::drawPart(triangles, label_image->size() * ratio, m_object->GetColor(), {.turn = 0, .above = above});

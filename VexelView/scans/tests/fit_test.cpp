@@ -97,6 +97,11 @@ TEST(ScanFit, FindsTheTeethInTheCt) {
         for (const auto& [a, b, c] : scan.triangles)
             triangles.push_back(insideOut ? ml::triangle_ids{a, c, b} : ml::triangle_ids{a, b, c});
         const ItemMesh mesh(points, triangles);
+        if (!insideOut) {
+            const auto found = FindSurface(mesh, **volume);
+            ASSERT_TRUE(found) << found.error().text;
+            EXPECT_LT(distance(Moved(found->Move, vec3d(points[0])), vec3d(scan.points[0].data())), 0.2);
+        }
         std::mt19937 random(3);
         std::uniform_real_distribution<double> off(-0.57, 0.57);  // a millimetre from corner to corner
         for (int attempt = 0; attempt < 5; ++attempt) {

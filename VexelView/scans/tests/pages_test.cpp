@@ -100,6 +100,10 @@ TEST_F(ScanPages, MatchesAScanByPointsAndItsSurface) {
     xViewWidgetBase& ct = *Form().LayoutManager->Get3DWindow()->Widget3D();
     EXPECT_FALSE(Find<QToolButton>("nextButton")->isEnabled());
 
+    Press("btnAutomaticMatching");
+    kit::Save(Form(), "scan_assisted");
+    EXPECT_TRUE(Find<QLabel>("lblPrecision")->text().startsWith("Delta: 0.0"));
+
     // Cheek sides of lower teeth, which both views show from the front.
     const double unit = Form().Volume()->GetDataSpacing();
     for (const int fdi : {43, 33, 31, 41}) {
