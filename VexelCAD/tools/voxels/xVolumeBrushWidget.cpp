@@ -352,6 +352,6 @@ void xVolumeBrushWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
 void xVolumeBrushWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
     if (event != TVisualObjectEvent::Removed) return;
     m_hovered = {};
-    if (m_stroke && m_stroke->label->GetId() == id) m_stroke = nullptr;
+    if (m_stroke && m_stroke->label->GetId() == id) FinishStroke();
     if (m_fixed == id) Finish();
 }

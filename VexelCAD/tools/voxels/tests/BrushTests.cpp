@@ -37,6 +37,26 @@ TEST_F(Brush, ShowsOneSurfaceWithoutGapsWhileItWorks) {
     EXPECT_GT(Volume(), before + 0.1);
 }
 
+TEST_F(Brush, KeepsAStrokeThatIsCutShort) {
+    const std::string before = Voxels(*label);
+    xUndoManager& history = *xDocument::GetUndoManager();
+    for (const bool removed : {false, true}) {
+        Start(33);
+        xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+        const QPoint at = view->rect().center();
+        QMouseEvent press(QEvent::MouseButtonPress, at, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(view, &press);
+        if (removed) document.DeleteVisualObject(label, true);
+        xDocument::GetInputMode()->ResetTools();
+        kit::Settle();
+        EXPECT_FALSE(history.IsPush());
+        EXPECT_FALSE(Voxels(*label) == before);
+        while (history.CanUndo()) EXPECT_TRUE(history.Undo());
+        EXPECT_TRUE(Voxels(*label) == before);
+        EXPECT_EQ(document.GetVisualObjects().size(), 1u);
+    }
+}
+
 TEST_F(Brush, FollowsWhatTheCtShows) {
     // Beside the bone the brush takes away, within it adds.
     label->LocalFilter({.filter = TVolumeBrushFilter::Erase, .centre = {radius, 0, 0}, .radius = 2});
