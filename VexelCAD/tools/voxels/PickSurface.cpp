@@ -3,6 +3,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/base/xPicker.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -15,6 +16,15 @@ vec3d GetSurfaceNormal(const xVisualObject& object, const vec3d& point) {
     const long long vertex = normals ? mesh->FindClosestPoint(point.data(), true) : -1;
     if (vertex >= 0) mesh->GetTransform()->TransformNormal(vec3d(normals + 3 * vertex).data(), normal.data());
     return normal;
+}
+
+bool IsCovered(int x, int y, xViewWidget* view, const vec3d& point) {
+    xPicker others(false);
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+        if (dynamic_cast<xMeshLabel*>(object.get())) others.Add(object.get());
+    constexpr double Beside = 0.01;
+    return others.Pick(x, y, view) >= 0 &&
+           dot(point - others.PickedPoint(), vec3d(view->GetCamera()->GetDirectionOfProjection())) > Beside;
 }
 
 std::optional<SurfacePlace> PickSurface(int x, int y, xViewWidget* view) {
@@ -36,6 +46,7 @@ std::optional<SurfacePlace> PickSurface(int x, int y, xViewWidget* view) {
         }
         if (!nearest || distance(point, start) < distance(nearest->point, start)) nearest = {object.get(), point, {}};
     }
+    if (nearest && IsCovered(x, y, view, nearest->point)) return {};
     if (nearest) nearest->normal = GetSurfaceNormal(*nearest->object, nearest->point);
     return nearest;
 }

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
+#include "VexelCAD/tools/voxels/PickSurface.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 using ml::vec3d;
@@ -180,6 +181,7 @@ xVolumeBrushWidget::Target xVolumeBrushWidget::Pick(int x, int y, xViewWidget* v
         found = {label, *hit};
         nearest = depth;
     }
+    if (!m_stroke && found.label && IsCovered(x, y, view, found.place)) return {};
     return found;
 }
 

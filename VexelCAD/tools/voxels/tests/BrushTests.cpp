@@ -1,3 +1,4 @@
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
 
 using Brush = BallInViews;
@@ -25,6 +26,17 @@ TEST_F(Brush, LeavesNoStepWhereNothingIsTouched) {
     Start(32);
     Stroke(TViewMode::View3D, {15, 15}, {16, 16});
     EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+    // Another object lies before the volume.
+    const auto plate = MakePolyData();
+    label->GetMesh(plate.get());
+    for (ml::vec3f& p : plate->Points()) p *= 1.2f;
+    const auto cover = std::make_shared<xMeshLabel>("Cover", TCADObjectType::Generic, 9, plate.get());
+    document.AddVisualObject(cover, false);
+    Stroke(TViewMode::View3D, {0, 0}, {1, 1});
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+    cover->SetOpacity(0.3, false);
+    Stroke(TViewMode::View3D, {0, 0}, {1, 1});
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     label->SetLocked(true, false);
     Stroke(TViewMode::View3D, {0, 0}, {1, 1});
     EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
