@@ -18,6 +18,18 @@ namespace {
 
 constexpr double dash = 0.6;  // mm
 
+/// Two directions that span a slice.
+std::pair<vec3d, vec3d> GetAxes(const vec3d& normal) {
+    const vec3d u = normalized(cross(normal, std::abs(normal.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
+    return {u, cross(normal, u)};
+}
+
+/// Before all that is drawn on the slice itself.
+vec3d GetFront(const xView& view) {
+    constexpr double Lift = 0.5;
+    return vec3d(view.GetCamera()->GetDirectionOfProjection()) * -Lift;
+}
+
 /// One tube along a line, or one for every other piece of it.
 void AppendLine(std::vector<std::vector<vec3f>>& lines, const std::vector<vec3f>& line, bool dashed) {
     if (!dashed) {
@@ -60,12 +72,42 @@ BrushCursor::BrushCursor() {
 }
 
 BrushCursor::~BrushCursor() {
-    for (const auto& [view, circle] : m_circles) view->RemoveActor(circle.actor);
+    for (const auto& [view, circle] : m_circles) {
+        view->RemoveActor(circle.actor);
+        view->RemoveActor(circle.takenActor);
+    }
 }
 
 void BrushCursor::Hide() {
     m_line->Initialize();
-    for (const auto& [view, circle] : m_circles) circle.shape->Initialize();
+    for (const auto& [view, circle] : m_circles) {
+        circle.shape->Initialize();
+        circle.taken->Initialize();
+    }
+}
+
+void BrushCursor::ShowTaken(xView* view, const vec3d& centre, double radius,
+                            const std::function<bool(const vec3d&)>& isTaken) {
+    for (const auto& [other, circle] : m_circles) circle.taken->Initialize();
+    const auto found = m_circles.find(view);
+    if (found == m_circles.end()) return;
+    const auto [u, v] = GetAxes(vec3d(view->GetPlane()->GetNormal()));
+    const vec3d front = GetFront(*view);
+    const int steps = std::clamp(static_cast<int>(radius / 0.1), 4, 60);
+    const double size = radius / steps;
+    vtkNew<vtkPoints> points;
+    vtkNew<vtkCellArray> squares;
+    for (int i = -steps; i <= steps; ++i)
+        for (int j = -steps; j <= steps; ++j) {
+            const vec3d place = centre + (u * i + v * j) * size;
+            if (i * i + j * j > steps * steps || !isTaken(place)) continue;
+            squares->InsertNextCell(4);
+            for (const auto& [x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+                squares->InsertCellPoint(
+                    points->InsertNextPoint((place + front + (u * x + v * y) * (size / 2)).data()));
+        }
+    found->second.taken->SetPoints(points);
+    found->second.taken->SetPolys(squares);
 }
 
 void BrushCursor::ShowOnSurface(const xVolumeLabel& label, const vec3d& centre, double radius, bool dashed) {
@@ -105,11 +147,8 @@ void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double ra
         const double height = dot(vec3d(view->GetPlane()->GetOrigin()) - centre, normal);
         std::vector<std::vector<vec3f>> lines;
         if (std::abs(height) < radius) {
-            const vec3d u = normalized(cross(normal, std::abs(normal.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
-            // Before all that is drawn on the slice itself.
-            constexpr double Lift = 0.5;
-            const vec3d front = vec3d(view->GetCamera()->GetDirectionOfProjection()) * -Lift;
-            const vec3d v = cross(normal, u), middle = centre + normal * height + front;
+            const auto [u, v] = GetAxes(normal);
+            const vec3d middle = centre + normal * height + GetFront(*view);
             const double across = std::sqrt(radius * radius - height * height);
             std::vector<vec3f> line;
             constexpr int Steps = 120;
@@ -131,6 +170,7 @@ void BrushCursor::OnViewWidgetEvent(xView* view, TViewEvent event) {
         const auto found = m_circles.find(view);
         if (found == m_circles.end()) return;
         view->RemoveActor(found->second.actor);
+        view->RemoveActor(found->second.takenActor);
         m_circles.erase(found);
     }
     if (event != TViewEvent::Repaint) return;
@@ -144,6 +184,14 @@ void BrushCursor::OnViewWidgetEvent(xView* view, TViewEvent event) {
         circle.actor->PickableOff();
         circle.actor->GetProperty()->SetLineWidth(2);
         circle.actor->GetProperty()->LightingOff();
+        vtkNew<vtkPolyDataMapper> taken;
+        taken->SetInputData(circle.taken);
+        circle.takenActor->SetMapper(taken);
+        circle.takenActor->PickableOff();
+        circle.takenActor->GetProperty()->SetColor(0, 1, 0);
+        circle.takenActor->GetProperty()->SetOpacity(0.3);
+        circle.takenActor->GetProperty()->LightingOff();
     }
-    view->AddActor(circle.actor, TRenderingLayer::Overlay, TActorProperties::Unchanged, 1, true);
+    for (vtkActor* const actor : {circle.actor.Get(), circle.takenActor.Get()})
+        view->AddActor(actor, TRenderingLayer::Overlay, TActorProperties::Unchanged, 1, true);
 }

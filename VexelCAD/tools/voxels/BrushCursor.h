@@ -2,6 +2,7 @@
 
 #include <vtkActor.h>
 
+#include <functional>
 #include <map>
 
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
@@ -17,13 +18,16 @@ public:
     BrushCursor& operator=(const BrushCursor&) = delete;
 
     void Show(const xVolumeLabel& label, const ml::vec3d& centre, double radius, const xColor& color, bool dashed);
+    /// Tints the part of the brush's disc in a slice view that it would take.
+    void ShowTaken(xView* view, const ml::vec3d& centre, double radius,
+                   const std::function<bool(const ml::vec3d&)>& isTaken);
     void Hide();
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
     struct Circle {
-        vtkNew<vtkPolyData> shape;
-        vtkNew<vtkActor> actor;
+        vtkNew<vtkPolyData> shape, taken;
+        vtkNew<vtkActor> actor, takenActor;
     };
     void ShowOnSurface(const xVolumeLabel& label, const ml::vec3d& centre, double radius, bool dashed);
 

@@ -281,11 +281,23 @@ void xVolumeBrushWidget::ShowCursor() {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
+void xVolumeBrushWidget::ShowTaken(xViewWidget* view) {
+    const auto touch = m_hovered.label ? MakeTouch(m_hovered, TModifierKeys::None, view) : std::nullopt;
+    if (!touch) return;
+    m_cursor.ShowTaken(view, touch->centre, touch->radius, [&](const vec3d& place) {
+        vec3d own;
+        m_hovered.label->GetInverseTransform()->TransformPoint(place.data(), own.data());
+        const auto value = touch->intensity(own);
+        return value && *value >= touch->lower && *value <= touch->upper;
+    });
+}
+
 bool xVolumeBrushWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
     m_hovered = Pick(x, y, view);
     m_removing =
         (m_filter == Remove && keys == TModifierKeys::None) || (m_filter == Add && keys == TModifierKeys::Shift);
     if (m_stroke && m_hovered.label) Paint(m_hovered, keys, view);
+    if (m_filter == HUBrush) ShowTaken(view);
     ShowCursor();
     return m_stroke || m_hovered.label;
 }

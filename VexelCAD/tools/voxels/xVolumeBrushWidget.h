@@ -67,6 +67,8 @@ private:
     VoxelExtent Touch(const BrushTouch& touch);
     void FinishStroke();
     void ShowCursor();
+    /// What the brush by the CT's values would take.
+    void ShowTaken(xViewWidget* view);
 
     const TVolumeBrushFilter m_filter;
     const int m_fixed;  ///< the number of the only volume to work on, or -1

@@ -1,5 +1,6 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
+#include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
 
 using Brush = BallInViews;
 
@@ -81,6 +82,12 @@ TEST_F(Brush, FollowsWhatTheCtShows) {
     };
     restore(1);
     restore(-1);
+    xDocument::GetInputMode()->ResetTools();
+    Start(106);
+    xDocument::GetDocumentState()->SceneRepaint();
+    dynamic_cast<xVolumeBrushWidget&>(*xDocument::GetInputMode()->GetToolWidget())
+        .OnMouseWheel(12, TModifierKeys::Shift, nullptr);
+    Stroke(TViewMode::Axial, {7, 0}, {7, 0}, "brush-by-ct");
     EXPECT_GT(*label->GetValue({radius - 1, 0, 0}), 0);
     EXPECT_LT(*label->GetValue({-radius - 1, 0, 0}), 0);
     EXPECT_GT(rough, 1.5);
