@@ -9,6 +9,6 @@ void platform::PrepareGraphics() {
     format.setProfile(QSurfaceFormat::CoreProfile);
     format.setDepthBufferSize(24);
     format.setStencilBufferSize(8);
-    format.setAlphaBufferSize(8);
+    // No alpha: Qt would give every window a transparent ground and clear it before each repaint.
     QSurfaceFormat::setDefaultFormat(format);
 }

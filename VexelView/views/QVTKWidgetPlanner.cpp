@@ -132,6 +132,18 @@ const QImage& QVTKWidgetPlanner::Frame() {
     return m_frame;
 }
 
+/// OpenGL's pixels as a picture: their rows go up, and red comes first.
+[[gnu::optimize("O3")]] static void CopyPixels(const quint32* from, QImage& to) {
+    const int width = to.width(), height = to.height();
+    auto* target = reinterpret_cast<quint32*>(to.bits());
+    for (int y = height - 1; y >= 0; --y, target += width) {
+        const quint32* const source = from + std::size_t(y) * width;
+        for (int x = 0; x < width; ++x) {
+            target[x] = 0xff000000u | (source[x] & 0xff00u) | (source[x] & 0xffu) << 16 | (source[x] >> 16 & 0xffu);
+        }
+    }
+}
+
 void QVTKWidgetPlanner::ReadFrame() {
     makeCurrent();
     const int width = m_window->GetSize()[0], height = m_window->GetSize()[1];
@@ -140,17 +152,6 @@ void QVTKWidgetPlanner::ReadFrame() {
     m_window->GetRenderFramebuffer()->Bind(GL_READ_FRAMEBUFFER);
     m_context->functions()->glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, m_read.bits());
     CopyPixels(reinterpret_cast<const quint32*>(m_read.constBits()), m_frame);
-}
-
-void QVTKWidgetPlanner::CopyPixels(const quint32* from, QImage& to) {
-    const int width = to.width(), height = to.height();
-    for (int y = 0; y < height; ++y) {
-        const quint32* const source = from + std::size_t(height - 1 - y) * width;
-        auto* const target = reinterpret_cast<quint32*>(to.scanLine(y));
-        for (int x = 0; x < width; ++x) {
-            target[x] = 0xff000000u | (source[x] & 0xff00u) | (source[x] & 0xffu) << 16 | (source[x] >> 16 & 0xffu);
-        }
-    }
 }
 
 bool QVTKWidgetPlanner::event(QEvent* event) {

@@ -50,8 +50,6 @@ protected:
     virtual bool HasScene() const { return true; }
     /// Fills the frame without VTK, where that is possible.
     virtual bool PaintFrame(QImage&) { return false; }
-    /// OpenGL's pixels as a picture: their rows go up, and red comes first.
-    static void CopyPixels(const quint32* from, QImage& to);
     /// Adds what lies flat over the frame, in device pixels.
     virtual void PaintOver(QPainter&) {}
 

@@ -4,6 +4,7 @@
 #include <vtkOpenGLRenderWindow.h>
 #include <vtkTextureObject.h>
 
+#include <QImage>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 
@@ -13,10 +14,17 @@ void SlicePicture::Update(const VoxelGrid& grid, const SliceFrame& frame, const 
     if (moved) SampleSlice(grid, frame, m_values);
     m_frame = frame;
     m_window = window;
-    PaintGrey(m_values, window, m_pixels);
+    m_pixels.clear();
 }
 
-void SlicePicture::Draw(vtkRenderWindow* window) const {
+bool SlicePicture::Paint(QImage& frame) const {
+    if (m_values.empty() || frame.width() != m_frame.Width || frame.height() != m_frame.Height) return false;
+    PaintScreen(m_values, m_window, m_frame.Width, reinterpret_cast<std::uint32_t*>(frame.bits()));
+    return true;
+}
+
+void SlicePicture::Draw(vtkRenderWindow* window) {
+    if (m_pixels.empty()) PaintGrey(m_values, m_window, m_pixels);
     // Straight into the frame's texture: where graphics run on the processor, a textured area costs as much as
     // everything else in the view.
     auto* const frame = static_cast<vtkOpenGLRenderWindow*>(window)->GetRenderFramebuffer();

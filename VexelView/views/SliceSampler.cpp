@@ -5,7 +5,11 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+
+// Every step through a slice waits for these loops.
+#pragma GCC optimize("O3")
 
 namespace {
 
@@ -44,9 +48,44 @@ Cell CellAt(double p, int n) {
     return {low, float(std::clamp(p - low, 0.0, n > 1 ? 1.0 : 0.0))};
 }
 
+/// Where the pixels of a row lie on a line of n voxels. Most pictures have the same places in all their rows.
+class Places {
+public:
+    void Set(double start, double step, int n, int count) {
+        if (start == m_start && m_cells.size() == std::size_t(count)) return;
+        m_start = start;
+        m_cells.resize(count);
+        const float first = float(start), advance = float(step), top = float(n - 1);
+        for (int i = 0; i < count; ++i) {
+            const float p = std::clamp(first + float(i) * advance, 0.0f, top);
+            const int low = int(p);
+            m_cells[i] = {low, p - float(low)};
+        }
+    }
+    const Cell* Cells() const { return m_cells.data(); }
+
+private:
+    double m_start = 0;
+    std::vector<Cell> m_cells;
+};
+
+/// To the nearest whole number, as the lowest bits of a sum that has no room for fractions.
+short Rounded(float value) {
+    return short(std::bit_cast<std::int32_t>(value + 12582912.0f));
+}
+
+template <class Voxel>
+void Blend(const short* base, std::ptrdiff_t stride, int lo, int hi, float* line, const Voxel& voxel) {
+    if (stride == 1) {
+        for (int k = lo; k <= hi; ++k) line[k] = voxel(base + k);
+    } else {
+        for (int k = lo; k <= hi; ++k) line[k] = voxel(base + k * stride);
+    }
+}
+
 /// A row that runs along one axis of the grid: its four neighbouring voxel lines blend into one first.
 void AlongAxis(const VoxelGrid& grid, const std::array<double, 3>& start, double step, int axis, Span span,
-               std::vector<float>& line, float* out) {
+               const Cell* places, std::vector<float>& line, float* out) {
     const std::ptrdiff_t stride[3] = {1, grid.Dims[0], std::ptrdiff_t(grid.Dims[0]) * grid.Dims[1]};
     const int b = (axis + 1) % 3, c = (axis + 2) % 3, n = grid.Dims[axis];
     const Cell cb = CellAt(start[b], grid.Dims[b]), cc = CellAt(start[c], grid.Dims[c]);
@@ -58,21 +97,16 @@ void AlongAxis(const VoxelGrid& grid, const std::array<double, 3>& start, double
     const double from = start[axis] + span.First * step, to = start[axis] + (span.Last - 1) * step;
     const int lo = std::clamp(int(std::min(from, to)), 0, n - 1), hi = std::min(int(std::max(from, to)) + 1, n - 1);
     line.resize(n + 1);
-    const std::ptrdiff_t s = stride[axis];
     if (nextB == 0 && nextC == 0) {
-        for (int k = lo; k <= hi; ++k) line[k] = base[k * s];
+        Blend(base, stride[axis], lo, hi, line.data(), [](const short* v) { return float(*v); });
     } else {
-        for (int k = lo; k <= hi; ++k) {
-            const short* const v = base + k * s;
-            line[k] = w00 * v[0] + w10 * v[nextB] + w01 * v[nextC] + w11 * v[nextB + nextC];
-        }
+        Blend(base, stride[axis], lo, hi, line.data(),
+              [=](const short* v) { return w00 * v[0] + w10 * v[nextB] + w01 * v[nextC] + w11 * v[nextB + nextC]; });
     }
     line[hi + 1] = line[hi];
-    const float first = float(start[axis]), advance = float(step), top = float(n - 1);
     for (int i = span.First; i < span.Last; ++i) {
-        const float p = std::clamp(first + float(i) * advance, 0.0f, top);
-        const int k = int(p);
-        out[i] = line[k] + (p - float(k)) * (line[k + 1] - line[k]);
+        const float* const at = line.data() + places[i].Low;
+        out[i] = at[0] + places[i].Weight * (at[1] - at[0]);
     }
 }
 
@@ -118,19 +152,33 @@ void SampleSlice(const VoxelGrid& grid, const SliceFrame& frame, std::vector<sho
     const float rise = 1 / std::max(1.0f, frame.Dense - frame.Clear);
     tbb::parallel_for(tbb::blocked_range<int>(0, height, 8), [&](const tbb::blocked_range<int>& rows) {
         std::vector<float> line, values(width), sum(width), count(width);
+        Places places;
+        const auto sample = [&](int j, int s) {
+            std::array<double, 3> start;
+            for (int a = 0; a < 3; ++a) start[a] = frame.Corner[a] + j * frame.Up[a] + s * frame.Through[a];
+            const Span span = Inside(grid, start, frame.Right, width);
+            if (span.First >= span.Last) return Span{0, 0};
+            if (axis >= 0) {
+                places.Set(start[axis], frame.Right[axis], grid.Dims[axis], width);
+                AlongAxis(grid, start, frame.Right[axis], axis, span, places.Cells(), line, values.data());
+            } else {
+                Oblique(grid, start, frame.Right, span, values.data());
+            }
+            return span;
+        };
         for (int j = rows.begin(); j != rows.end(); ++j) {
+            short* const row = out.data() + std::size_t(j) * width;
+            if (samples == 1 && !radiograph) {
+                const Span span = sample(j, 0);
+                std::fill(row, row + span.First, OutsideVolume);
+                for (int i = span.First; i < span.Last; ++i) row[i] = Rounded(values[i]);
+                std::fill(row + span.Last, row + width, OutsideVolume);
+                continue;
+            }
             std::fill(count.begin(), count.end(), 0.0f);
             if (radiograph) std::fill(sum.begin(), sum.end(), 0.0f);
             for (int s = 0; s < samples; ++s) {
-                std::array<double, 3> start;
-                for (int a = 0; a < 3; ++a) start[a] = frame.Corner[a] + j * frame.Up[a] + s * frame.Through[a];
-                const Span span = Inside(grid, start, frame.Right, width);
-                if (span.First >= span.Last) continue;
-                if (axis >= 0) {
-                    AlongAxis(grid, start, frame.Right[axis], axis, span, line, values.data());
-                } else {
-                    Oblique(grid, start, frame.Right, span, values.data());
-                }
+                const Span span = sample(j, s);
                 for (int i = span.First; i < span.Last; ++i) {
                     const float v = values[i];
                     const bool fresh = count[i] == 0;
@@ -151,30 +199,60 @@ void SampleSlice(const VoxelGrid& grid, const SliceFrame& frame, std::vector<sho
                     count[i] += 1;
                 }
             }
-            short* const row = out.data() + std::size_t(j) * width;
             const bool mean = frame.Kind == SliceFrame::Slab::Mean;
             for (int i = 0; i < width; ++i) {
                 const float v = mean && count[i] > 1 ? sum[i] / count[i] : radiograph ? sum[i] / samples : sum[i];
-                row[i] = count[i] > 0 ? short(std::lrintf(v)) : OutsideVolume;
+                row[i] = count[i] > 0 ? Rounded(v) : OutsideVolume;
             }
         }
     });
 }
 
-void PaintGrey(const std::vector<short>& values, const GreyWindow& window, std::vector<std::uint32_t>& rgba) {
-    // One table for all 65536 values is cheaper than arithmetic for each pixel, and the tint costs nothing.
-    static thread_local std::vector<std::uint32_t> table(65536);
-    const double low = window.Level - window.Width / 2, scale = 255 / std::max(window.Width, 1e-9);
-    for (int v = -32768; v < 32768; ++v) {
-        const auto grey = std::uint32_t(std::clamp((v - low) * scale + 0.5, 0.0, 255.0));
-        std::uint32_t red = grey, other = grey;
-        if (window.Tint && v > window.Above) red = (grey * 3 + 255) / 4, other = grey * 3 / 4;
-        table[v + 32768] = 0xff000000u | other << 16 | other << 8 | red;
+namespace {
+
+/// A colour for each of the 65536 values is cheaper than arithmetic for each pixel, and the tint costs nothing.
+struct Colours {
+    GreyWindow Window{-1, 0};
+    std::vector<std::uint32_t> Table = std::vector<std::uint32_t>(65536);
+
+    /// `red` and `blue` are the places of their bits.
+    const std::uint32_t* In(const GreyWindow& window, int red, int blue) {
+        if (window != Window) {
+            Window = window;
+            const double low = window.Level - window.Width / 2, scale = 255 / std::max(window.Width, 1e-9);
+            for (int v = -32768; v < 32768; ++v) {
+                const auto grey = std::uint32_t(std::clamp((v - low) * scale + 0.5, 0.0, 255.0));
+                const bool tint = window.Tint && v > window.Above;
+                const std::uint32_t other = tint ? grey * 3 / 4 : grey;
+                Table[v + 32768] =
+                    0xff000000u | other << blue | other << 8 | (tint ? (grey * 3 + 255) / 4 : grey) << red;
+            }
+            Table[0] = 0xff000000u;
+        }
+        return Table.data() + 32768;
     }
-    table[0] = 0xff000000u;
+};
+
+}  // namespace
+
+void PaintGrey(const std::vector<short>& values, const GreyWindow& window, std::vector<std::uint32_t>& rgba) {
+    static thread_local Colours colours;
+    const std::uint32_t* const colour = colours.In(window, 0, 16);
     rgba.resize(values.size());
-    const std::uint32_t* const colour = table.data() + 32768;
     tbb::parallel_for(tbb::blocked_range<std::size_t>(0, values.size(), 1 << 15), [&](const auto& range) {
         for (std::size_t i = range.begin(); i != range.end(); ++i) rgba[i] = colour[values[i]];
+    });
+}
+
+void PaintScreen(const std::vector<short>& values, const GreyWindow& window, int width, std::uint32_t* pixels) {
+    static thread_local Colours colours;
+    const std::uint32_t* const colour = colours.In(window, 16, 0);
+    const int height = int(values.size() / width);
+    tbb::parallel_for(tbb::blocked_range<int>(0, height, 48), [&](const auto& rows) {
+        for (int j = rows.begin(); j != rows.end(); ++j) {
+            const short* const from = values.data() + std::size_t(height - 1 - j) * width;
+            std::uint32_t* const to = pixels + std::size_t(j) * width;
+            for (int i = 0; i < width; ++i) to[i] = colour[from[i]];
+        }
     });
 }

@@ -40,3 +40,5 @@ struct GreyWindow {
     friend bool operator==(const GreyWindow&, const GreyWindow&) = default;
 };
 void PaintGrey(const std::vector<short>& values, const GreyWindow& window, std::vector<std::uint32_t>& rgba);
+/// The same as a screen's picture: rows of `width` pixels from the top down, blue in the lowest bits.
+void PaintScreen(const std::vector<short>& values, const GreyWindow& window, int width, std::uint32_t* pixels);

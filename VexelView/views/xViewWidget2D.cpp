@@ -284,9 +284,7 @@ bool xViewWidget2D::HasScene() const {
 }
 
 bool xViewWidget2D::PaintFrame(QImage& frame) {
-    if (m_picture->Pixels().size() != std::size_t(frame.width()) * frame.height()) return false;
-    CopyPixels(m_picture->Pixels().data(), frame);
-    return true;
+    return Grid().Voxels && m_picture->Paint(frame);
 }
 
 void xViewWidget2D::DrawPicture() {
