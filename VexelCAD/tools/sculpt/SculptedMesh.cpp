@@ -15,6 +15,10 @@ namespace {
 constexpr float FineEdge = 0.15f;
 constexpr float EdgesAcross = 25;
 
+float EdgeFor(float radius) {
+    return std::min(0.5f * radius, std::max(FineEdge, radius / EdgesAcross));
+}
+
 std::vector<SculptedMesh*>& Open() {
     static std::vector<SculptedMesh*> open;
     return open;
@@ -90,9 +94,18 @@ void SculptedMesh::Refine(int& vertex, const vec3f& centre, float radius) {
     static constexpr std::array Steps{split_long_edges, collapse_short_edges, flip_edges, relax_area_normals};
     m_tool->UpdateLocalRegion(vertex, centre, radius);
     const float mean = m_tool->mean_edge_length(), longest = m_tool->max_edge_length();
-    const float edge = std::min(0.5f * radius, std::max(FineEdge, radius / EdgesAcross));
+    const float edge = EdgeFor(radius);
     if (mean > 1.15f * edge || longest > 3 * std::max(edge, mean))
         m_tool->local_remesh(vertex, centre, radius + longest, Steps, {1, std::min(edge, mean), 3, 0.2f, 7});
+}
+
+void SculptedMesh::Coarsen(int& vertex, const vec3f& centre, float radius) {
+    using enum ml::csg::remesh_operation_t;
+    static constexpr std::array Steps{collapse_short_edges, flip_edges, relax_area_normals};
+    m_tool->UpdateLocalRegion(vertex, centre, radius);
+    // A brush that rests in one place would wear the surface down to a few facets.
+    const float edge = 1.05f * m_tool->mean_edge_length();
+    if (edge < 2 * EdgeFor(radius)) m_tool->local_remesh(vertex, centre, radius, Steps, {1, edge, 3, 0.1f, 7});
 }
 
 void SculptedMesh::BeginStroke(xView* view) {

@@ -27,6 +27,8 @@ public:
     /// Cuts triangles under the brush that are too coarse for it, or have been drawn out. The vertex may get another
     /// number.
     void Refine(int& vertex, const ml::vec3f& centre, float radius);
+    /// Takes a tenth of the triangles out, as long as they are fine for the brush.
+    void Coarsen(int& vertex, const ml::vec3f& centre, float radius);
 
     void BeginStroke(xView* view);
     /// After each dab. Slices have to be cut again, space views see the mesh itself.

@@ -8,7 +8,6 @@
 
 using ml::vec3d;
 using ml::vec3f;
-using ml::csg::remesh_operation_t;
 
 namespace {
 
@@ -178,14 +177,7 @@ bool xMeshLocalReshapeWidget::Smooth(Place& place, int iterations, bool fill, bo
     if (!Allows(*place.mesh, place.vertex, fill ? MayFill : MaySmooth)) return false;
     xml::xFreeFormTool& tool = place.mesh->GetTool();
     const vec3f centre = place.mesh->ToMesh(place.point);
-    if (adapt && coarsen) {
-        static constexpr std::array Steps{remesh_operation_t::collapse_short_edges, remesh_operation_t::flip_edges,
-                                          remesh_operation_t::relax_area_normals};
-        constexpr float Coarser = 1.05f;  // a tenth of the triangles goes
-        tool.UpdateLocalRegion(place.vertex, centre, Radius());
-        const float edge = std::min(0.5f * Radius(), tool.mean_edge_length() * Coarser);
-        tool.local_remesh(place.vertex, centre, Radius(), Steps, {1, edge, 3, 0.1f, 7});
-    }
+    if (adapt && coarsen) place.mesh->Coarsen(place.vertex, centre, Radius());
     tool.LocalLaplacianSmoothing(place.vertex, centre, Radius(), 1, iterations, fill);
     return true;
 }

@@ -115,6 +115,20 @@ TEST_F(Sculpting, AStrokeAddsMaterialAndIsOneStep) {
     EXPECT_EQ(Points(), after);
 }
 
+TEST_F(Sculpting, ABrushThatRestsKeepsTheSurface) {
+    SculptedMesh mesh(crown);
+    int vertex = mesh.GetTool().closest_vertex({0, 0, Radius});
+    mesh.BeginStroke(nullptr);
+    for (int dab = 0; dab < 100; ++dab) {
+        const ml::vec3f centre = crown->GetMesh()->Points()[vertex];
+        mesh.Coarsen(vertex, centre, 2.5f);
+        mesh.GetTool().LocalLaplacianSmoothing(vertex, centre, 2.5f, 1, 15, false);
+    }
+    const int left = static_cast<int>(mesh.GetTool().GetNodesInsideRegion().size());
+    mesh.EndStroke(false);
+    EXPECT_GT(left, 150);
+}
+
 TEST_F(Sculpting, PullsAlongTheNormalAndInThePlaneOfTheView) {
     Start(static_cast<int>(xMeshGlobalReshapeWidget::Kind));
     kit::Drag(View(), At(8, 0), At(11, 0));
