@@ -64,11 +64,13 @@ xReshapeWidget::Place xReshapeWidget::Find(int x, int y, xViewWidget* view) {
         if (!label || !label->GetVisibility() || !label->GetPickable() || !(label->GetRender() & RenderInView) ||
             !label->GetMesh()->HasPointsPolys())
             continue;
+        // What can be seen through can be worked through.
+        const bool target = IsTarget(*label);
+        if (!target && label->GetOpacity() < xPicker::SolidOpacity) continue;
         // Along the ray, places count alike in every frame.
         ml::rtree::ray own;
         label->GetInverseTransform()->TransformPoint(ray.origin.data(), own.origin.data());
         label->GetInverseTransform()->TransformVector(ray.direction.data(), own.direction.data());
-        const bool target = IsTarget(*label);
         const auto hit =
             target ? Sculpt(label)->GetTool().first_hit(own) : label->GetMesh()->polygon_tree()->first_hit(own);
         if (!hit || hit.t >= nearest) continue;

@@ -186,8 +186,16 @@ TEST_F(Sculpting, LeavesAloneWhatMustNotChange) {
     crown->SetFreeformOptions(-1);
     crown->SetLocked(true, false);
     kit::Drag(View(), At(-4, 0), At(4, 0));
+    crown->SetLocked(false, false);
+    auto jaw = std::make_shared<xMeshLabel>("Jaw", TCADObjectType::Generic, document.GetFirstAvailableObjectId(),
+                                            MakeBall(20, 2 * Radius).get());
+    document.AddVisualObject(jaw, false);
+    kit::Drag(View(), At(-4, 0), At(4, 0));
     EXPECT_EQ(Points(), before);
     EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+    jaw->SetOpacity(0.5, false);
+    kit::Drag(View(), At(-4, 0), At(4, 0));
+    EXPECT_NE(Points(), before);
 }
 
 TEST_F(Sculpting, ACageDeformsTheWholeMesh) {
