@@ -1,5 +1,6 @@
 #include "VexelCAD/gui/edit/SelectLabelsToMerge.h"
 
+#include <QAbstractButton>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QListWidget>
@@ -25,6 +26,7 @@ std::optional<std::vector<xMeshLabel*>> SelectLabelsToMerge(xMeshLabel* mesh, co
     // The object that is being edited is part of the result in any case.
     list->item(0)->setFlags(Qt::NoItemFlags);
     auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    for (QAbstractButton* const button : buttons->buttons()) button->setIcon({});
     QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
     QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     auto* const column = new QVBoxLayout(&dialog);

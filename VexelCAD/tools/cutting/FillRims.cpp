@@ -1,11 +1,14 @@
 #include "VexelCAD/tools/cutting/FillRims.h"
 
+#include <vtkPoints.h>
+
 #include <QObject>
 #include <algorithm>
 #include <cmath>
 
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/deform/SmoothMesh.h"
+#include "VexelCAD/library/holes/MergeMeshesByBoundary.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/StraightenMesh.h"
 #include "VexelCAD/library/holes/fill_rim.h"
@@ -13,6 +16,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/remesh/patches/PatchFairing.h"
 
 using ml::topology::id_lists;
 using namespace ml::holes;
@@ -93,13 +97,27 @@ Status FillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, doubl
     }
 }
 
-Status FillPolygons(xPolyData* mesh, const id_lists& polygons, TFillMode mode, Job& job) {
-    const auto filled = Fill(mesh, polygons, mode, job);
-    if (!filled) return tl::unexpected(filled.error());
-    if (filled->triangles.size() == mesh->Triangles().size())
-        return Fail(Failure::Kind::NoResult, QObject::tr("The area can't be filled.").toStdString());
-    const merged all = *filled;
-    write_mesh(all.points, all.triangles, mesh);
+Status FillPolygon(xPolyData* mesh, std::span<const int> polygon, TFillMode mode, Job& job) {
+    const auto around = mesh->point_poly_connectivity();
+    // New points have no triangles yet that would tell how fine the surface is there, so that comes later.
+    const auto coarse = fill_rim({mesh->Points(), mesh->Triangles(), *around, {}}, polygon, {.refine = false}, job);
+    if (!coarse) return tl::unexpected(coarse.error());
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& [a, b, c] : coarse->triangles) triangles.push_back({a, b, c});
+    std::vector<ml::vec3f> points(mesh->Points().begin(), mesh->Points().end());
+    points.insert(points.end(), coarse->points.begin(), coarse->points.end());
+    const xPolyDataPtr patch = MakePolyData(), fair = MakePolyData(), work = MakePolyData();
+    write_mesh(points, triangles, patch.get());
+    xMeshLibrary::RemoveUnusedPoints(patch.get());
+    vtkNew<vtkPoints> rim;
+    for (const int p : polygon) rim->InsertNextPoint(mesh->Points()[p].data());
+
     xMeshLibrary::RemoveUnusedPoints(mesh);
+    xMeshLibrary::CopyMesh(mesh, work.get(), false, false);
+    const auto edge = static_cast<float>(1.6 * xMeshLibrary::MeanEdgeLength(mesh, true));
+    xMeshLibrary::PatchFairing(work.get(), rim, patch.get(), edge, mode == TFillMode::Flat, fair.get());
+    if (job.IsCancelled()) return Cancelled();
+    if (!fair->HasPolys()) return Fail(Failure::Kind::NoResult, QObject::tr("The area can't be filled.").toStdString());
+    xMeshLibrary::MergeMeshesByBoundary(mesh, fair.get(), rim, mesh, false);
     return {};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "VexelCAD/library/ml/topology.h"
@@ -19,5 +20,6 @@ ml::topology::id_lists FindRims(xPolyData* mesh);
 /// Closes the rims most of whose points are marked, one byte a point. `scale`: how long a millimetre is in the mesh.
 /// After a failure the mesh is as it was. Attributes go.
 Status FillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, double scale, Job& job = Job::Silent());
-/// Closes polygons of the mesh's points, which run as rims do but may leave the border.
-Status FillPolygons(xPolyData* mesh, const ml::topology::id_lists& polygons, TFillMode mode, Job& job = Job::Silent());
+/// Fills a polygon of the mesh's points, which runs as rims do but may leave the border: over points without triangles.
+/// What is new comes last among the triangles. After a failure the mesh is of no use.
+Status FillPolygon(xPolyData* mesh, std::span<const int> polygon, TFillMode mode, Job& job = Job::Silent());

@@ -189,11 +189,7 @@ void xBoundaryRestorationWidget::UpdateFilling() {
             points->DeepCopy(filled->GetPoints());
             for (const vec3f& p : outline.added) points->InsertNextPoint(p.data());
             filled->SetPoints(points);
-            ml::topology::id_lists polygon;
-            polygon.ids.insert(polygon.ids.end(), outline.points.begin(), outline.points.end());
-            polygon.offsets.push_back(0);
-            polygon.offsets.push_back(static_cast<int>(outline.points.size()));
-            if (const Status done = FillPolygons(filled.get(), polygon, mode, job); !done)
+            if (const Status done = FillPolygon(filled.get(), outline.points, mode, job); !done)
                 return tl::unexpected(done.error());
             return filled;
         },

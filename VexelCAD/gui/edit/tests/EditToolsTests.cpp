@@ -145,18 +145,25 @@ TEST_F(EditedScan, GrowsToACurveInSpace) {
     ExpectOneStep();
 }
 
+/// Two places on the rim, joined by a curve that is then drawn outwards.
 TEST_F(EditedScan, GetsAMissingPartOfItsBorderBack) {
-    const double hole = Borders()[1];
-    Open<xBoundaryRestorationWidget>();
-    Click({-10, 2, 5});
-    Click({-10, -2, 5});
-    kit::Settle();
-    kit::Save(window, "edit-restoration");
-    Press("Apply");
-    EXPECT_LT(Borders()[1], 0.9 * hole);
-    EXPECT_EQ(Borders().size(), 4u);
-    EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
-    ExpectOneStep();
+    const double area = Area();
+    for (const int type : {0, 1}) {
+        auto& tool = Open<xBoundaryRestorationWidget>();
+        static_cast<xBoundaryRestorationParams*>(tool.GetParams()[0].mParams)->SetBridgeTypeSelected(type);
+        Click({-14, -14, 3});
+        Click({-2, -14, 3});
+        kit::Drag(View(), Pixel({-8, -14, 1}), Pixel({-8, -18, 1}));
+        kit::Settle();
+        if (type == 1) kit::Save(window, "edit-restoration");
+        Press("Apply");
+        EXPECT_NEAR(Area() - area, 12 * 4 * 2 / 3. + 5, 8);
+        EXPECT_EQ(Borders().size(), 4u);
+        EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+        EXPECT_TRUE(CheckMesh(scan->GetMesh(), 1).invertedPolys.empty());
+        ExpectOneStep();
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    }
 }
 
 TEST_F(EditedScan, GetsABridgeOverAHole) {
@@ -258,6 +265,18 @@ TEST_F(EditedScan, IsCutInTwoByEveryTool) {
     for (int i = 0; i < 4; ++i) Click(corners[i]);
     kit::Settle();
     check("edit-spline", 32 * 3.14159 * 1.02);
+    auto& lasso = Open<xMeshCutByLassoWidget>();
+    const auto send = [&](auto handler, double angle) {
+        const ml::vec3d at = At({5 * std::cos(angle), 5 * std::sin(angle), 6});
+        (lasso.*handler)(static_cast<int>(at.x), static_cast<int>(at.y), TModifierKeys::None, &View());
+    };
+    send(&xWidget::OnMouseLeftBeginDrag, 0);
+    for (double angle = 0.1; angle < 6.2; angle += 0.1) {
+        const ml::vec3d at = At({5 * std::cos(angle), 5 * std::sin(angle), 6});
+        lasso.OnMouseMove(static_cast<int>(at.x), static_cast<int>(at.y), 0, 0, TModifierKeys::None, &View());
+    }
+    send(&xWidget::OnMouseLeftEndDrag, 6.2);
+    check("edit-lasso", 25 * 3.14159 * 1.04);
     Open<xMeshCutByAreaWidget>();
     for (int i = 0; i < 4; ++i) Click(corners[i]);
     check("edit-area", 64 * 1.04);
