@@ -18,24 +18,38 @@ struct xFreeFormTool::patch {
     std::vector<unsigned char> held;
 };
 
-namespace {
-
-/// The sharpest fold between neighbours, as the cosine between their normals.
-float SharpestFold(xPolyData& mesh) {
-    const auto points = mesh.Points();
-    const auto triangles = mesh.Triangles();
-    const auto across = mesh.polygon_half_edges();
+/// The sharpest fold within the patch and along its rim, as the cosine between neighbours' normals.
+float xFreeFormTool::sharpest_fold(const patch& part) const {
+    const auto points = part.mesh->Points();
+    const auto triangles = part.mesh->Triangles();
+    const auto across = part.mesh->polygon_half_edges();
     std::vector<vec3f> normals;
     for (const auto& [a, b, c] : triangles)
         normals.push_back(normalized(cross(points[b] - points[a], points[c] - points[a])));
     float sharpest = 1;
     for (std::size_t i = 0; i < triangles.size(); ++i)
-        for (const int other : (*across)[i])
-            if (other >= 0) sharpest = std::min(sharpest, dot(normals[i], normals[other]));
+        for (int k = 0; k < 3; ++k) {
+            const auto a = triangles[i][k], b = triangles[i][(k + 1) % 3];
+            if (const int other = (*across)[i][k]; other >= 0)
+                sharpest = std::min(sharpest, dot(normals[i], normals[other]));
+            else if (a < part.shared && b < part.shared)
+                for (const int t : at_edge(part.points[a], part.points[b], false))
+                    sharpest = std::min(sharpest, dot(normals[i], face_normals()[t]));
+        }
     return sharpest;
 }
 
-}  // namespace
+/// The triangles at an edge that belong to the region, or those that don't.
+std::vector<int> xFreeFormTool::at_edge(int a, int b, bool inside) const {
+    std::vector<int> found;
+    for (const int t : m_rings[a]) {
+        const auto& corners = m_mesh->Triangles()[t];
+        if (std::find(corners.begin(), corners.end(), b) != corners.end() &&
+            inside == std::any_of(corners.begin(), corners.end(), [&](auto id) { return m_flags[id] == 1; }))
+            found.push_back(t);
+    }
+    return found;
+}
 
 std::optional<xFreeFormTool::patch> xFreeFormTool::cut_patch(int center_id, const vec3f& centre, float radius) {
     Connect(center_id, centre, radius);
@@ -69,7 +83,7 @@ bool xFreeFormTool::local_remesh(int& center_id, const vec3f& centre, float radi
                                  const ml::csg::remesh_parameters& parameters) {
     std::optional<patch> cut = cut_patch(center_id, centre, radius);
     if (!cut || !(parameters.target_edge_length > 0)) return false;
-    const float fold = SharpestFold(*cut->mesh);
+    const float fold = sharpest_fold(*cut);
     // The patch has the mesh's coordinates, the length is one of the world.
     ml::csg::remesh_parameters scaled = parameters;
     const float scale = std::sqrt(world_length2({1, 0, 0}));
@@ -78,21 +92,14 @@ bool xFreeFormTool::local_remesh(int& center_id, const vec3f& centre, float radi
     if (!ml::vtk::poly::remesh(cut->mesh.get(), cut->mesh.get(), cut->held, operations, scaled, true)) return false;
 
     constexpr float Folded = -0.5f;
-    if (const float now = SharpestFold(*cut->mesh); now < Folded && now < fold) return false;
+    if (const float now = sharpest_fold(*cut); now < Folded && now < fold) return false;
     // An edge between two shared points that the patch made new may be there outside already.
     const auto around = cut->mesh->point_point_connectivity();
     for (int i = 0; i < cut->shared; ++i)
         for (const int k : (*around)[i]) {
             if (k >= cut->shared || k < i) continue;
-            int old = 0, outside = 0;
-            for (const int t : m_rings[cut->points[i]]) {
-                const auto& corners = m_mesh->Triangles()[t];
-                if (std::find(corners.begin(), corners.end(), cut->points[k]) == corners.end()) continue;
-                const bool ours =
-                    std::any_of(corners.begin(), corners.end(), [&](auto id) { return m_flags[id] == 1; });
-                ++(ours ? old : outside);
-            }
-            if (outside > 0 && old == 0) return false;
+            const int a = cut->points[i], b = cut->points[k];
+            if (!at_edge(a, b, false).empty() && at_edge(a, b, true).empty()) return false;
         }
     replace(*cut);
     center_id = closest_vertex(centre);

@@ -93,6 +93,8 @@ private:
     void mark_modified(bool triangles);
 
     std::optional<patch> cut_patch(int center_id, const ml::vec3f& centre, float radius);
+    float sharpest_fold(const patch& part) const;
+    std::vector<int> at_edge(int a, int b, bool inside) const;
     void replace(const patch& fresh);
     void link(int triangle);
     void unlink(int triangle);
