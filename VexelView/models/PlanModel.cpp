@@ -40,8 +40,11 @@ std::unique_ptr<planmodel::Analog> planmodel::AnalogOf(TPin& pin, const TRawData
         analog->Body = MakePolyData();
         analog->Body->SetPoints(points);
         analog->Body->SetPolys(ml::vtk::memory::make_polys(body->Mesh().Triangles()));
+        // The library's own mesh is the analog alone.
+        const TModelInfo& model = pin.GetModelInfo();
         analog->Extrusion = {pin.GetDisplayText().toStdString(), analog->Body.get(),
-                             normalized(place({0, 0, 1}) - place({0, 0, 0})), pin.GetType() == _PIN_OBJECT};
+                             normalized(place({0, 0, 1}) - place({0, 0, 0})), model.mesh ? model.supportLength : 0,
+                             pin.GetType() == _PIN_OBJECT};
     }
     pin.ShowModelTool(shown);
     return analog;

@@ -10,6 +10,7 @@
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/Points.h"
+#include "VexelCAD/library/models/SweepBody.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 
 using ml::vec3d;
@@ -48,5 +49,8 @@ Result<xPolyDataPtr> xModelBuilder::CloseExtrusion(const Extrusion& extrusion) {
     }
     xMeshLibrary::FixMeshFaceOrientations(body.get(), body.get(), true);
     if (!xMeshLibrary::IsMeshClosed(body.get())) return unusable("the analog's body isn't closed.");
-    return body;
+    if (extrusion.Access <= 0) return body;
+    auto swept = SweepBody(body.get(), normalized(extrusion.Direction) * extrusion.Access);
+    if (!swept) return unusable(swept.error().text.c_str());
+    return swept;
 }

@@ -43,6 +43,7 @@ Result<xPolyDataPtr> Prepare(xPolyData* scan, Job& job) {
     xPolyDataPtr surface = MakePolyData();
     if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan has no surface.");
     xMeshLibrary::CleanPolys(scan, surface.get(), false);
+    if (job.IsCancelled()) return Cancelled();
     xMeshLibrary::ExtractBiggestMesh(surface.get(), surface.get(), nullptr, false);
     if (const Status filled = xMeshLibrary::FillAllHoles(surface.get(), 0, false, false, true, job); !filled)
         return tl::unexpected(filled.error());
@@ -104,6 +105,8 @@ Result<xPolyDataPtr> Offset(xPolyData* mesh, float distance, Job& job) {
     if (!done) return tl::unexpected(done.error());
     const auto fewer = xMeshLibrary::Decimate(surface.get(), surface.get(), 0.75f, 1, true, job);
     if (!fewer) return tl::unexpected(fewer.error());
+    // Sharp edges leave tiny folds, which would slow everything that follows.
+    if (const Status sound = UniteOverlaps(surface.get(), job); !sound) return tl::unexpected(sound.error());
     return surface;
 }
 
@@ -165,6 +168,7 @@ Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vect
                                                 const ModelShape& shape, Job& job) {
     auto surface = Prepare(scan, job);
     if (!surface) return surface;
+    if (job.IsCancelled()) return Cancelled();
     if (xMeshLibrary::IsMeshClosed(surface->get())) return CreateClosedModel(surface->get(), extrusions, job);
     const auto cuts = CloseAll(extrusions);
     if (!cuts) return tl::unexpected(cuts.error());

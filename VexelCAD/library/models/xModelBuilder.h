@@ -16,6 +16,7 @@ struct Extrusion {
     std::string Name;              ///< for messages
     xPolyData* Body = nullptr;     ///< its parts may overlap; where it is open, a channel leads on from there
     ml::vec3d Direction{0, 0, 1};  ///< out of the jaw
+    double Access = 0;             ///< how far from the body the way in is free, along the direction
     bool IsPin = false;            ///< pins get no sleeve in a hollow model
 };
 

@@ -6,11 +6,14 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/library/PlanRecords.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/TModelWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 #include "foundation/widgets/xColorScheme.h"
+#include "stllib/collection/STLLibraryCollection.h"
+#include "stllib/manager/STLLibraryManager.h"
 
 using ml::vec3d;
 
@@ -29,11 +32,9 @@ TEST(ModelPage, PutsAModelWithAHoleOnTheImplantsAxisIntoThePlan) {
     AddCurve(form);
     TImplant* const implant = items.AddImplantAtPoint(form.Volume()->Convertmm_3D(MmPoint::From(gap->crest.data())));
     ASSERT_TRUE(implant);
-    TModelInfo analog;
-    analog.d1 = analog.d2 = 4;
-    analog.l1 = 12;
-    analog.supportLength = 10;
-    implant->SetModelInfo(analog);
+    const auto analogs = assetLibrary().getCachedCollection()->getImplantExtrusionsSorted();
+    ASSERT_FALSE(analogs.empty());
+    implant->SetModelInfo(library::modelInfo(assetLibrary(), analogs.front()));
     const auto scan = MakeArch({.triangles = 100'000});
     TImplant* const surface = planmesh::Add(form, *scan, "Anatomy", QColor(200, 190, 170));
     ASSERT_TRUE(surface);
@@ -58,10 +59,10 @@ TEST(ModelPage, PutsAModelWithAHoleOnTheImplantsAxisIntoThePlan) {
     const vec3d axis = normalized(top - InPatient(form, implant->GetPolyObjectVTK()->Bottom()));
     const auto tree = body->polygon_tree();
     for (int i = 0; i < 4; ++i) {
-        const vec3d side = normalized(cross(axis, {std::cos(i), std::sin(i), 0.2})), at = top - axis * 8.;
+        const vec3d side = normalized(cross(axis, {std::cos(i), std::sin(i), 0.2})), at = top - axis * (1 + 0.5 * i);
         const auto one = tree->first_hit({at, side}), other = tree->first_hit({at, -side});
         ASSERT_TRUE(one && other);
-        EXPECT_NEAR(one.t, 2.06, 0.05);
+        EXPECT_NEAR(one.t, 2.26, 0.05);  // the analog's collar
         EXPECT_NEAR(one.t, other.t, 0.05);
     }
     kit::Save(form, "model-made");

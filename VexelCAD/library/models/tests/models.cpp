@@ -92,6 +92,15 @@ TEST(PrintableModel, KeepsTheJawAndStandsFlatWithWallsAndHoles) {
         }
 }
 
+TEST(PrintableModel, LetsAnalogsInFromOutside) {
+    const double radius = 10, way = 25;
+    const auto ball = MakeBall(40, float(radius));
+    const auto hole = xModelBuilder::CloseExtrusion({"11", ball.get(), {0, 1, 1}, way});
+    ASSERT_TRUE(hole) << hole.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(hole->get()));
+    EXPECT_NEAR((*hole)->ComputeVolume(), M_PI * radius * radius * (way + radius * 4 / 3), 100);
+}
+
 TEST(PrintableModel, LeavesNoFoldsInTheRim) {
     const auto scan = MakeArch({.triangles = 60'000});
     const auto cut = xModelBuilder::FixExtrusionLoops(scan.get(), {0, 0, -1});
