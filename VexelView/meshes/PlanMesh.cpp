@@ -45,11 +45,15 @@ TImplant* planmesh::Add(PlannerHost& host, const Centred& surface, const ItemPos
 
 ml::vec3d planmesh::Facing(const ItemMesh& mesh) {
     ml::vec3d sum;
+    double area = 0;
     for (const ml::triangle_ids& ids : mesh.Triangles()) {
         const ml::vec3d corner(mesh.Points()[ids[0]]);
-        sum += cross(ml::vec3d(mesh.Points()[ids[1]]) - corner, ml::vec3d(mesh.Points()[ids[2]]) - corner);
+        const ml::vec3d part =
+            cross(ml::vec3d(mesh.Points()[ids[1]]) - corner, ml::vec3d(mesh.Points()[ids[2]]) - corner);
+        sum += part;
+        area += length(part);
     }
-    return sum;
+    return area > 0 ? sum / area : sum;
 }
 
 TObjectType planmesh::TypeOf(const QString& name) {

@@ -29,7 +29,8 @@ Centred Centre(xPolyData& mesh);
 TImplant* Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name,
               const QColor& color);
 
-/// The side that an open surface shows, such as that of the teeth of a scan. Near zero for closed ones.
+/// The side that an open surface shows, such as that of the teeth of a scan: of length 1 for a flat one, near 0 for
+/// closed ones.
 ml::vec3d Facing(const ItemMesh& mesh);
 
 /// What kind of object the plan makes of a surface of that name, and its first colour.

@@ -162,7 +162,12 @@ void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
         scan.Known->SetPose(scan.Pose);
         form.EndUndoOperation(undo);
     } else {
-        if (scan.Replaces) form.Item3DCollection->DeleteItem(scan.Replaces);
+        if (scan.Replaces) {
+            const int undo =
+                form.StartUndoOperation(scan.Replaces, QCoreApplication::translate("ScanMatching", "Delete Object"));
+            form.Item3DCollection->DeleteItem(scan.Replaces);
+            form.EndUndoOperation(undo);
+        }
         planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
     }
     TItem3DCollection::CheckPlan(form);

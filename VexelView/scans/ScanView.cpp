@@ -1,13 +1,41 @@
 #include "VexelView/scans/ScanView.h"
 
+#include <vtkCamera.h>
+
 #include <QEvent>
 
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scans/PlacedScan.h"
 #include "VexelView/scans/xMarkerVTK.h"
 #include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+
+/// As the CT stands beside it, whatever frame the scanner has: the teeth on their side, the open end of the arch away.
+static void LookAtFront(xViewWidget3D& view, const ItemMesh& mesh) {
+    const ml::vec3d facing = planmesh::Facing(mesh);
+    const VolumeVector occlusal = views::Unit(VolumeVector::From(facing.data()));
+    ml::vec3d middle, ends;
+    for (const ml::vec3f& p : mesh.Points()) middle += ml::vec3d(p) / double(mesh.Points().size());
+    // The ends of an arch are what lies farthest from its middle.
+    for (const ml::vec3f& p : mesh.Points()) ends += (ml::vec3d(p) - middle) * distance2(ml::vec3d(p), middle);
+    VolumeVector front = -VolumeVector::From(ends.data());
+    front = views::Unit(front - occlusal * views::Dot(front, occlusal));
+    view.SetCoronalView(1, 0);
+    if (length(facing) > 0.05 && views::Length(front) > 0) {
+        // The upper jaw hangs: its scan is taken for one when the scanner's own frame has it so.
+        const VolumeVector up = occlusal.v[2] < -0.5 ? -occlusal : occlusal;
+        view.MoveCamera([&](vtkCamera& camera) {
+            const VolumePoint centre = VolumePoint::From(camera.GetFocalPoint());
+            const VolumeVector to = views::Unit(front + occlusal * 0.25);
+            camera.SetPosition((centre + to * camera.GetDistance()).v);
+            camera.SetViewUp(up.v);
+        });
+    }
+    view.Render(1);
+}
 
 ScanView::ScanView(TMainForm& form, ItemMeshPtr mesh, const QColor& color)
     : m_form(form), m_items(std::make_unique<TObject3DCollection>(*this)) {
@@ -20,7 +48,7 @@ ScanView::ScanView(TMainForm& form, ItemMeshPtr mesh, const QColor& color)
     form.LayoutManager->Get3DWindow()->installEventFilter(this);
     Place();
     m_window->show();
-    m_window->Widget3D()->SetCoronalView(1, 1);
+    LookAtFront(*m_window->Widget3D(), m_scan->GetPolyObjectVTK()->Mesh());
 }
 
 ScanView::~ScanView() {

@@ -86,27 +86,6 @@ private:
     std::vector<vec3f> m_slopes;
 };
 
-Matrix Turn(const vec3d& axis, double degrees) {
-    const vec3d u = normalized(axis);
-    const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180), d = 1 - c;
-    return {c + u.x * u.x * d,
-            u.x * u.y * d - u.z * s,
-            u.x * u.z * d + u.y * s,
-            0,
-            u.y * u.x * d + u.z * s,
-            c + u.y * u.y * d,
-            u.y * u.z * d - u.x * s,
-            0,
-            u.z * u.x * d - u.y * s,
-            u.z * u.y * d + u.x * s,
-            c + u.z * u.z * d,
-            0,
-            0,
-            0,
-            0,
-            1};
-}
-
 Matrix Shifted(Matrix m, const vec3d& by) {
     m[3] += by.x, m[7] += by.y, m[11] += by.z;
     return m;

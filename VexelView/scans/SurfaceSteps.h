@@ -20,6 +20,8 @@ double OutwardSide(const Surface& surface, const TRawData& volume, const Matrix&
 /// Steps from pairs to pairs, which are sought ever nearer. Nothing where the CT shows too little of the surface.
 std::optional<Fit> Approach(const Surface& surface, const TRawData& volume, Matrix place, double side, double reach);
 
+/// About an axis through the origin.
+Matrix Turn(const ml::vec3d& axis, double degrees);
 Matrix Then(const Matrix& step, const Matrix& before);
 
 }  // namespace scanfit

@@ -88,6 +88,7 @@ choose("modelOpticalScanCmb", "Anatomy", window="objectImportWidget")
 file_dialog(home / "lower.stl")
 press("okButton", window="objectImportWidget")
 wait_for("btnFitPoints", patience=LOAD, enabled=False)
+menu("Front", kind="TCubeIndicator", nth=1)  # places are easy to compute there
 for fdi, off in ((43, (0.6, -0.5)), (41, (-0.4, 0.6)), (32, (0.3, 0.7)), (33, (-0.6, -0.3))):
     mark(fdi, off)
 picture("scan-3-marked")

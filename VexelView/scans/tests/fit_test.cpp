@@ -5,7 +5,7 @@
 #include "VexelCAD/library/curves/registration/move.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/ItemMesh.h"
-#include "VexelView/scans/ScanFit.h"
+#include "VexelView/scans/SurfaceSteps.h"
 #include "VexelView/window/tests/openwindow.h"
 
 using ml::vec3d;
@@ -15,24 +15,9 @@ using namespace scanfit;
 namespace {
 
 Matrix Motion(const vec3d& axis, double degrees, const vec3d& shift) {
-    const vec3d u = normalized(axis);
-    const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180), d = 1 - c;
-    return {c + u.x * u.x * d,
-            u.x * u.y * d - u.z * s,
-            u.x * u.z * d + u.y * s,
-            shift.x,
-            u.y * u.x * d + u.z * s,
-            c + u.y * u.y * d,
-            u.y * u.z * d - u.x * s,
-            shift.y,
-            u.z * u.x * d - u.y * s,
-            u.z * u.y * d + u.x * s,
-            c + u.z * u.z * d,
-            shift.z,
-            0,
-            0,
-            0,
-            1};
+    Matrix move = Turn(axis, degrees);
+    move[3] = shift.x, move[7] = shift.y, move[11] = shift.z;
+    return move;
 }
 vec3d Moved(const Matrix& m, const vec3d& p) {
     return vec3d(ml::registration::MovePoint(m, vec3f(p)));
