@@ -19,7 +19,7 @@ constexpr double Sure = 0.15;  // mm that a scan may stay away from its own teet
 /// Where and how steeply the brightness of hard tissue falls, on a grid so coarse that teeth attract from afar.
 class Slopes {
 public:
-    explicit Slopes(const TRawData& volume) : m_first(volume.Convert3D_mm({})) {
+    explicit Slopes(const TRawData& volume) : m_first(volume.Convert3D_mm({}).v) {
         const auto dims = volume.GetRawDims();
         const auto spacing = volume.GetRawSpacing();
         for (int a = 0; a < 3; ++a) m_size[a] = std::max(3, int(dims[a] * spacing[a] / Cell));
@@ -70,18 +70,18 @@ public:
 
     /// How much darker it gets along the normal.
     float Fall(const vec3f& mm, const vec3f& normal) const {
-        const int x = int((mm.x - m_first.v[0]) / Cell), y = int((mm.y - m_first.v[1]) / Cell),
-                  z = int((mm.z - m_first.v[2]) / Cell);
+        const vec3f cell = (mm - m_first) * float(1 / Cell);
+        const int x = int(cell.x), y = int(cell.y), z = int(cell.z);
         if (x < 0 || y < 0 || z < 0 || x >= m_size[0] || y >= m_size[1] || z >= m_size[2]) return 0;
         return -dot(m_slopes[x + std::size_t(m_size[0]) * (y + std::size_t(m_size[1]) * z)], normal);
     }
-    vec3d Middle() const { return vec3d(m_first.v) + vec3d(m_size[0], m_size[1], m_size[2]) * (Cell / 2); }
+    vec3d Middle() const { return vec3d(m_first) + vec3d(m_size[0], m_size[1], m_size[2]) * (Cell / 2); }
     vec3d Extent() const { return vec3d(m_size[0], m_size[1], m_size[2]) * Cell; }
 
 private:
     static constexpr double Cell = 1.6;  // mm
 
-    MmPoint m_first;
+    vec3f m_first;
     std::array<int, 3> m_size{};
     std::vector<vec3f> m_slopes;
 };
@@ -130,6 +130,7 @@ std::vector<Guess> TryEverywhere(const Sketch& sketch, const Slopes& slopes, con
     for (vec3f& n : turned.Normals) n = ml::registration::MoveNormal(turn, n);
     constexpr double step = 3.2;
     std::vector<Guess> found;
+    double worst = 0;
     const vec3d reach = slopes.Extent() * 0.3;
     for (double z = -reach.z; z <= reach.z; z += step) {
         for (double y = -reach.y; y <= reach.y; y += step) {
@@ -139,11 +140,14 @@ std::vector<Guess> TryEverywhere(const Sketch& sketch, const Slopes& slopes, con
                 float sum = 0;
                 for (std::size_t i = 0; i < turned.Points.size(); ++i)
                     sum += slopes.Fall(turned.Points[i] + shift, turned.Normals[i]);
+                if (sum <= worst) continue;
                 found.push_back({Shifted(turn, at), double(sum)});
+                if (found.size() < 4) continue;
+                KeepBest(found, 3);
+                worst = found.back().Score;
             }
         }
     }
-    KeepBest(found, 3);
     return found;
 }
 
