@@ -138,7 +138,7 @@ bool xBoundaryExtrude::IsExtrudeDirNeg(const float* planeNormal, const float* pl
 void xBoundaryExtrude::GetBottomPoints(vtkPoints* out) const {
     if (!out || !ExtrudeMesh->HasPointsPolys()) return;
     const auto bottom = ExtrudeMesh->Points().subspan(BoundaryEdges->Points().size());
-    xMeshLibrary::CopyPoints(bottom.front().data(), bottom.size(), out);
+    xMeshLibrary::CopyPoints(bottom.front().data(), 3 * bottom.size(), out);
 }
 
 void xBoundaryExtrude::Triangulate(xPolyData* extrudeOut, xPolyData* bottomOut, const float* normal) const {

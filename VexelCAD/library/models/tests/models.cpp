@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/models/SolidChain.h"
+#include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 
@@ -99,6 +101,30 @@ TEST(PrintableModel, LetsAnalogsInFromOutside) {
     ASSERT_TRUE(hole) << hole.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(hole->get()));
     EXPECT_NEAR((*hole)->ComputeVolume(), M_PI * radius * radius * (way + radius * 4 / 3), 100);
+}
+
+TEST(BoundaryExtrude, ClosesASheetDownToItsBottom) {
+    const auto sheet = MakeMesh({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, {{0, 1, 2}, {0, 2, 3}});
+    xBoundaryExtrude base(sheet.get(), 5, nullptr, nullptr, 1);
+    EXPECT_NEAR(base.GetAxis()[2], -1, 1e-6);
+    base.Update();
+    EXPECT_NEAR(base.GetOrigin()[2], -6, 1e-5);
+    EXPECT_NEAR(base.GetHeightCorrection(), 6, 1e-5);
+    const auto wall = MakePolyData(), bottom = MakePolyData(), body = MakePolyData();
+    base.Triangulate(wall.get(), bottom.get(), nullptr);
+    xMeshLibrary::MergePolys({sheet.get(), wall.get(), bottom.get()}, body.get(), false, false);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body.get()));
+    EXPECT_NEAR(body->ComputeVolume(), 600, 1e-2);
+
+    const float up[3]{0, 0, 1}, plane[3]{0, 0, -3}, tilted[3]{0.5f, 0, 1}, front[3]{0, -1, 0};
+    EXPECT_NEAR(base.CalculateExtrudeHeight(up, plane), 3, 1e-5);
+    EXPECT_TRUE(base.IsExtrudeDirNeg(up, plane));
+    base.Update(5, nullptr, nullptr, tilted, plane);
+    EXPECT_NEAR(base.GetExtrudeMesh()->GetBounds()[4], -8, 1e-4);
+    ASSERT_TRUE(base.UpdateDrain(2, 3, front));
+    EXPECT_EQ(base.GetDrainPatternMesh()->GetNumberOfRegions(), 3);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(base.GetDrainPatternMesh()));
+    EXPECT_FALSE(base.UpdateDrain(2, 3, up));
 }
 
 TEST(PrintableModel, LeavesNoFoldsInTheRim) {
