@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/SelectLabelsToMerge.h"
@@ -19,8 +20,13 @@
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
+#include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
+
+#define BIND_TOOL(KIND, NAME, ICON) \
+    BindTool(KIND, #NAME "Collapsible", NAME##Collapsible, NAME##ActiveTool, "ik_" ICON "_128")
 
 TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options options)
     : m_object(object), m_mesh(dynamic_cast<xMeshLabel*>(object)), m_options(std::move(options)) {
@@ -30,11 +36,39 @@ TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options op
          {static_cast<params::Element*>(&NumberOfTriangles), static_cast<params::Element*>(&SimplifyIndex),
           static_cast<params::Element*>(&SimplifyModelButton)})
         element->Group = SimplifyCollapsible.ChildrenGroup;
-    if (!m_mesh) return;
+    if (m_mesh) {
+        BindCommands();
+        BindMeshTools();
+        VolumeGlobalSmoothCollapsible.Visible = VolumeGlobalSmoothActiveTool.Visible = false;
+    } else {
+        HideMeshElements();
+        if (!dynamic_cast<xVolumeLabel*>(object)) {
+            VolumeGlobalSmoothCollapsible.Visible = VolumeGlobalSmoothActiveTool.Visible = false;
+            m_object = nullptr;
+            return;
+        }
+        BIND_TOOL(xVolumeSmoothWidget::Kind, VolumeGlobalSmooth, "smoothWhole");
+    }
 
-    BindCommands();
-#define BIND_TOOL(KIND, NAME, ICON) \
-    BindTool(KIND, #NAME "Collapsible", NAME##Collapsible, NAME##ActiveTool, "ik_" ICON "_128")
+    xDocument::GetInputMode()->RegisterLambda(this,
+                                              [this](TTool now, TTool, TToolLayer layer, xInputMode::TToolEndChange) {
+                                                  if (layer == TToolLayer::Default && m_visible) OnToolChanged(now);
+                                              });
+    if (m_mesh) m_mesh->RegisterLambda(this, [this] { Update(); });
+    m_object->RegisterLambda(this, [this](xVisualObject*) {
+        m_object = nullptr;
+        m_mesh = nullptr;
+    });
+    Update();
+    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, !m_mesh, TFreeformTools(0),
+                                                   [id = m_object->GetId(), key = ObjectKey()] {
+                                                       auto parameters = std::make_unique<xObject>();
+                                                       parameters->SetProperty(key, id);
+                                                       return parameters;
+                                                   });
+}
+
+void TModelEditWidgetParams::BindMeshTools() {
     BIND_TOOL(xBoundaryCleaningWidget::Kind, BoundaryCleaning, "boundaryRefinement");
     BIND_TOOL(xBoundaryEdgesStraightenWidget::Kind, BoundaryStraightening, "boundaryStraightening");
     BIND_TOOL(xBoundaryRestorationWidget::Kind, BoundaryRestoration, "boundaryRestoration");
@@ -48,29 +82,29 @@ TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options op
     BIND_TOOL(xMeshCutByBrushWidget::Kind, CutByBrush, "cutByBrush");
     BIND_TOOL(xMeshCutByLassoWidget::Kind, CutByLasso, "cutByLasso");
     BIND_TOOL(xMeshCutBySplineWidget::Kind, CutBySpline, "cutBySpline");
-
-#undef BIND_TOOL
+    BIND_TOOL(xMeshPaintPullWidget::Kind, PaintPullByBrush, "paint_pull");
 
     const bool refinement = ReadIntegerSetting("Custom", "BOUNDARY_REFINEMENT_ON", 1) == 1;
     SetBoundaryCleaningCollapsibleVisible(refinement);
     SetBoundaryCleaningActiveToolVisible(refinement);
+}
+#undef BIND_TOOL
 
-    xDocument::GetInputMode()->RegisterLambda(this,
-                                              [this](TTool now, TTool, TToolLayer layer, xInputMode::TToolEndChange) {
-                                                  if (layer == TToolLayer::Default && m_visible) OnToolChanged(now);
-                                              });
-    m_mesh->RegisterLambda(this, [this] { Update(); });
-    m_object->RegisterLambda(this, [this](xVisualObject*) {
-        m_object = nullptr;
-        m_mesh = nullptr;
-    });
-    Update();
-    const int id = m_mesh->GetId();
-    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools(0), [id] {
-        auto parameters = std::make_unique<xObject>();
-        parameters->SetProperty("MeshLabel", id);
-        return parameters;
-    });
+void TModelEditWidgetParams::HideMeshElements() {
+    // clang-format off
+    params::Element* const elements[] = {
+        &MeshRepairCollapsible, &MeshRepairActiveTool, &ReconstructMesh, &IsotropicRemesh, &SimplifyCollapsible,
+        &NumberOfTriangles, &SimplifyIndex, &SimplifyModelButton, &FlipNormals, &FillHolesCollapsible,
+        &FillHolesActiveTool, &RemoveSmallComponentsCollapsible, &RemoveSmallComponentsActiveTool,
+        &SplitIsolatedComponents, &MergeIsolatedComponents, &OffsetByBrushCollapsible, &OffsetByBrushActiveTool,
+        &PaintPullByBrushCollapsible, &PaintPullByBrushActiveTool, &MeshBooleanCollapsible, &MeshBooleanActiveTool,
+        &CutByLabel, &CutByAreaCollapsible, &CutByAreaActiveTool, &CutByBrushCollapsible, &CutByBrushActiveTool,
+        &CutByLassoCollapsible, &CutByLassoActiveTool, &CutBySplineCollapsible, &CutBySplineActiveTool,
+        &BoundaryEditLabel, &ModelFromScan, &BoundaryCleaningCollapsible, &BoundaryCleaningActiveTool,
+        &BoundaryStraighteningCollapsible, &BoundaryStraighteningActiveTool, &BoundaryRestorationCollapsible,
+        &BoundaryRestorationActiveTool, &BoundaryExtensionCollapsible, &BoundaryExtensionActiveTool};
+    // clang-format on
+    for (params::Element* const element : elements) element->Visible = false;
 }
 
 TModelEditWidgetParams::~TModelEditWidgetParams() {
@@ -137,13 +171,20 @@ void TModelEditWidgetParams::ToggleTool(TTool tool) {
     xInputMode* const input = xDocument::GetInputMode().get();
     if (input->GetTool() == tool)
         input->ResetTool(TToolLayer::Default);
-    else if (m_mesh)
+    else if (m_object) {
+        // Tools for volumes work on what is selected.
+        if (!m_mesh) {
+            xSelection only;
+            only.Add(m_object);
+            xDocument::GetInstance()->SetSelection(only, nullptr, false);
+        }
         input->SetTool(tool, ToolParameters(tool));
+    }
 }
 
 std::unique_ptr<xObject> TModelEditWidgetParams::ToolParameters(TTool tool) const {
     auto parameters = std::make_unique<xObject>();
-    parameters->SetProperty("MeshLabel", m_mesh->GetId());
+    parameters->SetProperty(ObjectKey(), m_object->GetId());
     parameters->SetProperty("SaveCutPart", m_options.keepParts);
     parameters->SetProperty("SaveOffsetPart", m_options.keepParts);
     parameters->SetProperty("CloseHole", m_options.keepParts || m_options.closeHole);

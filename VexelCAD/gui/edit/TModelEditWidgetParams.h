@@ -32,8 +32,10 @@ class TModelEditWidgetParams : public TWidgetParamsBase, public qv::enable_dispa
     PARAM_BUTTON(MergeIsolatedComponents, tr("Merge Isolated Components"), 14)
     PARAM_COLLAPSIBLE(OffsetByBrushCollapsible, tr("Offset By Brush"), TParamsGroup(5), 15)
     PARAM_ACTIVE_TOOL(OffsetByBrushActiveTool, 16)
-    PARAM_COLLAPSIBLE(MeshBooleanCollapsible, tr("Mesh Boolean"), TParamsGroup(17), 17)
-    PARAM_ACTIVE_TOOL(MeshBooleanActiveTool, 18)
+    PARAM_COLLAPSIBLE(PaintPullByBrushCollapsible, tr("Paint && Transform"), TParamsGroup(6), 17)
+    PARAM_ACTIVE_TOOL(PaintPullByBrushActiveTool, 18)
+    PARAM_COLLAPSIBLE(MeshBooleanCollapsible, tr("Mesh Boolean"), TParamsGroup(17), 19)
+    PARAM_ACTIVE_TOOL(MeshBooleanActiveTool, 20)
     PARAM_LABEL(CutByLabel, tr("Cut By"), 21)
     PARAM_COLLAPSIBLE(CutByAreaCollapsible, tr("Area"), TParamsGroup(8), 22)
     PARAM_ACTIVE_TOOL(CutByAreaActiveTool, 23)
@@ -53,6 +55,8 @@ class TModelEditWidgetParams : public TWidgetParamsBase, public qv::enable_dispa
     PARAM_ACTIVE_TOOL(BoundaryRestorationActiveTool, 37)
     PARAM_COLLAPSIBLE(BoundaryExtensionCollapsible, tr("Boundary Extension"), TParamsGroup(15), 38)
     PARAM_ACTIVE_TOOL(BoundaryExtensionActiveTool, 39)
+    PARAM_COLLAPSIBLE(VolumeGlobalSmoothCollapsible, tr("Smooth"), TParamsGroup(16), 40)
+    PARAM_ACTIVE_TOOL(VolumeGlobalSmoothActiveTool, 41)
 
 public:
     struct Options {
@@ -80,6 +84,9 @@ signals:
 
 private:
     void BindCommands();
+    void BindMeshTools();
+    void HideMeshElements();
+    QString ObjectKey() const { return m_mesh ? "MeshLabel" : "VolumeLabel"; }
     void BindTool(TTool tool, const QString& name, params::Collapsible& section, params::ActiveTool& panel,
                   const QString& icon);
     void ToggleTool(TTool tool);

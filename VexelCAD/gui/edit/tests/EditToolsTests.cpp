@@ -1,6 +1,7 @@
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -384,4 +385,16 @@ TEST_F(EditedScan, MayGoBeforeItsPanel) {
     input.reset();
     document.Destroy();
     EXPECT_EQ(panel->findChild<QWidget*>("BridgeMode"), nullptr);
+}
+
+TEST_F(EditedScan, HasItsToolsAndAVolumeItsOwn) {
+    auto volume = std::make_shared<xVolumeLabel>("Bone", TCADObjectType::Generic, document.GetFirstAvailableObjectId());
+    document.AddVisualObject(volume, false);
+    TModelEditPanel other(volume.get(), {}, nullptr);
+    kit::Show(other, {330, 300});
+    for (const char* const section : {"FillHolesCollapsible", "VolumeGlobalSmoothCollapsible"}) {
+        const bool forVolumes = section[0] == 'V';
+        EXPECT_EQ(panel->findChild<QWidget*>(section)->isVisible(), !forVolumes);
+        EXPECT_EQ(other.findChild<QWidget*>(section)->isVisible(), forVolumes);
+    }
 }

@@ -5,7 +5,7 @@
 namespace {
 
 /// Every tool of the panel, by number.
-constexpr int kinds[] = {16, 17, 18, 19, 21, 22, 87, 104, 146, 147, 150, 195, 112};
+constexpr int kinds[] = {16, 17, 18, 19, 21, 22, 87, 104, 146, 147, 150, 195, 196, 112};
 
 struct Look {
     explicit Look(const xMeshLabel& object)

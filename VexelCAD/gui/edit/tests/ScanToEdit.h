@@ -24,6 +24,7 @@
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
+#include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/Context.h"
@@ -76,6 +77,7 @@ struct ScanToEdit : testing::Test {
         setFileStylesheet("global_stylesheet.txt", &window);
         RegisterRepairTools();
         RegisterCuttingTools();
+        RegisterSculptTools();
         auto* const row = new QHBoxLayout(&window);
         document.Create([&] {
             auto made = std::make_unique<xViewLayout>(&window, nullptr);
