@@ -1,12 +1,21 @@
 #include "VexelView/views/RayCaster.h"
 
 #undef emit  // Qt's word, which TBB uses as a name
+#include <emmintrin.h>
 #include <tbb/blocked_range.h>
 #include <tbb/blocked_range2d.h>
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
+
+#pragma GCC optimize("O3")  // a solid picture takes millions of samples
+
+/// The nearest whole number, without a call.
+static int Nearest(float value) {
+    return _mm_cvtss_si32(_mm_set_ss(value));
+}
 
 /// In voxel coordinates; t counts volume units.
 struct RayCaster::Ray {
@@ -16,7 +25,9 @@ struct RayCaster::Ray {
     float Jitter = 0;
 
     void At(float t, float* p) const {
-        for (int a = 0; a < 3; ++a) p[a] = Start[a] + Step[a] * t;
+        p[0] = Start[0] + Step[0] * t;
+        p[1] = Start[1] + Step[1] * t;
+        p[2] = Start[2] + Step[2] * t;
     }
 };
 
@@ -160,19 +171,59 @@ inline float RayCaster::Sample(const float* p, float* gradient) const {
     return near + fz * (far - near);
 }
 
+/// What the eight corners of a cube around the point tell of its slope: that evens out the stairs of a sharp edge. They
+/// are sampled four voxels at a time, since a solid picture spends most of its time here.
+void RayCaster::Surroundings(const float* p, float* slope) const {
+    const std::ptrdiff_t stride[3] = {1, m_grid.Dims[0], std::ptrdiff_t(m_grid.Dims[0]) * m_grid.Dims[1]};
+    std::ptrdiff_t at[3][2];  // the voxel below each side of the cube
+    float part[3][2];
+    for (int a = 0; a < 3; ++a) {
+        for (int side = 0; side < 2; ++side) {
+            const float q = std::clamp(p[a] + (side ? 1.0f : -1.0f), 0.0f, float(m_grid.Dims[a] - 1));
+            const int low = std::clamp(int(q), 0, m_grid.Dims[a] - 2);
+            at[a][side] = low * stride[a], part[a][side] = q - float(low);
+        }
+    }
+    const auto blend = [](__m128 from, __m128 to, __m128 share) {
+        return _mm_add_ps(from, _mm_mul_ps(share, _mm_sub_ps(to, from)));
+    };
+    // Two neighbours on both sides of x, as whole numbers of 32 bits.
+    const auto load = [&](const short* row) {
+        int left, right;
+        std::memcpy(&left, row + at[0][0], sizeof left);
+        std::memcpy(&right, row + at[0][1], sizeof right);
+        const __m128i both = _mm_unpacklo_epi32(_mm_cvtsi32_si128(left), _mm_cvtsi32_si128(right));
+        return _mm_cvtepi32_ps(_mm_srai_epi32(_mm_unpacklo_epi16(both, both), 16));
+    };
+    const __m128 alongX = _mm_setr_ps(part[0][0], part[0][1], part[0][0], part[0][1]);
+    const __m128 alongY = _mm_setr_ps(part[1][0], part[1][0], part[1][1], part[1][1]);
+    // The four corners of a slice, x first.
+    const auto slice = [&](const short* voxels) {
+        const short *const front = voxels + at[1][0], *const back = voxels + at[1][1];
+        const auto rows = [&](std::ptrdiff_t next) {
+            const __m128 a = load(front + next), b = load(back + next);
+            return blend(_mm_shuffle_ps(a, b, _MM_SHUFFLE(2, 0, 2, 0)), _mm_shuffle_ps(a, b, _MM_SHUFFLE(3, 1, 3, 1)),
+                         alongX);
+        };
+        return blend(rows(0), rows(stride[1]), alongY);
+    };
+    const __m128 eighth = _mm_set1_ps(0.125f);
+    alignas(16) float values[8];
+    for (int side = 0; side < 2; ++side) {
+        const short* const voxels = m_grid.Voxels + at[2][side];
+        const __m128 corners = blend(slice(voxels), slice(voxels + stride[2]), _mm_set1_ps(part[2][side]));
+        _mm_store_ps(values + 4 * side, _mm_mul_ps(corners, eighth));
+    }
+    for (int a = 0; a < 3; ++a) {
+        slope[a] = 0;
+        for (int corner = 0; corner < 8; ++corner) slope[a] += corner >> a & 1 ? values[corner] : -values[corner];
+    }
+}
+
 void RayCaster::Light(RayColor& color, const float* p, const float* gradient, const Ray& ray, bool smooth) const {
     float g[3] = {gradient[0], gradient[1], gradient[2]};
     if (smooth) {
-        // The corners of a cube around the point: that evens out the stairs of a sharp edge.
-        g[0] = g[1] = g[2] = 0;
-        for (int corner = 0; corner < 8; ++corner) {
-            float q[3];
-            for (int a = 0; a < 3; ++a) {
-                q[a] = std::clamp(p[a] + (corner >> a & 1 ? 1.0f : -1.0f), 0.0f, float(m_grid.Dims[a] - 1));
-            }
-            const float value = Sample(q, nullptr) * 0.125f;
-            for (int a = 0; a < 3; ++a) g[a] += corner >> a & 1 ? value : -value;
-        }
+        Surroundings(p, g);
         for (int a = 0; a < 3; ++a) g[a] *= m_scale[a];
     }
     const float length = std::sqrt(g[0] * g[0] + g[1] * g[1] + g[2] * g[2]);
@@ -218,10 +269,10 @@ RayColor RayCaster::March(const Ray& ray, const RayView& view) const {
         if (fresh) {
             float before[3];
             ray.At(std::max(t - step, ray.From), before);
-            last = int(std::lrintf(Sample(before, nullptr)));
+            last = Nearest(Sample(before, nullptr));
             fresh = false;
         }
-        const int value = int(std::lrintf(Sample(p, m_look.Shade ? gradient : nullptr)));
+        const int value = Nearest(Sample(p, m_look.Shade ? gradient : nullptr));
         RayColor color = Between(last, value);
         last = value;
         if (color.Alpha > m_look.Threshold) {
@@ -256,7 +307,7 @@ RayColor RayCaster::Brightest(const Ray& ray, const RayView& view) const {
         t += step;
     }
     if (best < -32768) return {};
-    RayColor color = m_look.Colors[std::size_t(std::lrintf(best) + 32768)];
+    RayColor color = m_look.Colors[std::size_t(Nearest(best) + 32768)];
     color.Red *= color.Alpha, color.Green *= color.Alpha, color.Blue *= color.Alpha;
     return color;
 }

@@ -64,6 +64,7 @@ private:
     void FindEmptySpace();
     bool Clip(Ray& ray, const RayView& view) const;
     float Sample(const float* p, float* gradient) const;
+    void Surroundings(const float* p, float* slope) const;
     RayColor Between(int from, int to) const;
     RayColor March(const Ray& ray, const RayView& view) const;
     RayColor Brightest(const Ray& ray, const RayView& view) const;
