@@ -12,4 +12,5 @@ public:
         SetBody(std::move(mesh));
         SetColor(color);
     }
+    void SetModified(bool) override {}  // nothing of the plan
 };

@@ -17,6 +17,7 @@ public:
     /// The colour is the same on both sides.
     static QColor Color(int number);
 
+    void SetModified(bool) override {}  // nothing of the plan
     void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) override;
 
 private:
