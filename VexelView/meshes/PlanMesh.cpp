@@ -66,14 +66,16 @@ QColor planmesh::ColorOf(const QString& name) {
 }
 
 xPolyDataPtr planmesh::InPatient(const TItem3D& object, const TRawData& volume) {
-    const TPolyObjectVTK* const body = object.GetPolyObjectVTK();
-    if (!body) return nullptr;
+    return object.GetPolyObjectVTK() ? InPatient(*object.GetPolyObjectVTK(), volume) : nullptr;
+}
+
+xPolyDataPtr planmesh::InPatient(const TPolyObjectVTK& body, const TRawData& volume) {
     vtkNew<vtkPoints> points;
-    for (const ml::vec3f& p : body->Mesh().Points())
-        points->InsertNextPoint(volume.Convert3D_mm(body->At(ml::vec3d(p))).data());
+    for (const ml::vec3f& p : body.Mesh().Points())
+        points->InsertNextPoint(volume.Convert3D_mm(body.At(ml::vec3d(p))).data());
     xPolyDataPtr mesh = MakePolyData();
     mesh->SetPoints(points);
-    mesh->SetPolys(ml::vtk::memory::make_polys(body->Mesh().Triangles()));
+    mesh->SetPolys(ml::vtk::memory::make_polys(body.Mesh().Triangles()));
     return mesh;
 }
 

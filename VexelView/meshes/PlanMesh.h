@@ -11,6 +11,7 @@ class PlannerHost;
 class QColor;
 class TImplant;
 class TItem3D;
+class TPolyObjectVTK;
 class TRawData;
 
 /// Scans, guides and other surfaces as objects of the plan. Meshes outside of it lie in patient millimetres.
@@ -39,6 +40,7 @@ QColor ColorOf(const QString& name);
 
 /// The object's surface as it stands in the plan; null when it has none.
 xPolyDataPtr InPatient(const TItem3D& object, const TRawData& volume);
+xPolyDataPtr InPatient(const TPolyObjectVTK& body, const TRawData& volume);
 /// All surfaces that are in the plan.
 std::vector<TImplant*> All(const PlannerHost& host);
 

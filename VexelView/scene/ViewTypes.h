@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include "VexelCAD/document/observers/ViewEvent.h"
+
 // clang-format off
 #define PLANNER_LAYOUT_TYPES(X) \
     X(_NOT_DEFINED_TYPE) X(_3D_LAYOUT) X(_MPR_LAYOUT) X(_CPR_LAYOUT) X(_CPR_DENTAL_LAYOUT) \
@@ -78,5 +80,3 @@ inline bool IsRadiograph(TFilterMode mode) {
     return mode >= TFilterMode::TMP1;
 }
 
-/// What a view tells the planner about itself.
-enum class TViewEvent : int { Shown, Hidden, Rendered, Destroyed };

@@ -78,6 +78,8 @@ public:
     bool Undo();  ///< whether more can be undone
     void Redo();
     void ClearUndoStack();
+    /// Brings the buttons in line with the plan's history.
+    void ShowUndo();
     void ChooseLayout();
     void openCPRLayout();
     void openCustomCPRLayout();
@@ -165,7 +167,6 @@ protected:
 
 private:
     bool InitLayout();
-    void ShowUndo();
     TObject3D* Curve(TObjectType subType) const;
     void OpenCurveLayout(TObjectType subType, TLayoutType layout);
     void FollowCurve();

@@ -3,6 +3,8 @@
 #include <array>
 #include <variant>
 
+#include "VexelCAD/document/observers/ViewEvent.h"
+
 class xView;
 
 /// The numbers that the CAD document shares with its views and tools. Those that project files hold keep their value.
@@ -18,14 +20,6 @@ enum class TViewMode : int {
     RegistrationResult3D = 9,
     SmileDesign = 16,
     Sectional = 19,
-};
-
-/// What a view tells the objects.
-enum class TViewEvent : int {
-    Shown = 0,
-    Hidden = 1,
-    Repaint = 2,  ///< every object adds what the view lacks
-    Closed = 3,   ///< the view is going away
 };
 
 /// The layers of a view, drawn one over the other. Its own marks lie on top.
@@ -81,6 +75,6 @@ enum class TProgressBarEvent : int { Start = 0, End = 1 };
 /// The arrangement of the views, the planner's page type, and the way contacts are coloured, as numbers of their
 /// owners.
 enum class TViewLayout : int {};
-enum class TLayoutType : int {};
+enum TLayoutType : int;
 enum class TComputeContactsMode : int {};
 enum class FreeformToolType : int {};

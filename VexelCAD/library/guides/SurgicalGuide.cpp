@@ -96,12 +96,13 @@ Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, vtkPoints* outline, c
                                                                xVolumeLibrary::Inside::Above, job);
     if (!built) return tl::unexpected(built.error());
     for (const GuideSupport& support : design.Supports) {
-        if (job.IsCancelled()) return Cancelled();
-        if (!support.Bore) continue;
-        if (!xMeshLibrary::IsMeshClosed(support.Bore)) return NoBore(support, "the sleeve's body isn't closed.");
-        const auto [cut, why] = xMeshLibrary::Boolean(guide.get(), support.Bore, guide.get(), nullptr,
-                                                      BooleanDifference, false, {}, false, false, nullptr, false, 1);
-        if (!cut) return NoBore(support, why.toStdString());
+        for (xPolyData* const bore : support.Bores) {
+            if (job.IsCancelled()) return Cancelled();
+            if (!xMeshLibrary::IsMeshClosed(bore)) return NoBore(support, "the sleeve's body isn't closed.");
+            const auto [cut, why] = xMeshLibrary::Boolean(guide.get(), bore, guide.get(), nullptr, BooleanDifference,
+                                                          false, {}, false, false, nullptr, false, 1);
+            if (!cut) return NoBore(support, why.toStdString());
+        }
     }
     if (!guide->HasPolys() || !xMeshLibrary::IsMeshClosed(guide.get()))
         return Fail(Failure::Kind::NoResult, "The guide doesn't come out as one closed body.");

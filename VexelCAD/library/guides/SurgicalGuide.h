@@ -10,7 +10,7 @@ struct GuideSupport {
     std::string Name;  ///< the tooth, for messages
     GuideSleeve Sleeve;
     double Angle = 0;           ///< by which the column widens towards the patient, in radians
-    xPolyData* Bore = nullptr;  ///< closed; cut out of the finished guide
+    std::vector<xPolyData*> Bores;  ///< closed; cut out of the finished guide one by one
 };
 
 struct GuideDesign {

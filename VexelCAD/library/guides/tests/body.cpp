@@ -84,7 +84,7 @@ TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
     support.Name = "36";
     support.Sleeve = {crest + up * 9., -up, {1, 0, 0}, 9, 5};
     const auto bore = MakeTube(crest - up * 20., crest + up * 20., 3.06f);
-    support.Bore = bore.get();
+    support.Bores = {bore.get()};
     GuideDesign design;
     design.Shape.Samples = 130;
     design.Shape.Margins.fill(4);
@@ -102,7 +102,7 @@ TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
     const auto beside = hits(3.8);
     ASSERT_FALSE(beside.empty());
     EXPECT_NEAR(25 - beside.front().t, 9, 0.3);
-    design.Supports[0].Bore = scan.get();
+    design.Supports[0].Bores = {scan.get()};
     const auto broken = MakeSurgicalGuide(scan.get(), loop, {}, design);
     ASSERT_FALSE(broken);
     EXPECT_NE(broken.error().text.find("36"), std::string::npos);

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QPointer>
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "VexelCAD/document/observers/InputEvents.h"
+#include "VexelCAD/io/project/TMode.h"
+#include "VexelView/window/CadModule.h"
+
+class TMainForm;
+class ToolPanelInput;
+class xDataset;
+class xDocument;
+class xViewLayout;
+
+/// The CAD module in a planning window. Its document lives as long as the window; its views stand over the planner's
+/// while a step of CAD work is open.
+class xVexelCADPlanner : public CadModule, private IxUndoManagerEvent {
+public:
+    /// What a step of the work does. Pages register theirs.
+    struct Step {
+        TMode mode = TMode::CAD_UNKNOWN;
+        TViewLayout layout{};
+        std::function<void()> opened, closed;     ///< the views are there
+        std::function<bool(int direction)> goOn;  ///< see CadModule::GoOn
+    };
+
+    explicit xVexelCADPlanner(TMainForm& form);
+    ~xVexelCADPlanner() override;
+    /// The window's; null without the module.
+    static xVexelCADPlanner* Of(TMainForm& form);
+
+    void AddStep(TLayoutType layout, Step step) { m_steps[layout] = std::move(step); }
+    xDocument& GetDocument() const { return *m_document; }
+    /// Null while it isn't loaded.
+    xViewLayout* GetViews() const { return m_views; }
+
+    void EnterStep(TLayoutType step) override;
+    bool IsLoaded() const override { return m_views != nullptr; }
+    bool GoOn(int direction) override;
+    void Undo() override;
+    void Redo() override;
+
+private:
+    void Load(const Step& step);
+    void Unload();
+    void ShowUndo();
+    void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) override { ShowUndo(); }
+    void OnUndoManagerPop(IxUndoManagerEvent*) override { ShowUndo(); }
+
+    TMainForm& m_form;
+    std::map<TLayoutType, Step> m_steps;
+    std::unique_ptr<xDocument> m_document;
+    std::unique_ptr<xDataset> m_dataset;
+    std::unique_ptr<ToolPanelInput> m_panels;
+    QPointer<QWidget> m_cover;
+    xViewLayout* m_views = nullptr;
+    const Step* m_open = nullptr;
+};
+
+/// Adds the module to planning windows.
+void RegisterCadModule();
