@@ -1,3 +1,4 @@
+#include "VexelView/cad/TGuideWizard.h"
 #include "VexelView/export/TDataExport.h"
 #include "VexelView/models/TModelWizard.h"
 #include "VexelView/pages/Pages.h"
@@ -13,6 +14,8 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterScans();
     RegisterPages();
     RegisterDataExport();
+    RegisterCadModule();
+    RegisterGuideDesign();
     RegisterImplantReport();
     RegisterModels();
     static PlannerEntry entry = GetPlannerEntry();

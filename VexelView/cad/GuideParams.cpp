@@ -1,0 +1,54 @@
+#include "VexelView/cad/GuideParams.h"
+
+#include "foundation/settings/xIni.h"
+
+namespace {
+
+/// Values that stay between guides. `set` lets the panel follow.
+template <class Set>
+void Keep(params::Number<float>& number, const char* group, const char* key, Set set) {
+    set(static_cast<float>(ReadFloatSetting(group, key, number.Default)));
+    number.ChangedCallback = [group, key](float now, float) { WriteFloatSetting(group, key, now); };
+}
+
+}  // namespace
+
+#define KEEP(E, group, key) Keep(E, group, key, [this](float value) { Set##E##Emit(value, false); })
+#define RESTORE(E) Set##E##Emit(E.Default, true)
+
+TGuideUndercutWidgetParams::TGuideUndercutWidgetParams() {
+    KEEP(BottomSideOffset, "Undercut", "Blockout_Offset");
+    KEEP(BottomSideUppercuts, "Undercut", "Retention");
+    KEEP(BiteSplintBottomSmoothing, "Undercut", "Smooth_Diameter");
+    RestoreDefaultSettings.InvokeCallback = [this] {
+        RESTORE(BottomSideOffset);
+        RESTORE(BottomSideUppercuts);
+        RESTORE(BiteSplintBottomSmoothing);
+    };
+}
+
+TGuideWidgetParams::TGuideWidgetParams() {
+    KEEP(ToolSizeSlider, "Guide", "Brush_Tool_Size");
+    KEEP(BiteSplintOffset, "Guide", "Main_Offset");
+    KEEP(BiteSplintOcclThick, "Guide", "Occlusion_Thickness");
+    KEEP(BiteSplintPeriThick, "Guide", "Perimeter_Thickness");
+    KEEP(ImplantSupportDiameter, "Guides", "IMPLANT_SLEEVE_SUPPORT_DIAMETER");
+    KEEP(ImplantSupportAngle, "Guides", "IMPLANT_SLEEVE_SUPPORT_ANGLE");
+    KEEP(PinSupportDiameter, "Guides", "PIN_SLEEVE_SUPPORT_DIAMETER");
+    KEEP(PinSupportAngle, "Guides", "PIN_SLEEVE_SUPPORT_ANGLE");
+    KEEP(ExtrusionAngle, "Guides", "SUPPORT_EXTRUSION_ANGLE");
+    KEEP(SleeveTolerance, "Guides", "Tolerance");
+    KEEP(BorderSmoothness, "Guides", "BORDER_SMOOTHNESS");
+    RestoreDefaultSettings.InvokeCallback = [this] {
+        RESTORE(BiteSplintOffset);
+        RESTORE(BiteSplintOcclThick);
+        RESTORE(BiteSplintPeriThick);
+        RESTORE(ImplantSupportDiameter);
+        RESTORE(ImplantSupportAngle);
+        RESTORE(PinSupportDiameter);
+        RESTORE(PinSupportAngle);
+        RESTORE(ExtrusionAngle);
+        RESTORE(SleeveTolerance);
+        RESTORE(BorderSmoothness);
+    };
+}

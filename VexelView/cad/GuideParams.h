@@ -1,0 +1,46 @@
+#pragma once
+
+#include "VexelCAD/tools/params/declare.h"
+
+/// The panel of the first step: what of the scan's undercuts is filled.
+class TGuideUndercutWidgetParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(InsertDirectionFromView, QObject::tr("Set insert direction from view"), 1)
+    PARAM_NUMBER(float, BottomSideOffset, QObject::tr("Blockout offset"), "mm", 0.1f, 0, 1, 0.01f, 2)
+    PARAM_NUMBER(float, BottomSideUppercuts, QObject::tr("Undercuts up to"), "mm", 0.1f, 0, 3, 0.01f, 3)
+    PARAM_NUMBER(float, BiteSplintBottomSmoothing, QObject::tr("Smooth Diameter"), "mm", 1, 0, 6, 0.01f, 4)
+    PARAM_BUTTON(GenerateUndercut, QObject::tr("Generate Undercut"), 5)
+    PARAM_BUTTON(DeleteUndercut, QObject::tr("Delete Undercut"), 6)
+    PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 7)
+
+public:
+    TGuideUndercutWidgetParams();
+};
+
+/// The panel of the second step: the region, and the body that grows on it.
+class TGuideWidgetParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(SplineMode, QObject::tr("Spline"), 0)
+    PARAM_BUTTON(BrushMode, QObject::tr("Brush"), 0)
+    PARAM_BUTTON(LassoMode, QObject::tr("Lasso"), 0)
+    PARAM_NUMBER(float, ToolSizeSlider, QObject::tr("Tool Size"), "mm", 5, 0.1f, 50, 0.5f, 1)
+    PARAM_BUTTON(ResetRegion, QObject::tr("Reset Region"), 4)
+    PARAM_NUMBER(float, BiteSplintOffset, QObject::tr("Guide Offset"), "mm", 0.15f, 0, 5, 0.01f, 5)
+    PARAM_NUMBER(float, BiteSplintOcclThick, QObject::tr("Occlusion thickness"), "mm", 3.5f, 1, 8, 0.01f, 6)
+    PARAM_NUMBER(float, BiteSplintPeriThick, QObject::tr("Perimeter thickness"), "mm", 3, 1, 8, 0.01f, 7)
+    PARAM_NUMBER(float, ImplantSupportDiameter, QObject::tr("Implant Sleeve Support"), "mm", 10, 3, 30, 0.1f, 8)
+    PARAM_NUMBER(float, ImplantSupportAngle, QObject::tr("Implant Support Angle"), QString(QChar(0xb0)), 10, 0, 60, 1,
+                 9)
+    PARAM_NUMBER(float, PinSupportDiameter, QObject::tr("Pin Sleeve Support"), "mm", 5, 2, 20, 0.1f, 10)
+    PARAM_NUMBER(float, PinSupportAngle, QObject::tr("Pin Support Angle"), QString(QChar(0xb0)), 10, 0, 60, 1, 11)
+    PARAM_NUMBER(float, ExtrusionAngle, QObject::tr("Extrusion Angle"), QString(QChar(0xb0)), 20, 0, 60, 1, 12)
+    PARAM_NUMBER(float, SleeveTolerance, QObject::tr("Sleeve Tolerance"), "mm", 0.12f, 0, 1, 0.01f, 13)
+    PARAM_NUMBER(float, BorderSmoothness, QObject::tr("Border Smoothness"), QString(), 2, 0, 5, 1, 14)
+    PARAM_SWITCH(ApplySupportTopProtection, QObject::tr("Add Sleeves Support Top Protection"), true, 15)
+    PARAM_BUTTON(CreateGuide, QObject::tr("Create Guide"), 18)
+    PARAM_BUTTON(DeleteGuide, QObject::tr("Delete Guide"), 19)
+    PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 20)
+
+public:
+    TGuideWidgetParams();
+};

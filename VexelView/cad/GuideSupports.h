@@ -1,0 +1,17 @@
+#pragma once
+
+#include "VexelCAD/library/guides/SurgicalGuide.h"
+
+class TMainForm;
+class TPin;
+
+/// What a guide needs to know of one implant or pin of the plan. Everything lies in patient millimetres.
+struct PlannedSleeve {
+    GuideSupport Support;
+    xPolyDataPtr Body, Sleeve;  ///< to look at
+    std::vector<xPolyDataPtr> Bores;
+    bool IsPin = false;
+};
+
+/// Of all implants and pins that are shown. Fails, and names them, when some have no sleeve.
+Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form);

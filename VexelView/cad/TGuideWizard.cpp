@@ -1,0 +1,335 @@
+#include "VexelView/cad/TGuideWizard.h"
+
+#include <vtkPoints.h>
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+constexpr auto guideName = "Surgical Guide";
+/// Numbers of objects that only this page makes.
+constexpr TCADObjectType implantType{22}, undercutType{25}, pinType{33}, sleeveType{35};
+/// A hole in the region that the brush left by chance.
+constexpr double smallestOpening = 3;
+
+/// The scan that guides are made on: the one named after the anatomy, or else the largest.
+TImplant* FindScan(const TMainForm& form) {
+    TImplant* found = nullptr;
+    for (TImplant* const object : planmesh::All(form)) {
+        if (object->GetName() == guideName) continue;
+        if (object->GetName() == "Anatomy") return object;
+        if (!found || object->GetPolyObjectVTK()->Mesh().Triangles().size() >
+                          found->GetPolyObjectVTK()->Mesh().Triangles().size())
+            found = object;
+    }
+    return found;
+}
+
+vtkSmartPointer<vtkPoints> Loop(const std::vector<ml::vec3f>& line) {
+    auto points = vtkSmartPointer<vtkPoints>::New();
+    for (const ml::vec3f& p : line) points->InsertNextPoint(p.data());
+    return points;
+}
+
+double Length(const std::vector<ml::vec3f>& line) {
+    double length = 0;
+    for (std::size_t i = 1; i < line.size(); ++i) length += ml::length(line[i] - line[i - 1]);
+    return length;
+}
+
+void Explain(const Failure& failure) {
+    if (failure.kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(failure.text), QObject::tr("Surgical Guide"));
+}
+
+}  // namespace
+
+TGuideWizard::TGuideWizard(TMainForm& form, xVexelCADPlanner& cad) : m_form(form), m_cad(cad) {
+    setObjectName("guidewizard");
+    QVBoxLayout* const column = page::Column(this, tr("Undercut Generation"));
+    m_title = findChild<QLabel*>();
+    m_items = new QVBoxLayout;
+    column->addLayout(m_items);
+    column->addStretch();
+    m_cad.AddStep(_WIZARD_CAD_GUIDE_DESIGN,
+                  {TMode::CAD_SURGICAL_GUIDE, TViewLayout(xViewLayouts::Large3D), [this] { Open(); },
+                   [this] { onHide(); }, [this](int direction) { return GoOn(direction); }});
+}
+
+TGuideWizard::~TGuideWizard() = default;
+
+void TGuideWizard::Start() {
+    if (!FindScan(m_form)) {
+        xError::ShowError(tr("A surgical guide is made on a scan of the jaw. Import one first."), tr("Surgical Guide"));
+        return;
+    }
+    if (auto sleeves = GuideSupports(m_form); !sleeves) return Explain(sleeves.error());
+    m_form.LayoutManager->SetLayoutType(_WIZARD_CAD_GUIDE_DESIGN);
+}
+
+xMeshLabel* TGuideWizard::Find(TCADObjectType type) const {
+    for (const auto& object : m_cad.GetDocument().GetVisualObjects())
+        if (object->GetType() == type) return dynamic_cast<xMeshLabel*>(object.get());
+    return nullptr;
+}
+
+xMeshLabel* TGuideWizard::Add(const QString& name, TCADObjectType type, xPolyData& mesh, const xColor& color) {
+    xDocument& document = m_cad.GetDocument();
+    auto label = std::make_shared<xMeshLabel>(name, type, document.GetFirstAvailableObjectId(), &mesh);
+    label->SetColor(color, false);
+    document.AddVisualObject(label, false);
+    return label.get();
+}
+
+void TGuideWizard::Delete(TCADObjectType type) {
+    while (xMeshLabel* const label = Find(type)) m_cad.GetDocument().DeleteVisualObject(label, false);
+}
+
+/// Brings the document in line with the plan.
+void TGuideWizard::Open() {
+    TImplant* const scan = FindScan(m_form);
+    const xPolyDataPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
+    const xMeshLabel* const model = Find(TCADObjectType::Model);
+    if (!model || model->GetMesh()->GetHash(0) != surface->GetHash(0)) {
+        for (const auto type : {TCADObjectType::Model, undercutType, TCADObjectType::Guide}) Delete(type);
+        Add(scan->GetDisplayText(), TCADObjectType::Model, *surface, xColor(scan->GetColor()));
+        m_stage = Stage::Undercut;
+    }
+    for (const auto type : {implantType, pinType, sleeveType}) Delete(type);
+    m_sleeves.clear();
+    if (auto sleeves = GuideSupports(m_form)) m_sleeves = std::move(*sleeves);
+    for (const PlannedSleeve& planned : m_sleeves) {
+        const QString name = QString::fromStdString(planned.Support.Name);
+        if (planned.Body)
+            Add(name, planned.IsPin ? pinType : implantType, *planned.Body, xColor(0.62f, 0.71f, 0.78f))
+                ->SetPickable(false, false);
+        if (planned.Sleeve)
+            Add(name, sleeveType, *planned.Sleeve, xColor(0.85f, 0.7f, 0.25f))->SetPickable(false, false);
+    }
+    xDocument::GetUndoManager()->Reset();
+}
+
+void TGuideWizard::onShow() {
+    if (m_cad.IsLoaded()) Show(m_stage);
+}
+
+void TGuideWizard::onHide() {
+    delete m_panel;
+    m_panel = nullptr;
+    m_undercut.reset();
+    m_guide.reset();
+}
+
+void TGuideWizard::Show(Stage stage) {
+    onHide();
+    m_stage = stage;
+    const bool guide = stage == Stage::Guide;
+    m_title->setText(guide ? tr("Guide Generation") : tr("Undercut Generation"));
+    QObject* params;
+    xMeshLabel* const model = Find(TCADObjectType::Model);
+    xMeshLabel* const undercut = Find(undercutType);
+    if (guide) {
+        m_guide = std::make_unique<TGuideWidgetParams>();
+        params = m_guide.get();
+        const auto mode = [this](TAreaSelectionMode wanted) {
+            return [this, wanted] {
+                if (!RegionTool())
+                    xDocument::GetInputMode()->SetTool(xDrawSurgicalGuideWidget::Kind, ToolFor(Find(undercutType)));
+                RegionTool()->GetArea().SetMode(wanted);
+                FollowRegionTool(RegionTool());
+            };
+        };
+        m_guide->SplineMode.InvokeCallback = mode(TAreaSelectionMode::Spline);
+        m_guide->BrushMode.InvokeCallback = mode(TAreaSelectionMode::Brush);
+        m_guide->LassoMode.InvokeCallback = mode(TAreaSelectionMode::Lasso);
+        m_guide->ToolSizeSlider.FinishedCallback = [this] { FollowRegionTool(RegionTool()); };
+        m_guide->ResetRegion.InvokeCallback = [this] {
+            if (RegionTool()) RegionTool()->GetArea().ClearSelection();
+        };
+        m_guide->CreateGuide.InvokeCallback = [this] { dispatch([this] { CreateGuide(); }); };
+        m_guide->DeleteGuide.InvokeCallback = [this] {
+            dispatch([this] {
+                Delete(TCADObjectType::Guide);
+                Show(Stage::Guide);
+            });
+        };
+        m_guide->SetDeleteGuideEnable(Find(TCADObjectType::Guide) != nullptr);
+        xDocument::GetInputMode()->SetTool(xDrawSurgicalGuideWidget::Kind, ToolFor(undercut));
+        FollowRegionTool(RegionTool());
+    } else {
+        m_undercut = std::make_unique<TGuideUndercutWidgetParams>();
+        params = m_undercut.get();
+        m_undercut->InsertDirectionFromView.InvokeCallback = [this] {
+            if (UndercutTool()) UndercutTool()->SetInsertDirectionFromView();
+        };
+        m_undercut->GenerateUndercut.InvokeCallback = [this] { dispatch([this] { GenerateUndercut(); }); };
+        m_undercut->DeleteUndercut.InvokeCallback = [this] {
+            dispatch([this] {
+                Delete(undercutType);
+                Show(Stage::Undercut);
+            });
+        };
+        m_undercut->SetDeleteUndercutEnable(undercut != nullptr);
+        m_undercut->SetGenerateUndercutEnable(undercut == nullptr);
+        if (!undercut) {
+            if (length(ml::vec3d(model->GetUndercutDirection())) == 0 || model->GetUndercutDirection()[2] == 1)
+                model->SetUndercutDirection(
+                    ml::vec3d(0, 0, m_cad.GetDocument().GetActiveJaw() == xDocument::Maxilla ? -1 : 1).data());
+            xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(model));
+        } else {
+            xDocument::GetInputMode()->ResetTools();
+        }
+    }
+    model->SetVisibility(!undercut, false);
+    if (undercut) undercut->SetVisibility(true, false);
+    m_panel = new TActiveToolWidget(params, this);
+    m_items->addWidget(m_panel);
+    m_form.MainTabWidget->updateNextButtonText(guide ? tr("Finish") : tr("Next"));
+    m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+xDrawSurgicalGuideWidget* TGuideWizard::RegionTool() const {
+    return dynamic_cast<xDrawSurgicalGuideWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+xVolumeUndercutWidget* TGuideWizard::UndercutTool() const {
+    return dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+void TGuideWizard::FollowRegionTool(xDrawSurgicalGuideWidget* tool) {
+    if (!tool || !m_guide) return;
+    tool->GetArea().SetToolSize(m_guide->ToolSizeSlider.Value);
+    const auto show = [this](TAreaSelectionMode mode) {
+        if (!m_guide) return;
+        m_guide->SetSplineModeState(mode == TAreaSelectionMode::Spline);
+        m_guide->SetBrushModeState(mode == TAreaSelectionMode::Brush);
+        m_guide->SetLassoModeState(mode == TAreaSelectionMode::Lasso);
+    };
+    tool->SelectionModeChanged = show;
+    show(tool->GetArea().GetMode());
+}
+
+void TGuideWizard::GenerateUndercut() {
+    xMeshLabel* const model = Find(TCADObjectType::Model);
+    const BlockoutShape shape{.Offset = m_undercut->BottomSideOffset.Value,
+                              .Retention = m_undercut->BottomSideUppercuts.Value,
+                              .SmoothDiameter = m_undercut->BiteSplintBottomSmoothing.Value};
+    const ml::vec3d direction(model->GetUndercutDirection());
+    const auto scan = MakePolyData();
+    model->GetTransformedMesh(scan.get());
+    const auto blocked =
+        RunWithProgress(tr("Undercut"), [&](Job& job) { return BlockOutUndercuts(scan.get(), direction, shape, job); });
+    if (!blocked) return Explain(blocked.error());
+    Add(tr("Undercut"), undercutType, **blocked, xColor(0.93f, 0.83f, 0.62f));
+    Show(Stage::Undercut);
+}
+
+void TGuideWizard::CreateGuide() {
+    xDrawSurgicalGuideWidget* const tool = RegionTool();
+    if (!tool || !tool->GetArea().IsSelectionValid()) {
+        const bool spline = !tool || tool->GetArea().GetMode() == TAreaSelectionMode::Spline;
+        xError::ShowError(spline ? tr("At least 3 contour points have to be defined!") : tr("Select a region first!"),
+                          tr("Warning"));
+        return;
+    }
+    auto sleeves = GuideSupports(m_form);
+    if (!sleeves) return Explain(sleeves.error());
+
+    const auto borders = tool->GetArea().GetBorders();
+    const auto outline = Loop(borders[0]);
+    std::vector<vtkSmartPointer<vtkPoints>> kept;
+    std::vector<vtkPoints*> openings;
+    for (std::size_t i = 1; i < borders.size(); ++i)
+        if (Length(borders[i]) > smallestOpening) openings.push_back(kept.emplace_back(Loop(borders[i])));
+
+    constexpr double radians = M_PI / 180;
+    GuideDesign design;
+    design.Shape.Offset = m_guide->BiteSplintOffset.Value;
+    design.Shape.MaxThickness = m_guide->BiteSplintOcclThick.Value;
+    design.Shape.PerimeterThickness = m_guide->BiteSplintPeriThick.Value;
+    design.Shape.BorderSmoothness = m_guide->BorderSmoothness.Value;
+    design.AccessAngle = m_guide->ExtrusionAngle.Value * radians;
+    design.ProtectTops = m_guide->ApplySupportTopProtection.Value;
+    for (PlannedSleeve& planned : *sleeves) {
+        planned.Support.Angle =
+            (planned.IsPin ? m_guide->PinSupportAngle.Value : m_guide->ImplantSupportAngle.Value) * radians;
+        design.Supports.push_back(planned.Support);
+    }
+    const auto surface = MakePolyData();
+    tool->GetSurface()->GetTransformedMesh(surface.get());
+    const auto guide = RunWithProgress(tr("Surgical Guide"), [&](Job& job) {
+        return MakeSurgicalGuide(surface.get(), outline, openings, design, job);
+    });
+    if (!guide) return Explain(guide.error());
+    Delete(TCADObjectType::Guide);
+    Add(tr(guideName), TCADObjectType::Guide, **guide, xColor::Palette(TCADObjectType::Guide))
+        ->SetPickable(false, false);
+    m_guide->SetDeleteGuideEnable(true);
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+bool TGuideWizard::GoOn(int direction) {
+    if (m_stage == Stage::Undercut) {
+        if (direction < 0) return m_form.LayoutManager->SetLayoutType(_IMPLANT_LAYOUT), true;
+        if (!Find(undercutType)) GenerateUndercut();
+        if (Find(undercutType)) Show(Stage::Guide);
+        return true;
+    }
+    if (direction < 0) {
+        for (const auto type : {undercutType, TCADObjectType::Guide}) Delete(type);
+        xDocument::GetUndoManager()->Reset();
+        Show(Stage::Undercut);
+        return true;
+    }
+    if (!Find(TCADObjectType::Guide)) {
+        xError::ShowError(tr("Create the guide first."), tr(guideName));
+        return true;
+    }
+    HandOver();
+    m_form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
+    return true;
+}
+
+/// The plan gets the finished guide in place of the one before.
+void TGuideWizard::HandOver() {
+    for (TImplant* const object : planmesh::All(m_form))
+        if (object->GetName() == guideName) m_form.Item3DCollection->DeleteItem(object, true);
+    const auto mesh = MakePolyData();
+    Find(TCADObjectType::Guide)->GetTransformedMesh(mesh.get());
+    planmesh::Add(m_form, *mesh, guideName, Qt::white);
+    m_form.OnChangeItemCount();
+}
+
+void RegisterGuideDesign() {
+    RegisterPlannerPart("guide", 60, [](TMainForm& form) {
+        xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
+        if (!cad) return;
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        auto* const page = new TGuideWizard(form, *cad);
+        tabs.addTabButton(TGuideWizard::tr("Surgical Guide"), TabWidgetTab::GuideDesign, Icon("ik_guide"));
+        tabs.addWizard(page, _WIZARD_CAD_GUIDE_DESIGN);
+        tabs.showWizardOnTab(TabWidgetTab::GuideDesign, _WIZARD_CAD_GUIDE_DESIGN);
+        tabs.executeFunctionOnTab(TabWidgetTab::GuideDesign, [page] { page->Start(); });
+    });
+}
