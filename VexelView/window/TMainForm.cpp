@@ -72,6 +72,7 @@ TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(pa
 TMainForm::~TMainForm() {
     Tools.SetTool(TActiveTool::None);
     if (!IsCDMode()) WriteByteArraySetting("MainForm", "Geometry", saveGeometry());
+    if (Cad) Cad->EnterStep(_NOT_DEFINED_TYPE);
     // Pages and toolbars may still ask for the plan, tools for their views, and views for the window.
     delete MainTabWidget;
     m_undo.Changed = nullptr;

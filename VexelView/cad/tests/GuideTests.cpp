@@ -12,9 +12,27 @@
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 
-TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
+namespace {
+
+void Register() {
     RegisterCadModule();
     RegisterGuideDesign();
+}
+
+}  // namespace
+
+TEST(Guide, IsLeftWithTheWindow) {
+    Register();
+    const Program program;
+    const OpenWindow window({1000, 700}, {60, 60, 48}, 2);
+    ASSERT_TRUE(planmesh::Add(*window, *MakeArch({.triangles = 5'000}), "Anatomy", Qt::white));
+    window->MainTabWidget->getTabButton(TabWidgetTab::GuideDesign)->click();
+    kit::Settle();
+    EXPECT_TRUE(window->Cad->IsLoaded());
+}
+
+TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
+    Register();
     const Program program;
     const OpenWindow window;
     AddCurve(*window);
