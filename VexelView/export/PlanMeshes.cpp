@@ -4,25 +4,30 @@
 #include <QRegularExpression>
 #include <QSaveFile>
 #include <QSet>
+#include <memory>
 #include <optional>
 
-#include "VexelView/core/TRawData.h"
+#include "VexelView/export/NavigationFile.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TNerve.h"
 #include "VexelView/scene/TObject3DCollection.h"
 
 namespace {
 
+/// Of the plan, or made for the file.
+using ExportBodies = std::vector<std::shared_ptr<const TPolyObjectVTK>>;
+
 /// A kind of body: the word for the file of a single one, and for the file of all.
 struct Group {
     const char *One, *All;
-    std::function<std::vector<const TPolyObjectVTK*>(const TPin&)> Bodies;
+    std::function<ExportBodies(const TPin&)> Bodies;
 };
 
-std::vector<const TPolyObjectVTK*> Shown(std::initializer_list<const TPolyObjectVTK*> bodies) {
-    std::vector<const TPolyObjectVTK*> shown;
+/// Bodies of the plan, as far as they are shown.
+ExportBodies Shown(std::initializer_list<const TPolyObjectVTK*> bodies) {
+    ExportBodies shown;
     for (const TPolyObjectVTK* const body : bodies) {
-        if (body && body->GetVisibility()) shown.push_back(body);
+        if (body && body->GetVisibility()) shown.emplace_back(std::shared_ptr<void>(), body);
     }
     return shown;
 }
@@ -32,29 +37,60 @@ const TImplant* AsImplant(const TPin& pin) {
     return implant && implant->GetType() == _IMPLANT_OBJECT ? implant : nullptr;
 }
 
-std::vector<const TPolyObjectVTK*> Part(const TPin& pin, TObjectType part) {
+ExportBodies Part(const TPin& pin, TObjectType part) {
     const TImplant* const implant = AsImplant(pin);
-    return implant ? Shown({implant->GetPartPolyObject(part)}) : std::vector<const TPolyObjectVTK*>{};
+    return implant ? Shown({implant->GetPartPolyObject(part)}) : ExportBodies();
+}
+
+ExportBodies Axes(const TPin& pin) {
+    const TImplant* const implant = AsImplant(pin);
+    if (!implant || Part(pin, _ABUTMENT_OBJECT).empty()) return {};
+    const auto [top, body] = implant->GetCenterlines();
+    return top && body ? Shown({top, body}) : ExportBodies();
+}
+
+ExportBodies Made(std::shared_ptr<const TPolyObjectVTK> body) {
+    return body ? ExportBodies{std::move(body)} : ExportBodies();
+}
+
+/// Guides and model tools are exported in pieces, for items that show theirs.
+Group Guide(const char* one, const char* all, solids::GuidePart part) {
+    return {one, all,
+            [part](const TPin& pin) { return pin.GetGuidePolyObject() ? Made(pin.MakeGuide(part)) : ExportBodies(); }};
+}
+Group Model(const char* one, const char* all, solids::ModelPart part, bool pins = false) {
+    return {one, all, [part, pins](const TPin& pin) {
+                const bool wanted = pin.GetModelToolPolyObject() && (pin.GetType() == _PIN_OBJECT) == pins;
+                return wanted ? Made(pin.MakeModelTool(part)) : ExportBodies();
+            }};
 }
 
 const std::vector<Group>& Groups() {
+    using solids::GuidePart, solids::ModelPart;
     static const std::vector<Group> groups{
         {"_Implant", "_Implants",
          [](const TPin& pin) {
              const TImplant* const implant = AsImplant(pin);
              return implant ? Shown({implant->GetPolyObjectVTK(), implant->GetPartPolyObject(_ABUTMENT_OBJECT)})
-                            : std::vector<const TPolyObjectVTK*>{};
+                            : ExportBodies();
          }},
         {"_Pin", "_Pins",
          [](const TPin& pin) {
-             return pin.GetType() == _PIN_OBJECT ? Shown({pin.GetPolyObjectVTK()})
-                                                 : std::vector<const TPolyObjectVTK*>{};
+             return pin.GetType() == _PIN_OBJECT ? Shown({pin.GetPolyObjectVTK()}) : ExportBodies();
          }},
         {"_PrimaryScanAbutment", "_PrimaryScanAbutments",
          [](const TPin& pin) { return Part(pin, _PRIMARY_SCAN_ABUTMENT_OBJECT); }},
         {"_SecondaryScanAbutment", "_SecondaryScanAbutments",
          [](const TPin& pin) { return Part(pin, _SECONDARY_SCAN_ABUTMENT_OBJECT); }},
         {"_Sleeve", "_Sleeves", [](const TPin& pin) { return Shown({pin.GetSleevePolyObject()}); }},
+        Guide("_Guide_Support", "_Guide_Supports", GuidePart::Support),
+        Guide("_Guide_Extrusion", "_Guide_Extrusions", GuidePart::Extrusion),
+        Model("_Model_Analog", "_Model_Analogs", ModelPart::Analog),
+        Model("_Model_TopExtrusion", "_Model_TopExtrusions", ModelPart::TopExtrusion),
+        Model("_Model_BottomExtrusion", "_Model_BottomExtrusions", ModelPart::BottomExtrusion),
+        Model("_Model_PinExtrusion", "_Model_PinExtrusions", ModelPart::BottomExtrusion, true),
+        Model("_Model_AnalogsExtrusion", "_Model_AnalogExtrusions", ModelPart::AnalogExtrusion),
+        {"_Prosthesis_Axis", "_Prosthesis_Axes", Axes},
     };
     return groups;
 }
@@ -64,16 +100,14 @@ QString FileWord(const QString& name) {
     return QString(name).replace(QRegularExpression("[\\\\/:*?\"<>|\\x00-\\x1f]"), "-").trimmed();
 }
 
-QByteArray Stl(const MeshFile& file, const TRawData& volume) {
+QByteArray Stl(const ExportBodies& bodies, const TRawData& volume) {
     std::vector<ml::vec3f> points;
     std::vector<ml::triangle_ids> triangles;
-    for (const TPolyObjectVTK* const body : file.Bodies) {
+    for (const auto& body : bodies) {
         const auto first = int(points.size());
-        for (const ml::vec3f& p : body->Mesh().Points()) {
-            const MmPoint mm = volume.Convert3D_mm(body->At({p.x, p.y, p.z}));
-            points.push_back({float(mm.v[0]), float(mm.v[1]), float(mm.v[2])});
-        }
-        for (ml::triangle_ids ids : body->Mesh().Triangles()) {
+        const ItemMesh placed = body->InPatient(volume);
+        points.insert(points.end(), placed.Points().begin(), placed.Points().end());
+        for (ml::triangle_ids ids : placed.Triangles()) {
             for (auto& id : ids) id += first;
             triangles.push_back(ids);
         }
@@ -83,22 +117,22 @@ QByteArray Stl(const MeshFile& file, const TRawData& volume) {
 
 }  // namespace
 
-std::vector<MeshFile> MeshFiles(const TObject3DCollection& items, MeshSet set) {
+std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set) {
     std::vector<const TObject3D*> shown;
     for (const TObject3D* const item : items.AllItems()) {
         if (!item->IsDeleted() && item->IsVisible()) shown.push_back(item);
     }
-    std::vector<MeshFile> files;
+    std::vector<PlanFile> files;
     QSet<QString> taken;
-    const auto add = [&](QString suffix, std::vector<const TPolyObjectVTK*> bodies) {
+    const auto add = [&](QString suffix, ExportBodies bodies) {
         if (bodies.empty()) return;
         while (taken.contains(suffix)) suffix += '_';
         taken.insert(suffix);
-        files.push_back({suffix, std::move(bodies)});
+        files.push_back({suffix + ".stl", [bodies = std::move(bodies), &volume] { return Stl(bodies, volume); }});
     };
     if (set != MeshSet::Anatomy) {
         for (const Group& group : Groups()) {
-            std::vector<const TPolyObjectVTK*> all;
+            ExportBodies all;
             for (const TObject3D* const item : shown) {
                 const auto* const pin = dynamic_cast<const TPin*>(item);
                 if (!pin) continue;
@@ -114,27 +148,28 @@ std::vector<MeshFile> MeshFiles(const TObject3DCollection& items, MeshSet set) {
     for (const TObject3D* const item : shown) {
         const QString word = '_' + FileWord(item->GetDisplayText());
         if (const auto* const nerve = dynamic_cast<const TNerve*>(item)) {
-            if (nerve->GetPolyObject()) add(word, {nerve->GetPolyObject()});
+            add(word, Shown({nerve->GetPolyObject()}));
         } else if (item->GetSubType() == _STL_OBJECT || item->GetType() == _STL_OBJECT) {
             const auto* const body = dynamic_cast<const TItem3D*>(item);
-            if (body && body->GetPolyObjectVTK())
-                add(word + (item->GetType() == _TOOTH_OBJECT ? "_waxup" : ""), {body->GetPolyObjectVTK()});
+            if (body) add(word + (item->GetType() == _TOOTH_OBJECT ? "_waxup" : ""), Shown({body->GetPolyObjectVTK()}));
         }
     }
+    if (set == MeshSet::Grouped && !files.empty())
+        files.push_back({"_Navigation_Export.json", [&] { return NavigationJson(items, volume); }});
     return files;
 }
 
-Result<int> WriteMeshes(const QString& stem, const std::vector<MeshFile>& files, const TRawData& volume,
-                        const std::function<bool()>& overwrite) {
+Result<int> WriteFiles(const QString& stem, const std::vector<PlanFile>& files,
+                       const std::function<bool()>& overwrite) {
     std::optional<bool> replace;
     int written = 0;
-    for (const MeshFile& one : files) {
-        const QString path = stem + one.Suffix + ".stl";
+    for (const PlanFile& one : files) {
+        const QString path = stem + one.Suffix;
         if (QFileInfo::exists(path)) {
             if (!replace) replace = overwrite();
             if (!*replace) continue;
         }
-        const QByteArray bytes = Stl(one, volume);
+        const QByteArray bytes = one.Content();
         QSaveFile file(path);
         if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
             return Fail(Failure::Kind::Io, ("Error writing file:" + path + '\n' + file.errorString()).toStdString());

@@ -7,7 +7,6 @@
 #include "foundation/Result.h"
 
 class TObject3DCollection;
-class TPolyObjectVTK;
 class TRawData;
 
 /// What becomes of the plan's visible bodies.
@@ -17,14 +16,14 @@ enum class MeshSet {
     Grouped,   ///< a file for each kind of body; nerves and scans by themselves
 };
 
-/// One mesh file: what follows the chosen name, and the bodies in it.
-struct MeshFile {
+/// One file: what follows the chosen name, and what is in it. It must go before the plan changes.
+struct PlanFile {
     QString Suffix;
-    std::vector<const TPolyObjectVTK*> Bodies;
+    std::function<QByteArray()> Content;
 };
-std::vector<MeshFile> MeshFiles(const TObject3DCollection& items, MeshSet set);
+/// Binary STL in patient millimetres; with the grouped ones a file for navigation.
+std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set);
 
-/// Writes binary STL in patient millimetres, `stem` + suffix + ".stl". `overwrite` is asked once, before the first file
-/// that is there already; when it says no, all such files stay. Returns how many were written.
-Result<int> WriteMeshes(const QString& stem, const std::vector<MeshFile>& files, const TRawData& volume,
-                        const std::function<bool()>& overwrite);
+/// `overwrite` is asked once, before the first file that is there already; when it says no, all such files stay.
+/// Returns how many were written.
+Result<int> WriteFiles(const QString& stem, const std::vector<PlanFile>& files, const std::function<bool()>& overwrite);

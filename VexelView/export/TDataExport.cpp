@@ -43,8 +43,8 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
 
 void TDataExport::onUpdate() {
     const TObject3DCollection& items = *m_form.Item3DCollection;
-    btnExportToSTL->setEnabled(!MeshFiles(items, MeshSet::Anatomy).empty());
-    const bool any = !MeshFiles(items, MeshSet::Grouped).empty();
+    btnExportToSTL->setEnabled(!PlanFiles(items, *m_form.Volume(), MeshSet::Anatomy).empty());
+    const bool any = !PlanFiles(items, *m_form.Volume(), MeshSet::Grouped).empty();
     btnExportForCADCAM->setEnabled(any);
     btnExportManufacturingTools->setEnabled(any);
     btnExportCoordinates->setEnabled(items.GetObject3D(_IMPLANT_OBJECT));
@@ -64,7 +64,8 @@ void TDataExport::ExportMeshes(MeshSet set) {
     if (stem.isEmpty()) return;
     if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);
     QApplication::setOverrideCursor(Qt::WaitCursor);
-    const Result<int> written = WriteMeshes(stem, MeshFiles(*m_form.Item3DCollection, set), *m_form.Volume(), [this] {
+    const auto files = PlanFiles(*m_form.Item3DCollection, *m_form.Volume(), set);
+    const Result<int> written = WriteFiles(stem, files, [this] {
         QApplication::restoreOverrideCursor();
         const bool replace = m_form.Ask(tr("Warning"), tr("Overwrite existing files?"));
         QApplication::setOverrideCursor(Qt::WaitCursor);

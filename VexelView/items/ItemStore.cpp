@@ -32,7 +32,7 @@ static constexpr const char* OthersKeys[] = {
     "STORED_NORMAL", "STORED_VIEWUP", "STORED_ORIGIN", "REGISTRATION_MATRIX", "REGISTRATION_MATRIX_INVERSE", "CAD_TYPE",
     "CAD_TOOTH_INFO_ORDER_NUMBER", "CAD_TOOTH_INFO_TYPE", "CAD_CORRESPONDENCE_ID", "CAD_RECONSTRUCTION_TYPE_ID",
     "CAD_SELECTED_TOOTH_INFO_ORDERS", "STL_FILE_CAM5_ATTACHMENT", "STL_FILE_CAM5_REGISTRATION_MATRIX", "trackingType",
-    "FILE_ORIGIN",
+    "FILE_ORIGIN", "TEXTURE_CONVERTED",
     // Of guides that are volumes.
     "volume_data", "volume_data_curve", "volume_data_scalars", "offset_protection_mask_data", "offset1", "offset2",
     "capvalue", "smoothing_distance", "smoothing_on", "inverted_volume", "volume_transform", "volume_transform_to_3D",
@@ -41,6 +41,13 @@ static constexpr const char* OthersKeys[] = {
 static void CopyOthers(xVarororAzerudiDocument& to, const QString& toPrefix, const xVarororAzerudiDocument& from,
                        const QString& fromPrefix) {
     for (const char* const key : OthersKeys) to.CopyBranch(toPrefix + key, from, fromPrefix + key);
+    // A list of any length.
+    const QString siblings = "SAME_MANUFACTURER_IMPLANTS_";
+    to.CopyBranch(toPrefix + siblings + "COUNT", from, fromPrefix + siblings + "COUNT");
+    for (QString next = siblings + '0'; from.TagExists(fromPrefix + next);) {
+        to.CopyBranch(toPrefix + next, from, fromPrefix + next);
+        next = siblings + QString::number(next.mid(siblings.size()).toInt() + 1);
+    }
 }
 
 /// Files of the catalogue count from where a part is fixed, items turn about their middle.

@@ -5,7 +5,6 @@
 #include <QInputDialog>
 #include <QSaveFile>
 
-#include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "foundation/settings/xIni.h"
@@ -87,20 +86,13 @@ void Duplicate(TImplant& mesh) {
 
 void Export(const TImplant& mesh) {
     const TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
-    if (!body) return;
+    if (!body || !mesh.Host().Volume()) return;
     const QDir folder = ReadStringSetting("MainSettings", "Export_STL_Folder", QDir::homePath());
     const QString path = mesh.Host().ChooseSaveFile(Text("Export STL File"),
                                                     folder.filePath(mesh.GetDisplayText() + ".stl"), "STL(*.stl)");
     if (path.isEmpty()) return;
     WriteStringSetting("MainSettings", "Export_STL_Folder", QFileInfo(path).absolutePath());
-    std::vector<ml::vec3f> points;
-    for (const ml::vec3f& point : body->Mesh().Points()) {
-        const VolumePoint at = body->At(ml::vec3d(point));
-        const MmPoint mm = mesh.Host().Volume() ? mesh.Host().Volume()->Convert3D_mm(at) : MmPoint::From(at.v);
-        points.emplace_back(float(mm.v[0]), float(mm.v[1]), float(mm.v[2]));
-    }
-    const auto triangles = body->Mesh().Triangles();
-    const QByteArray stl = ItemMesh(points, {triangles.begin(), triangles.end()}).ToStl();
+    const QByteArray stl = body->InPatient(*mesh.Host().Volume()).ToStl();
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly) || file.write(stl) != stl.size() || !file.commit())
         mesh.Host().ReportError(Text("Cannot open export file"));

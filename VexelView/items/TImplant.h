@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
 
@@ -59,6 +60,8 @@ public:
     bool GetPartVisibility(TObjectType part) const;
     TPolyObjectVTK* GetPartPolyObject(TObjectType part) const;
     VolumeVector GetProstheticAxis() const override;
+    /// Thin rods along the abutment and along the implant; null for other meshes.
+    std::array<const TPolyObjectVTK*, 2> GetCenterlines() const { return {m_topLine.get(), m_axisLine.get()}; }
     /// Swings the implant about the axis of its abutment, which stays, to an angle from where it began.
     void RotateAroundProsthetic(double radians);
     double GetProstheticRotation() const { return m_implant.ProstheticRotation * 180 / M_PI; }  ///< degrees

@@ -117,8 +117,8 @@ TToothMarker* TItem3DCollection::GetToothMarker(const QString& tooth) const {
 }
 
 TToothMarker* TItem3DCollection::AddToothMarker(const VolumePoint& position, const QString& tooth) {
-    if (const TToothMarker* const before = GetToothMarker(tooth)) DeleteItem(before, true);
-    auto* const marker = static_cast<TToothMarker*>(AddObject(_TOOTH_MARKER_OBJECT));
+    TToothMarker* marker = GetToothMarker(tooth);
+    if (!marker) marker = static_cast<TToothMarker*>(AddObject(_TOOTH_MARKER_OBJECT));
     marker->SetPositionAndText(position, tooth);
     marker->LayoutChanged();
     return marker;
@@ -138,6 +138,7 @@ void TItem3DCollection::SetMode(int mode) {
         target = FindCurrentCPR(*this), tool = TActiveTool::Curve;
     }
     m_views.Tools.SetTool(TActiveTool::None);
+    if (mode == MarkTeeth) m_views.Tools.SetTool(TActiveTool::Teeth, this);
     if (target) m_views.Tools.SetTool(tool, target);
 }
 
@@ -153,10 +154,10 @@ bool TItem3DCollection::DeleteItemIndex(int index, bool force) {
     std::erase_if(m_reported, [&](const auto& pair) { return pair.first == item || pair.second == item; });
     const bool body = dynamic_cast<const TPin*>(item) || dynamic_cast<const TNerve*>(item);
     // Tools hold items; the usual one comes back for those that stay.
-    const bool selecting = m_views.Tools.GetTool() == TActiveTool::ImplantPinSelection;
+    const TActiveTool tool = m_views.Tools.GetTool();
     m_views.Tools.SetTool(TActiveTool::None);
     const bool deleted = TObject3DCollection::DeleteItemIndex(index, force);
-    if (selecting) m_views.Tools.SetTool(TActiveTool::ImplantPinSelection);
+    if (tool == TActiveTool::ImplantPinSelection || tool == TActiveTool::Teeth) m_views.Tools.SetTool(tool, this);
     if (deleted && body) CheckForImplantCollisions(nullptr, false);
     return deleted;
 }

@@ -19,7 +19,7 @@ class TItem3DCollection : public TObject3DCollection {
 
 public:
     /// What SetMode starts.
-    enum Mode { NoMode = 0, DrawCPR = 5, DrawNerve = 6 };
+    enum Mode { NoMode = 0, DrawCPR = 5, DrawNerve = 6, MarkTeeth = 11 };
 
     explicit TItem3DCollection(ViewHost& host);
     ~TItem3DCollection() override;
@@ -45,7 +45,7 @@ public:
     TNerve* GetCurrentNerve() const;
     TNerve* DetectCurrentNerve() const;  ///< the one that is being edited, right before left
 
-    /// Marks a tooth's place; a marker that the tooth had goes.
+    /// Marks a tooth's place. A marker that the tooth has moves there.
     TToothMarker* AddToothMarker(const VolumePoint& position, const QString& tooth);
     TToothMarker* GetToothMarker(const QString& tooth) const;
 

@@ -163,28 +163,36 @@ void TPin::SetSleeveVisibility(bool visible) {
 }
 
 void TPin::ShowGuide(bool show, solids::GuidePart part) {
-    m_guide.reset();
+    m_guide = show ? MakeGuide(part) : nullptr;
     Host().SetIsSceneChanged();
-    if (!show || !Body) return;
+}
+
+std::unique_ptr<TPolyObjectVTK> TPin::MakeGuide(solids::GuidePart part) const {
+    if (!Body) return nullptr;
     const bool pin = GetType() == _PIN_OBJECT;
     const double diameter = pin ? ReadFloatSetting("Guides", "PIN_SLEEVE_SUPPORT_DIAMETER", 5)
                                 : ReadFloatSetting("Guides", "IMPLANT_SLEEVE_SUPPORT_DIAMETER", 10);
     const solids::GuideShape shape{diameter, 40, ReadFloatSetting("Guides", "Tolerance", 0.12), pin};
     ItemMeshPtr mesh = solids::Guide(m_plan.Sleeve, shape, part);
-    if (!mesh) return;
-    m_guide = MakePart(std::move(mesh), ReadColorSetting("Guides", "Support_Color", QColor(0, 170, 255)));
-    SetPose(Pose());
+    if (!mesh) return nullptr;
+    auto guide = MakePart(std::move(mesh), ReadColorSetting("Guides", "Support_Color", QColor(0, 170, 255)));
+    PlaceOnAxis(guide.get(), SleeveBase());
+    return guide;
 }
 
 void TPin::ShowModelTool(bool show, solids::ModelPart part) {
-    m_modelTool.reset();
+    m_modelTool = show ? MakeModelTool(part) : nullptr;
     Host().SetIsSceneChanged();
-    if (!show || !Body) return;
+}
+
+std::unique_ptr<TPolyObjectVTK> TPin::MakeModelTool(solids::ModelPart part) const {
+    if (!Body) return nullptr;
     const double tolerance = ReadFloatSetting("ModelTools", "Tolerance", 0.12);
     ItemMeshPtr mesh = solids::ModelTool(m_plan.Model, tolerance, GetType() == _PIN_OBJECT, part);
-    if (!mesh) return;
-    m_modelTool = MakePart(std::move(mesh), ReadColorSetting("ModelTools", "Color", QColor(0, 0, 255)));
-    SetPose(Pose());
+    if (!mesh) return nullptr;
+    auto tool = MakePart(std::move(mesh), ReadColorSetting("ModelTools", "Color", QColor(0, 0, 255)));
+    PlaceOnAxis(tool.get(), -ConnectorHeight());
+    return tool;
 }
 
 void TPin::SetModelInfo(const TModelInfo& info) {

@@ -53,6 +53,9 @@ public:
     // What guides and printed models need at the item. Shown while they are designed, and not part of the plan.
     void ShowGuide(bool show, solids::GuidePart part = solids::GuidePart::Whole);
     void ShowModelTool(bool show, solids::ModelPart part = solids::ModelPart::Whole);
+    /// The same bodies where they stand, without showing them. Null when the piece has no extent.
+    std::unique_ptr<TPolyObjectVTK> MakeGuide(solids::GuidePart part) const;
+    std::unique_ptr<TPolyObjectVTK> MakeModelTool(solids::ModelPart part) const;
     TPolyObjectVTK* GetGuidePolyObject() const { return m_guide.get(); }
     TPolyObjectVTK* GetModelToolPolyObject() const { return m_modelTool.get(); }
     void SetModelInfo(const TModelInfo& info);

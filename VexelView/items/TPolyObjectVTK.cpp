@@ -1,5 +1,6 @@
 #include "VexelView/items/TPolyObjectVTK.h"
 
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/MeshContact.h"
 #include "VexelView/items/TItemRepresentation.h"
 #include "VexelView/views/ViewPlane.h"
@@ -20,6 +21,15 @@ void TPolyObjectVTK::SetPose(const ItemPose& pose) {
 
 VolumePoint TPolyObjectVTK::At(const vec3d& mm) const {
     return m_pose.Position + m_pose.ToVolume({{mm.x, mm.y, mm.z}}) * m_unitsPerMm;
+}
+ItemMesh TPolyObjectVTK::InPatient(const TRawData& volume) const {
+    std::vector<ml::vec3f> points;
+    points.reserve(m_mesh->Points().size());
+    for (const ml::vec3f& p : m_mesh->Points()) {
+        const MmPoint mm = volume.Convert3D_mm(At(vec3d(p)));
+        points.emplace_back(float(mm.v[0]), float(mm.v[1]), float(mm.v[2]));
+    }
+    return {points, {m_mesh->Triangles().begin(), m_mesh->Triangles().end()}};
 }
 VolumePoint TPolyObjectVTK::Top() const {
     return At({0, 0, m_mesh->Bounds().max.z});

@@ -9,6 +9,7 @@
 #include "VexelView/views/viewTypes.h"
 
 class TItemRepresentation;
+class TRawData;
 class vtkProp;
 class IxPlannerView;
 
@@ -41,6 +42,8 @@ public:
     void SetPose(const ItemPose& pose);
     /// A place of the mesh, given in its millimetres.
     VolumePoint At(const ml::vec3d& mm) const;
+    /// The mesh as it stands, in the patient's millimetres.
+    ItemMesh InPatient(const TRawData& volume) const;
     VolumePoint Top() const;     ///< the end of the axis out of the bone
     VolumePoint Bottom() const;  ///< the other end
 

@@ -1,6 +1,7 @@
 #include "VexelView/items/xImplantPinSelectionTool.h"
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/xToothMarkerTool.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidgetBase.h"
 
@@ -134,4 +135,8 @@ bool xImplantPinSelectionTool::OnKeyPress(const QString& key, TToolModifierKeys 
 void RegisterItems(ViewHost& host) {
     host.Tools.Register(TActiveTool::ImplantPinSelection,
                         [&host](QObject*) { return std::make_unique<xImplantPinSelectionTool>(host); });
+    host.Tools.Register(TActiveTool::Teeth, [&host](QObject* target) -> std::unique_ptr<xActiveTool> {
+        auto* const items = qobject_cast<TItem3DCollection*>(target);
+        return items ? std::make_unique<xToothMarkerTool>(host, *items) : nullptr;
+    });
 }

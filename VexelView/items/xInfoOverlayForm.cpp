@@ -9,6 +9,7 @@
 #include "VexelView/items/ImplantAngles.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
 
 xInfoOverlayForm::xInfoOverlayForm(QWidget* view, TImplant& implant, TItem3DCollection& plan)
     : QFrame(view), m_implant(&implant), m_plan(plan) {
@@ -80,11 +81,13 @@ void xInfoOverlayForm::updateProperties(bool angles) {
         m_frame = frame, m_color = color;
         setStyleSheet(
             QString("#xInfoOverlayForm {background: rgba(17, 24, 32, 200); border: %1px solid %2; border-radius: 3px;}"
-                    "QLabel {color: white; font-size: 12px; background: transparent;}"
-                    "QPushButton {color: white; font-size: 12px; min-height: 18px; padding: 1px 8px;}"
+                    "QLabel, QPushButton {color: white; font-size: %3px;}"
+                    "QLabel {background: transparent;}"
+                    "QPushButton {min-height: 1.5em; padding: 1px 8px;}"
                     "QPushButton:disabled {color: gray;}")
                 .arg(frame)
-                .arg(color.name()));
+                .arg(color.name())
+                .arg(std::max(12, adjustHeight(12))));
     }
     adjustSize();
 }

@@ -53,6 +53,7 @@ void TItem2DCollection::SetMode(int mode) {
         if (!Tool() || !Tool()->SetMode(xMeasurementsTool::TMode::Create, item)) {
             DeleteItem(item, true);
             TObject3DCollection::SetMode(NoMode);
+            Host().ShowInfo(tr("End the measurement that you began first: click the right mouse button."));
         }
     }
     Host().UpdateToolbar();

@@ -15,11 +15,13 @@
 #include "VexelView/pages/LibraryDialog.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/PartPanel.h"
+#include "VexelView/pages/TMaxillaMandible.h"
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/pages/ToothPlace.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
@@ -103,6 +105,9 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
     page::Text(column, "label_17", tr("Click on Tooth marker to add an implant"))->setAlignment(Qt::AlignCenter);
     teethView = new TTeethView(JawboneType::NoCurve);
     page::Chart(column, "implantWizardTeethView", teethView);
+    btnIdentifyTooth = page::Button(column, "btnIdentifyTooth", tr("Identify Tooth"));
+    btnIdentifyTooth->setToolTip(tr("Mark places of teeth in the 3D view, for implants to begin there"));
+    connect(btnIdentifyTooth, &QToolButton::clicked, this, &TImplantWizard::btnIdentifyToothClicked);
 
     switchButton = page::Button(column, "switchButton", tr("Other Jaw"));
     switchButton->setToolTip(tr("Go to Antagonist Project"));
@@ -114,9 +119,9 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
         auto* const panel = new TImplantWizardBaseObjectWidget(tr(part.Title), part.Type);
         if (part.Type != _IMPLANT_OBJECT) panel->hideLockButton();
         if (part.Type == _ANALOG_EXTRUSION_OBJECT) panel->hideDeleteButton();
-        panel->setVisible(!part.Secondary);
         m_panels[part.Type] = panel;
         column->addWidget(panel);
+        panel->setVisible(!part.Secondary);
         connect(panel, &TImplantWizardBaseObjectWidget::changeClicked, this,
                 &TImplantWizard::changeSelectedObjectClicked);
         connect(panel, &TImplantWizardBaseObjectWidget::deleteClicked, this, &TImplantWizard::deleteObjectClicked);
@@ -249,9 +254,10 @@ void TImplantWizard::AddImplants(const QStringList& teeth) {
     QStringList missing;
     for (const QString& tooth : teeth) {
         auto place = curve ? ProposeToothPlace(*m_form.Volume(), *curve, TTeethUtil::ToFdi(tooth)) : std::nullopt;
-        if (const TToothMarker* const marker = Items().GetToothMarker(tooth)) {
+        if (TToothMarker* const marker = Items().GetToothMarker(tooth)) {
             if (!place) place = ToothPlace{{}, Items().GetMainImplantDirection(), 0};
             place->Platform = marker->GetOrigin();
+            marker->SetVisible(false);  // the implant stands there now
         }
         place ? wanted.push_back({tooth, place->Platform, place->Axis}) : missing.push_back(tooth);
     }
@@ -267,6 +273,20 @@ void TImplantWizard::AddImplants(const QStringList& teeth) {
     if (!implant) return;
     chartpage::Select(m_form, implant);
     library.OpenBelowViews();
+}
+
+void TImplantWizard::btnIdentifyToothClicked() {
+    QStringList taken;
+    for (TObject3D* const item : Items().AllItems()) {
+        if (item->IsDeleted()) continue;
+        if (item->GetType() == _TOOTH_MARKER_OBJECT || item->GetType() == _TOOTH_OBJECT) taken << item->GetName();
+    }
+    const QStringList teeth = TMaxillaMandible::getImplantPositionDialog(teethView->Jaw(), taken, &m_form);
+    if (teeth.isEmpty()) return;
+    if (!m_form.FindPresenterWindow(TImageType::View3D, false)) m_form.LayoutManager->SetDesktopView(_3D_CROSS_AXIAL);
+    Items().SetMode(TItem3DCollection::MarkTeeth);
+    Items().SetNames(teeth);
+    m_form.ShowInfo(tr("Click on the tooth's place in the 3D view: %1").arg(teeth.join(", ")));
 }
 
 void TImplantWizard::PositionAutomatically() {

@@ -34,6 +34,7 @@ private:
     void addObject(const QString& tooth);
     void appendObject(const QString& tooth);
     void AddImplants(const QStringList& teeth);
+    void btnIdentifyToothClicked();
     void PositionAutomatically();
     void changeSelectedObjectClicked();
     void deleteObjectClicked(TObjectType type);
@@ -49,6 +50,7 @@ private:
     TSwitcher* switcher;
     std::map<TObjectType, TImplantWizardBaseObjectWidget*> m_panels;
     TAIButton* btnAutomaticImplantPositioning;
+    QToolButton* btnIdentifyTooth;
     QToolButton* btnSetAligningOptions;
     QToolButton* switchButton;
     QSlider* abutmentRotationSlider;

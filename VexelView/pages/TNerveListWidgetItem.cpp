@@ -4,9 +4,9 @@
 #include <QLabel>
 
 #include "VexelView/items/TNerve.h"
-#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xColorScheme.h"
 
 TNerveListWidgetItem::TNerveListWidgetItem(QWidget* parent)
     : QWidget(parent),
@@ -46,10 +46,9 @@ void TNerveListWidgetItem::updateName(const QString& name) {
 }
 
 void TNerveListWidgetItem::setSelected(bool selected) {
-    const auto colour = [](const char* key, const char* usual) { return ReadStringSetting("ColorScheme", key, usual); };
-    setStyleSheet(QString("#NerveListWidgetItem {border: 1px solid rgb(%1); background: %2;}"
+    const QColor text = SchemeColor(&TColorScheme::TextColor), marked = SchemeColor(&TColorScheme::SelectedItem);
+    setStyleSheet(QString("#NerveListWidgetItem {border: 1px solid %1; background: %2;}"
                           "QLabel {color: %3; background: transparent;}")
-                      .arg(colour("DisabledColor", "26, 81, 136"),
-                           selected ? "rgb(" + colour("TextColor", "205, 229, 255") + ")" : "transparent",
-                           selected ? "rgb(" + colour("SelectedItem", "41, 110, 179") + ")" : "white"));
+                      .arg(SchemeColor(&TColorScheme::DisabledColor).name(), selected ? marked.name() : "transparent",
+                           text.name()));
 }

@@ -62,6 +62,7 @@ TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     spinBoxDiameter->setValue(2.5);
     row("label_8", tr("Color"), widgetColor = Named(new QToolButton, "widgetColor"));
     widgetColor->setAccessibleName(tr("Color"));
+    widgetColor->setIconSize(adjustSz({16, 16}));
     widgetColor->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     btnDeletePoint = page::Button(rows, "btnDeletePoint", tr("Delete Last Point"));
     btnFinishDrawing = page::Button(rows, "btnFinishDrawing", tr("Finish Drawing"));

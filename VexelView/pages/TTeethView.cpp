@@ -3,6 +3,7 @@
 #include <QGraphicsPixmapItem>
 
 #include "VexelView/items/ToothNames.h"
+#include "foundation/widgets/xColorScheme.h"
 
 namespace {
 
@@ -29,6 +30,10 @@ const Spot kMandible[] = {
     {"38_m", {204, 13}, {242, 22}},
 };
 
+bool IsPageLight() {
+    return SchemeColor(&TColorScheme::TextColor).lightness() < 128;
+}
+
 }  // namespace
 
 TTeethView::TTeethView(JawboneType jaw, QObject* parent) : JawChart(parent) {
@@ -41,7 +46,9 @@ std::vector<JawChart::Place> TTeethView::Build(JawboneType jaw) {
     std::vector<Place> places;
     for (const Spot& spot : upper ? kMaxilla : kMandible) {
         // The tooth itself, which stays when its place is free.
-        addPixmap(blendImageWithColor(spot.Picture, {200, 212, 224}, 70))->setPos(adjustQPointF(spot.Tooth));
+        addPixmap(IsPageLight() ? blendImageWithColor(spot.Picture, {70, 85, 102}, 110)
+                                : blendImageWithColor(spot.Picture, {200, 212, 224}, 70))
+            ->setPos(adjustQPointF(spot.Tooth));
         Place place;
         place.Name = names[int(places.size())];
         place.Picture = spot.Picture;
@@ -60,7 +67,12 @@ void TTeethView::Paint(const Place& place, ItemStatus look) {
     const ToothStyle style = getStyleForStatus(look);
     static_cast<QGraphicsPixmapItem*>(place.Body)
         ->setPixmap(blendImageWithColor(place.Picture, style.colour, style.alpha));
-    // Dark colours can't be read on the page.
-    const QColor text = style.colour.lightness() < 110 ? style.colour.lighter(170) : style.colour;
-    place.Label->setDefaultTextColor(look == ItemStatus::FreeMarked ? Qt::white : text);
+    if (look == ItemStatus::Free || look == ItemStatus::FreeMarked) {
+        place.Label->setDefaultTextColor(SchemeColor(&TColorScheme::TextColor));
+        return;
+    }
+    // Colours near the page's own can't be read on it.
+    QColor text = style.colour.lightness() < 110 ? style.colour.lighter(170) : style.colour;
+    if (IsPageLight()) text.setHsl(style.colour.hslHue(), style.colour.hslSaturation(), 80);
+    place.Label->setDefaultTextColor(text);
 }

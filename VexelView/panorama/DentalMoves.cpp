@@ -32,13 +32,29 @@ void TDentalCoordinate::PlaceCrossSections(const VolumePoint& origin, const Volu
     if (ReadIntegerSetting({}, "ResetCrosssectionPan", 1)) sections->PanToCenterPosition3D();
 }
 
-void TDentalCoordinate::PlaceTangent(const VolumePoint& origin) {
+void TDentalCoordinate::PlaceTangent(const VolumePoint& origin, const VolumeVector* normal) {
     const auto* const cross = dynamic_cast<const xViewWidget2D*>(ViewOf(m_cross));
     if (!cross) return MoveTo(m_tangent, origin);
-    const VolumeVector across = cross->GetWidgetTangent() * -cross->GetBlOrientation();
+    VolumeVector across = cross->GetWidgetTangent() * -cross->GetBlOrientation();
+    // The patient's left stays where it is.
+    if (normal) across = Unit(*normal) * (Dot(*normal, across) < 0 ? -1 : 1);
     const VolumeVector along = Unit(Cross(Up, across));
     Place(m_tangent, {origin, across, Unit(Cross(along, across)), along});
     if (m_tangent) m_tangent->PanToCenterPosition3D();
+}
+
+/// Slices along and across the selected implant or pin show it whole, however it leans.
+void TDentalCoordinate::AlignWith(bool pin, const VolumePoint& origin, const VolumeVector& axis) {
+    constexpr VolumeVector X{{1, 0, 0}}, Y{{0, 1, 0}};
+    const VolumeVector& beside = std::abs(axis.v[1]) > std::abs(axis.v[0]) ? X : Y;
+    VolumeVector level = Unit(pin ? Cross(axis, beside) : axis);
+    if (level.v[2] < 0) level = -level;
+    const VolumeVector side = Cross(Y, level);
+    const VolumeVector right = Length(side) > 1e-3 ? Unit(side) : X;
+    Place(m_axial, {origin, level, Cross(level, right), right});
+    const IxPlannerView* const cross = ViewOf(m_cross);
+    const VolumeVector normal = pin || !cross ? axis : Cross(axis, cross->GetWidgetNormal());
+    if (Length(normal) > 1e-3) PlaceTangent(origin, &normal);
 }
 
 void TDentalCoordinate::Reset(int full) {
@@ -131,9 +147,14 @@ void TDentalCoordinate::CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point,
     }
     VolumePoint implant;
     VolumeVector axis;
-    const bool follows = Host().GetClosestImplant(at.Point, implant, axis) > 0;
-    PlaceCrossSections(point, follows ? &axis : nullptr);
+    int selected = Host().GetClosestImplant(at.Point, implant, axis);  // 1: an implant, 2: a pin
+    if (GetMode() == _SLICE_MODE) {
+        implant = point;
+        if (selected == 2) selected = 0;
+    }
+    PlaceCrossSections(point, selected ? &axis : nullptr);
     PlaceTangent(point);
+    if (selected && Host().GetDesktopView() != _DRAW_NERVE_VIEW) AlignWith(selected == 2, implant, axis);
     curve.SetCurveOrigin(index);
 }
 

@@ -85,7 +85,8 @@ private:
     xViewWidgetCPR* Panorama() const;
     void CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point, IxPlannerView* sender);
     void PlaceCrossSections(const VolumePoint& origin, const VolumeVector* axis = nullptr);
-    void PlaceTangent(const VolumePoint& origin);
+    void PlaceTangent(const VolumePoint& origin, const VolumeVector* normal = nullptr);
+    void AlignWith(bool pin, const VolumePoint& origin, const VolumeVector& axis);
     void UpdateDensity(IxPlannerView* sender);
 
     std::shared_ptr<const TCrossSectionFunction> m_path;

@@ -67,7 +67,7 @@ TPButton* Answer(const char* name, const QString& text, const QString& icon) {
     auto* const button = Named(new TPButton, name);
     button->setProperty("okCancelButton", true);
     button->setIcon(Icon(icon));
-    button->setIconSize({22, 22}, false);
+    button->setIconSize(adjustSz({22, 22}), false);
     button->setText(text);
     button->setAutoDefault(false);
     return button;
@@ -89,6 +89,7 @@ void Ui_implantReportAdvanced::setupUi(QDialog* dialog) {
     title->setProperty("dialogTitleLabel", true);
     pushButton = Named(new TPButton, "pushButton");
     pushButton->setProperty("closeXButton", true);
+    pushButton->setIconSize(adjustSz({22, 22}), false);
     pushButton->setIcon(Icon("cancel"));
     pushButton->setAutoDefault(false);
     head->addWidget(title, 1);
@@ -150,7 +151,7 @@ QWidget* Ui_implantReportAdvanced::GeneralTab() {
     const auto colour = [&](int row, const char* name, const QString& caption) {
         auto* const button = Named(new TButton, name);
         button->setFixedSize(adjustSz({30, 30}));
-        button->setIconSize({20, 20});
+        button->setIconSize(adjustSz({20, 20}));
         style->addWidget(new QLabel(caption), row, 0);
         style->addWidget(button, row, 1);
         return button;

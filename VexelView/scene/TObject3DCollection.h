@@ -81,6 +81,7 @@ public:
     /// Names for the objects that come next.
     void SetNames(const QStringList& names);
     QString NextName() { return m_names.value(m_nameIndex++); }
+    QStringList NamesLeft() const { return m_names.mid(m_nameIndex); }
 
     // Deletion. True when an object was deleted.
     virtual bool DeleteItemIndex(int index, bool force = false);

@@ -98,6 +98,13 @@ void QVTKWidgetPlanner::PrepareContext() {
     initializeGL();
 }
 
+void QVTKWidgetPlanner::DrawUnseen(const std::function<void()>& draw) {
+    const QScopedValueRollback<bool> drawing(m_drawing, true);
+    makeCurrent();
+    draw();
+    doneCurrent();
+}
+
 QSize QVTKWidgetPlanner::FrameSize() const {
     const double ratio = devicePixelRatioF();
     return {std::max(1, int(width() * ratio)), std::max(1, int(height() * ratio))};

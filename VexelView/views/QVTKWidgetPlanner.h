@@ -4,6 +4,7 @@
 
 #include <QImage>
 #include <QWidget>
+#include <functional>
 #include <memory>
 
 #include "foundation/recorder/RepaintCounter.h"
@@ -50,6 +51,8 @@ protected:
     virtual bool HasScene() const { return true; }
     /// Fills the frame without VTK, where that is possible.
     virtual bool PaintFrame(QImage&) { return false; }
+    /// Runs what draws for itself, such as a search for what lies under the mouse. The widget keeps its picture.
+    void DrawUnseen(const std::function<void()>& draw);
     /// Adds what lies flat over the frame, in device pixels.
     virtual void PaintOver(QPainter&) {}
 

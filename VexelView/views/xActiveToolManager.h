@@ -20,6 +20,7 @@ enum class TActiveTool : int {
     Thinslab = 7,
     Sculpting = 8,
     Matching = 9,
+    Teeth = 10,
 };
 
 /// The tool in use, and the three that run beside it whatever is in use.

@@ -214,13 +214,12 @@ bool xViewWidget3D::GetPickPosition(int x, int y, VolumePoint& point, vtkProp*& 
     }
     VolumePoint surface;
     if (solid->GetNumberOfItems() > 0) {
-        makeCurrent();
-        vtkNew<vtkPropPicker> picker;
-        if (picker->PickProp(x, y, GetRenderer(), solid)) {
+        DrawUnseen([&] {
+            vtkNew<vtkPropPicker> picker;
+            if (!picker->PickProp(x, y, GetRenderer(), solid)) return;
             prop = picker->GetViewProp();
             surface = VolumePoint::From(picker->GetPickPosition());
-        }
-        doneCurrent();
+        });
     }
     if (prop && (mode == 0 || mode == 10)) {
         point = surface;

@@ -135,11 +135,16 @@ class Program:
         return path
 
     def end(self):
-        """Closes every window and expects a clean end."""
+        """Closes every window, without saving what is open, and expects a clean end."""
+        from . import press
+
         end = time.monotonic() + 20
         while self.process.poll() is None and time.monotonic() < end:
             try:
                 windows = [w for w in self.widgets()["windows"] if not w["popup"]]
+                if any(w["modal"] and one["text"] == "No" for w in windows for one in w["widgets"]):
+                    press(label="No")  # to close the question would mean to stay
+                    continue
                 for window in [w for w in windows if w["modal"]][:1] or windows[-1:]:
                     self.ask("close", window["name"] or window["class"])
             except Failure:

@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QTemporaryDir>
 
 #include "VexelView/export/DicomSeries.h"
@@ -62,12 +64,12 @@ TEST(Meshes, StandInThePatientAndSpareWhatTheUserKeeps) {
     ASSERT_TRUE(implant);
     const QTemporaryDir home;
     const QString stem = home.filePath("plan");
-    const auto files = MeshFiles(items, MeshSet::Grouped);
+    const auto files = PlanFiles(items, *window->Volume(), MeshSet::Grouped);
     ASSERT_FALSE(files.empty());
-    EXPECT_EQ(files[0].Suffix, "_Implants");
+    EXPECT_EQ(files[0].Suffix, "_Implants.stl");
     bool asked = false;
     const auto keep = [&asked] { return !(asked = true); };
-    EXPECT_EQ(WriteMeshes(stem, files, *window->Volume(), keep).value_or(0), int(files.size()));
+    EXPECT_EQ(WriteFiles(stem, files, keep).value_or(0), int(files.size()));
     EXPECT_FALSE(asked);
 
     QFile file(stem + "_Implants.stl");
@@ -79,6 +81,13 @@ TEST(Meshes, StandInThePatientAndSpareWhatTheUserKeeps) {
     EXPECT_NEAR((box.min.x + box.max.x) / 2, top.v[0], 3);
     EXPECT_NEAR(box.max.z, top.v[2], 0.5);
 
-    EXPECT_EQ(WriteMeshes(stem, files, *window->Volume(), keep).value_or(-1), 0);
+    QFile navigation(stem + "_Navigation_Export.json");
+    ASSERT_TRUE(navigation.open(QIODevice::ReadOnly));
+    const QJsonObject plan = QJsonDocument::fromJson(navigation.readAll()).object();
+    const QJsonObject at = plan["implants"][0]["position"].toObject();
+    EXPECT_NEAR(at["z"].toString().toDouble(), (box.min.z + box.max.z) / 2, 0.01);
+    EXPECT_TRUE(plan["markers"].isNull());
+
+    EXPECT_EQ(WriteFiles(stem, files, keep).value_or(-1), 0);
     EXPECT_TRUE(asked);
 }

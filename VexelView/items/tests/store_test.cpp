@@ -61,6 +61,7 @@ TEST(ItemRecords, OfOthersStandWhereTheyStood) {
     plan.SetData(record + "IMPLANT::STLFile::FileStream", file.constData(), file.size());
     plan.SetData(record + "IMPLANT::TextureCount", 0);
     plan.SetData(record + "CAD_TYPE", 27);
+    for (const char* const key : {"COUNT", "0", "1"}) plan.SetData(record + "SAME_MANUFACTURER_IMPLANTS_" + key, 2);
 
     ASSERT_TRUE(again.Items.LoadFromXML(plan, "P::"));
     auto& loaded = dynamic_cast<TImplant&>(*again.Items.GetItem(0));
@@ -69,6 +70,8 @@ TEST(ItemRecords, OfOthersStandWhereTheyStood) {
     xVarororAzerudiDocument saved;
     ASSERT_TRUE(again.Items.SaveToXML(saved, "P::"));
     EXPECT_EQ(Read<int>(saved, record + "CAD_TYPE"), 27);
+    EXPECT_EQ(Read<int>(saved, record + "SAME_MANUFACTURER_IMPLANTS_COUNT"), 2);
+    EXPECT_EQ(Read<int>(saved, record + "SAME_MANUFACTURER_IMPLANTS_1"), 2);
     PlanWindow third(Small, false);
     ASSERT_TRUE(third.Items.LoadFromXML(saved, "P::"));
     EXPECT_EQ(third.Items.GetItem(0)->GetName(), loaded.GetName());

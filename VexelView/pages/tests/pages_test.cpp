@@ -2,6 +2,7 @@
 #include <QGraphicsView>
 #include <QLabel>
 #include <QListWidget>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -17,6 +18,7 @@
 #include "VexelView/pages/Pages.h"
 #include "VexelView/pages/TImplantPlanningWizard.h"
 #include "VexelView/pages/TImplantWizard.h"
+#include "VexelView/pages/TMaxillaMandible.h"
 #include "VexelView/pages/TPinView.h"
 #include "VexelView/pages/TPinWizard.h"
 #include "VexelView/pages/TTeethView.h"
@@ -317,4 +319,39 @@ TEST_F(PlanningPages, TellTheBoneDensityBesideImplants) {
     QTemporaryDir folder;
     ASSERT_TRUE(static_cast<BoneDensity&>(*Items().Bone).Export(folder.filePath("bone.first.csv")));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("bone_46.csv"));
+}
+
+TEST_F(PlanningPages, MarkTeethForTheImplantsThatFollow) {
+    DrawCurve();
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    QTimer::singleShot(500, [] {
+        auto* const dialog = qobject_cast<TMaxillaMandible*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        ASSERT_EQ(dialog->findChildren<QGraphicsView*>().size(), 1);  // the curve tells the jaw
+        auto* const view = dialog->findChild<QGraphicsView*>("mandibleWidget");
+        for (const char* const tooth : {"36", "46", "45", "36"}) {  // 36 isn't wanted after all
+            const auto& chart = *static_cast<const JawChart*>(view->scene());
+            kit::Click(*view->viewport(), view->mapFromScene(chart.Centre(tooth)));
+        }
+        kit::Save(*dialog, "pages-identify");
+        dialog->findChild<QPushButton*>("okButton")->click();
+    });
+    Widget<QToolButton>("btnIdentifyTooth").click();
+    ASSERT_EQ(Items().NamesLeft(), QStringList({"46", "45"}));
+
+    auto& space = *dynamic_cast<xViewWidgetBase*>(
+        Form().FindPresenterWindow(TImageType::View3D, false)->GetMainWidgetVTK());
+    for (const QPoint beside : {QPoint(-30, 40), QPoint(0, 40)}) {
+        QTest::mouseMove(&space, space.rect().center() + beside);
+        kit::Settle();
+        if (beside.x() == 0) Save("marking");
+        kit::Click(space, space.rect().center() + beside);
+        kit::Settle();
+    }
+    EXPECT_EQ(Items().GetMode(), TItem3DCollection::NoMode);
+    const TToothMarker* const marker = Items().GetToothMarker("46");
+    ASSERT_TRUE(marker && Items().GetToothMarker("45"));
+    const DisplayPoint at = space.WorldToDisplay(marker->GetOrigin());
+    EXPECT_NEAR(at.v[0], space.width() / 2 - 30, 2);
+    EXPECT_EQ(Widget<TImplantWizard>("implantWizard").Teeth().getObjectStatus("46"), ItemStatus::FreeMarked);
 }

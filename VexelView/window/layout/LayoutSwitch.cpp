@@ -1,6 +1,7 @@
 // From one step of the work to another.
 #include <QApplication>
 
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
@@ -25,6 +26,7 @@ TLayoutType TLayoutManager::GetDefaultLayoutType() const {
 
 void TLayoutManager::LeaveStep(TLayoutType next) {
     TObject3DCollection& items = *m_form.Item3DCollection;
+    m_form.FinishPoly();  // a measurement that was begun would take the next step's clicks
     if (m_layoutType == _WIZARD_DRAW_CPR_LAYOUT && next != _WIZARD_DRAW_CPR_LAYOUT) {
         const TObject3D* const curve = m_form.GetCurrentCPR();
         FinishCPRCurve(m_form);
@@ -34,7 +36,7 @@ void TLayoutManager::LeaveStep(TLayoutType next) {
         if (items.CurrentItem() && items.CurrentItem()->GetType() == _NERVE_OBJECT) items.CurrentItem()->EndDraw();
         items.DeleteInvalidObjects();
         items.ClearMode();
-    } else if (m_layoutType == _WIZARD_MODEL_TEETH_LAYOUT) {
+    } else if (m_layoutType == _WIZARD_MODEL_TEETH_LAYOUT || items.GetMode() == TItem3DCollection::MarkTeeth) {
         items.ClearMode();
     }
 }

@@ -19,4 +19,7 @@ public:
     virtual void onUpdate() {}
     /// A plan object is about to go: `event` holds it as TObject3D*.
     virtual void onCustomEvent(std::any) {}
+
+    /// Pages that aren't shown leave the shown one its own height.
+    int heightForWidth(int width) const override { return isHidden() ? -1 : QWidget::heightForWidth(width); }
 };

@@ -39,6 +39,7 @@ void TMainTabWidget::BuildForm() {
     auto* const middle = Tight(new QVBoxLayout(frame_3), "verticalLayout_middle");
     stackedWidget = Named(new QStackedWidget, "stackedWidget");
     stackedWidget->setMinimumHeight(250);
+    stackedWidget->addWidget(new QWidget);  // for layouts without a page
     scrollArea = Named(new QScrollArea, "scrollArea");
     scrollArea->setFrameShape(QFrame::NoFrame);
     scrollArea->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

@@ -74,7 +74,15 @@ void THintWidget::ShowHUInfo(const QString& text) {
 
 void THintWidget::updateGeo() {
     if (!parentWidget()) return;
-    const QSize size = lines->isEmpty() ? QSize(0, 0) : sizeHint();
+    // Long sentences wrap where the view is small.
+    const int room = std::max(80, parentWidget()->width() - 40);
+    for (QLabel* const label : findChildren<QLabel*>()) {
+        const bool wraps = label->fontMetrics().horizontalAdvance(label->text()) > room;
+        label->setWordWrap(wraps);
+        label->setMinimumWidth(wraps ? room : 0);
+    }
+    QSize size = lines->isEmpty() ? QSize(0, 0) : sizeHint();
+    if (lines->hasHeightForWidth()) size.setHeight(lines->totalHeightForWidth(size.width()));
     setGeometry(parentWidget()->width() - size.width() - rightPadding - 6,
                 parentWidget()->height() - size.height() - lowerPadding - 6, size.width(), size.height());
 }

@@ -18,7 +18,10 @@ TToolbar::TToolbar(TMainForm& owner, TPresenterWindow& parent)
     row->setContentsMargins(0, 0, 0, 0);
     setObjectName("viewToolbar");
     setAttribute(Qt::WA_StyledBackground);
-    setStyleSheet("#viewToolbar { background-color: rgba(13, 17, 23, 55%); border-radius: 3px; }");
+    // Views are dark in every theme.
+    setStyleSheet(
+        "#viewToolbar { background-color: rgba(13, 17, 23, 55%); border-radius: 3px; }"
+        "#viewToolbar QToolButton { color: rgb(205, 216, 229); }");
     setGraphicsEffect(new QGraphicsOpacityEffect);
     moreTransparent(true);
     window.installEventFilter(this);
