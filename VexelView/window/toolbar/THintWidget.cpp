@@ -78,7 +78,7 @@ void THintWidget::updateGeo() {
     const int room = std::max(80, parentWidget()->width() - 40);
     for (QLabel* const label : findChildren<QLabel*>()) {
         const bool wraps = label->fontMetrics().horizontalAdvance(label->text()) > room;
-        label->setWordWrap(wraps);
+        if (label->wordWrap() != wraps) label->setWordWrap(wraps);  // it lays out anew each time
         label->setMinimumWidth(wraps ? room : 0);
     }
     QSize size = lines->isEmpty() ? QSize(0, 0) : sizeHint();
