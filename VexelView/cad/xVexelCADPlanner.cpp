@@ -1,5 +1,6 @@
 #include "VexelView/cad/xVexelCADPlanner.h"
 
+#include <QDir>
 #include <QEvent>
 #include <QVBoxLayout>
 
@@ -7,15 +8,21 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
+#include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
+#include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/GuideRegion.h"
+#include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/widgets/xError.h"
 
 namespace {
 
@@ -53,7 +60,7 @@ xVexelCADPlanner::xVexelCADPlanner(TMainForm& form)
     : m_form(form), m_document(std::make_unique<xDocument>(HOMEDIR, HOMEDIR, HOMEDIR)) {}
 
 xVexelCADPlanner::~xVexelCADPlanner() {
-    Unload();
+    Unload(false);
 }
 
 xVexelCADPlanner* xVexelCADPlanner::Of(TMainForm& form) {
@@ -64,7 +71,7 @@ void xVexelCADPlanner::EnterStep(TLayoutType layout) {
     const auto step = m_steps.find(layout);
     const Step* const wanted = step == m_steps.end() ? nullptr : &step->second;
     if (wanted == m_open) return;
-    Unload();
+    Unload(layout != _NOT_DEFINED_TYPE);  // the window closes
     if (wanted) Load(*wanted);
 }
 
@@ -87,19 +94,31 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_views->SetViewLayout(step.layout);
     m_panels = std::make_unique<ToolPanelInput>(*xDocument::GetInputMode());
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Register(this);
+    m_region = std::make_unique<GuideRegion>(*xDocument::GetInputMode());
     m_open = &step;
     m_cover->show();
     m_cover->raise();
+    if (!step.passing) LoadDesign();
     if (step.opened) step.opened();
+    m_document->SetProjectState(TProjectState::Clean);  // it only follows the plan so far
+    m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
 }
 
-void xVexelCADPlanner::Unload() {
+void xVexelCADPlanner::Unload(bool keep) {
     if (!m_views) return;
+    keep = keep && !m_open->passing;
+    if (keep) m_modified = IsModified();
     xDocument::GetInputMode()->ResetTools(false);
     if (m_open->closed) m_open->closed();
+    if (const Status stored = keep ? StoreDesign() : Status(); !stored)
+        xError::ShowError(
+            QObject::tr("What was designed can't be kept.") + '\n' + QString::fromStdString(stored.error().text),
+            QObject::tr("Error"));
     m_open = nullptr;
+    delete m_tree;
+    m_region.reset();
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Unregister(this);
     m_panels.reset();
     m_document->Destroy();
@@ -107,6 +126,58 @@ void xVexelCADPlanner::Unload() {
     m_dataset.reset();
     delete m_cover;
     m_form.ShowUndo();
+}
+
+// The design.
+
+QString xVexelCADPlanner::Folder() const {
+    return m_form.PrivateFolder() + "cad_proj";
+}
+
+void xVexelCADPlanner::LoadDesign() {
+    if (!m_document->ExistsProject(Folder(), cadfiles::Name)) return;
+    const Status loaded = m_document->LoadProject(Folder(), cadfiles::Name, false);
+    if (loaded && m_document->GetLoadWarning().isEmpty()) return;
+    QString text = loaded ? m_document->GetLoadWarning() : QString::fromStdString(loaded.error().text);
+    if (!loaded) {
+        // The next save would replace what may still be rescued.
+        const QString rescued = m_form.ProjectName() + "_damaged";
+        if (cadfiles::Copy(Folder(), cadfiles::Name, m_form.ProjectFolder(), rescued))
+            text += '\n' + QObject::tr("A copy of its files stays beside the project as %1.").arg(rescued);
+        m_document->DeleteProject(Folder(), cadfiles::Name);
+    }
+    xError::ShowError(QObject::tr("The design of this project can't be read as it was saved.") + '\n' + text,
+                      QObject::tr("Warning"));
+}
+
+Status xVexelCADPlanner::StoreDesign() {
+    return m_document->SaveProject(Folder(), cadfiles::Name, true);
+}
+
+bool xVexelCADPlanner::IsModified() const {
+    return m_modified || (m_open && !m_open->passing && m_document->GetProjectState() != TProjectState::Clean);
+}
+
+void xVexelCADPlanner::SetSaved() {
+    m_modified = false;
+    m_document->SetProjectState(TProjectState::Clean);
+}
+
+Result<cadfiles::Snapshot> xVexelCADPlanner::TakeFiles() {
+    if (m_open && !m_open->passing)
+        if (Status stored = StoreDesign(); !stored) return tl::unexpected(stored.error());
+    auto files = std::make_shared<QTemporaryDir>(m_form.PrivateFolder() + "cad_save");
+    const Status copied = files->isValid() ? cadfiles::Copy(Folder(), cadfiles::Name, files->path(), cadfiles::Name)
+                                           : Fail(Failure::Kind::Io, files->errorString().toStdString());
+    if (!copied) return tl::unexpected(copied.error());
+    return files;
+}
+
+Status xVexelCADPlanner::OpenFiles(const QString& folder, const QString& name) {
+    Unload(false);
+    m_modified = false;
+    QDir().mkpath(Folder());
+    return cadfiles::Copy(folder, name, Folder(), cadfiles::Name);
 }
 
 void xVexelCADPlanner::Undo() {
@@ -125,5 +196,9 @@ void xVexelCADPlanner::ShowUndo() {
 void RegisterCadModule() {
     RegisterAreaTools();
     RegisterRepairTools();
+    RegisterCuttingTools();
+    RegisterSculptTools();
+    GuideRegion::Register();
+    RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });
 }

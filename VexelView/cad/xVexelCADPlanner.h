@@ -7,17 +7,20 @@
 
 #include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/io/project/TMode.h"
+#include "VexelView/project/CadFiles.h"
 #include "VexelView/window/CadModule.h"
 
+class GuideRegion;
 class TMainForm;
+class TObjectsTreeListWidget;
 class ToolPanelInput;
 class xDataset;
 class xDocument;
 class xViewLayout;
 
-/// The CAD module in a planning window. Its document lives as long as the window; its views stand over the planner's
-/// while a step of CAD work is open.
-class xVexelCADPlanner : public CadModule, private IxUndoManagerEvent {
+/// The CAD module in a planning window. Its views stand over the planner's while a step of CAD work is open. What the
+/// step designs is there again when it is opened the next time, and goes into the project.
+class xVexelCADPlanner : public CadModule, public IxCadProject, private IxUndoManagerEvent {
 public:
     /// What a step of the work does. Pages register theirs.
     struct Step {
@@ -25,6 +28,7 @@ public:
         TViewLayout layout{};
         std::function<void()> opened, closed;     ///< the views are there
         std::function<bool(int direction)> goOn;  ///< see CadModule::GoOn
+        bool passing = false;                     ///< nothing of it is kept
     };
 
     explicit xVexelCADPlanner(TMainForm& form);
@@ -43,9 +47,18 @@ public:
     void Undo() override;
     void Redo() override;
 
+    bool IsModified() const override;
+    void SetSaved() override;
+    Result<cadfiles::Snapshot> TakeFiles() override;
+    Status OpenFiles(const QString& folder, const QString& name) override;
+
 private:
     void Load(const Step& step);
-    void Unload();
+    void Unload(bool keep);
+    /// What the window designed so far lies in its private folder.
+    QString Folder() const;
+    void LoadDesign();
+    Status StoreDesign();
     void ShowUndo();
     void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) override { ShowUndo(); }
     void OnUndoManagerPop(IxUndoManagerEvent*) override { ShowUndo(); }
@@ -55,9 +68,12 @@ private:
     std::unique_ptr<xDocument> m_document;
     std::unique_ptr<xDataset> m_dataset;
     std::unique_ptr<ToolPanelInput> m_panels;
+    std::unique_ptr<GuideRegion> m_region;
+    QPointer<TObjectsTreeListWidget> m_tree;
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;
+    bool m_modified = false;
 };
 
 /// Adds the module to planning windows.

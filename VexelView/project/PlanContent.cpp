@@ -18,6 +18,7 @@
 #include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
@@ -45,6 +46,11 @@ Result<PlanRecord> PlanContent::Take(const QString& projectName) {
     volume.SaveToXML(record.Summary, version, GetVersionInfoCompanyString());
     m_form.Item3DCollection->SaveInfoToXML(record.Summary, "COLLECTION_3D::");
     SaveSummary(record.Summary);
+    if (auto* const cad = dynamic_cast<IxCadProject*>(m_form.Cad.get())) {
+        auto files = cad->TakeFiles();
+        if (!files) return tl::unexpected(files.error());
+        record.Cad = std::move(*files);
+    }
     record.Order = ProductionOrder(*m_form.Item3DCollection, volume, projectName);
     KeepUnknown(record);
     record.Voxels = volume.GetMainImageArray();

@@ -14,6 +14,7 @@
 #include "VexelView/core/SaveVoxels.h"
 #include "VexelView/project/PlanSums.h"
 #include "foundation/files/FileSwitch.h"
+#include "foundation/projects/ProjectFileSuffixes.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/xml/CXml.h"
 
@@ -125,6 +126,16 @@ Status WriteDocuments(PlanRecord& record, const QDir& prepared, const QString& n
     return {};
 }
 
+Status WriteCad(const PlanRecord& record, const QDir& prepared, const QString& name, FileSwitch& files) {
+    if (!record.Cad) return {};
+    for (const auto* const suffixes :
+         {&ProjectFileSuffixes::GetCadProjectFileSuffixes(), &ProjectFileSuffixes::GetCadBinaryFileSuffixes()})
+        for (const QString& suffix : *suffixes)
+            if (!QFile::exists(record.Cad->filePath(QString(cadfiles::Name) + '.' + suffix)))
+                files.Remove((name + '.' + suffix).toStdString());
+    return cadfiles::Copy(record.Cad->path(), cadfiles::Name, prepared.path(), name);
+}
+
 }  // namespace
 
 VoxelFile VoxelFile::At(const QString& path, const std::string& sum) {
@@ -149,6 +160,7 @@ Status WritePlan(const QString& folder, const QString& name, PlanRecord record, 
     auto documents = std::async(std::launch::async, [&] { return WriteDocuments(record, prepared, name, *files); });
     const Status written = WriteVoxels(record, prepared.filePath(voxels), place, known, brief, job);
     if (const Status others = documents.get(); !written || !others) return written ? others : written;
+    if (const Status copied = WriteCad(record, prepared, name, *files); !copied) return copied;
     if (const Status switched = files->Commit(); !switched) return switched;
     known = VoxelFile::At(place, record.VoxelSum);
     return {};

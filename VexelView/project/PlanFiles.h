@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/project/CadFiles.h"
 #include "foundation/Job.h"
 
 /// A file that holds these voxels, as long as nobody writes into it.
@@ -31,6 +32,7 @@ struct PlanRecord {
     std::span<const short> Voxels;
     std::shared_ptr<const void> Owner;  ///< of the voxels, when they are a copy
     std::string VoxelSum;
+    cadfiles::Snapshot Cad;  ///< null: the files that are there stay
 };
 
 /// What a project's files hold.

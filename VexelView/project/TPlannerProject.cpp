@@ -12,6 +12,7 @@
 #include "VexelView/views/CustomViews.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -32,8 +33,12 @@ TPlannerProject::~TPlannerProject() {
     FinishWriting();
 }
 
+IxCadProject* TPlannerProject::Cad() const {
+    return dynamic_cast<IxCadProject*>(m_form.Cad.get());
+}
+
 bool TPlannerProject::ShouldProjectBeSaved() const {
-    return m_form.IsModified() && ReadIntegerSetting("Custom", "S_MODE", 0) == 0;
+    return (m_form.IsModified() || (Cad() && Cad()->IsModified())) && ReadIntegerSetting("Custom", "S_MODE", 0) == 0;
 }
 
 // Saving.
@@ -107,6 +112,7 @@ bool TPlannerProject::Write(const QString& name) {
     m_form.Item3DCollection->SetModified(false);
     m_form.Item2DCollection->SetModified(false);
     m_form.Volume()->SetModified(false);
+    if (Cad()) Cad()->SetSaved();
     ShareCustomViews(folder);
     return true;
 }
@@ -154,7 +160,12 @@ bool TPlannerProject::LoadProjectFile(const QString& path, const QString& second
         PlanDocuments plan = ReadPlan(folder, name);
         const std::string planned = plan.VoxelSum;
         damaged = !plan.Problems.isEmpty();
+        const Status cad = Cad() ? Cad()->OpenFiles(folder, name) : Status();
         problems = m_content.Restore(std::move(plan), second);
+        if (!cad) {
+            damaged = true;
+            problems << QString::fromStdString(cad.error().text);
+        }
         CustomViews& views = m_form.LayoutManager->Get3DWindow()->Widget3D()->GetCustomViews();
         m_viewsRead = LoadCustomViews(folder, views).has_value();
         if (!m_viewsRead) problems << TMainForm::tr("Error loading custom orientation menu!");
@@ -207,6 +218,9 @@ bool TPlannerProject::SwitchProjectFile() {
     dynamic_cast<TItem3DCollection&>(*m_form.Item3DCollection).CreateOpossiteObjectSetup();
     m_form.Item2DCollection->DeleteAllItems();
     m_content.Forget();
+    if (Cad()) {
+        if (const Status emptied = Cad()->OpenFiles({}, {}); !emptied) Report(emptied.error());
+    }
     m_damaged.clear();
     m_form.LayoutManager->SetLayoutType(_WIZARD_TRIM_LAYOUT);
     m_form.SetProject(folder, other);

@@ -9,6 +9,7 @@
 #include "foundation/dispatch/dispatch.h"
 
 class TMainForm;
+class IxCadProject;
 class TProjectAutoSave;
 
 /// Saves and opens the plan of one window. Every save replaces all files of a project or none.
@@ -37,6 +38,7 @@ public:
     void FinishWriting();
 
 private:
+    IxCadProject* Cad() const;  ///< null: nothing is designed
     bool MayReplace(const QString& name, bool chosen);
     bool Write(const QString& name);
     void Report(const Failure& failure);

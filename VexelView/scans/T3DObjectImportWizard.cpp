@@ -38,7 +38,19 @@ T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingW
         if (m_selected) m_import.importSTLObject(m_selected);
     });
     btnDelete = button(actions, "btnDelete", tr("Delete"), [this] { DeleteSelected(); });
+    column->addLayout(m_actions = new QVBoxLayout);
     column->addStretch();
+}
+
+void T3DObjectImportWizard::AddAction(const char* name, const QString& text, std::function<void(TImplant&)> act) {
+    QToolButton* const button = page::Button(m_actions, name, text);
+    button->setEnabled(m_selected);
+    m_added.push_back(button);
+    connect(button, &QToolButton::clicked, this, [this, act = std::move(act)] {
+        dispatch([this, act] {
+            if (m_selected) act(*m_selected);
+        });
+    });
 }
 
 void T3DObjectImportWizard::onUpdate() {
@@ -81,6 +93,7 @@ void T3DObjectImportWizard::Select(const T3DObjectWidget* selected) {
     for (T3DObjectWidget* const tile : m_tiles) tile->setSelected(tile == selected);
     btnMatchingDicom->setEnabled(m_selected && !m_selected->isTrackedObject());
     btnDelete->setEnabled(m_selected);
+    for (QToolButton* const button : m_added) button->setEnabled(m_selected);
 }
 
 void T3DObjectImportWizard::DeleteSelected() {

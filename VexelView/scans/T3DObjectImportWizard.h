@@ -17,6 +17,9 @@ class T3DObjectImportWizard : public TBaseWizard {
 public:
     T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, QWidget* parent = nullptr);
 
+    /// A button for what another module does with the selected surface.
+    void AddAction(const char* name, const QString& text, std::function<void(TImplant&)> act);
+
     void onShow() override { onUpdate(); }
     void onUpdate() override;
     void onCustomEvent(std::any event) override;
@@ -27,8 +30,9 @@ private:
 
     TMainForm& m_form;
     ScanImport m_import;
-    QVBoxLayout* listwidget_objects;
+    QVBoxLayout *listwidget_objects, *m_actions;
     std::vector<T3DObjectWidget*> m_tiles;
     QPointer<TImplant> m_selected;
     QToolButton *btnMatchingDicom, *btnDelete;
+    std::vector<QToolButton*> m_added;
 };

@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr const char* Designs[] = {".sgpr", ".qvpr"};
+
 /// A plan whose every part tells its number.
 struct NumberedPlan {
     std::vector<short> Voxels;
@@ -33,6 +35,12 @@ struct NumberedPlan {
         Record.Summary.SetData("NUMBER", number);
         Record.Voxels = Voxels;
         Record.VoxelSum = SumOfVoxels(Voxels);
+        // Designed in another step of the work each time.
+        const auto cad = std::make_shared<QTemporaryDir>();
+        QFile design(cad->filePath(QString(cadfiles::Name) + Designs[number & 1]));
+        EXPECT_TRUE(design.open(QIODevice::WriteOnly));
+        design.write(QByteArray::number(number));
+        Record.Cad = cad;
     }
     Status Write(const QString& folder) const {
         VoxelFile unknown;
@@ -55,7 +63,9 @@ int NumberIn(const QString& folder) {
     int main = -1, objects = -2;
     plan.Main.GetData("NUMBER", main);
     plan.Objects.GetData("COLLECTION_3D::NUMBER", objects);
-    const bool whole = plan.Problems.isEmpty() && main == objects && plan.VoxelSum == SumOfVoxels(shown);
+    const bool design = Bytes(folder + "/plan" + Designs[main & 1]) == QByteArray::number(main) &&
+                        !QFile::exists(folder + "/plan" + Designs[~main & 1]);
+    const bool whole = plan.Problems.isEmpty() && main == objects && design && plan.VoxelSum == SumOfVoxels(shown);
     return whole ? main : -1;
 }
 

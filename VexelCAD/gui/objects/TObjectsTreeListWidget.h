@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QFrame>
+
+class QToolButton;
+class TTreeListWidget;
+
+/// The object tree in its panel, at the upper right of the view that is its parent. It is as high as its rows need, up
+/// to half of the view, and folds into its title. Without objects it isn't there.
+class TObjectsTreeListWidget : public QFrame {
+    Q_OBJECT
+
+public:
+    explicit TObjectsTreeListWidget(QWidget* parent);
+
+    TTreeListWidget* Tree() const { return m_tree; }
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void UpdateHeight();
+
+    QToolButton* m_title;
+    TTreeListWidget* m_tree;
+};

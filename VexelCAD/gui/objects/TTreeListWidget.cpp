@@ -1,0 +1,186 @@
+#include "VexelCAD/gui/objects/TTreeListWidget.h"
+
+#include <QHeaderView>
+#include <QMouseEvent>
+#include <QStandardItemModel>
+#include <QThread>
+#include <algorithm>
+
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/objects/TTreeListWidgetDelegate.h"
+#include "foundation/widgets/ScreenScale.h"
+
+using Number = xVisualObjectNumberUndo;
+
+TTreeListWidget::TTreeListWidget(QWidget* parent) : QTreeView(parent), m_model(new QStandardItemModel(this)) {
+    setObjectName("treeListWidget");
+    setModel(m_model);
+    setItemDelegate(new TTreeListWidgetDelegate(this));
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setSelectionMode(NoSelection);
+    setEditTriggers(NoEditTriggers);
+    setFocusPolicy(Qt::NoFocus);
+    setFrameShape(NoFrame);
+    setIndentation(adjustWidth(12));
+    setVerticalScrollMode(ScrollPerPixel);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    connect(this, &QTreeView::expanded, this, &TTreeListWidget::HeightChanged);
+    connect(this, &QTreeView::collapsed, this, &TTreeListWidget::HeightChanged);
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+    LoadObjects();
+}
+
+TTreeListWidget::~TTreeListWidget() {
+    if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
+}
+
+// Following the document.
+
+/// Many changes come in one go, some of them from a worker.
+void TTreeListWidget::Later(void (TTreeListWidget::*update)()) {
+    dispatch([this, update] { (this->*update)(); });
+}
+
+void TTreeListWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
+    if (std::exchange(m_waiting, true)) return;
+    Later(&TTreeListWidget::LoadObjects);
+}
+
+void TTreeListWidget::OnObjectGroupsChange(IxObjectsChangeEvent* sender) {
+    OnObjectsChange(sender, TVisualObjectEvent::Changed, -1);
+}
+
+void TTreeListWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) {
+    if (property != TVisualObjectProperty::Mesh) Later(&TTreeListWidget::UpdateCheckStates);
+}
+
+void TTreeListWidget::LoadObjects() {
+    m_waiting = false;
+    QStringList folded;
+    for (int row = 0; row < m_model->rowCount(); ++row)
+        if (!isExpanded(m_model->index(row, 0))) folded << m_model->item(row)->text();
+    m_model->clear();
+    m_model->setColumnCount(3);
+    const auto line = [](const QString& text, int id) {
+        QList<QStandardItem*> cells{new QStandardItem(text), new QStandardItem, new QStandardItem};
+        for (QStandardItem* const cell : cells) cell->setData(id, ObjectId);
+        return cells;
+    };
+    if (const xDocument* const document = xDocument::GetInstance())
+        for (const auto& group : document->GetObjectGroups())
+            for (const xObjectsSubGroup& kind : group->groups) {
+                const auto heading = line(kind.name, -1);
+                for (const xVisualObject* const object : kind.objects)
+                    heading.front()->appendRow(line(object->GetDisplayText(), object->GetId()));
+                m_model->appendRow(heading);
+                setExpanded(heading.front()->index(), !folded.contains(kind.name));
+            }
+    header()->setStretchLastSection(false);
+    header()->setMinimumSectionSize(1);
+    header()->setSectionResizeMode(Name, QHeaderView::Stretch);
+    for (const auto& [column, width] : {std::pair(Opacity, 46), std::pair(Eye, 26)}) {
+        header()->setSectionResizeMode(column, QHeaderView::Fixed);
+        header()->resizeSection(column, adjustWidth(width));
+    }
+    UpdateCheckStates();
+    emit HeightChanged();
+}
+
+void TTreeListWidget::UpdateCheckStates() {
+    const xDocument* const document = xDocument::GetInstance();
+    for (int top = 0; document && top < m_model->rowCount(); ++top) {
+        QStandardItem* const heading = m_model->item(top);
+        int shown = 0;
+        for (int row = 0; row < heading->rowCount(); ++row) {
+            QStandardItem* const name = heading->child(row);
+            const xVisualObject* const object = document->GetVisualObjectById(name->data(ObjectId).toInt());
+            if (!object) continue;  // its removal is being told
+            name->setText(object->GetDisplayText());
+            name->setToolTip(object->GetDisplayText());
+            name->setData(object->GetColor().GetQColor(), Qt::DecorationRole);
+            heading->child(row, Opacity)->setData(object->GetOpacity(), OpacityValue);
+            heading->child(row, Opacity)
+                ->setToolTip(tr("Opacity: %1 %").arg(static_cast<int>(object->GetOpacity() * 100 + 0.5)));
+            heading->child(row, Eye)->setData(object->GetVisibility() ? Qt::Checked : Qt::Unchecked,
+                                              Qt::CheckStateRole);
+            shown += object->GetVisibility();
+        }
+        m_model->item(top, Eye)->setData(shown == 0                     ? Qt::Unchecked
+                                         : shown == heading->rowCount() ? Qt::Checked
+                                                                        : Qt::PartiallyChecked,
+                                         Qt::CheckStateRole);
+    }
+}
+
+int TTreeListWidget::VisibleItemsHeight() const {
+    int rows = 0;
+    for (int top = 0; top < m_model->rowCount(); ++top)
+        rows += 1 + (isExpanded(m_model->index(top, 0)) ? m_model->item(top)->rowCount() : 0);
+    return rows == 0 ? 0 : rows * sizeHintForRow(0);
+}
+
+// The user's changes.
+
+std::vector<xVisualObject*> TTreeListWidget::ObjectsOf(const QModelIndex& row) const {
+    std::vector<xVisualObject*> objects;
+    const auto add = [&](const QModelIndex& index) {
+        xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(index.data(ObjectId).toInt());
+        if (object) objects.push_back(object);
+    };
+    const QModelIndex first = row.siblingAtColumn(Name);
+    add(first);
+    for (int child = 0; child < m_model->rowCount(first); ++child) add(m_model->index(child, Name, first));
+    return objects;
+}
+
+void TTreeListWidget::ToggleVisibility(const QModelIndex& row) {
+    const std::vector<xVisualObject*> objects = ObjectsOf(row);
+    const bool show = row.siblingAtColumn(Eye).data(Qt::CheckStateRole).toInt() != Qt::Checked;
+    xUndoManager* const history = xDocument::GetUndoManager().get();
+    const xUndoStep step(history, show ? tr("Show") : tr("Hide"));
+    for (xVisualObject* const object : objects)
+        if (object->GetVisibility() != show)
+            history->Add(object, std::make_unique<xVisualObjectVisibleUndo>(object, show, nullptr));
+}
+
+double TTreeListWidget::OpacityAt(int x) const {
+    const double left = columnViewportPosition(Opacity) + TTreeListWidgetDelegate::BarMargin();
+    const double width = columnWidth(Opacity) - 2 * TTreeListWidgetDelegate::BarMargin();
+    return std::round(std::clamp((x - left) / width, 0.05, 1.) * 20) / 20;
+}
+
+void TTreeListWidget::mousePressEvent(QMouseEvent* event) {
+    const QModelIndex index = indexAt(event->pos());
+    if (event->button() != Qt::LeftButton || !index.isValid()) return;
+    if (index.column() == Eye) return ToggleVisibility(index);
+    const int id = index.data(ObjectId).toInt();
+    const xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id);
+    if (index.column() != Opacity || !object) return QTreeView::mousePressEvent(event);
+    m_dragged = id;
+    m_opacityBefore = object->GetOpacity();
+    mouseMoveEvent(event);
+}
+
+void TTreeListWidget::mouseMoveEvent(QMouseEvent* event) {
+    xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(m_dragged);
+    if (!object) return QTreeView::mouseMoveEvent(event);
+    object->SetOpacity(OpacityAt(event->x()), true);
+    UpdateCheckStates();
+}
+
+/// The whole drag is one step.
+void TTreeListWidget::mouseReleaseEvent(QMouseEvent* event) {
+    xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(std::exchange(m_dragged, -1));
+    if (!object) return QTreeView::mouseReleaseEvent(event);
+    const double chosen = object->GetOpacity();
+    if (chosen == m_opacityBefore) return;
+    object->SetOpacity(m_opacityBefore, false);
+    xDocument::GetUndoManager()->PushPop(object, std::make_unique<Number>(object, Number::Property::Opacity, chosen),
+                                         tr("Opacity"));
+    UpdateCheckStates();
+}

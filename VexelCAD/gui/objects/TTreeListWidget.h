@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QTreeView>
+
+#include "VexelCAD/document/observers/DocumentEvents.h"
+#include "foundation/dispatch/dispatch.h"
+
+class QStandardItem;
+class QStandardItemModel;
+class xVisualObject;
+
+/// The document's objects by kind, each with its colour, how opaque it is, and an eye that shows or hides it. An eye
+/// beside a kind does so with all its objects. Made while the CAD module is loaded, and gone before it is unloaded.
+class TTreeListWidget : public QTreeView, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
+    Q_OBJECT
+
+public:
+    enum Column { Name, Opacity, Eye };
+    enum Role { ObjectId = Qt::UserRole + 1, OpacityValue };
+
+    explicit TTreeListWidget(QWidget* parent = nullptr);
+    ~TTreeListWidget() override;
+
+    /// Builds the rows anew.
+    void LoadObjects();
+    /// Brings what the rows show of their objects up to date.
+    void UpdateCheckStates();
+    /// Of all rows that aren't folded away.
+    int VisibleItemsHeight() const;
+
+signals:
+    void HeightChanged();
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    void Later(void (TTreeListWidget::*update)());
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
+    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
+    void OnObjectGroupsChange(IxObjectsChangeEvent*) override;
+
+    std::vector<xVisualObject*> ObjectsOf(const QModelIndex& row) const;
+    void ToggleVisibility(const QModelIndex& row);
+    double OpacityAt(int x) const;
+
+    QStandardItemModel* m_model;
+    bool m_waiting = false;
+    int m_dragged = -1;  ///< the object whose opacity follows the mouse
+    double m_opacityBefore = 1;
+};

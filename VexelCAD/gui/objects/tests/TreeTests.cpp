@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
+#include "VexelCAD/gui/objects/TTreeListWidget.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "foundation/Context.h"
+#include "foundation/widgets/Look.h"
+#include "testing/kit/screen.h"
+
+namespace {
+
+struct Tree : testing::Test {
+    Tree() {
+        InstallLook(*qApp);
+        document.Create({});
+        window.resize(500, 400);
+        panel = new TObjectsTreeListWidget(&window);
+        kit::Show(window, {500, 400});
+        upper = Add("Upper scan", TCADObjectType::Model);
+        lower = Add("Lower scan", TCADObjectType::Model);
+        Add("Splint", TCADObjectType::Guide);
+        kit::Settle();
+    }
+    ~Tree() override {
+        delete panel;
+        document.Destroy();
+    }
+    xMeshLabel* Add(const QString& text, TCADObjectType type) {
+        auto label = std::make_shared<xMeshLabel>(text, type, document.GetFirstAvailableObjectId(), MakeBall(10).get());
+        document.AddVisualObject(label, false);
+        return label.get();
+    }
+    QPoint Cell(int kind, int object, int column) const {
+        TTreeListWidget& tree = *panel->Tree();
+        QModelIndex row = tree.model()->index(kind, 0);
+        if (object >= 0) row = tree.model()->index(object, 0, row);
+        return tree.visualRect(row.siblingAtColumn(column)).center();
+    }
+    void Click(int kind, int object, int column) {
+        kit::Click(*panel->Tree()->viewport(), Cell(kind, object, column));
+        kit::Settle();
+    }
+
+    Context context;
+    xDocument document{"", "", ""};
+    QWidget window;
+    TObjectsTreeListWidget* panel;
+    xMeshLabel *upper, *lower;
+};
+
+}  // namespace
+
+TEST_F(Tree, EyesShowAndHideOneObjectOrAllOfItsKind) {
+    kit::Save(window, "object-tree");
+    Click(0, 1, TTreeListWidget::Eye);
+    EXPECT_TRUE(upper->GetVisibility());
+    EXPECT_FALSE(lower->GetVisibility());
+    Click(0, -1, TTreeListWidget::Eye);  // a part of them was shown: now all are
+    EXPECT_TRUE(lower->GetVisibility());
+    Click(0, -1, TTreeListWidget::Eye);
+    EXPECT_FALSE(upper->GetVisibility() || lower->GetVisibility());
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(upper->GetVisibility() && lower->GetVisibility());
+}
+
+TEST_F(Tree, ADragSetsTheOpacityInOneStep) {
+    const QPoint middle = Cell(0, 0, TTreeListWidget::Opacity);
+    kit::Drag(*panel->Tree()->viewport(), middle + QPoint(10, 0), middle);
+    EXPECT_NEAR(upper->GetOpacity(), 0.5, 0.06);
+    EXPECT_EQ(lower->GetOpacity(), 1);
+    kit::Save(window, "object-tree-opacity");
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(upper->GetOpacity(), 1);
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}
+
+TEST_F(Tree, FollowsTheDocument) {
+    TTreeListWidget& tree = *panel->Tree();
+    ASSERT_EQ(tree.model()->rowCount(), 2);
+    tree.collapse(tree.model()->index(0, 0));
+    document.DeleteVisualObject(lower, true);
+    kit::Settle();
+    EXPECT_EQ(tree.model()->rowCount(tree.model()->index(0, 0)), 1);
+    EXPECT_FALSE(tree.isExpanded(tree.model()->index(0, 0))) << "what was folded stays folded";
+    document.DeleteVisualObjects({document.GetVisualObjects()[0].get(), document.GetVisualObjects()[1].get()}, true);
+    kit::Settle();
+    EXPECT_FALSE(panel->isVisible());
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    kit::Settle();
+    EXPECT_TRUE(panel->isVisible());
+}

@@ -1,0 +1,161 @@
+#include "VexelView/cad/TSTLEditWizard.h"
+
+#include <QComboBox>
+#include <QSignalBlocker>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/edit/TModelEditPanel.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/PlanContext.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/scans/T3DObjectImportWizard.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+/// The surface of a copy in the millimetres of its original, which keeps its place.
+ItemMeshPtr InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& volume) {
+    std::vector<ml::vec3f> points;
+    for (const ml::vec3f& p : mesh.Points()) {
+        const VolumePoint place = volume.Convertmm_3D({{p.x, p.y, p.z}});
+        const VolumeVector own = body.Pose().ToLocal(place - body.Pose().Position) * (1 / body.UnitsPerMm());
+        points.emplace_back(ml::vec3d(own.v));
+    }
+    return std::make_shared<const ItemMesh>(
+        points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end()));
+}
+
+xPolyDataPtr InWorld(const xMeshLabel& label) {
+    xPolyDataPtr mesh = MakePolyData();
+    label.GetTransformedMesh(mesh.get());
+    return mesh;
+}
+
+}  // namespace
+
+TSTLEditWizard::TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad)
+    : m_form(form), m_cad(cad), m_chooser(Named(new QComboBox, "chooser")), m_items(new QVBoxLayout) {
+    setObjectName("STLEditWizard");
+    QVBoxLayout* const column = page::Column(this, tr("STL Edit"));
+    column->addWidget(m_chooser);
+    column->addLayout(m_items, 1);
+    connect(m_chooser, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
+            [this] { AddActiveWidget(m_chooser->currentData().toInt()); });
+    m_cad.AddStep(_WIZARD_EDIT_STL_DATA_IMPORT,
+                  {TMode::CAD_EDIT_STL, TViewLayout(xViewLayouts::Large3D), [this] { Open(); }, [this] { Close(); },
+                   [this](int direction) { return GoOn(direction); }, true});
+}
+
+TSTLEditWizard::~TSTLEditWizard() = default;
+
+void TSTLEditWizard::Edit(TImplant& object) {
+    m_edited = &object;
+    m_form.LayoutManager->SetLayoutType(_WIZARD_EDIT_STL_DATA_IMPORT);
+    m_form.MainTabWidget->disableTabButtons();
+}
+
+void TSTLEditWizard::Open() {
+    xDocument& document = m_cad.GetDocument();
+    const QSignalBlocker quiet(m_chooser);
+    int edited = -1;
+    for (TImplant* const original : planmesh::All(m_form)) {
+        const xPolyDataPtr mesh = planmesh::InPatient(*original, *m_form.Volume());
+        const int id = document.GetFirstAvailableObjectId();
+        auto label = std::make_shared<xMeshLabel>(original->GetDisplayText(), TCADObjectType::Model, id, mesh.get());
+        label->SetColor(xColor(original->GetColor()), false);
+        label->SetVisibility(original == m_edited, false);
+        document.AddVisualObject(label, false);
+        m_copies[id] = {original, InWorld(*label)->GetHash(0)};
+        m_chooser->addItem(label->GetDisplayText(), id);
+        if (original == m_edited) edited = id;
+    }
+    AddPlanContext(m_form, document);
+    xDocument::GetUndoManager()->Reset();
+    m_chooser->setCurrentIndex(m_chooser->findData(edited));
+    m_items->addWidget(m_palette = new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
+    AddActiveWidget(edited);
+}
+
+void TSTLEditWizard::AddActiveWidget(int id) {
+    delete m_panel;
+    m_panel = nullptr;
+    xMeshLabel* const label = m_cad.GetDocument().GetMeshLabelById(id);
+    if (!label) return;
+    m_panel = new TModelEditPanel(label, {}, this);
+    m_items->addWidget(m_panel, 1);
+    if (label->GetVisibility()) return;
+    label->SetVisibility(true, true);
+    xDocument::GetDocumentState()->NotifyObjectsPropertyChange(nullptr, label, TVisualObjectProperty::Visibility);
+}
+
+void TSTLEditWizard::Close() {
+    delete m_panel;
+    m_panel = nullptr;
+    delete m_palette;
+    m_palette = nullptr;
+    const QSignalBlocker quiet(m_chooser);
+    m_chooser->clear();
+    m_copies.clear();
+    m_edited = nullptr;
+    m_form.MainTabWidget->enableTabButtons();
+}
+
+bool TSTLEditWizard::GoOn(int direction) {
+    if (direction < 0 || PutBack()) m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+    return true;
+}
+
+bool TSTLEditWizard::PutBack() {
+    std::vector<std::pair<TImplant*, ItemMeshPtr>> changed;
+    for (const auto& [id, copy] : m_copies) {
+        const xMeshLabel* const label = m_cad.GetDocument().GetMeshLabelById(id);
+        if (!label || !copy.Original) continue;
+        const xPolyDataPtr mesh = InWorld(*label);
+        if (mesh->GetHash(0) == copy.Hash) continue;
+        if (!mesh->HasPointsPolys()) {
+            xError::ShowError(tr("Nothing is left of %1. Undo some steps, or discard the changes.")
+                                  .arg(copy.Original->GetDisplayText()),
+                              tr("STL Edit"));
+            return false;
+        }
+        changed.emplace_back(copy.Original, InItem(*mesh, *copy.Original->GetPolyObjectVTK(), *m_form.Volume()));
+    }
+    for (const auto& [object, mesh] : changed) {
+        const int undo = m_form.StartUndoOperation(object, tr("STL Edit"));
+        object->SetMesh(mesh);
+        m_form.EndUndoOperation(undo);
+    }
+    if (changed.empty()) return true;
+    m_form.Item3DCollection->SetModified(true);
+    TItem3DCollection::CheckPlan(m_form);
+    m_form.SetIsSceneChanged();
+    return true;
+}
+
+void RegisterSurfaceEditing() {
+    RegisterPlannerPart("surface editing", 61, [](TMainForm& form) {
+        xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
+        if (!cad) return;
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        auto* const page = new TSTLEditWizard(form, *cad);
+        tabs.addWizard(page, _WIZARD_EDIT_STL_DATA_IMPORT);
+        auto* const scans = tabs.findChild<T3DObjectImportWizard*>();
+        if (!scans) return;
+        tabs.showWizardOnTab(TabWidgetTab::DataImport, _WIZARD_EDIT_STL_DATA_IMPORT);
+        scans->AddAction("btnFilter", TSTLEditWizard::tr("Edit"), [page](TImplant& object) { page->Edit(object); });
+    });
+}
