@@ -80,12 +80,14 @@ TGuideWizard::TGuideWizard(TMainForm& form, xVexelCADPlanner& cad) : m_form(form
 TGuideWizard::~TGuideWizard() = default;
 
 void TGuideWizard::Start() {
-    if (!FindScan(m_form)) {
-        xError::ShowError(tr("A surgical guide is made on a scan of the jaw. Import one first."), tr("Surgical Guide"));
-        return;
-    }
-    if (auto sleeves = GuideSupports(m_form); !sleeves) return Explain(sleeves.error());
-    m_form.LayoutManager->SetLayoutType(_WIZARD_CAD_GUIDE_DESIGN);
+    const Status ready =
+        FindScan(m_form)
+            ? GuideSupports(m_form).map([](const auto&) {})
+            : Status(Fail(Failure::Kind::NotFound,
+                          tr("A surgical guide is made on a scan of the jaw. Import one first.").toStdString()));
+    if (ready) return m_form.LayoutManager->SetLayoutType(_WIZARD_CAD_GUIDE_DESIGN);
+    Explain(ready.error());
+    m_form.MainTabWidget->updateCurrentTabButton(m_form.GetLayoutType());
 }
 
 xMeshLabel* TGuideWizard::Find(TCADObjectType type) const {
