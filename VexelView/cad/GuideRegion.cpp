@@ -74,10 +74,15 @@ GuideRegion::~GuideRegion() {
     static_cast<xToolChangeEventSource&>(m_input).Unregister(this);
 }
 
-void GuideRegion::OnToolBeginChange(IxToolChangeEvent*, TTool, TTool before, TToolLayer layer) {
-    if (before != Tool::Kind) return;
-    if (auto* const tool = dynamic_cast<Tool*>(m_input.GetToolWidget(layer)))
-        m_input.SetToolData(Tool::Kind, std::make_unique<Region>(*tool));
+void GuideRegion::Keep() {
+    auto* const tool = dynamic_cast<Tool*>(m_input.GetToolWidget());
+    if (!tool) return;
+    const bool marked = tool->GetArea().IsSelectionValid() || !tool->GetArea().GetCurve().GetControlPoints().empty();
+    marked ? m_input.SetToolData(Tool::Kind, std::make_unique<Region>(*tool)) : m_input.RemoveToolData(Tool::Kind);
+}
+
+void GuideRegion::OnToolBeginChange(IxToolChangeEvent*, TTool, TTool before, TToolLayer) {
+    if (before == Tool::Kind) Keep();
 }
 
 void GuideRegion::OnToolEndChange(IxToolChangeEvent*, TTool now, TTool, TToolLayer layer) {

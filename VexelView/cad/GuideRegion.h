@@ -13,6 +13,8 @@ public:
     GuideRegion(const GuideRegion&) = delete;
     GuideRegion& operator=(const GuideRegion&) = delete;
 
+    /// Also while the tool is on.
+    void Keep();
     /// Lets projects be read that hold a region.
     static void Register();
 

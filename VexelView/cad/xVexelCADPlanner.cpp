@@ -100,7 +100,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_cover->raise();
     if (!step.passing) LoadDesign();
     if (step.opened) step.opened();
-    m_document->SetProjectState(TProjectState::Clean);  // it only follows the plan so far
+    m_opened = Fingerprint();
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
@@ -154,13 +154,26 @@ Status xVexelCADPlanner::StoreDesign() {
     return m_document->SaveProject(Folder(), cadfiles::Name, true);
 }
 
+unsigned xVexelCADPlanner::Fingerprint() const {
+    m_region->Keep();
+    QDomDocument region;
+    QDomElement root = region.createElement("Design");
+    region.appendChild(root);
+    if (xSerialize* const data = xDocument::GetInputMode()->GetToolData(xDrawSurgicalGuideWidget::Kind))
+        data->WriteData(region, root, nullptr);
+    unsigned sum = qHash(region.toString());
+    for (const auto& object : m_document->GetVisualObjects())
+        if (object->GetMesh()) sum += qHash(object->GetMesh()->GetHash(0), static_cast<int>(object->GetType()));
+    return sum;
+}
+
 bool xVexelCADPlanner::IsModified() const {
-    return m_modified || (m_open && !m_open->passing && m_document->GetProjectState() != TProjectState::Clean);
+    return m_modified || (m_open && !m_open->passing && Fingerprint() != m_opened);
 }
 
 void xVexelCADPlanner::SetSaved() {
     m_modified = false;
-    m_document->SetProjectState(TProjectState::Clean);
+    if (m_open) m_opened = Fingerprint();
 }
 
 Result<cadfiles::Snapshot> xVexelCADPlanner::TakeFiles() {

@@ -59,6 +59,8 @@ private:
     QString Folder() const;
     void LoadDesign();
     Status StoreDesign();
+    /// Changes with what is designed, not with how it is shown.
+    unsigned Fingerprint() const;
     void ShowUndo();
     void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) override { ShowUndo(); }
     void OnUndoManagerPop(IxUndoManagerEvent*) override { ShowUndo(); }
@@ -74,6 +76,7 @@ private:
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;
     bool m_modified = false;
+    unsigned m_opened = 0;  ///< the design when the step was opened
 };
 
 /// Adds the module to planning windows.

@@ -128,4 +128,5 @@ TEST(Design, IsThereAgainWhenThePlanIsOpened) {
     kit::Save(*window, "design-opened");
     ASSERT_TRUE(tool());
     EXPECT_EQ(tool()->GetArea().GetCurve().GetControlPoints(), region);
+    EXPECT_FALSE(window->Project->ShouldProjectBeSaved()) << "it was only looked at";
 }
