@@ -1,0 +1,69 @@
+"""A scan is cleaned and a surgical guide begun on it. Both are there when another session opens the project."""
+import subprocess
+from pathlib import Path
+
+import driving
+from driving import *
+from driving.program import Program
+
+LOAD = 60  # patience for what reads or writes a whole study
+program = driving.program
+home = Path.home()
+phantom = Path(program.process.args[0]).with_name("quvero_phantom")
+
+subprocess.run([phantom, "dicom", home / "ct", "--size", "160", "--spacing", "0.75"], check=True)
+subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "60000", "--pieces", "4"], check=True)
+
+
+def open_guide_region():
+    press(label="Surgical Guide")
+    press(label="Next")
+    wait_for(label="Create Guide", patience=LOAD)
+
+
+file_dialog(home / "ct")
+press("importFolderButton")
+wait_for("openSeriesButton", patience=LOAD)
+press("openSeriesButton")
+wait_for("frmMainForm", patience=LOAD)
+
+press(label="Import Data")
+press("importObjectBtn")
+press("keepOriginalBtn", window="objectImportWidget")
+file_dialog(home / "lower.stl")
+press("okButton", window="objectImportWidget")
+wait_for("btnFilter", patience=LOAD)
+press("btnFilter")
+wait_for("ModelEditPanel", patience=LOAD)
+picture("design-1-edit")
+press("RemoveSmallComponentsCollapsible", at=(0.5, 0.1))
+press(label="Remove")
+picture("design-2-cleaned")
+press("nextButton")
+wait_for("btnFilter", patience=LOAD)
+picture("design-3-applied")
+
+open_guide_region()
+for x, y in ((0.23, 0.55), (0.32, 0.54), (0.35, 0.62), (0.27, 0.67)):  # around two teeth
+    press(kind="x3DViewWidget", at=(x, y))
+press(label="Create Guide")
+wait_for(label="Delete Guide", patience=LOAD)
+picture("design-4-guide")
+press("nextButton")
+wait_for("saveProjectButton", patience=LOAD)
+
+press("saveProjectButton")
+type("projectNameLbl", "Guide")
+press("okButton", window="saveProjectNameDialog")
+gone("saveProjectNameDialog", patience=LOAD)
+program.end()
+
+program = driving.program = Program(program.process.args[:-1], program.pictures)
+wait_for(label="Projects", patience=LOAD)
+press(label="Projects")
+press(label="Open")
+wait_for("frmMainForm", patience=LOAD)
+open_guide_region()
+picture("design-5-again")
+find(label="Delete Guide")
+program.end()
