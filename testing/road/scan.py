@@ -63,7 +63,7 @@ def distance_to(truth, name):
     folder = Path(program.pictures, name).absolute()
     assert program.ask("save_data", str(folder)) == "OK"
     (file,) = folder.glob("*.stl")
-    placed = [[a + b for a, b in zip(corner, CT[0])] for corner in corners(file)]
+    placed = corners(file)
     assert len(placed) == len(truth)
     return max(math.dist(a, b) for a, b in zip(placed, truth))
 
