@@ -51,7 +51,7 @@ Orientation Vectors(TViewOrientation orientation) {
 }  // namespace
 
 xViewWidget::xViewWidget(TViewMode mode, QWidget* parent)
-    : VtkPictureWidget(parent),
+    : QVTKWidgetCAD(parent),
       m_mode(mode),
       m_camera(std::make_unique<xCameraInterface>()),
       m_cameraCommand(vtkSmartPointer<vtkCallbackCommand>::New()),
@@ -307,22 +307,22 @@ void xViewWidget::BeforeFrame() {
 }
 
 bool xViewWidget::event(QEvent* event) {
-    return m_input->Process(event) || VtkPictureWidget::event(event);
+    return m_input->Process(event) || QVTKWidgetCAD::event(event);
 }
 
 void xViewWidget::showEvent(QShowEvent* event) {
-    VtkPictureWidget::showEvent(event);
+    QVTKWidgetCAD::showEvent(event);
     NotifyViewEvent(TViewEvent::Shown);
     OnSceneRepaint(false, {});
 }
 
 void xViewWidget::hideEvent(QHideEvent* event) {
-    VtkPictureWidget::hideEvent(event);
+    QVTKWidgetCAD::hideEvent(event);
     NotifyViewEvent(TViewEvent::Hidden);
 }
 
 void xViewWidget::resizeEvent(QResizeEvent* event) {
-    VtkPictureWidget::resizeEvent(event);
+    QVTKWidgetCAD::resizeEvent(event);
     renderWindow()->SetSize(FrameSize().width(), FrameSize().height());
     m_camera->Modified();
 }

@@ -18,7 +18,7 @@ class vtkCallbackCommand;
 
 /// A view of the CAD document. Its layers lie over each other and share one camera. World positions are in mm, display
 /// positions in device pixels from the lower left corner.
-class xViewWidget : public VtkPictureWidget, public xView {
+class xViewWidget : public QVTKWidgetCAD, public xView {
     Q_OBJECT
 public:
     xViewWidget(TViewMode mode, QWidget* parent);

@@ -11,8 +11,8 @@
 #include <memory>
 #include <vector>
 
+#include "VexelCAD/views/picture/VtkPictureWidget.h"
 #include "VexelView/scene/PlannerViews.h"
-#include "VexelView/views/QVTKWidgetPlanner.h"
 #include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/xEventManager.h"
 

@@ -83,7 +83,8 @@ void VtkPictureWidget::OnWindowEvent(vtkObject*, unsigned long event, void* data
     }
 }
 
-void VtkPictureWidget::CreateContext() {
+void VtkPictureWidget::PrepareContext() {
+    if (m_context) return makeCurrent();
     const QSurfaceFormat format = QSurfaceFormat::defaultFormat();
     m_surface = std::make_unique<QOffscreenSurface>();
     m_surface->setFormat(format);
@@ -95,6 +96,13 @@ void VtkPictureWidget::CreateContext() {
     m_window->SetReadyForRendering(true);
     m_window->InitializeFromCurrentContext();
     initializeGL();
+}
+
+void VtkPictureWidget::DrawUnseen(const std::function<void()>& draw) {
+    const QScopedValueRollback<bool> drawing(m_drawing, true);
+    makeCurrent();
+    draw();
+    doneCurrent();
 }
 
 QSize VtkPictureWidget::FrameSize() const {
@@ -113,14 +121,14 @@ const QImage& VtkPictureWidget::Frame() {
     if (!m_stale && size == m_frame.size()) return m_frame;
     if (m_drawing) return m_frame;  // a handler of this very frame asks
     const QScopedValueRollback<bool> drawing(m_drawing, true);
-    if (!m_context) CreateContext();
-    makeCurrent();
+    if (HasScene()) PrepareContext();
     m_stale = false;
     m_window->SetSize(size.width(), size.height());
     interactor()->UpdateSize(size.width(), size.height());
     BeforeFrame();
     if (m_frame.size() != size) m_frame = QImage(size, QImage::Format_RGB32);
-    if (!PaintFrame(m_frame)) {
+    if (HasScene() || !PaintFrame(m_frame)) {
+        PrepareContext();
         m_window->Render();
         ReadFrame();
     }
@@ -131,6 +139,18 @@ const QImage& VtkPictureWidget::Frame() {
     return m_frame;
 }
 
+/// OpenGL's pixels as a picture: their rows go up, and red comes first.
+[[gnu::optimize("O3")]] static void CopyPixels(const quint32* from, QImage& to) {
+    const int width = to.width(), height = to.height();
+    auto* target = reinterpret_cast<quint32*>(to.bits());
+    for (int y = height - 1; y >= 0; --y, target += width) {
+        const quint32* const source = from + std::size_t(y) * width;
+        for (int x = 0; x < width; ++x) {
+            target[x] = 0xff000000u | (source[x] & 0xff00u) | (source[x] & 0xffu) << 16 | (source[x] >> 16 & 0xffu);
+        }
+    }
+}
+
 void VtkPictureWidget::ReadFrame() {
     makeCurrent();
     const int width = m_window->GetSize()[0], height = m_window->GetSize()[1];
@@ -139,17 +159,6 @@ void VtkPictureWidget::ReadFrame() {
     m_window->GetRenderFramebuffer()->Bind(GL_READ_FRAMEBUFFER);
     m_context->functions()->glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, m_read.bits());
     CopyPixels(reinterpret_cast<const quint32*>(m_read.constBits()), m_frame);
-}
-
-void VtkPictureWidget::CopyPixels(const quint32* from, QImage& to) {
-    const int width = to.width(), height = to.height();
-    for (int y = 0; y < height; ++y) {
-        const quint32* const source = from + std::size_t(height - 1 - y) * width;
-        auto* const target = reinterpret_cast<quint32*>(to.scanLine(y));
-        for (int x = 0; x < width; ++x) {
-            target[x] = 0xff000000u | (source[x] & 0xff00u) | (source[x] & 0xffu) << 16 | (source[x] >> 16 & 0xffu);
-        }
-    }
 }
 
 bool VtkPictureWidget::event(QEvent* event) {

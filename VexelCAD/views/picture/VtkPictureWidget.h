@@ -4,6 +4,7 @@
 
 #include <QImage>
 #include <QWidget>
+#include <functional>
 #include <memory>
 
 #include "foundation/recorder/RepaintCounter.h"
@@ -46,10 +47,12 @@ protected:
     /// Brings what is drawn up to date, right before a frame.
     virtual void BeforeFrame() {}
     virtual void AfterFrame() {}
-    /// Fills the frame without VTK. False when its scene has to be drawn.
+    /// False while VTK has nothing to add to what PaintFrame shows. A view that never needs it takes no context.
+    virtual bool HasScene() const { return true; }
+    /// Fills the frame without VTK, where that is possible.
     virtual bool PaintFrame(QImage&) { return false; }
-    /// OpenGL's pixels as a picture: their rows go up, and red comes first.
-    static void CopyPixels(const quint32* from, QImage& to);
+    /// Runs what draws for itself, such as a search for what lies under the mouse. The widget keeps its picture.
+    void DrawUnseen(const std::function<void()>& draw);
     /// Adds what lies flat over the frame, in device pixels.
     virtual void PaintOver(QPainter&) {}
 
@@ -59,7 +62,7 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    void CreateContext();
+    void PrepareContext();
     void ReadFrame();
     void OnWindowEvent(vtkObject* window, unsigned long event, void* data);
 
@@ -72,3 +75,7 @@ private:
     bool m_drawing = false;
     RepaintCounter m_repaints;
 };
+
+/// What the planner's views and those of the CAD document call it.
+using QVTKWidgetPlanner = VtkPictureWidget;
+using QVTKWidgetCAD = VtkPictureWidget;
