@@ -55,8 +55,6 @@ public:
     bool GetEnableTextureColor() const { return m_textureColor; }
     void SetEnableTextureColor(bool enable, bool refresh);
 
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
-    void UndoRender() override;
     void SetMatrix(vtkMatrix4x4* matrix) override;
 
     /// Replaces the geometry by a copy. `toMeshCoordinates`: the given mesh lies in the world.
@@ -128,7 +126,7 @@ private:
     void InstallMesh(xPolyData* mesh, bool resetCustomProperties);
     void FinishInstall();
     ml::vec3f ToMesh(const double* point, bool world) const;
-    void ShowInSlices(xView* view, TViewEvent event);
+    void ShowInSlices(xView* view, TViewEvent event) override;
 
     vtkSmartPointer<xCallbackCommand> m_meshCommand, m_transformCommand;
     std::vector<unsigned char> m_protectionMask;

@@ -55,7 +55,8 @@ public:
     void ToggleVisibility(bool refresh) { SetVisibility(!GetVisibility(), refresh); }
     void ToggleGlossy(bool refresh) { SetGlossy(!GetGlossy(), refresh); }
     /// Takes the object out of all views; their next repaint adds it again.
-    virtual void UndoRender() = 0;
+    virtual void UndoRender();
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
     virtual void OnSelect(bool) {}
     virtual void SetMatrix(vtkMatrix4x4* matrix) = 0;
     void SetTransform(vtkTransform* transform);
@@ -267,6 +268,9 @@ public:
     QImage GetScreenshot(int width, int height, const QColor& background, double zoom = 1);
 
 protected:
+    /// The part of a view's event that is about its slice.
+    virtual void ShowInSlices(xView*, TViewEvent) {}
+
     /// An object that a project is about to fill.
     xVisualObject();
     xVisualObject(const QString& name, TCADObjectType type, int id, int render);

@@ -7,6 +7,8 @@
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/objects/silhouette.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/observers/xDocumentContext.h"
+#include "VexelCAD/document/observers/xScene.h"
 
 namespace {
 
@@ -154,4 +156,41 @@ void xVisualObject::SetInvertColorUpperLowerRepresentation(bool invert) {
     for (int i : {1, 2})
         for (const auto& [view, slice] : m_slices[i])
             slice->SetInvertColorUpperLowerRepresentation(invert, GetOverrideColor(), m.opacity);
+}
+
+void xVisualObject::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    const bool own = view->GetViewMode() == m_viewMode;
+    if (event == TViewEvent::Closed) {
+        for (auto& slices : m_slices) slices.erase(view);
+        if (own) {
+            view->RemoveActor(m_actor);
+            if (view->RemoveActor(m_outlineActor)) view->UnregisterLambda(this);
+        }
+        return Clear3DRepresentation(view);
+    }
+    if (!view->IsViewMode3D() && (m.render & RenderInSlices)) ShowInSlices(view, event);
+    if (event != TViewEvent::Repaint) return;
+    if (own && (m.render & RenderInView)) {
+        if (view->AddActor(m_outlineActor, GetRenderingLayer(), TActorProperties::Kept, 1, true)) {
+            view->UnregisterLambda(this);
+            view->RegisterLambda(this, [this](xCameraInterface* camera) { UpdateOutline(camera); });
+            UpdateOutline(view->GetCamera());
+        }
+        view->AddActor(m_actor, GetRenderingLayer(), GetActorProperties(), m_diffuse, m_glossy);
+    } else if (!own && view->GetViewMode() == TViewMode::SmileDesign && (m.render & RenderInSmileDesign)) {
+        Create3DRepresentation(view);
+    }
+}
+
+void xVisualObject::UndoRender() {
+    if (xScene* scene = xDocumentContext::Get().scene) {
+        scene->RemoveActor(m_actor);
+        if (xView* view = scene->FindView(m_outlineActor)) {
+            view->RemoveActor(m_outlineActor);
+            view->UnregisterLambda(this);
+        }
+    }
+    // An object that waits in the history doesn't hear when a view goes.
+    while (!m_viewActors.empty()) Clear3DRepresentation(m_viewActors.begin()->first);
+    for (auto& slices : m_slices) slices.clear();
 }

@@ -126,7 +126,7 @@ private:
     void UpdateLook();
     void UpdateFills();
     void UpdateSlices();
-    void ShowInSlices(xView* view, TViewEvent event);
+    void ShowInSlices(xView* view, TViewEvent event) override;
     void ToVolume(BrushTouch& touch) const;
 
     vtkNew<vtkImageData> m_volume;

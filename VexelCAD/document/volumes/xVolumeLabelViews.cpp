@@ -1,7 +1,6 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/document/drawing/xRenderer.h"
-#include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
@@ -110,40 +109,12 @@ void xVolumeLabel::ShowInSlices(xView* view, TViewEvent event) {
 }
 
 void xVolumeLabel::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    const bool own = view->GetViewMode() == m_viewMode;
-    if (event == TViewEvent::Closed) {
-        for (auto& slices : m_slices) slices.erase(view);
-        m_fills.erase(view);
-        if (own) {
-            view->RemoveActor(m_actor);
-            if (view->RemoveActor(m_outlineActor)) view->UnregisterLambda(this);
-        }
-        return Clear3DRepresentation(view);
-    }
-    if (!view->IsViewMode3D() && (m.render & RenderInSlices)) ShowInSlices(view, event);
-    if (event != TViewEvent::Repaint) return;
-    if (own && (m.render & RenderInView)) {
-        if (view->AddActor(m_outlineActor, GetRenderingLayer(), TActorProperties::Kept, 1, true)) {
-            view->UnregisterLambda(this);
-            view->RegisterLambda(this, [this](xCameraInterface* camera) { UpdateOutline(camera); });
-            UpdateOutline(view->GetCamera());
-        }
-        view->AddActor(m_actor, GetRenderingLayer(), GetActorProperties(), m_diffuse, m_glossy);
-    } else if (!own && view->GetViewMode() == TViewMode::SmileDesign && (m.render & RenderInSmileDesign)) {
-        Create3DRepresentation(view);
-    }
+    if (event == TViewEvent::Closed) m_fills.erase(view);
+    xVisualObject::OnViewWidgetEvent(view, event);
 }
 
 void xVolumeLabel::UndoRender() {
-    if (xScene* const scene = xDocumentContext::Get().scene) {
-        scene->RemoveActor(m_actor);
-        if (xView* const view = scene->FindView(m_outlineActor)) {
-            view->RemoveActor(m_outlineActor);
-            view->UnregisterLambda(this);
-        }
-    }
-    while (!m_viewActors.empty()) Clear3DRepresentation(m_viewActors.begin()->first);
-    for (auto& slices : m_slices) slices.clear();
+    xVisualObject::UndoRender();
     m_fills.clear();
 }
 
