@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QImage>
 #include <QTemporaryDir>
+#include <random>
 
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
@@ -101,6 +102,36 @@ TEST(MeshFiles, DamagedFilesAreRefusedOrGiveSoundMeshes) {
                             ASSERT_TRUE(id >= 0 && id < read->mesh->GetNumberOfPoints()) << format << " " << i;
                 }
             }
+}
+
+/// Large enough for several threads to check it.
+TEST(MeshFiles, ALargeScanWithOneWrongNumberIsRefusedOrMended) {
+    constexpr int kSide = 72, kTriangles = 2 * (kSide - 1) * (kSide - 1);
+    QByteArray scan = "ply\nformat binary_little_endian 1.0\nelement vertex " + QByteArray::number(kSide * kSide) +
+                      "\nproperty float x\nproperty float y\nproperty float z\nelement face " +
+                      QByteArray::number(kTriangles) + "\nproperty list uchar int vertex_indices\nend_header\n";
+    const auto put = [&](auto value) { scan.append(reinterpret_cast<const char*>(&value), sizeof value); };
+    const int points = scan.size(), triangles = points + 12 * kSide * kSide;
+    for (int i = 0; i < kSide * kSide; ++i) put(i % kSide * .1f), put(i / kSide * .1f), put(0.f);
+    for (int i = 0; i < kTriangles; ++i) {
+        const int corner = i / 2 / (kSide - 1) * kSide + i / 2 % (kSide - 1);
+        put('\3'), put(corner + i % 2), put(corner + 1 + i % 2 * kSide), put(corner + kSide);
+    }
+    std::mt19937 random(1);
+    for (int i = 0; i < 1000; ++i) {
+        QByteArray damaged = scan;
+        const int id = std::array{-1, kSide * kSide, 1 << 30}[i / 2 % 3];
+        const float place = std::nanf("");
+        if (i % 2)
+            std::memcpy(damaged.data() + triangles + random() % kTriangles * 13 + 1 + random() % 3 * 4, &id, 4);
+        else
+            std::memcpy(damaged.data() + points + random() % (3 * kSide * kSide) * 4, &place, 4);
+        const auto read = Read("ply", damaged);
+        ASSERT_EQ(read.has_value(), i % 2 == 0) << i;
+        if (!read) continue;
+        EXPECT_EQ(read->mesh->GetNumberOfPoints(), kSide * kSide - 1) << i;
+        EXPECT_TRUE(std::isfinite(read->mesh->ComputeArea())) << i;
+    }
 }
 
 TEST(MeshFiles, LongTextsAreReadInPiecesThatFit) {

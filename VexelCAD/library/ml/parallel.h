@@ -59,12 +59,18 @@ template <class Value, class Body, class Join>
 Value parallel_reduce(long count, Value start, Body&& body, Join&& join, long piece = 8192) {
     if (count <= piece) return count > 0 ? body(0L, count, std::move(start)) : start;
     const long pieces = (count + piece - 1) / piece;
-    std::vector<Value> partial(pieces, start);
+    struct slot {  // a place of its own for each piece, which vector<bool> wouldn't give
+        Value value;
+    };
+    std::vector<slot> partial(pieces, slot{start});
     parallel_for(
-        pieces, [&](long i) { partial[i] = body(i * piece, std::min(count, (i + 1) * piece), std::move(partial[i])); },
+        pieces,
+        [&](long i) {
+            partial[i].value = body(i * piece, std::min(count, (i + 1) * piece), std::move(partial[i].value));
+        },
         1);
-    for (long i = 1; i < pieces; ++i) partial[0] = join(std::move(partial[0]), std::move(partial[i]));
-    return std::move(partial[0]);
+    for (long i = 1; i < pieces; ++i) partial[0].value = join(std::move(partial[0].value), std::move(partial[i].value));
+    return std::move(partial[0].value);
 }
 
 template <class Range, class Value>
