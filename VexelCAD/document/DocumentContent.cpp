@@ -21,7 +21,7 @@ public:
         ReadArray(element.firstChildElement("WizardStep"), &m_wizardStep);
         ReadString(element.firstChildElement("Name"), m_name);
     }
-    const QDomElement& GetElement() const { return m_element; }
+    std::vector<QDomElement> GetUnknownElements() const override { return {m_element}; }
     /// Which objects belong to it can't be told; they stay when it is deleted.
     bool ContainsObject(int) const override { return false; }
     std::vector<xObjectsSubGroup> GetReconstructionObjects(bool) const override { return {}; }
@@ -147,8 +147,7 @@ Status DocumentContent::Read(const QDomDocument& document, xLoadProject* project
     for (const auto& object : objects)
         unknown.insert(unknown.end(), object->GetUnknownElements().begin(), object->GetUnknownElements().end());
     for (const auto& reconstruction : reconstructions)
-        if (const auto* r = dynamic_cast<UnknownReconstruction*>(reconstruction.get()))
-            unknown.push_back(r->GetElement());
+        for (const QDomElement& element : reconstruction->GetUnknownElements()) unknown.push_back(element);
     if (!unknown.empty()) m_blocks = project->BlocksOf(unknown);
     return {};
 }

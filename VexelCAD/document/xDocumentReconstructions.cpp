@@ -67,7 +67,7 @@ bool xDocument::DeleteReconstruction(xReconstructionBase* reconstruction, bool u
         SetReconstructionsSelection(selection, nullptr, undo);
 
         for (xReconstructionBase* r : gone) {
-            const auto groups = r->GetReconstructionObjects(true);
+            const auto groups = r->GetReconstructionObjects(false);
             Do(std::make_unique<xDocumentDeleteReconstructionUndo>(this, r), undo, {});
             for (const auto& group : groups)
                 for (xVisualObject* object : group.objects) {

@@ -33,10 +33,13 @@ public:
     unsigned long long GetHash() const { return m_hash; }
 
     virtual bool GetDisableSave() const { return false; }
+    /// What was read from the project but means nothing to this program. It is written back.
+    virtual std::vector<QDomElement> GetUnknownElements() const { return {}; }
     virtual void ComputeHash() {}
     /// Whether it is built on that reconstruction, and goes with it.
     virtual bool ContainsReconstruction(int) const { return false; }
     virtual bool ContainsObject(int objectId) const = 0;
+    /// Its own, which go with it; `withImported` also those that it only uses.
     virtual std::vector<xObjectsSubGroup> GetReconstructionObjects(bool withImported) const = 0;
     /// What a file export writes in place of the object; null when it is the object itself.
     virtual std::shared_ptr<xVisualObject> GetExportToFileObject(xVisualObject*) const { return nullptr; }

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstring>
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "VexelCAD/document/drawing/ObjectTypes.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+class xReconstruction;
+
+/// What a mesh is to a workflow. Each role is a constant, declared beside the acts that make the mesh.
+struct Role {
+    const char* element;  ///< names the numbers of its objects in projects, such as "CrownId"
+    TCADObjectType type;
+    const char* name;  ///< of the objects, untranslated
+
+    friend bool operator==(const Role& a, const Role& b) { return std::strcmp(a.element, b.element) == 0; }
+    friend bool operator<(const Role& a, const Role& b) { return std::strcmp(a.element, b.element) < 0; }
+};
+/// And of which tooth, or 0: of the jaw.
+using Part = std::pair<Role, int>;
+
+/// Acts never change a mesh that they find: they put a new one in its place.
+using MeshPtr = std::shared_ptr<xPolyData>;
+
+struct Tooth {
+    enum class Type : int { Crown = 0, Pontic = 1 };
+    Type type = Type::Crown;
+    bool operator==(const Tooth&) const = default;
+};
+
+/// All that a workflow makes and remembers for one jaw, as a plain value: what acts work on. Each workflow derives its
+/// own, with more values, which it lists in `Fields`.
+struct Design {
+    int step = 0;
+    int jaw = 0;                 ///< as xDocument counts them
+    std::map<int, Tooth> teeth;  ///< by their numbers, 11 to 48
+    /// Objects of the user, by their numbers. Their meshes are among the others, but only to be read; one that was
+    /// deleted has none.
+    std::map<Part, int> used;
+    std::map<Part, MeshPtr> meshes;  ///< where they lie in the patient
+    /// The workflow that stood in for the step, for acts that take its results over.
+    const xReconstruction* guest = nullptr;
+
+    /// Null when there is none.
+    xPolyData* Mesh(const Role& role, int tooth = 0) const {
+        const auto found = meshes.find({role, tooth});
+        return found == meshes.end() ? nullptr : found->second.get();
+    }
+    void Set(const Role& role, int tooth, xPolyDataPtr mesh) { meshes[{role, tooth}] = MeshPtr(std::move(mesh)); }
+
+    /// The values by the names of their elements: for projects, undo and the way back.
+    static void Fields(auto&& field) {
+        field("WizardStep", &Design::step);
+        field("BoneType", &Design::jaw);
+        field("TeethInfo", &Design::teeth);
+    }
+};
+
+/// One thing that a workflow does, on a worker and on a copy. What it reports as a failure is shown to the user.
+template <class D>
+using Act = std::function<Status(D&, Job&)>;

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <QDomDocument>
+#include <vector>
+
+#include "VexelCAD/io/project/xSerializeLibrary.h"
+#include "VexelCAD/reconstructions/engine/Design.h"
+
+/// How the values of designs lie in projects. Reading leaves a value as it was when the element is damaged.
+namespace DesignStorage {
+
+void Write(QDomDocument& document, QDomElement& parent, const char* name, const std::map<int, Tooth>& teeth);
+void Read(const QDomElement& element, std::map<int, Tooth>& teeth);
+
+inline void Write(QDomDocument& document, QDomElement& parent, const char* name, const QString& text) {
+    xSerializeLibrary::WriteString(document, parent, name, text);
+}
+inline void Read(const QDomElement& element, QString& text) {
+    xSerializeLibrary::ReadString(element, text);
+}
+
+/// Numbers, flags, enumerations; and vectors of the geometry library, as their numbers.
+template <class T>
+requires std::is_trivially_copyable_v<T>
+void Write(QDomDocument& document, QDomElement& parent, const char* name, const T& value) {
+    if constexpr (requires { value.data(); })
+        xSerializeLibrary::WriteArray(document, parent, name, value.data(), sizeof(T) / sizeof(*value.data()));
+    else
+        xSerializeLibrary::WriteArray(document, parent, name, &value, 1);
+}
+template <class T>
+requires std::is_trivially_copyable_v<T>
+void Read(const QDomElement& element, T& value) {
+    xSerializeLibrary::ReadArray(element, &value);
+}
+
+template <class T>
+void Write(QDomDocument& document, QDomElement& parent, const char* name, const std::vector<T>& values) {
+    xSerializeLibrary::WriteArray(document, parent, name, values.data(), static_cast<int>(values.size()));
+}
+template <class T>
+void Read(const QDomElement& element, std::vector<T>& values) {
+    xSerializeLibrary::ReadArray(element, values);
+}
+
+}  // namespace DesignStorage
+
+/// What the engine has to know of a type of design.
+struct DesignKind {
+    struct Field {
+        const char* name;
+        std::function<bool(const Design&, const Design&)> equal;
+        std::function<void(Design&, Design&)> exchange;
+        std::function<void(const Design&, QDomDocument&, QDomElement& parent)> write;
+        std::function<void(Design&, const QDomElement&)> read;
+    };
+    std::function<std::shared_ptr<Design>(const Design* source)> make;  ///< null: a new one
+    std::vector<Field> fields;
+
+    template <class D>
+    static const DesignKind& Of() {
+        static const DesignKind kind = Make<D>();
+        return kind;
+    }
+
+private:
+    template <class D>
+    static DesignKind Make() {
+        const auto own = [](auto& design) -> auto& {
+            using Own = std::conditional_t<std::is_const_v<std::remove_reference_t<decltype(design)>>, const D, D>;
+            return static_cast<Own&>(design);
+        };
+        DesignKind kind{[](const Design* source) {
+                            return source ? std::make_shared<D>(static_cast<const D&>(*source)) : std::make_shared<D>();
+                        },
+                        {}};
+        D::Fields([&](const char* name, auto value) {
+            kind.fields.push_back({name,
+                                   [=](const Design& a, const Design& b) { return own(a).*value == own(b).*value; },
+                                   [=](Design& a, Design& b) { std::swap(own(a).*value, own(b).*value); },
+                                   [=](const Design& design, QDomDocument& document, QDomElement& parent) {
+                                       DesignStorage::Write(document, parent, name, own(design).*value);
+                                   },
+                                   [=](Design& design, const QDomElement& element) {
+                                       DesignStorage::Read(element, own(design).*value);
+                                   }});
+        });
+        return kind;
+    }
+};

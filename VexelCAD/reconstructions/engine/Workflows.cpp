@@ -1,0 +1,49 @@
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+#include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/xDocument.h"
+
+namespace {
+
+std::vector<WorkflowEntry>& Entries() {
+    static std::vector<WorkflowEntry> entries;
+    return entries;
+}
+
+/// The name, or the first of "name 1", "name 2" and so on that no other workflow bears.
+QString Unused(const QString& name) {
+    const auto taken = [](const QString& text) {
+        const auto& all = xDocument::GetInstance()->GetReconstructions();
+        return std::any_of(all.begin(), all.end(), [&](const auto& r) { return r->GetName() == text; });
+    };
+    QString text = name;
+    for (int n = 1; taken(text); ++n) text = QString("%1 %2").arg(name).arg(n);
+    return text;
+}
+
+}  // namespace
+
+void Workflows::Register(WorkflowEntry entry) {
+    DocumentClasses::RegisterReconstruction(entry.table->element, entry.make);
+    Entries().push_back(std::move(entry));
+}
+
+const std::vector<WorkflowEntry>& Workflows::GetAll() {
+    return Entries();
+}
+
+Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const WorkflowCase& material) {
+    const auto start = entry.begin(material);
+    if (!start) return tl::unexpected(start.error());
+    xDocument& document = *xDocument::GetInstance();
+    auto made = entry.make();
+    xReconstruction* const added = made.get();
+    added->SetId(document.GetFirstAvailableReconstructionId());
+    added->SetName(Unused(material.name.isEmpty() ? added->GetName() : material.name));
+    document.AddReconstruction(std::move(made), false);
+    xReconstructionsSelection selection;
+    selection.Add(added);
+    document.SetReconstructionsSelection(selection, nullptr, false);
+    added->Begin(*start);
+    return added;
+}

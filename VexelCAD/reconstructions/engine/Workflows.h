@@ -1,0 +1,46 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/engine/Reconstruction.h"
+
+/// What a new workflow begins with, as the user chose it.
+struct WorkflowCase {
+    QString name;
+    xMeshLabel* lowerJaw = nullptr;
+    xMeshLabel* upperJaw = nullptr;
+    std::map<int, Tooth> teeth;
+};
+
+/// A workflow that the program knows.
+struct WorkflowEntry {
+    const WorkflowTable* table;
+    /// The first design, or one for each jaw; or what the case lacks.
+    std::function<Result<WorkflowTable::Designs>(const WorkflowCase&)> begin;
+    const char* design;       ///< among which it is offered: the name of its picture
+    const char* description;  ///< in rich text, untranslated
+    std::function<std::unique_ptr<xReconstruction>()> make;
+};
+
+/// The workflows that were registered, in that order. Projects can hold them, and "Add" offers them.
+namespace Workflows {
+
+void Register(WorkflowEntry entry);
+const std::vector<WorkflowEntry>& GetAll();
+
+template <class D>
+void Register(const Workflow<D>& table, const char* design, const char* description,
+              std::function<Result<std::vector<D>>(const WorkflowCase&)> begin) {
+    Register({&table,
+              [begin](const WorkflowCase& material) {
+                  return begin(material).map([](const std::vector<D>& own) {
+                      WorkflowTable::Designs designs;
+                      for (const D& d : own) designs.push_back(std::make_shared<D>(d));
+                      return designs;
+                  });
+              },
+              design, description, [&table] { return std::make_unique<Reconstruction<D>>(table); }});
+}
+
+/// Puts a new one into the document, selected and at its first step; or tells what is missing.
+Result<xReconstruction*> Add(const WorkflowEntry& entry, const WorkflowCase& material);
+
+}  // namespace Workflows

@@ -1,0 +1,230 @@
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "VexelCAD/document/drawing/tests/SliceView.h"
+#include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "foundation/jobs/ProgressRun.h"
+
+namespace {
+
+constexpr Role Scan{"ScanId", TCADObjectType::Model, "Scan"}, Margin{"MarginId", TCADObjectType::Generic, "Margin"},
+    Bottom{"BottomId", TCADObjectType::Generic, "Bottom"}, Crown{"CrownId", TCADObjectType::Crown, "Crown"};
+
+struct CrownDesign : Design {
+    float gap = 0.5f;
+    QString material;
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("Gap", &CrownDesign::gap);
+        field("Material", &CrownDesign::material);
+    }
+};
+
+/// Each tooth's from another one, or from the jaw's, larger by the gap.
+Act<CrownDesign> Grow(const Role& role, const Role& from) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        for (const auto& [tooth, kind] : design.teeth) {
+            xPolyData* const base = design.Mesh(from, from == Scan ? 0 : tooth);
+            if (!base) return Fail(Failure::Kind::NotFound, "The scan was deleted.");
+            xPolyDataPtr mesh = MakePolyData();
+            mesh->DeepCopy(base);
+            for (ml::vec3f& p : mesh->Points()) p = p * (1 + design.gap);
+            if (role == Bottom && kind.type == Tooth::Type::Pontic)
+                design.meshes.erase({role, tooth});
+            else
+                design.Set(role, tooth, std::move(mesh));
+        }
+        return {};
+    };
+}
+Status TakeTeeth(CrownDesign& design, Job&) {
+    const auto guest = dynamic_cast<const Reconstruction<Design>&>(*design.guest).Take();
+    design.teeth = guest[design.jaw].teeth;
+    return {};
+}
+Status FailLate(CrownDesign& design, Job&) {
+    if (design.jaw == xDocument::Maxilla) return Fail(Failure::Kind::NoResult, "No.");
+    design.meshes.clear();
+    return {};
+}
+
+const auto teeth = Workflow<Design>(900, "TestTeethReconstruction", "Teeth").use({Scan}).step(0, "Teeth", "").shows(
+    {{Scan, 1}});
+
+std::unique_ptr<xReconstruction> OpenTeeth(const std::vector<CrownDesign>& hosts) {
+    auto guest = std::make_unique<Reconstruction<Design>>(teeth);
+    std::vector<Design> start;
+    for (const CrownDesign& host : hosts) start.push_back(host);
+    guest->Begin(start);
+    return guest;
+}
+
+const auto crowns = Workflow<CrownDesign>(901, "TestCrownReconstruction", "Crowns")
+                        .use({Scan})
+                        .step(0, "Margins", "").makes({Margin}).shows({{Scan, 1}, {Margin, 1}})
+                            .next(0, 2, "Next Step", {Grow(Bottom, Margin)})
+                            .next(1, 2, "Fail", {Grow(Bottom, Margin), FailLate})
+                        .step(2, "Bottoms", "").makes({Bottom}).shows({{Scan, 0.5}, {Bottom, 1}})
+                            .next(0, 4, "Next Step", {Grow(Crown, Scan)})
+                        .step(4, "Modelling", "").makes({Crown}).shows({{Crown, 1}})
+                            .next(0, 5, "Next Step", {Grow(Crown, Crown)})
+                            .next(1, 36, "Change Teeth")
+                        .step(5, "Finish", "").shows({{Crown, 1}})
+                        .step(36, "Teeth", "").guest(OpenTeeth)
+                            .next(0, WorkflowTable::UntilBack, "Apply", {TakeTeeth, Grow(Bottom, Margin)});
+
+struct Engine : testing::Test {
+    Engine() {
+        document.Create({});
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+            auto scan = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model, document.GetFirstAvailableObjectId(),
+                                                     Sphere(3 + jaw, 8).get());
+            document.AddVisualObject(scan, false);
+            CrownDesign& design = start.emplace_back();
+            design.jaw = jaw;
+            design.teeth = jaw ? std::map<int, Tooth>{{14, {}}} : std::map<int, Tooth>{{34, {}}, {35, {}}};
+            design.used[{Scan, 0}] = scan->GetId();
+        }
+        auto made = std::make_unique<Reconstruction<CrownDesign>>(crowns);
+        work = made.get();
+        work->SetId(document.GetFirstAvailableReconstructionId());
+        document.AddReconstruction(std::move(made), false);
+        work->Begin(start);
+        EXPECT_TRUE(work->Change("Margins", {Grow(Margin, Scan)}));
+    }
+    /// Everything that the user could see, by the numbers of the objects.
+    static std::map<int, std::string> Look(const xDocument& d) {
+        std::map<int, std::string> all;
+        for (const auto& object : d.GetVisualObjects()) {
+            const auto mesh = MakePolyData();
+            object->GetTransformedMesh(mesh.get());
+            all[object->GetId()] = object->GetName().toStdString() + ' ' + std::to_string(mesh->GetHash(0)) + ' ' +
+                                   std::to_string(object->GetVisibility() * object->GetOpacity());
+        }
+        return all;
+    }
+    std::map<int, std::string> Look() const { return Look(document); }
+    bool Next(int choice = 0) { return bool(work->WizardNext(choice)); }
+    float Size(const Role& role, int tooth) const { return work->Find({role, tooth})->GetMesh()->GetLength(); }
+    static xUndoManager& History() { return *xDocument::GetUndoManager(); }
+
+    xDocument document{"", "", ""};
+    std::vector<CrownDesign> start;
+    Reconstruction<CrownDesign>* work;
+};
+
+TEST_F(Engine, GoesOnAndBackAndUndoesWithinAStep) {
+    const auto margins = Look();
+    ASSERT_TRUE(Next() && Next());
+    EXPECT_EQ(work->Find({Scan, 0})->GetVisibility(), false);
+    const auto modelled = Look();
+    const Act<CrownDesign> widen = [](CrownDesign& d, Job&) -> Status { return d.gap = 1, Status(); };
+    ASSERT_TRUE(work->Change("Gap", {widen, Grow(Bottom, Margin)}));
+    const auto wide = Look();
+    EXPECT_NE(wide, modelled);
+    EXPECT_TRUE(History().Undo());
+    EXPECT_EQ(Look(), modelled);
+    EXPECT_EQ(work->Take()[0].gap, 0.5f);
+    EXPECT_TRUE(History().Redo());
+    EXPECT_EQ(Look(), wide);
+    EXPECT_TRUE(Next());
+    EXPECT_FALSE(History().CanUndo()) << "undo never crosses a step";
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_EQ(Look(), wide);
+
+    // What the user corrected, here by moving a margin, outlives the way back.
+    vtkNew<vtkTransform> moved;
+    moved->Translate(1, 0, 0);
+    work->Find({Margin, 34})->SetTransform(moved);
+    EXPECT_TRUE(work->WizardBack() && work->WizardBack() && !work->WizardBack());
+    auto now = Look();
+    const int margin = work->Find({Margin, 34})->GetId();
+    EXPECT_NE(now.at(margin), margins.at(margin));
+    now[margin] = margins.at(margin);
+    EXPECT_EQ(now, margins);
+    EXPECT_EQ(work->Take()[0].gap, 1);
+}
+
+TEST_F(Engine, ChangesNothingWhenAnActFailsOrIsCancelled) {
+    const auto before = Look();
+    const Status failed = work->WizardNext(1);
+    ASSERT_FALSE(failed);
+    EXPECT_EQ(failed.error().text, "Maxilla: No.");
+    EXPECT_EQ(Look(), before);
+
+    progressHooks().window = [](ProgressRun& run) {
+        run.Cancel();
+        run.Wait();
+    };
+    const Status cancelled = work->Change("Wait", {[](CrownDesign& d, Job& job) -> Status {
+                                              d.meshes.clear();
+                                              while (!job.IsCancelled()) std::this_thread::yield();
+                                              return {};
+                                          }});
+    progressHooks() = {};
+    ASSERT_FALSE(cancelled);
+    EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
+    EXPECT_EQ(Look(), before);
+    document.DeleteVisualObject(document.GetVisualObjectById(1), false);
+    EXPECT_EQ(work->Change("", {Grow(Margin, Scan)}).error().text, "Mandible: The scan was deleted.");
+}
+
+TEST_F(Engine, AGuestStandsInForAStepAndLeavesNoTrace) {
+    ASSERT_TRUE(Next() && Next());
+    const auto before = Look();
+    ASSERT_TRUE(Next(1));
+    EXPECT_EQ(work->Ways().size(), 1u);
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_EQ(Look(), before);
+    ASSERT_TRUE(Next(1));
+    const Act<Design> pontic = [](Design& d, Job&) -> Status {
+        if (d.teeth.count(35)) d.teeth[35].type = Tooth::Type::Pontic;
+        d.teeth.erase(34);
+        return {};
+    };
+    ASSERT_TRUE(dynamic_cast<Reconstruction<Design>&>(work->GetCurrent()).Change("Teeth", {pontic}));
+    ASSERT_TRUE(Next());
+    EXPECT_EQ(work->Title(), "Modelling");
+    EXPECT_FALSE(work->Find({Bottom, 35})) << "a pontic has no bottom";
+    EXPECT_FALSE(work->Find({Crown, 34})) << "with its tooth";
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_TRUE(work->Find({Bottom, 35}) && work->Find({Bottom, 34}));
+    EXPECT_EQ(work->Take()[0].teeth, start[0].teeth);
+}
+
+TEST_F(Engine, IsTakenUpWhereItWasLeft) {
+    DocumentClasses::RegisterReconstruction(crowns.element,
+                                            [] { return std::make_unique<Reconstruction<CrownDesign>>(crowns); });
+    DocumentClasses::RegisterReconstruction(teeth.element,
+                                            [] { return std::make_unique<Reconstruction<Design>>(teeth); });
+    std::vector<std::map<int, std::string>> stages{Look()};
+    ASSERT_TRUE(Next());
+    stages.push_back(Look());
+    ASSERT_TRUE(work->Change("Material", {[](CrownDesign& d, Job&) -> Status { return d.material = "ä<b>", Status(); }}));
+    ASSERT_TRUE(Next());
+    ASSERT_TRUE(Next(1));
+    const auto left = Look();
+    const QTemporaryDir folder;
+    ASSERT_TRUE(document.SaveProject(folder.path(), "test", false));
+    ASSERT_TRUE(document.LoadProject(folder.path(), "test", false));
+    work = dynamic_cast<Reconstruction<CrownDesign>*>(document.GetReconstructions().at(0).get());
+    ASSERT_TRUE(work);
+    EXPECT_EQ(Look(), left);
+    EXPECT_EQ(work->Take()[1].material, "ä<b>");
+    EXPECT_TRUE(dynamic_cast<Reconstruction<Design>*>(&work->GetCurrent()));
+    EXPECT_TRUE(work->WizardBack() && work->WizardBack());
+    EXPECT_EQ(Look(), stages[1]);
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_EQ(Look(), stages[0]);
+    EXPECT_TRUE(Next());
+
+    document.DeleteReconstruction(work, false, false, false);
+    EXPECT_EQ(document.GetVisualObjects().size(), 2u) << "only the user's scans remain";
+}
+
+}  // namespace

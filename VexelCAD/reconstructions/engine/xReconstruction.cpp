@@ -1,0 +1,410 @@
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+
+#include <vtkMatrix4x4.h>
+#include <vtkTransform.h>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "foundation/jobs/RunWithProgress.h"
+
+namespace {
+
+xDocument& Doc() {
+    return *xDocument::GetInstance();
+}
+
+std::shared_ptr<xMeshLabel> Share(int id) {
+    for (const auto& object : Doc().GetVisualObjects())
+        if (object->GetId() == id) return std::dynamic_pointer_cast<xMeshLabel>(object);
+    return nullptr;
+}
+
+/// The object's mesh where it lies in the patient. An act gets arrays of the document, but never the mesh that is drawn
+/// meanwhile.
+MeshPtr InPatient(const xMeshLabel& object) {
+    xPolyDataPtr mesh = MakePolyData();
+    if (object.GetTransform()->GetMatrix()->IsIdentity())
+        mesh->ShallowCopy(object.GetMesh());
+    else
+        object.GetTransformedMesh(mesh.get());
+    return mesh;
+}
+
+/// Tools and the history know an object by its address, so it stays, and takes over what the other one has.
+void ExchangeContent(xMeshLabel& here, xMeshLabel& other) {
+    vtkNew<vtkMatrix4x4> place;
+    place->DeepCopy(here.GetTransform()->GetMatrix());
+    xMeshContent content;
+    content.points = vtkSmartPointer<vtkPoints>::New();
+    content.polys = vtkSmartPointer<vtkCellArray>::New();
+    other.ExchangeContent(content);
+    here.ExchangeContent(content);
+    other.ExchangeContent(content);
+    if (place->IsIdentity() && other.GetTransform()->GetMatrix()->IsIdentity()) return;
+    here.SetMatrix(other.GetTransform()->GetMatrix());
+    other.SetMatrix(place);
+}
+
+}  // namespace
+
+std::set<Role> WorkflowTable::GetRoles() const {
+    std::set<Role> roles = uses;
+    for (const auto& [number, step] : steps) {
+        roles.insert(step.makes.begin(), step.makes.end());
+        for (const auto& [role, opacity] : step.shows) roles.insert(role);
+    }
+    return roles;
+}
+
+/// One entry of undo.
+class xReconstruction::Undo : public xUndoData {
+public:
+    Undo(xReconstruction& owner, Differences differences) : m_owner(owner), m_differences(std::move(differences)) {}
+    void OnInitialize() override {
+        m_owner.Exchange(m_differences);
+        m_owner.Notify();
+    }
+    void OnUndo() override { OnInitialize(); }
+    void OnRedo() override { OnInitialize(); }
+    unsigned long long GetMemory() const override {
+        unsigned long long sum = 10;
+        for (const Difference& difference : m_differences)
+            for (const auto& [part, object] : difference.objects)
+                if (object)
+                    sum += (12 * object->GetMesh()->GetNumberOfPoints() + 32 * object->GetMesh()->GetNumberOfPolys()) /
+                           1000;
+        return sum;
+    }
+
+private:
+    xReconstruction& m_owner;
+    Differences m_differences;
+};
+
+xReconstruction::xReconstruction(const WorkflowTable& table)
+    : xReconstructionBase(table.element, table.type),
+      m_table(table),
+      m_roles(table.GetRoles()),
+      m_jaws{{table.kind->make(nullptr), {}}} {
+    m_name = QObject::tr(table.name);
+    m_wizardStep = table.steps.begin()->first;
+}
+
+xReconstruction::~xReconstruction() {
+    if (auto& history = xDocument::GetUndoManager()) history->Remove(this, false);
+}
+
+void xReconstruction::Begin(const Designs& start) {
+    m_jaws.clear();
+    Designs before;
+    for (const auto& design : start) {
+        const auto values = before.emplace_back(m_table.kind->make(design.get()));
+        values->meshes.clear();
+        m_jaws.push_back({m_table.kind->make(values.get()), {}});
+    }
+    Differences differences = Compare(before, start);
+    m_wizardStep = start.front()->step;
+    Exchange(differences);
+    Arrive(m_wizardStep);
+}
+
+// Where it stands.
+
+const WorkflowTable::Step& xReconstruction::Here() const {
+    static const WorkflowTable::Step unknown;  // of a newer program
+    const auto here = m_table.steps.find(m_wizardStep);
+    return here == m_table.steps.end() ? unknown : here->second;
+}
+
+xReconstruction* xReconstruction::Guest() const {
+    const auto guest = m_guests.find(m_wizardStep);
+    return guest == m_guests.end() ? nullptr : guest->second.get();
+}
+
+xReconstruction& xReconstruction::GetCurrent() {
+    return Guest() ? Guest()->GetCurrent() : *this;
+}
+
+QString xReconstruction::Title() const {
+    return Guest() ? Guest()->Title() : QObject::tr(Here().title);
+}
+
+QString xReconstruction::Panel() const {
+    return Guest() ? Guest()->Panel() : Here().panel;
+}
+
+std::map<int, QString> xReconstruction::Ways() const {
+    std::map<int, QString> ways;
+    if (Guest()) ways = Guest()->Ways();
+    if (!ways.empty() || Here().ways.empty()) return ways;
+    const Designs designs = Take();
+    for (const auto& way : Here().ways)
+        if (!way.when || std::any_of(designs.begin(), designs.end(), [&](const auto& d) { return way.when(*d); }))
+            ways.emplace(way.choice, QObject::tr(way.label));
+    return ways;
+}
+
+bool xReconstruction::CanWizardBack() const {
+    return (Guest() && Guest()->CanWizardBack()) || !m_road.empty();
+}
+
+xMeshLabel* xReconstruction::Find(const Part& part, int jaw) const {
+    for (const Jaw& own : m_jaws)
+        if (jaw < 0 || own.values->jaw == jaw)
+            for (const auto* numbers : own.Numbers())
+                if (const auto found = numbers->find(part); found != numbers->end())
+                    if (xMeshLabel* const object = Doc().GetMeshLabelById(found->second)) return object;
+    return nullptr;
+}
+
+xReconstruction::Designs xReconstruction::Take() const {
+    Designs designs;
+    for (const Jaw& jaw : m_jaws) {
+        Design& design = *designs.emplace_back(m_table.kind->make(jaw.values.get()));
+        design.step = m_wizardStep;
+        design.guest = Guest();
+        for (const auto* numbers : jaw.Numbers())
+            for (const auto& [part, id] : *numbers)
+                if (const xMeshLabel* const object = Doc().GetMeshLabelById(id))
+                    design.meshes[part] = InPatient(*object);
+    }
+    return designs;
+}
+
+// Ways.
+
+Status xReconstruction::WizardNext(int choice) {
+    if (Guest() && !Guest()->Ways().empty()) return Guest()->WizardNext(choice);
+    const Designs before = Take();
+    const auto& ways = Here().ways;
+    const auto way = std::find_if(ways.begin(), ways.end(), [&](const auto& w) {
+        return w.choice == choice &&
+               (!w.when || std::any_of(before.begin(), before.end(), [&](const auto& d) { return w.when(*d); }));
+    });
+    const bool returns = way != ways.end() && way->to < 0;
+    if (way == ways.end() || (returns && m_road.empty()))
+        return Fail(Failure::Kind::BadInput, QObject::tr("There is no such way on.").toStdString());
+    if (auto& input = xDocument::GetInputMode()) input->ResetTools(false);
+
+    const int to = returns ? m_road.back().step : way->to;
+    Designs after;
+    for (const auto& design : before) after.push_back(m_table.kind->make(design.get()));
+    if (Status done = Run(QObject::tr(m_table.steps.at(to).title), after, way->acts); !done) return done;
+
+    // Nothing can fail from here on.
+    Differences differences = Compare(before, after);
+    Differences in;
+    if (returns) {
+        in = std::move(m_road.back().back);
+        m_road.pop_back();
+        DismissGuest();
+    }
+    Exchange(differences);
+    if (!returns)
+        m_road.push_back({m_wizardStep, std::move(differences)});
+    else if (way->to == WorkflowTable::UntilBack && !m_road.empty()) {
+        Join(m_road.back().back, std::move(in));
+        Join(m_road.back().back, std::move(differences));
+    }
+    Arrive(to);
+    return {};
+}
+
+bool xReconstruction::WizardBack() {
+    if (Guest() && Guest()->WizardBack()) return true;
+    if (m_road.empty()) return false;
+    if (auto& input = xDocument::GetInputMode()) input->ResetTools(false);
+    Stage stage = std::move(m_road.back());
+    m_road.pop_back();
+    DismissGuest();
+    for (std::size_t i = 0; i < m_jaws.size(); ++i)
+        for (const auto& [part, id] : m_jaws[i].ids)
+            if (Here().makes.count(part.first)) stage.back[i].objects.try_emplace(part);
+    Exchange(stage.back);
+    Arrive(stage.step);
+    return true;
+}
+
+/// Undo never crosses a step: Back does.
+void xReconstruction::Arrive(int step) {
+    m_wizardStep = step;
+    if (Here().guest && !Guest()) m_guests[step] = Here().guest(Take());
+    if (auto& history = xDocument::GetUndoManager()) history->Reset();
+    Doc().SetProjectState(TProjectState::Changed);
+    WizardShow();
+    Notify();
+}
+
+void xReconstruction::DismissGuest() {
+    if (xReconstruction* const guest = Guest()) guest->DeleteObjects();
+    m_guests.erase(m_wizardStep);
+}
+
+void xReconstruction::DeleteObjects() {
+    for (const auto& group : GetReconstructionObjects(false)) Doc().DeleteVisualObjects(group.objects, false);
+}
+
+Status xReconstruction::Change(const QString& what, const std::vector<AnyAct>& acts) {
+    const Designs before = Take();
+    Designs after;
+    for (const auto& design : before) after.push_back(m_table.kind->make(design.get()));
+    if (Status done = Run(what, after, acts); !done) return done;
+    Differences differences = Compare(before, after);
+    if (std::all_of(differences.begin(), differences.end(),
+                    [](const Difference& d) { return d.changed.empty() && d.objects.empty(); }))
+        return {};
+    auto entry = std::make_unique<Undo>(*this, std::move(differences));
+    if (auto& history = xDocument::GetUndoManager())
+        history->PushPop(this, std::move(entry), what);
+    else
+        entry->OnInitialize();
+    if (auto& state = xDocument::GetDocumentState()) state->SceneRepaint();
+    return {};
+}
+
+Status xReconstruction::Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts) {
+    if (acts.empty()) return {};
+    return RunWithProgress(title, [&](Job& job) -> Status {
+        for (const auto& design : designs)
+            for (const AnyAct& act : acts) {
+                Status done = act(*design, job);
+                if (done && job.IsCancelled()) done = Cancelled();
+                if (done) continue;
+                if (designs.size() > 1 && done.error().kind != Failure::Kind::Cancelled)
+                    done.error().text = xDocument::GetBoneType(design->jaw).toStdString() + ": " + done.error().text;
+                return done;
+            }
+        return {};
+    });
+}
+
+// Differences.
+
+/// What has to be exchanged so that the document shows the later designs.
+xReconstruction::Differences xReconstruction::Compare(const Designs& before, const Designs& after) const {
+    Differences differences;
+    for (std::size_t i = 0; i < after.size(); ++i) {
+        const Design &was = *before[i], &is = *after[i];
+        Difference& difference = differences.emplace_back(Difference{m_table.kind->make(&is), {}, {}, {}});
+        difference.values->meshes.clear();
+        if (was.used != is.used) difference.used = is.used;
+        for (std::size_t f = 0; f < m_table.kind->fields.size(); ++f)
+            if (!m_table.kind->fields[f].equal(was, is)) difference.changed.insert(f);
+        const auto goes = [&](const Part& part) {  // with its tooth
+            return was.teeth.count(part.second) && !is.teeth.count(part.second);
+        };
+        for (const auto& [part, mesh] : was.meshes)
+            if (!was.used.count(part) && (goes(part) || !is.meshes.count(part))) difference.objects[part];
+        for (const auto& [part, mesh] : is.meshes) {
+            const auto old = was.meshes.find(part);
+            if (!mesh || !m_roles.count(part.first) || goes(part) || is.used.count(part) ||
+                (old != was.meshes.end() && old->second == mesh))
+                continue;
+            difference.objects[part] = Make(part, *mesh, is.jaw);
+        }
+    }
+    return differences;
+}
+
+std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& mesh, int jaw) const {
+    const auto& [role, tooth] = part;
+    const QString name = tooth ? QString("%1 %2").arg(role.name).arg(tooth) : QString(role.name);
+    auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);
+    object->SetMaxilla(jaw == xDocument::Maxilla);
+    return object;
+}
+
+/// Its own reverse: Next, Back, undo and redo all end here.
+void xReconstruction::Exchange(Differences& differences) {
+    for (std::size_t i = 0; i < m_jaws.size(); ++i) {
+        auto& [values, ids] = m_jaws[i];
+        Difference& difference = differences[i];
+        for (const std::size_t field : difference.changed)
+            m_table.kind->fields[field].exchange(*difference.values, *values);
+        if (difference.used) std::swap(*difference.used, values->used);
+        for (auto& [part, other] : difference.objects) {
+            const auto number = ids.find(part);
+            std::shared_ptr<xMeshLabel> here = number == ids.end() ? nullptr : Share(number->second);
+            if (here && other) {
+                ExchangeContent(*here, *other);
+                continue;
+            }
+            if (number != ids.end()) ids.erase(number);
+            if (here) Doc().DeleteVisualObject(here.get(), false);
+            if (other) {
+                // Its number may have been given away since the project was loaded.
+                if (Doc().GetVisualObjectById(other->GetId())) other->SetId(Doc().GetFirstAvailableObjectId());
+                ids[part] = other->GetId();
+                Look(*other, part.first);
+                Doc().AddVisualObject(other, false);
+            }
+            other = std::move(here);
+        }
+    }
+}
+
+/// `to` is the older one, so what it says holds.
+void xReconstruction::Join(Differences& to, Differences&& later) const {
+    for (std::size_t i = 0; i < to.size(); ++i) {
+        to[i].objects.merge(later[i].objects);
+        if (!to[i].used) to[i].used = std::move(later[i].used);
+        for (const std::size_t field : later[i].changed)
+            if (to[i].changed.insert(field).second)
+                m_table.kind->fields[field].exchange(*to[i].values, *later[i].values);
+    }
+}
+
+// The scene.
+
+void xReconstruction::Look(xMeshLabel& object, const Role& role) const {
+    const auto shown = Here().shows.find(role);
+    object.SetVisibility(shown != Here().shows.end(), false);
+    if (shown != Here().shows.end()) object.SetOpacity(shown->second, false);
+}
+
+void xReconstruction::WizardShow() const {
+    if (Guest()) return Guest()->WizardShow();
+    for (const auto& object : Doc().GetVisualObjects())
+        if (!IsPicture(object->GetType())) object->SetVisibility(false, false);
+    for (const Jaw& jaw : m_jaws)
+        for (const auto* numbers : jaw.Numbers())
+            for (const auto& [part, id] : *numbers)
+                if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) Look(*object, part.first);
+    if (auto& state = xDocument::GetDocumentState()) {
+        state->NotifyObjectsChange(nullptr, TVisualObjectEvent::Added, -1);
+        state->SceneRepaint();
+    }
+}
+
+// For the document.
+
+bool xReconstruction::ContainsObject(int objectId) const {
+    for (const Jaw& jaw : m_jaws)
+        for (const auto* numbers : jaw.Numbers())
+            for (const auto& [part, id] : *numbers)
+                if (id == objectId) return true;
+    return std::any_of(m_guests.begin(), m_guests.end(),
+                       [&](const auto& guest) { return guest.second->ContainsObject(objectId); });
+}
+
+std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool withImported) const {
+    std::vector<xObjectsSubGroup> groups;
+    const auto add = [&](const QString& name, const std::vector<xVisualObject*>& objects) {
+        if (objects.empty()) return;
+        auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& g) { return g.name == name; });
+        if (group == groups.end()) group = groups.insert(groups.end(), {name, {}});
+        group->objects.insert(group->objects.end(), objects.begin(), objects.end());
+    };
+    for (const Jaw& jaw : m_jaws)
+        for (const auto* numbers : jaw.Numbers())
+            for (const auto& [part, id] : *numbers)
+                if (withImported || numbers == &jaw.ids)
+                    if (xVisualObject* const object = Doc().GetVisualObjectById(id))
+                        add(QObject::tr(part.first.name), {object});
+    for (const auto& [step, guest] : m_guests)
+        for (const auto& group : guest->GetReconstructionObjects(withImported)) add(group.name, group.objects);
+    return groups;
+}

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "VexelCAD/document/observers/xLambdaObserver.h"
+#include "VexelCAD/document/xReconstructionBase.h"
+#include "VexelCAD/reconstructions/engine/Workflow.h"
+
+class xMeshLabel;
+
+/// A workflow at work in the document. It stands at a step, and the document holds what it made. It notifies its
+/// observers (callbacks without arguments) whenever it has changed, also through undo. For the GUI thread.
+///
+/// Next, Back, undo and redo are one exchange of what differs between two designs, so none of them needs code in a
+/// workflow, and after a failure or a cancel nothing has changed.
+class xReconstruction : public xReconstructionBase, public xLambdaObserver {
+public:
+    using Designs = WorkflowTable::Designs;
+    using AnyAct = WorkflowTable::AnyAct;
+
+    /// For project readers. The table outlives it.
+    explicit xReconstruction(const WorkflowTable& table);
+    ~xReconstruction() override;
+    /// Puts a new one to work, with one design, or the mandible's and the maxilla's, at the step that the first tells.
+    void Begin(const Designs& start);
+
+    const WorkflowTable& GetTable() const { return m_table; }
+    /// Itself, or the guest that stands in for its step. Panels work on this one.
+    xReconstruction& GetCurrent();
+    QString Title() const;
+    QString Panel() const;
+    /// The open ways on by their choices; none at the end.
+    std::map<int, QString> Ways() const;
+    Status WizardNext(int choice);
+    bool CanWizardBack() const;
+    /// Takes back what the way here did, and what the step made since. What else the user changed stays.
+    bool WizardBack();
+    /// Shows the step's objects and hides all others.
+    void WizardShow() const;
+
+    /// Within a step: values and all that is computed from them, as one entry of undo.
+    Status Change(const QString& what, const std::vector<AnyAct>& acts);
+    /// As it is now, a design for each jaw. The meshes belong to the document: read them only.
+    Designs Take() const;
+    /// The object, to select or show it; null when there is none.
+    xMeshLabel* Find(const Part& part, int jaw = -1) const;
+
+    bool ContainsObject(int objectId) const override;
+    /// By their roles, `withImported` also those that it only uses.
+    std::vector<xObjectsSubGroup> GetReconstructionObjects(bool withImported) const override;
+    QDomElement WriteData(QDomDocument& document, QDomElement& parent, xSaveProject* project) override;
+    bool ReadOnElement(QDomElement& child, xLoadProject* project) override;
+    void OnReadFinished(xLoadProject* project) override;
+    std::vector<QDomElement> GetUnknownElements() const override { return m_unknown; }
+
+private:
+    struct Jaw {
+        std::shared_ptr<Design> values;  ///< without meshes: those are in the document, under these numbers
+        std::map<Part, int> ids;
+        /// Its own objects, then those that it uses.
+        std::array<const std::map<Part, int>*, 2> Numbers() const { return {&ids, &values->used}; }
+    };
+    /// What two designs of a jaw differ in. Exchanging it with the present is its own reverse.
+    struct Difference {
+        std::shared_ptr<Design> values;
+        std::set<std::size_t> changed;  ///< only these fields of the values count
+        std::optional<std::map<Part, int>> used;
+        std::map<Part, std::shared_ptr<xMeshLabel>> objects;  ///< null: there is none
+    };
+    using Differences = std::vector<Difference>;
+    struct Stage {
+        int step;
+        Differences back;
+    };
+    class Undo;
+
+    static Status Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts);
+    Differences Compare(const Designs& before, const Designs& after) const;
+    void Exchange(Differences& differences);
+    void Join(Differences& to, Differences&& later) const;
+    std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, int jaw) const;
+    void Arrive(int step);
+    void Look(xMeshLabel& object, const Role& role) const;
+    const WorkflowTable::Step& Here() const;
+    xReconstruction* Guest() const;
+    void DismissGuest();
+    void DeleteObjects();
+
+    void WriteJaw(QDomDocument& document, QDomElement& element, const Jaw& jaw) const;
+    bool ReadJaw(const QDomElement& child, Jaw& jaw) const;
+    static void SortNumbers(Jaw& jaw);
+    void WriteRoad(QDomDocument& document, QDomElement& element, xSaveProject* project) const;
+    void ReadRoad(const QDomElement& element, xLoadProject* project);
+
+    const WorkflowTable& m_table;
+    const std::set<Role> m_roles;
+    std::vector<Jaw> m_jaws;
+    std::vector<Stage> m_road;                                 ///< leads back, step by step
+    std::map<int, std::unique_ptr<xReconstruction>> m_guests;  ///< by the steps that they stand in for
+    std::vector<QDomElement> m_unknown;
+    QDomDocument m_keeper;
+};
