@@ -7,7 +7,7 @@
 #include <QListWidget>
 #include <QToolButton>
 
-#include "VexelCAD/library/models/SolidChain.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/ModelPanel.h"

@@ -77,8 +77,8 @@ Result<std::vector<xImplantPositioningCollider>> PreprocessNerves(const Input& i
 
 xPolyDataPtr Combine(xPolyData* a, xPolyData* b, TBoolean how) {
     xPolyDataPtr out = MakePolyData();
-    const bool made =
-        xMeshLibrary::Boolean(a, b, out.get(), nullptr, how, false, {}, false, true, nullptr, true, 1).first;
+    out->ShallowCopy(a);
+    const Status made = xMeshLibrary::Combine(out.get(), b, how, Job::Silent());
     return made && out->HasPointsPolys() ? std::move(out) : nullptr;
 }
 

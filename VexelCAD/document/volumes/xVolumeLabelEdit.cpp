@@ -173,9 +173,8 @@ Status xVolumeLabel::CutImpressionShapes(xPolyData* mesh) const {
     const auto rest = MakePolyData();
     rest->ShallowCopy(mesh);
     for (const auto& shape : m_impressions) {
-        const auto [cut, why] = xMeshLibrary::Boolean(rest.get(), shape->MakeMesh().get(), rest.get(), nullptr,
-                                                      BooleanDifference, false, {}, false, false, nullptr, true, 1);
-        if (!cut) return Fail(Failure::Kind::NoResult, why.toStdString());
+        const Status cut = xMeshLibrary::Combine(rest.get(), shape->MakeMesh().get(), BooleanDifference, Job::Silent());
+        if (!cut) return cut;
     }
     mesh->ShallowCopy(rest.get());
     return {};

@@ -5,7 +5,9 @@
 #include <array>
 
 #include "VexelCAD/library/boolean/imprint.h"
+#include "VexelCAD/library/boolean/mend.h"
 #include "VexelCAD/library/boolean/mesh_boolean.h"
+#include "VexelCAD/library/boolean/mesh_data.h"
 #include "VexelCAD/library/boolean/tidy.h"
 #include "VexelCAD/library/common/CrashMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
@@ -69,6 +71,15 @@ struct prepared {
 
     explicit prepared(xPolyData* from) : mesh(from) {}
     void build() { done = data.build(mesh); }
+    void mend(Job& job) {
+        auto mended = ml::csg::mend(mesh, job);
+        if (!mended) {
+            done = tl::unexpected(mended.error());
+            return;
+        }
+        if (*mended) own = std::move(*mended);
+        if (own) mesh = own.get();
+    }
     /// Takes over the points and edges of the other mesh where both surfaces are one.
     void fit(const prepared& other) {
         xPolyDataPtr fitted = ml::csg::imprint(mesh, other.mesh);
@@ -80,36 +91,47 @@ struct prepared {
 };
 
 Result<ml::vtk::result_pair<boolean_result_with_graph>> Compute(xPolyData* first, xPolyData* second, std::uint16_t code,
-                                                                bool split) {
+                                                                bool split, Job& job) {
     prepared a(first), b(second);
-    ml::thread::invoke([&] { a.build(); }, [&] { b.build(); });
-    if (a.done && b.done) b.fit(a);
-    if (a.done && b.done) a.fit(b);
+    const auto prepare = [&](prepared& one, std::uint16_t cutter) {
+        if (!(code & cutter)) one.mend(job);
+        if (one.done) one.build();
+    };
+    ml::thread::invoke([&] { prepare(a, ml::csg::op::second_wide); }, [&] { prepare(b, ml::csg::op::first_wide); });
+    if (a.done && b.done && !job.IsCancelled()) b.fit(a);
+    if (a.done && b.done && !job.IsCancelled()) a.fit(b);
     for (const prepared* const p : {&a, &b})
         if (!p->done) return tl::unexpected(p->done.error());
+    if (job.IsCancelled()) return Cancelled();
     ml::vtk::boolean_compute_handle engine;
-    if (split) return engine.compute_with_intersection_graph(a.data, a.mesh, b.data, b.mesh, ml::csg::slice_type(code));
-    auto one = code == 0 ? engine.symmetric_difference(a.data, a.mesh, b.data, b.mesh)
+    if (split)
+        return engine.compute_with_intersection_graph(a.data, a.mesh, b.data, b.mesh, ml::csg::slice_type(code), job);
+    auto one = code == 0 ? engine.symmetric_difference(a.data, a.mesh, b.data, b.mesh, job)
                          : engine.compute_with_intersection_graph(a.data, a.mesh, b.data, b.mesh,
-                                                                  ml::csg::boolean_operation_type(code));
+                                                                  ml::csg::boolean_operation_type(code), job);
     if (!one) return tl::unexpected(one.error());
     return std::pair(std::move(*one), boolean_result_with_graph());
 }
 
-std::pair<bool, QString> Run(xPolyData* first, xPolyData* second, xPolyData* output, xPolyData* curves,
-                             TBoolean operation, bool split, xPolyData* secondOutput) {
-    if (operation < 0 || operation >= static_cast<int>(Codes.size())) return {false, "Unknown boolean operation"};
+Status Run(xPolyData* first, xPolyData* second, xPolyData* output, xPolyData* curves, TBoolean operation, bool split,
+           xPolyData* secondOutput, Job& job) {
+    if (operation < 0 || operation >= static_cast<int>(Codes.size()))
+        return Fail(Failure::Kind::BadInput, "Unknown boolean operation");
     const InCrashReports registered(first, second);
-    auto results = Compute(first, second, Codes[operation], split);
-    if (!results) return {false, QString::fromStdString(results.error().text)};
+    // Alone, the first mesh's part needs no second one.
+    const bool both = split && secondOutput;
+    const int side = split && !both ? ml::csg::op::first_only : 0;
+    auto results = Compute(first, second, static_cast<std::uint16_t>(Codes[operation] | side), both, job);
+    if (!results) return tl::unexpected(results.error());
     const boolean_result_with_graph& main = results->first;
     if (curves) {
         curves->InitializeMesh();
         MergeCurves(ml::vtk::range::points(main.mesh), main.graph, curves);
     }
     Put(main, output, !split);
-    if (split) Put(results->second, secondOutput, false);
-    return {true, {}};
+    if (both) Put(results->second, secondOutput, false);
+    if (output->HasPolys() && ml::csg::exact::balance_of(output->Triangles()).closed()) ml::csg::set_fit(output);
+    return {};
 }
 
 bool IsUsable(xPolyData* mesh) {
@@ -120,15 +142,20 @@ bool IsUsable(xPolyData* mesh) {
 
 std::pair<bool, QString> Boolean(xPolyData* first, xPolyData* second, xPolyData* output, xPolyData* curves,
                                  TBoolean operation, bool showProgress, const QString& title, bool split, bool,
-                                 xPolyData* secondOutput, bool, double) {
+                                 xPolyData* secondOutput, bool, double, Job& job) {
     if (!IsUsable(first) || !IsUsable(second) || !output) return {true, {}};
-    std::pair<bool, QString> result{false, {}};
-    const auto work = [&] { result = Run(first, second, output, curves, operation, split, secondOutput); };
+    Status done;
+    const auto work = [&] { done = Run(first, second, output, curves, operation, split, secondOutput, job); };
     if (showProgress)
         xProgressBar::ExecuteProgress(work, title, false);
     else
         work();
-    return result;
+    return {done.has_value(), done ? QString() : QString::fromStdString(done.error().text)};
+}
+
+Status Combine(xPolyData* mesh, xPolyData* other, TBoolean operation, Job& job) {
+    if (!IsUsable(mesh) || !IsUsable(other)) return {};
+    return Run(mesh, other, mesh, nullptr, operation, false, nullptr, job);
 }
 
 }  // namespace xMeshLibrary

@@ -1,5 +1,6 @@
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "VexelCAD/library/boolean/contact.h"
@@ -11,6 +12,7 @@ namespace xMeshLibrary {
 namespace {
 
 using namespace ml::csg::exact;
+using ml::vec3d, ml::vec3f;
 
 /// An edge of one triangle passes through the other one. With a common corner that can only be the edge opposite.
 bool Pierce(const contact& c) {
@@ -21,35 +23,78 @@ bool Pierce(const contact& c) {
     return false;
 }
 
+/// The triangles as the tree orders them, so that what lies together is read together.
+struct placed {
+    ml::box3f box;
+    std::array<vec3f, 3> at;
+    std::array<int, 3> ids;
+
+    /// Whether all corners of the other lie clearly on one side of this one's plane. Corners of both don't count.
+    bool has_aside(const placed& other, double slack) const {
+        const vec3d a(at[0]), n = cross(vec3d(at[1]) - a, vec3d(at[2]) - a);
+        const double doubt = 8 * slack * length(n);
+        int sides = 0;
+        for (int k = 0; k < 3; ++k) {
+            if (std::find(ids.begin(), ids.end(), other.ids[k]) != ids.end()) continue;
+            const double away = dot(n, vec3d(other.at[k]) - a);
+            sides |= away > doubt ? 1 : away < -doubt ? 2 : 3;
+        }
+        return sides != 3;
+    }
+    int common(const placed& other) const {
+        return static_cast<int>(std::count_if(
+            ids.begin(), ids.end(), [&](int id) { return std::ranges::find(other.ids, id) != other.ids.end(); }));
+    }
+};
+
 }  // namespace
 
-bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree) {
+bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& job) {
     if (!mesh || !mesh->HasPointsPolys()) return false;
     const surface own{{mesh->Points(), {}}, mesh->Triangles()};
     const space in(own, {});
+    const std::span<const int> items = tree.tree().items();
+    ml::buffer<placed> faces(items.size());
+    ml::alg::parallel_for(static_cast<long>(items.size()), [&](long i) {
+        placed& face = faces[i];
+        face.box = {};
+        for (int k = 0; k < 3; ++k) {
+            face.ids[k] = static_cast<int>(own.triangles[items[i]][k]);
+            face.at[k] = own.points.single[face.ids[k]];
+            face.box.add(face.at[k]);
+        }
+    });
+    constexpr int Leaf = ml::bvh::LeafSize;
     std::atomic<bool> found = false;
-    ml::alg::parallel_blocks(static_cast<long>(own.triangles.size()), 256, [&](long begin, long end) {
+    ml::alg::parallel_blocks(static_cast<long>(items.size()) / Leaf, 64, [&](long begin, long end) {
         std::vector<contact> contacts;
-        for (long i = begin; i < end && !found.load(std::memory_order_relaxed); ++i) {
-            const int id = static_cast<int>(i);
-            const face_view face(in, id);
-            ml::box3f box;
-            for (const long long corner : own.triangles[i]) box.add(own.points.single[corner]);
+        const auto pierce = [&](int i, int k) {
+            const placed &a = faces[i], &b = faces[k];
+            if (items[i] == items[k] || !a.box.overlaps(b.box) || a.common(b) > 1) return false;
+            if (a.has_aside(b, in.slack()) || b.has_aside(a, in.slack())) return false;
             contacts.clear();
+            const auto [low, high] = std::minmax(items[i], items[k]);
+            find_contacts(face_view(in, low), face_view(in, high), contacts);
+            return std::any_of(contacts.begin(), contacts.end(), Pierce);
+        };
+        for (long leaf = begin; leaf < end && !found.load(std::memory_order_relaxed) && !job.IsCancelled(); ++leaf) {
+            const int start = static_cast<int>(leaf) * Leaf;
+            ml::box3f box;
+            for (int i = start; i < start + Leaf; ++i) box.add(faces[i].box);
             tree.tree().search([&](const ml::box3f& b) { return b.overlaps(box); },
                                [&](int first, int count) {
-                                   for (int k = first; k < first + count; ++k)
-                                       if (const int other = tree.tree().items()[k]; other > id)
-                                           find_contacts(face, face_view(in, other), contacts);
+                                   if (first < start) return;
+                                   for (int i = start; i < start + Leaf; ++i)
+                                       for (int k = std::max(first, i + 1); k < first + count; ++k)
+                                           if (pierce(i, k)) found.store(true, std::memory_order_relaxed);
                                });
-            if (std::any_of(contacts.begin(), contacts.end(), Pierce)) found.store(true, std::memory_order_relaxed);
         }
     });
     return found;
 }
 
-bool IsSelfIntersecting(xPolyData* mesh) {
-    return mesh && mesh->HasPointsPolys() && IsSelfIntersecting(mesh, *mesh->polygon_tree());
+bool IsSelfIntersecting(xPolyData* mesh, Job& job) {
+    return mesh && mesh->HasPointsPolys() && IsSelfIntersecting(mesh, *mesh->polygon_tree(), job);
 }
 
 }  // namespace xMeshLibrary

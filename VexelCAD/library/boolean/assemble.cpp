@@ -148,20 +148,6 @@ std::vector<section> Sections(const arrangement& divided, const std::vector<std:
     return sections;
 }
 
-bool IsClosed(std::span<const triangle_ids> triangles) {
-    return alg::parallel_reduce(
-               static_cast<long>(triangles.size()), edge_balance(),
-               [&](long begin, long end, edge_balance sum) {
-                   for (long i = begin; i < end; ++i) sum.add(triangles[i][0], triangles[i][1], triangles[i][2]);
-                   return sum;
-               },
-               [](edge_balance a, const edge_balance& b) {
-                   a.add(b);
-                   return a;
-               })
-        .closed();
-}
-
 /// Chooses triangles and pieces and writes them.
 class builder {
 public:
@@ -237,7 +223,7 @@ assembly assemble(const arrangement& divided, const patches& parts, const std::v
     from.choose(out);
     const auto polys = vtk::memory::make_uninitialized_polys(out.layout.polygon_offsets.back());
     from.write(vtk::range::triangles(polys));
-    out.closed = IsClosed(vtk::range::triangles(polys));
+    out.closed = balance_of(vtk::range::triangles(polys)).closed();
     out.mesh = vtkSmartPointer<vtkPolyData>::New();
     out.mesh->SetPolys(polys);
     out.mesh->SetPoints(MakePoints(divided, out.origins));

@@ -119,6 +119,9 @@ Result<std::vector<boolean_result_with_graph>> Solve(const csg::exact::mesh_data
     std::vector<boolean_result_with_graph> results;
     const auto take = [&]() -> Status {
         for (const codes& code : wanted) {
+            if (all->parts.leak(code[0]))
+                return Fail(Failure::Kind::BadInput,
+                            "The cut runs through a hole in one of the meshes. Close its holes first.");
             // The first mesh's pieces give the curve, unless the result has none of them.
             const bool second_only =
                 (code[0] & csg::op::sides) == csg::op::second_only || (code[0] & csg::op::second_wide);

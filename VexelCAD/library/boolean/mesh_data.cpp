@@ -96,13 +96,15 @@ rtree::id_pairs TouchingParts(const surface& mesh, const rtree::triangles& tree)
     return touch ? rtree::id_pairs(found.begin(), found.end()) : rtree::id_pairs();
 }
 
-bool AllFinite(const coordinates& points) {
+constexpr double Farthest = 1e6;  // mm; beyond it lie only broken numbers
+
+bool AllNear(const coordinates& points) {
     return alg::parallel_reduce(
         points.size(), true,
         [&](long begin, long end, bool fine) {
             for (long i = begin; i < end; ++i) {
                 const vec3d p = points[i];
-                fine = fine && std::isfinite(p.x + p.y + p.z);
+                fine = fine && std::abs(p.x) < Farthest && std::abs(p.y) < Farthest && std::abs(p.z) < Farthest;
             }
             return fine;
         },
@@ -131,11 +133,22 @@ std::shared_ptr<const rtree::triangles> MakeTree(const surface& mesh) {
 
 }  // namespace
 
+Status check_numbers(const surface& mesh) {
+    if (!AllNear(mesh.points))
+        return Fail(Failure::Kind::BadInput, "A mesh is damaged: some of its points have no valid place.");
+    if (!AllNamed(mesh))
+        return Fail(Failure::Kind::BadInput, "A mesh is damaged: some of its triangles name points that don't exist.");
+    return {};
+}
+
+edge_balance balance_of(std::span<const triangle_ids> triangles) {
+    return Balance(triangles, [](long long id) { return id; });
+}
+
 Result<mesh_data> prepare(const surface& mesh, const std::function<std::shared_ptr<const rtree::triangles>()>& tree) {
-    if (!AllFinite(mesh.points)) return Fail(Failure::Kind::BadInput, "A mesh has a point without a place.");
-    if (!AllNamed(mesh)) return Fail(Failure::Kind::BadInput, "A mesh has triangles between missing points.");
+    if (const Status sound = check_numbers(mesh); !sound) return tl::unexpected(sound.error());
     mesh_data data;
-    data.closed = Balance(mesh.triangles, [](long long id) { return id; }).closed();
+    data.closed = balance_of(mesh.triangles).closed();
     if (!data.closed) {  // points may be there once for each triangle, or along seams
         const buffer<int> same = mesh.points.twice.empty() ? equal_points(mesh.points.single) : buffer<int>();
         const auto id = [&](long long i) { return same.empty() ? i : same[i]; };

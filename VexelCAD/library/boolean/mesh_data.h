@@ -27,6 +27,9 @@ struct mesh_data {
 /// Which of their own crossings meshes are divided at: a boolean of sound meshes needs none.
 enum class own_crossings { none, between_parts, all };
 
+/// Fails when a place isn't a number or farther away than any body, or when triangles name missing points.
+Status check_numbers(const surface& mesh);
+
 /// Fails when the mesh can't be used: undefined coordinates, or a closed surface whose triangles look to both sides.
 /// `tree` gives one that the mesh keeps itself.
 Result<mesh_data> prepare(const surface& mesh,
@@ -57,5 +60,7 @@ private:
     }
     std::uint64_t m_sum = 0, m_uses = 0;
 };
+
+edge_balance balance_of(std::span<const triangle_ids> triangles);
 
 }  // namespace ml::csg::exact

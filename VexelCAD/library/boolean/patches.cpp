@@ -4,6 +4,7 @@
 #include <array>
 #include <atomic>
 
+#include "VexelCAD/library/boolean/codes.h"
 #include "VexelCAD/library/boolean/inside_test.h"
 #include "VexelCAD/library/ml/ranges.h"
 #include "VexelCAD/library/ml/sort.h"
@@ -143,21 +144,29 @@ void patches::number() {
 /// An open mesh has no inside. There the side counts on which a patch leaves the surface.
 void patches::vote() {
     if (m_data[0]->closed && m_data[1]->closed) return;
+    std::vector<std::pair<int, int>> seen;  // patches at an edge, and the side they leave to
     EachEdge(m_rims, [&](std::span<const arrangement::rim> rims) {
         if (!m_divided.is_common(rims[0].from, rims[0].to)) return;
-        for (const arrangement::rim& own : rims)
-            for (const arrangement::rim& other : rims) {
-                const int mesh = m_in.mesh_of(other.triangle);
+        for (const arrangement::rim& other : rims) {
+            const int mesh = m_in.mesh_of(other.triangle);
+            const bool closed = m_data[mesh]->is_closed(other.triangle - m_in.triangle_start(mesh));
+            seen.clear();
+            for (const arrangement::rim& own : rims) {
                 if (m_in.mesh_of(own.triangle) == mesh) continue;
-                votes& v = m_votes[m_number[m_regionRoots[own.region]]];
-                if (m_data[mesh]->is_closed(other.triangle - m_in.triangle_start(mesh))) {
+                const int id = m_number[m_regionRoots[own.region]];
+                votes& v = m_votes[id];
+                if (closed) {
                     v.closed = true;
                     continue;
                 }
                 const int side = m_in.side(m_in.triangle(other.triangle), m_divided.nodes()[own.apex]);
                 v.outside += side > 0;
                 v.inside += side < 0;
+                seen.emplace_back(id, side);
+                if (side != 0 && std::ranges::find(seen, std::pair(id, -side)) != seen.end())
+                    m_patches[id].leaks = true;
             }
+        }
     });
 }
 
@@ -242,6 +251,13 @@ bool patches::overlap() const {
         if (length(cross(at(1) - at(0), at(2) - at(0))) > Rounding * Rounding) return true;
     }
     return false;
+}
+
+bool patches::leak(std::uint16_t code) const {
+    if (code & (op::filters | op::split)) return false;
+    return std::any_of(m_patches.begin(), m_patches.end(), [&](const patch& p) {
+        return p.leaks && (code & op::sides) != (p.mesh == 0 ? op::second_only : op::first_only);
+    });
 }
 
 /// Next to an open mesh nothing balances parts that count more than once.

@@ -23,6 +23,8 @@ public:
         std::array<bool, 2> ahead{}, behind{};
         /// Its outline on the other mesh isn't closed: the cut runs out over the mesh's own border.
         bool runs_out = false;
+        /// It passes through the other mesh's surface, because that has a hole there: no side is right for it.
+        bool leaks = false;
     };
 
     patches(const arrangement& divided, const mesh_data& first, const mesh_data& second);
@@ -32,6 +34,8 @@ public:
     Status classify(bool outlines, bool within, bool corners, Job& job);
     /// Whether a mesh overlaps itself next to the other one, by more than rounding does.
     bool overlap() const;
+    /// Whether a result has parts of which nobody can say whether they belong to it.
+    bool leak(std::uint16_t code) const;
 
     const patch& of_region(int region) const { return m_patches[m_number[m_regionRoots[region]]]; }
     /// Of a triangle that isn't divided.

@@ -99,9 +99,9 @@ Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, vtkPoints* outline, c
         for (xPolyData* const bore : support.Bores) {
             if (job.IsCancelled()) return Cancelled();
             if (!xMeshLibrary::IsMeshClosed(bore)) return NoBore(support, "the sleeve's body isn't closed.");
-            const auto [cut, why] = xMeshLibrary::Boolean(guide.get(), bore, guide.get(), nullptr, BooleanDifference,
-                                                          false, {}, false, false, nullptr, false, 1);
-            if (!cut) return NoBore(support, why.toStdString());
+            const Status cut = xMeshLibrary::Combine(guide.get(), bore, BooleanDifference, job);
+            if (!cut && cut.error().kind == Failure::Kind::Cancelled) return Cancelled();
+            if (!cut) return NoBore(support, cut.error().text);
         }
     }
     if (!guide->HasPolys() || !xMeshLibrary::IsMeshClosed(guide.get()))

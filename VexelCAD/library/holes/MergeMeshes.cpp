@@ -6,14 +6,14 @@
 #include <QString>
 #include <algorithm>
 
-#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/parallel.h"
-#include "foundation/jobs/xProgressBar.h"
+#include "foundation/jobs/RunWithProgress.h"
 
 namespace xMeshLibrary {
 
@@ -112,16 +112,10 @@ void ZeroToleranceStaticCleanMesh(vtkPolyData* input, xPolyData* output, bool li
 Status MakeUnion(const std::vector<xPolyData*>& meshes, xPolyData* output, bool showProgress,
                  const QString& progressText) {
     if (meshes.empty() || !output) return {};
-    const xPolyDataPtr whole = MakePolyData();
-    CopyMesh(meshes[0], whole.get(), false, false);
-    const int steps = static_cast<int>(meshes.size()) - 1;
-    for (int i = 1; i <= steps; ++i) {
-        const QString text = QString("%1 (%2/%3)").arg(progressText).arg(i).arg(steps);
-        const auto [done, why] = Boolean(whole.get(), meshes[i], whole.get(), nullptr, BooleanUnion, showProgress, text,
-                                         false, true, nullptr, true, 1.0);
-        if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
-    }
-    CopyMesh(whole.get(), output, false, false);
+    const auto unite = [&](Job& job) { return UniteAll(meshes, job); };
+    const auto whole = showProgress ? RunWithProgress(progressText, unite) : unite(Job::Silent());
+    if (!whole) return tl::unexpected(whole.error());
+    CopyMesh(whole->get(), output, false, false);
     return {};
 }
 

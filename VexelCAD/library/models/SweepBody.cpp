@@ -2,9 +2,9 @@
 
 #include <vtkPoints.h>
 
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
-#include "VexelCAD/library/models/UniteOverlaps.h"
 
 using ml::vec3d;
 

@@ -5,14 +5,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
-#include "VexelCAD/library/models/SolidChain.h"
-#include "VexelCAD/library/models/UniteOverlaps.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"

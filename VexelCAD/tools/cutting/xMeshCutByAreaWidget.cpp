@@ -98,8 +98,9 @@ Status xMeshCutByAreaWidget::CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& a
     const xPolyDataPtr prism = MakePolyData(), curves = MakePolyData(), kept = MakePolyData();
     area.GetCutMesh(prism.get(), vec3f(center).data(), static_cast<float>(height), true);
     const auto combine = [&](TBoolean how, xPolyData* output) -> Status {
-        const auto [done, why] =
-            xMeshLibrary::Boolean(&mesh, prism.get(), output, curves.get(), how, false, {}, false, true, nullptr, false, 0);
+        const auto [done, why] = xMeshLibrary::Boolean(&mesh, prism.get(), output, curves.get(), how, false, {}, false,
+                                                       true, nullptr, false, 0, job);
+        if (job.IsCancelled()) return Cancelled();
         return done ? Status() : Fail(Failure::Kind::NoResult, why.toStdString());
     };
     const bool invert = m_params.Invert.Value;

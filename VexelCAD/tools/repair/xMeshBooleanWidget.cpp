@@ -77,8 +77,10 @@ Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData*
                                   BooleanCutWithSurface};
     const auto [done, why] =
         xMeshLibrary::Boolean(from ? theirs.get() : &own, from ? &own : theirs.get(), result, curves.get(),
-                              codes[m_params.Operation.Selected], false, {}, false, true, nullptr, true, 1);
-    if (!done || !result->HasPointsPolys())
+                              codes[m_params.Operation.Selected], false, {}, false, true, nullptr, true, 1, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
+    if (!result->HasPointsPolys())
         return Fail(Failure::Kind::NoResult, QObject::tr("Selected objects are not properly aligned!").toStdString());
     if (m_params.Roundness.Value > 0 && curves->HasPointsLines())
         if (const Status rounded = xMeshLibrary::RoundMeshAlongCurves(result, curves.get(), m_params.Roundness.Value,

@@ -6,7 +6,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/AddMeshes.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
-#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -27,12 +27,6 @@ std::vector<xMeshLabel*> GetVisibleBars() {
             bar && bar->GetVisibility() && bar->GetType() == xVolumeBarConstructionWidget::BarType)
             bars.push_back(bar);
     return bars;
-}
-
-Status Combine(xPolyData* mesh, xPolyData* other, TBoolean operation) {
-    const auto [done, why] =
-        xMeshLibrary::Boolean(mesh, other, mesh, nullptr, operation, false, {}, false, false, nullptr, true, 1);
-    return done ? Status{} : Fail(Failure::Kind::NoResult, why.toStdString());
 }
 
 bool Succeeded(const Status& done) {
@@ -147,10 +141,9 @@ void xVolumeBarConstructionWidget::CreateBar() {
     xPolyDataPtr bar;
     const Status made = RunWithProgress(QObject::tr("Volume Bar Conversion"), [&](Job& job) -> Status {
         bar = MakeBar(line, radius, m_params.RoundedEnd.Value);
-        for (const auto& other : others) {
-            if (job.IsCancelled()) return Cancelled();
-            if (const Status cut = Combine(bar.get(), other.get(), BooleanDifference); !cut) return cut;
-        }
+        for (const auto& other : others)
+            if (const Status cut = xMeshLibrary::Combine(bar.get(), other.get(), BooleanDifference, job); !cut)
+                return cut;
         return bar->HasPointsPolys() ? Status{} : Fail(Failure::Kind::NoResult, "Nothing remains of the bar.");
     });
     if (!Succeeded(made)) return;
@@ -160,16 +153,17 @@ void xVolumeBarConstructionWidget::CreateBar() {
 
 void xVolumeBarConstructionWidget::MergeBars() {
     const auto merged = MakePolyData();
+    std::vector<xPolyDataPtr> meshes;
+    std::vector<xPolyData*> all;
+    for (const xMeshLabel* const bar : GetVisibleBars()) {
+        all.push_back(meshes.emplace_back(MakePolyData()).get());
+        bar->GetTransformedMesh(all.back());
+    }
     const Status done = RunWithProgress(QObject::tr("Merging All Visible Bars"), [&](Job& job) -> Status {
-        for (const xMeshLabel* const bar : GetVisibleBars()) {
-            const auto mesh = MakePolyData();
-            bar->GetTransformedMesh(mesh.get());
-            if (job.IsCancelled()) return Cancelled();
-            if (!merged->HasPointsPolys())
-                merged->ShallowCopy(mesh.get());
-            else if (!Combine(merged.get(), mesh.get(), BooleanUnion))
-                return Fail(Failure::Kind::NoResult, QObject::tr("Failed to merge all visible bars!").toStdString());
-        }
+        const auto one = UniteAll(all, job);
+        if (!one && one.error().kind == Failure::Kind::Cancelled) return Cancelled();
+        if (!one) return Fail(Failure::Kind::NoResult, QObject::tr("Failed to merge all visible bars!").toStdString());
+        merged->ShallowCopy(one->get());
         return {};
     });
     if (Succeeded(done)) AddBar(merged.get(), "Merged Bar");

@@ -67,10 +67,8 @@ void xVolumeImpressionWidget::Stamp(xVolumeLabel* label) {
 void xVolumeImpressionWidget::Stamp(xMeshLabel* label) {
     const auto cutter = xImpressionShape(m_stretched->GetMatrix()).MakeMesh();
     cutter->TransformPoints(label->GetInverseTransform(), false);
-    Apply(label, [&](xPolyData& mesh, Job&) -> Status {
-        const auto [cut, why] = xMeshLibrary::Boolean(&mesh, cutter.get(), &mesh, nullptr, BooleanDifference, false, {},
-                                                      false, false, nullptr, true, 1);
-        return cut ? Status{} : Fail(Failure::Kind::NoResult, why.toStdString());
+    Apply(label, [&](xPolyData& mesh, Job& job) {
+        return xMeshLibrary::Combine(&mesh, cutter.get(), BooleanDifference, job);
     });
 }
 

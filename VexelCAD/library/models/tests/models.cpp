@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
-#include "VexelCAD/library/models/SolidChain.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/volume/tests/arch.h"

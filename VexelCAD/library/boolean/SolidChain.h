@@ -1,7 +1,9 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
+#include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
@@ -14,14 +16,18 @@ public:
     /// `steps`: how many there will be, for the progress.
     SolidChain(xPolyDataPtr body, int steps, Job& job) : m_body(std::move(body)), m_steps(steps), m_job(job) {}
 
-    SolidChain& Unite(const std::string& step, xPolyData* other);
-    SolidChain& Subtract(const std::string& step, xPolyData* other);
+    SolidChain& Unite(const std::string& step, xPolyData* other) { return Combine(step, other, BooleanUnion); }
+    SolidChain& Subtract(const std::string& step, xPolyData* other) { return Combine(step, other, BooleanDifference); }
+    SolidChain& Intersect(const std::string& step, xPolyData* other) {
+        return Combine(step, other, BooleanIntersection);
+    }
     /// Leaves only the largest piece. Fails when that fills a hollow: what was cut out doesn't reach the surface then.
     SolidChain& KeepLargest(const std::string& step);
 
     Result<xPolyDataPtr> Take();
 
 private:
+    SolidChain& Combine(const std::string& step, xPolyData* other, TBoolean operation);
     bool Begin(const std::string& step);
     /// Takes the new body over if it is sound and its volume is within the limits.
     void Finish(xPolyDataPtr made, double least, double most);
@@ -33,3 +39,7 @@ private:
     std::string m_step;
     Status m_state;
 };
+
+/// All bodies as one, however many there are and wherever they overlap. They are only read; null and empty ones change
+/// nothing.
+Result<xPolyDataPtr> UniteAll(const std::vector<xPolyData*>& bodies, Job& job);

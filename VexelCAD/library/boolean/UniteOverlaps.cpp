@@ -1,4 +1,4 @@
-#include "VexelCAD/library/models/UniteOverlaps.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/assemble.h"

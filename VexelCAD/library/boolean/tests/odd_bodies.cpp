@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/boolean/tests/bodies.h"
+
+namespace {
+
+xPolyDataPtr Without(const xPolyDataPtr& mesh, const std::vector<std::size_t>& triangles) {
+    std::vector<ml::triangle_ids> rest;
+    for (std::size_t i = 0; i < mesh->Triangles().size(); ++i)
+        if (std::ranges::find(triangles, i) == triangles.end()) rest.push_back(mesh->Triangles()[i]);
+    return MakeMesh({mesh->Points().begin(), mesh->Points().end()}, rest);
+}
+
+xPolyDataPtr Turned(xPolyDataPtr mesh, std::size_t from = 0, std::size_t to = ~0ul) {
+    const auto triangles = mesh->Triangles();
+    for (std::size_t i = from; i < std::min(to, triangles.size()); ++i) std::swap(triangles[i][0], triangles[i][1]);
+    mesh->PolysModified();
+    return mesh;
+}
+
+/// The first minus the second.
+double Left(xPolyData* body, xPolyData* tool) {
+    const auto rest = MakePolyData();
+    rest->ShallowCopy(body);
+    const Status done = xMeshLibrary::Combine(rest.get(), tool, BooleanDifference, Job::Silent());
+    EXPECT_TRUE(done) << done.error().text;
+    EXPECT_TRUE(IsClosed(rest.get()));
+    return Volume(rest.get());
+}
+
+}  // namespace
+
+TEST(OddBodies, AMissingTriangleChangesNothing) {
+    const auto ball = MakeBall(12), tool = MakeBall(9, 6, {8, 1, 2});
+    const double whole = Left(ball.get(), tool.get());
+    for (std::size_t i = 0; i < ball->Triangles().size(); ++i) {
+        SCOPED_TRACE(i);
+        const auto damaged = Without(ball, {i});
+        ASSERT_NEAR(Left(damaged.get(), tool.get()), whole, 1e-3);
+    }
+    for (std::size_t i = 0; i < tool->Triangles().size(); ++i) {
+        SCOPED_TRACE(i);
+        ASSERT_NEAR(Left(ball.get(), Without(tool, {i}).get()), whole, 1e-3);
+    }
+}
+
+TEST(OddBodies, WhatFacesInwardsIsTurned) {
+    const auto cube = [](float size, const vec3f& by) { return Placed(MakeCube(), by, size); };
+    const auto body = cube(10, {}), tool = cube(4, {3, 3, 8});
+    const auto hollow = Joined(cube(10, {}), Turned(cube(6, {2, 2, 2})));
+    const auto pair = Joined(cube(10, {}), Turned(cube(2, {20, 0, 0})));
+    EXPECT_NEAR(Left(body.get(), Turned(cube(4, {3, 3, 8})).get()), 1000 - 32, 1e-3);
+    EXPECT_NEAR(Left(Turned(cube(10, {})).get(), tool.get()), 1000 - 32, 1e-3);
+    EXPECT_NEAR(Left(Turned(cube(10, {}), 2, 5).get(), tool.get()), 1000 - 32, 1e-3);
+    EXPECT_NEAR(Left(hollow.get(), tool.get()), 1000 - 216 - 32, 1e-3);
+    EXPECT_NEAR(Left(Turned(Joined(cube(10, {}), Turned(cube(6, {2, 2, 2})))).get(), tool.get()), 1000 - 216 - 32,
+                1e-3);
+    EXPECT_NEAR(Left(pair.get(), tool.get()), 1000 + 8 - 32, 1e-3);
+}
+
+TEST(OddBodies, ACutThroughALargerHoleIsRefused) {
+    const auto ball = MakeBall(20);
+    std::vector<std::size_t> hole;
+    for (std::size_t i = 0; i < ball->Triangles().size(); ++i)
+        if (ball->Points()[ball->Triangles()[i][0]].x > 8.5f) hole.push_back(i);
+    const auto open = Without(ball, hole);
+    const auto before = open->GetNumberOfPolys();
+    const Status through =
+        xMeshLibrary::Combine(open.get(), MakeBall(9, 4, {8, 4, 0}).get(), BooleanDifference, Job::Silent());
+    ASSERT_FALSE(through);
+    EXPECT_NE(through.error().text.find("hole"), std::string::npos);
+    EXPECT_EQ(open->GetNumberOfPolys(), before);
+    const Status besides =
+        xMeshLibrary::Combine(open.get(), MakeBall(9, 4, {-8, 4, 0}).get(), BooleanDifference, Job::Silent());
+    EXPECT_TRUE(besides) << besides.error().text;
+}
+
+TEST(OddBodies, AThousandPiecesBecomeOne) {
+    std::vector<xPolyDataPtr> bodies;
+    std::vector<xPolyData*> all;
+    for (int i = 0; i < 1000; ++i) {
+        const vec3f at(static_cast<float>(i % 10), static_cast<float>(i / 10 % 10), static_cast<float>(i / 100));
+        all.push_back(bodies.emplace_back(Placed(MakeCube(), at * .75f)).get());
+    }
+    const auto whole = UniteAll(all, Job::Silent());
+    ASSERT_TRUE(whole) << whole.error().text;
+    EXPECT_TRUE(IsClosed(whole->get()));
+    EXPECT_NEAR(Volume(whole->get()), std::pow(9 * .75 + 1, 3), 1e-3);
+
+    Job job([&](double) { job.Cancel(); });
+    const auto stopped = UniteAll(all, job);
+    ASSERT_FALSE(stopped);
+    EXPECT_EQ(stopped.error().kind, Failure::Kind::Cancelled);
+}
