@@ -161,6 +161,7 @@ unsigned xVexelCADPlanner::Fingerprint() const {
     region.appendChild(root);
     if (xSerialize* const data = xDocument::GetInputMode()->GetToolData(xDrawSurgicalGuideWidget::Kind))
         data->WriteData(region, root, nullptr);
+    for (const auto& reconstruction : m_document->GetReconstructions()) reconstruction->WriteData(region, root, nullptr);
     unsigned sum = qHash(region.toString());
     for (const auto& object : m_document->GetVisualObjects())
         if (object->GetMesh()) sum += qHash(object->GetMesh()->GetHash(0), static_cast<int>(object->GetType()));

@@ -1,4 +1,5 @@
 #include "VexelView/cad/TGuideWizard.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
 #include "VexelView/models/TModelWizard.h"
 #include "VexelView/pages/Pages.h"
@@ -16,6 +17,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterDataExport();
     RegisterCadModule();
     RegisterGuideDesign();
+    RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();
     static PlannerEntry entry = GetPlannerEntry();

@@ -33,9 +33,9 @@ struct WorkflowTable {
     int type;             ///< the number that projects know it by
     const char* element;  ///< and the name
     const char* name;     ///< for the user, untranslated
+    const char* jaws;
     const DesignKind* kind;
-    const char* jaws = "OpposingReconstructionsMap";  ///< the element of the designs when there are two
-    std::set<Role> uses;                              ///< objects of the user
+    std::set<Role> uses;  ///< objects of the user
     std::map<int, Step> steps;
 
     /// All roles in it. Meshes of others don't enter the document.
@@ -51,8 +51,9 @@ struct WorkflowTable {
 template <class D>
 class Workflow : public WorkflowTable {
 public:
-    Workflow(int type, const char* element, const char* name)
-        : WorkflowTable{type, element, name, &DesignKind::Of<D>(), "OpposingReconstructionsMap", {}, {}} {}
+    /// `jaws`: names the element of the designs when there are two.
+    Workflow(int type, const char* element, const char* name, const char* jaws = "OpposingReconstructionsMap")
+        : WorkflowTable{type, element, name, jaws, &DesignKind::Of<D>(), {}, {}} {}
 
     Workflow& use(std::set<Role> roles) { return uses = std::move(roles), *this; }
     /// `panel`: the name by which the window registers what the step shows.

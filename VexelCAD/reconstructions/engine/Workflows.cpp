@@ -24,7 +24,7 @@ QString Unused(const QString& name) {
 }  // namespace
 
 void Workflows::Register(WorkflowEntry entry) {
-    DocumentClasses::RegisterReconstruction(entry.table->element, entry.make);
+    DocumentClasses::RegisterReconstruction(entry.table->element, [entry] { return entry.make(*entry.table); });
     Entries().push_back(std::move(entry));
 }
 
@@ -36,7 +36,7 @@ Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const Workfl
     const auto start = entry.begin(material);
     if (!start) return tl::unexpected(start.error());
     xDocument& document = *xDocument::GetInstance();
-    auto made = entry.make();
+    auto made = entry.make(*entry.table);
     xReconstruction* const added = made.get();
     added->SetId(document.GetFirstAvailableReconstructionId());
     added->SetName(Unused(material.name.isEmpty() ? added->GetName() : material.name));

@@ -5,9 +5,8 @@
 /// What a new workflow begins with, as the user chose it.
 struct WorkflowCase {
     QString name;
-    xMeshLabel* lowerJaw = nullptr;
-    xMeshLabel* upperJaw = nullptr;
     std::map<int, Tooth> teeth;
+    MeshPtr lowerJaw, upperJaw;  ///< scans, where they lie in the patient; null when none was chosen
 };
 
 /// A workflow that the program knows.
@@ -17,7 +16,7 @@ struct WorkflowEntry {
     std::function<Result<WorkflowTable::Designs>(const WorkflowCase&)> begin;
     const char* design;       ///< among which it is offered: the name of its picture
     const char* description;  ///< in rich text, untranslated
-    std::function<std::unique_ptr<xReconstruction>()> make;
+    std::function<std::unique_ptr<xReconstruction>(const WorkflowTable&)> make;
 };
 
 /// The workflows that were registered, in that order. Projects can hold them, and "Add" offers them.
@@ -37,7 +36,7 @@ void Register(const Workflow<D>& table, const char* design, const char* descript
                       return designs;
                   });
               },
-              design, description, [&table] { return std::make_unique<Reconstruction<D>>(table); }});
+              design, description, [](const WorkflowTable& t) { return std::make_unique<Reconstruction<D>>(t); }});
 }
 
 /// Puts a new one into the document, selected and at its first step; or tells what is missing.

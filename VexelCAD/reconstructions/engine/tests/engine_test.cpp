@@ -2,8 +2,8 @@
 
 #include <QTemporaryDir>
 
-#include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
@@ -53,8 +53,8 @@ Status FailLate(CrownDesign& design, Job&) {
     return {};
 }
 
-const auto teeth = Workflow<Design>(900, "TestTeethReconstruction", "Teeth").use({Scan}).step(0, "Teeth", "").shows(
-    {{Scan, 1}});
+const auto teeth =
+    Workflow<Design>(900, "TestTeethReconstruction", "Teeth").use({Scan}).step(0, "Teeth", "").shows({{Scan, 1}});
 
 std::unique_ptr<xReconstruction> OpenTeeth(const std::vector<CrownDesign>& hosts) {
     auto guest = std::make_unique<Reconstruction<Design>>(teeth);
@@ -66,24 +66,32 @@ std::unique_ptr<xReconstruction> OpenTeeth(const std::vector<CrownDesign>& hosts
 
 const auto crowns = Workflow<CrownDesign>(901, "TestCrownReconstruction", "Crowns")
                         .use({Scan})
-                        .step(0, "Margins", "").makes({Margin}).shows({{Scan, 1}, {Margin, 1}})
-                            .next(0, 2, "Next Step", {Grow(Bottom, Margin)})
-                            .next(1, 2, "Fail", {Grow(Bottom, Margin), FailLate})
-                        .step(2, "Bottoms", "").makes({Bottom}).shows({{Scan, 0.5}, {Bottom, 1}})
-                            .next(0, 4, "Next Step", {Grow(Crown, Scan)})
-                        .step(4, "Modelling", "").makes({Crown}).shows({{Crown, 1}})
-                            .next(0, 5, "Next Step", {Grow(Crown, Crown)})
-                            .next(1, 36, "Change Teeth")
-                        .step(5, "Finish", "").shows({{Crown, 1}})
-                        .step(36, "Teeth", "").guest(OpenTeeth)
-                            .next(0, WorkflowTable::UntilBack, "Apply", {TakeTeeth, Grow(Bottom, Margin)});
+                        .step(0, "Margins", "")
+                        .makes({Margin})
+                        .shows({{Scan, 1}, {Margin, 1}})
+                        .next(0, 2, "Next Step", {Grow(Bottom, Margin)})
+                        .next(1, 2, "Fail", {Grow(Bottom, Margin), FailLate})
+                        .step(2, "Bottoms", "")
+                        .makes({Bottom})
+                        .shows({{Scan, 0.5}, {Bottom, 1}})
+                        .next(0, 4, "Next Step", {Grow(Crown, Scan)})
+                        .step(4, "Modelling", "")
+                        .makes({Crown})
+                        .shows({{Crown, 1}})
+                        .next(0, 5, "Next Step", {Grow(Crown, Crown)})
+                        .next(1, 36, "Change Teeth")
+                        .step(5, "Finish", "")
+                        .shows({{Crown, 1}})
+                        .step(36, "Teeth", "")
+                        .guest(OpenTeeth)
+                        .next(0, WorkflowTable::UntilBack, "Apply", {TakeTeeth, Grow(Bottom, Margin)});
 
 struct Engine : testing::Test {
     Engine() {
         document.Create({});
         for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
-            auto scan = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model, document.GetFirstAvailableObjectId(),
-                                                     Sphere(3 + jaw, 8).get());
+            auto scan = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model,
+                                                     document.GetFirstAvailableObjectId(), Sphere(3 + jaw, 8).get());
             document.AddVisualObject(scan, false);
             CrownDesign& design = start.emplace_back();
             design.jaw = jaw;
@@ -205,7 +213,8 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
     std::vector<std::map<int, std::string>> stages{Look()};
     ASSERT_TRUE(Next());
     stages.push_back(Look());
-    ASSERT_TRUE(work->Change("Material", {[](CrownDesign& d, Job&) -> Status { return d.material = "ä<b>", Status(); }}));
+    ASSERT_TRUE(
+        work->Change("Material", {[](CrownDesign& d, Job&) -> Status { return d.material = "ä<b>", Status(); }}));
     ASSERT_TRUE(Next());
     ASSERT_TRUE(Next(1));
     const auto left = Look();

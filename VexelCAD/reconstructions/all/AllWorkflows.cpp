@@ -1,0 +1,7 @@
+#include "VexelCAD/reconstructions/all/AllWorkflows.h"
+
+#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+
+void RegisterWorkflows() {
+    ModelWorkflow::Register();
+}

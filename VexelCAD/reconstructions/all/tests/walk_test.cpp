@@ -1,0 +1,152 @@
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/all/AllWorkflows.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+namespace {
+
+/// Which act is to go wrong, counted from the beginning of a way, and how.
+struct {
+    int act = -1, acts = 0;
+    bool cancelled = false;
+} Trouble;
+
+/// An act whose result is computed once for each jaw, and which can be made to go wrong after its work is done.
+WorkflowTable::AnyAct Fragile(const WorkflowTable::AnyAct& act, const DesignKind& kind) {
+    struct Result {
+        std::map<Part, MeshPtr> given;
+        std::shared_ptr<Design> made;
+    };
+    return [&kind, act, results = std::make_shared<std::map<int, Result>>()](Design& design, Job& job) -> Status {
+        if (const auto known = results->find(design.jaw); known == results->end()) {
+            const auto given = design.meshes;
+            if (Status done = act(design, job); !done) return done;
+            (*results)[design.jaw] = {given, kind.make(&design)};
+        } else {
+            const auto made = kind.make(known->second.made.get());
+            for (const auto& field : kind.fields) field.exchange(design, *made);
+            std::erase_if(design.meshes, [&](const auto& mesh) { return !made->meshes.count(mesh.first); });
+            for (const auto& [part, mesh] : made->meshes)
+                if (const auto old = known->second.given.find(part);
+                    old == known->second.given.end() || old->second != mesh)
+                    design.meshes[part] = mesh;
+        }
+        if (Trouble.acts++ != Trouble.act) return {};
+        if (!Trouble.cancelled) return Fail(Failure::Kind::NoResult, "trouble");
+        job.Cancel();
+        return {};
+    };
+}
+
+WorkflowTable Fragile(WorkflowTable table) {
+    for (auto& [number, step] : table.steps)
+        for (auto& way : step.ways)
+            for (auto& act : way.acts) act = Fragile(act, *table.kind);
+    return table;
+}
+
+/// Goes everywhere that a table leads, there and back. A new workflow is tried as soon as it is registered.
+class Walk {
+public:
+    Walk(const WorkflowEntry& known, const WorkflowCase& material) : m_table(Fragile(*known.table)), m_entry(known) {
+        m_document.Create({});
+        m_entry.table = &m_table;
+        DocumentClasses::RegisterReconstruction(m_table.element, [this] { return m_entry.make(m_table); });
+        const auto begun = Workflows::Add(m_entry, material);
+        if (!begun) {
+            ADD_FAILURE() << begun.error().text;
+            return;
+        }
+        m_work = *begun;
+        Explore();
+        for (const auto& [number, step] : m_table.steps)
+            EXPECT_TRUE(m_seen.count(number)) << "no way leads to step " << number << ", " << step.title;
+    }
+
+private:
+    void Explore() {
+        const int step = m_work->GetWizardStep();
+        if (!m_seen.insert(step).second) return;
+        SCOPED_TRACE("step " + std::to_string(step));
+        EXPECT_FALSE(m_work->Title().isEmpty());
+        EXPECT_FALSE(m_work->Panel().isEmpty());
+        SaveAndLoad();
+        const auto here = Look();
+        for (const auto& [choice, label] : m_work->Ways()) {
+            for (const bool cancelled : {false, true})
+                for (Trouble = {0, 0, cancelled}; Trouble.act < CountActs(step, choice); ++Trouble.act) {
+                    Trouble.acts = 0;
+                    const Status went = m_work->WizardNext(choice);
+                    ASSERT_FALSE(went);
+                    ASSERT_EQ(went.error().kind, cancelled ? Failure::Kind::Cancelled : Failure::Kind::NoResult);
+                    EXPECT_EQ(Look(), here) << "after trouble in act " << Trouble.act;
+                }
+            Trouble = {};
+            for (const bool again : {false, true}) {
+                const Status went = m_work->WizardNext(choice);
+                ASSERT_TRUE(went) << label.toStdString() << ": " << went.error().text;
+                if (again) Explore();
+                EXPECT_TRUE(m_work->WizardBack());
+                EXPECT_EQ(Look(), here) << "after " << label.toStdString() << " and back";
+            }
+        }
+    }
+    /// For all jaws together.
+    int CountActs(int step, int choice) const {
+        for (const auto& way : m_table.steps.at(step).ways)
+            if (way.choice == choice) return static_cast<int>(way.acts.size() * m_work->Take().size());
+        return 0;
+    }
+    void SaveAndLoad() {
+        const auto before = Look();
+        ASSERT_TRUE(m_document.SaveProject(m_folder.path(), "walk", false));
+        ASSERT_TRUE(m_document.LoadProject(m_folder.path(), "walk", false));
+        m_work = dynamic_cast<xReconstruction*>(m_document.GetReconstructions().at(0).get());
+        ASSERT_TRUE(m_work);
+        EXPECT_EQ(Look(), before) << "after loading";
+    }
+    /// All that can be seen, and all that the workflow remembers.
+    std::string Look() const {
+        std::map<int, std::string> objects;
+        for (const auto& object : m_document.GetVisualObjects())
+            objects[object->GetId()] = object->GetName().toStdString() + ' ' +
+                                       std::to_string(object->ComputeMeshHash(true)) + ' ' +
+                                       std::to_string(object->GetVisibility() * object->GetOpacity()) + '\n';
+        QDomDocument text;
+        QDomElement root = text.createElement("Values");
+        text.appendChild(root);
+        m_work->WriteData(text, root, nullptr);
+        std::string all = text.toString().toStdString();
+        for (const auto& [id, object] : objects) all += std::to_string(id) + ' ' + object;
+        return all;
+    }
+
+    xDocument m_document{"", "", ""};
+    const QTemporaryDir m_folder;
+    const WorkflowTable m_table;
+    WorkflowEntry m_entry;
+    xReconstruction* m_work = nullptr;
+    std::set<int> m_seen;
+};
+
+}  // namespace
+
+TEST(Workflows, LeadThereAndBackWhateverHappens) {
+    RegisterWorkflows();
+    ASSERT_FALSE(Workflows::GetAll().empty());
+    const MeshPtr lower = MakeArch({.jaw = phantom::Jaw::Lower, .triangles = 3000}),
+                  upper = MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000});
+    const std::vector<WorkflowCase> cases{{"lower", {{36, {}}}, lower, nullptr},
+                                          {"both", {{16, {}}, {36, {}}}, lower, upper}};
+    for (const WorkflowEntry& entry : Workflows::GetAll())
+        for (const WorkflowCase& material : cases) {
+            SCOPED_TRACE(entry.table->name + (", " + material.name.toStdString()));
+            Walk(entry, material);
+        }
+}

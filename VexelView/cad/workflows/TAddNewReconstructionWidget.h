@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QDialog>
+#include <map>
+#include <vector>
+
+#include "VexelCAD/reconstructions/engine/Design.h"
+
+class QComboBox;
+class QLabel;
+class QLineEdit;
+class QListWidget;
+class QVBoxLayout;
+class TMainForm;
+class xDocument;
+
+/// Offers the designs that the program knows, for the teeth and scans that the user chooses, and puts the new workflow
+/// into the document. It stays open until that worked.
+class TAddNewReconstructionWidget : public QDialog {
+    Q_OBJECT
+
+public:
+    TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
+
+private:
+    void FindScans();
+    QComboBox* AddJaw(QVBoxLayout& column, const char* name, bool upper);
+    void ShowPictures();
+    void ShowDesign();
+    void Add();
+
+    struct Scan {
+        QString name;
+        std::function<MeshPtr()> mesh;
+        double facing;  ///< up for a lower jaw, down for an upper one
+    };
+
+    TMainForm& m_form;
+    xDocument& m_document;
+    std::vector<Scan> m_scans;
+    std::map<int, Tooth> m_teeth;
+    QListWidget* lstDesigns;
+    QLabel* lblDescription;
+    QLineEdit* edtName;
+    QComboBox *cmbLowerJaw, *cmbUpperJaw;
+};

@@ -1,0 +1,202 @@
+#include "VexelView/cad/workflows/TWorkflowPage.h"
+
+#include <QLabel>
+#include <QStackedWidget>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/reconstructions/all/AllWorkflows.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/workflows/ModelPanels.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/xError.h"
+
+TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad) : m_form(form), m_cad(cad) {
+    setObjectName("workflowPage");
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(m_pages = new QStackedWidget);
+    m_pages->addWidget(m_setup = new TReconstructionSetupWizard(form, cad.GetDocument()));
+    m_setup->Added = [this] {
+        ShowStep();
+        xDocument::GetDocumentState()->SceneRepaint(true);  // its objects are new to the views
+    };
+
+    auto* const step = Named(new QWidget, "workflowStep");
+    m_pages->addWidget(step);
+    QVBoxLayout* const items = page::Column(step, {});
+    m_title = page::Section(items, "lblTitle", {});
+    m_name = page::Text(items, "lblWorkflow", {});
+    items->addLayout(m_items = new QVBoxLayout, 1);
+    m_cad.AddStep(_WIZARD_CAD_RECONSTRUCTION_SETUP,
+                  {TMode::CAD_RECONSTRUCTION, TViewLayout(xViewLayouts::Large3D), [this] { Open(); },
+                   [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
+}
+
+TWorkflowPage::~TWorkflowPage() {
+    delete m_panel;
+}
+
+/// Goes on where the project was left.
+void TWorkflowPage::Open() {
+    const auto& left = m_cad.GetDocument().GetActiveReconstructionStepTitle();
+    const auto* const active = dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetActiveReconstruction());
+    m_workflow = active && active->GetType() == left.type ? active->GetId() : -1;
+}
+
+void TWorkflowPage::Close() {
+    ClosePanel();
+    m_setup->Clear();
+    m_workflow = -1;
+}
+
+void TWorkflowPage::onShow() {
+    if (!m_cad.IsLoaded()) return;
+    if (Workflow()) return ShowStep();
+    ShowSetup();
+    if (m_cad.GetDocument().GetReconstructions().empty() && !std::exchange(m_asked, true))
+        dispatch([this] { m_setup->AddReconstruction(); });
+}
+
+xReconstruction* TWorkflowPage::Workflow() const {
+    return dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetReconstructionById(m_workflow));
+}
+
+void TWorkflowPage::Follow(xReconstruction* workflow) {
+    if (m_followed) m_followed->UnregisterLambda(this);
+    m_followed = workflow;
+    if (!workflow) return;
+    // Undo changes values that the panel shows. A panel that changes them itself shows them already.
+    workflow->RegisterLambda(this, [this] {
+        const bool undone = xDocument::GetUndoManager()->IsUndoRedoInvoked();
+        dispatch([this, undone] {
+            if (!Workflow()) return;
+            if (undone) ShowPanel();
+            ShowButtons();
+        });
+    });
+}
+
+void TWorkflowPage::ShowSetup() {
+    ClosePanel();
+    xDocument::GetInputMode()->ResetTools(false);
+    m_workflow = -1;
+    m_cad.GetDocument().SetActiveReconstructionStepTitle({}, nullptr);
+    m_pages->setCurrentWidget(m_setup);
+    m_setup->LoadActiveReconstruction();
+    m_form.MainTabWidget->updateNextButtonText(tr("Active Recon."));
+    m_form.MainTabWidget->setEnabledForNextButton(m_cad.GetDocument().GetActiveReconstruction());
+    m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
+    m_form.MainTabWidget->setEnabledForPrevButton(true);
+}
+
+void TWorkflowPage::ShowStep() {
+    auto* const workflow = dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetActiveReconstruction());
+    if (!workflow) {
+        xError::ShowError(tr("This program doesn't know the reconstruction. It stays in the project as it is."),
+                          tr("Warning"));
+        return;
+    }
+    m_workflow = workflow->GetId();
+    m_pages->setCurrentIndex(1);
+    m_title->setText(workflow->Title());
+    m_name->setText(workflow->GetName());
+    m_cad.GetDocument().SetActiveReconstructionStepTitle(workflow->Title(), workflow);
+    workflow->WizardShow();
+    ShowPanel();
+    ShowButtons();
+}
+
+/// Before objects or a guest go that the panel and its tools look at.
+void TWorkflowPage::ClosePanel() {
+    Follow(nullptr);
+    delete std::exchange(m_panel, nullptr);
+}
+
+void TWorkflowPage::ShowPanel() {
+    ClosePanel();
+    xReconstruction& current = Workflow()->GetCurrent();
+    Follow(&current);
+    m_panel = WorkflowPanels::Open(current.Panel(), current, m_form, this);
+    if (m_panel) m_items->addWidget(m_panel, 1);
+}
+
+void TWorkflowPage::ShowButtons() {
+    TMainTabWidget& tabs = *m_form.MainTabWidget;
+    const auto ways = Workflow()->Ways();
+    const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetElementName());
+    tabs.updateNextButtonText(ways.empty()      ? tr("Finalize")
+                              : ways.size() > 1 ? tr("Proceed with")
+                                                : ways.begin()->second);
+    tabs.setEnabledForNextButton(!ways.empty() || ends);
+    tabs.updatePrevButtonText(Workflow()->CanWizardBack() ? tr("Previous Step") : tr("Reconstruction Setup"));
+    tabs.setEnabledForPrevButton(true);
+}
+
+bool TWorkflowPage::GoOn(int direction) {
+    xReconstruction* const workflow = Workflow();
+    if (!workflow && direction < 0) return m_form.LayoutManager->SetLayoutType(_IMPLANT_LAYOUT), true;
+    if (!workflow) return ShowStep(), true;
+    if (direction < 0) {
+        ClosePanel();
+        workflow->WizardBack() ? ShowStep() : ShowSetup();
+        return true;
+    }
+    const auto ways = workflow->Ways();
+    if (ways.empty())
+        Finish();
+    else if (ways.size() == 1)
+        Next(ways.begin()->first);
+    else {
+        std::map<int, std::pair<QString, bool>> choices;
+        for (const auto& [choice, label] : ways) choices[choice] = {label, true};
+        m_form.MainTabWidget->proceedWith(choices, [this](int choice) { dispatch([this, choice] { Next(choice); }); });
+    }
+    return true;
+}
+
+void TWorkflowPage::Next(int choice) {
+    if (!Workflow()) return;
+    ClosePanel();
+    const Status went = Workflow()->WizardNext(choice);
+    ShowStep();
+    if (!went && went.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(went.error().text), m_title->text());
+}
+
+void TWorkflowPage::Finish() {
+    const auto end = WorkflowPanels::GetEnd(Workflow()->GetElementName());
+    if (!end) return;
+    ClosePanel();
+    xDocument::GetInputMode()->ResetTools(false);
+    end(*Workflow(), m_form);
+    xDocument::GetUndoManager()->Reset();
+    ShowSetup();
+}
+
+void RegisterWorkflowPage() {
+    RegisterWorkflows();
+    RegisterObjectPanel();
+    RegisterModelPanels();
+    RegisterPlannerPart("workflows", 62, [](TMainForm& form) {
+        xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
+        if (!cad) return;
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        tabs.addTabButton(TWorkflowPage::tr("CAD Project"), TabWidgetTab::CADProject, Icon("splash"));
+        tabs.addWizard(new TWorkflowPage(form, *cad), _WIZARD_CAD_RECONSTRUCTION_SETUP);
+        tabs.showWizardOnTab(TabWidgetTab::CADProject, _WIZARD_CAD_RECONSTRUCTION_SETUP);
+    });
+}

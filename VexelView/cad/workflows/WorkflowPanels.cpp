@@ -1,0 +1,32 @@
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+
+#include <QString>
+#include <map>
+
+namespace {
+
+template <class F>
+std::map<QString, F>& Registered() {
+    static std::map<QString, F> all;
+    return all;
+}
+
+}  // namespace
+
+void WorkflowPanels::Register(const QString& name, Make make) {
+    Registered<Make>()[name] = std::move(make);
+}
+
+QWidget* WorkflowPanels::Open(const QString& name, xReconstruction& workflow, TMainForm& form, QWidget* parent) {
+    const auto found = Registered<Make>().find(name);
+    return found == Registered<Make>().end() ? nullptr : found->second(workflow, form, parent);
+}
+
+void WorkflowPanels::RegisterEnd(const QString& element, End end) {
+    Registered<End>()[element] = std::move(end);
+}
+
+WorkflowPanels::End WorkflowPanels::GetEnd(const QString& element) {
+    const auto found = Registered<End>().find(element);
+    return found == Registered<End>().end() ? End() : found->second;
+}

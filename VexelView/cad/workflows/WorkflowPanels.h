@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+
+class QString;
+class QWidget;
+class TMainForm;
+class xReconstruction;
+
+/// What the steps of workflows show beside the views, by the names in their tables.
+namespace WorkflowPanels {
+
+/// The panel goes before the step or the workflow changes, and is made anew after an undo.
+using Make = std::function<QWidget*(xReconstruction& workflow, TMainForm& form, QWidget* parent)>;
+void Register(const QString& name, Make make);
+/// Null for a step without one.
+QWidget* Open(const QString& name, xReconstruction& workflow, TMainForm& form, QWidget* parent);
+
+/// What becomes of a finished workflow, by the name of its element. Without it the last step offers no way on.
+using End = std::function<void(xReconstruction& workflow, TMainForm& form)>;
+void RegisterEnd(const QString& element, End end);
+/// Empty when there is none.
+End GetEnd(const QString& element);
+
+}  // namespace WorkflowPanels
