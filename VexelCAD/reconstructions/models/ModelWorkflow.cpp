@@ -1,7 +1,7 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/library/models/SolidChain.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 
 using Roles::Model;
