@@ -80,6 +80,16 @@ TEST(Program, ShowsItsWindowFromAnEmptyHomeAndEndsWhenThatIsClosed) {
     XCloseDisplay(display);
 }
 
+/// An empty entry in the path of its libraries would be the folder in which somebody starts it.
+TEST(Program, LoadsNoLibrariesFromTheCurrentFolder) {
+    QProcess reader;
+    reader.start("readelf", {"-d", QUVERO_PROGRAM});
+    ASSERT_TRUE(reader.waitForFinished());
+    const QString text = reader.readAllStandardOutput();
+    const QStringList folders = text.section("runpath: [", 1, 1).section(']', 0, 0).split(':');
+    for (const QString& folder : folders) EXPECT_TRUE(folder.startsWith("$ORIGIN")) << folder.toStdString();
+}
+
 TEST(Program, WritesAPatientsDiscForAnotherProgram) {
     const QTemporaryDir place;
     phantom::Volume volume;
