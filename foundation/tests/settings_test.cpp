@@ -2,9 +2,12 @@
 
 #include <QColor>
 #include <QFile>
+#include <QRect>
+#include <QSettings>
 #include <QTemporaryDir>
 
 #include "foundation/settings/Settings.h"
+#include "foundation/settings/plainIni.h"
 #include "foundation/settings/xIni.h"
 
 namespace {
@@ -78,6 +81,32 @@ TEST_F(SettingsTest, LeavesADamagedFileAlone) {
     EXPECT_FALSE(WriteIntegerSetting("A", "Key", 5));
     CloseSettingsEngine();
     EXPECT_EQ(Content(), damaged);
+}
+
+TEST(PlainIni, ReadsAndWritesWhatQSettingsDoesAndBuildsNoObjects) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.ini");
+    const QString odd = QString::fromUtf8("Müller, \"Ana\"\n\\ \u5C71b;=#%") + QChar(0x2028) + "9";
+    const QMap<QString, QString> texts = {{"a", odd}, {"b", ""}, {"c", "@Variant(x)"}, {"d", "19800102"}};
+    {
+        QSettings theirs(path, QSettings::IniFormat);
+        for (auto text = texts.begin(); text != texts.end(); ++text) theirs.setValue(text.key(), *text);
+        theirs.setValue("object", QRect(1, 2, 3, 4));
+        theirs.setValue("Other/a", "other");
+    }
+    EXPECT_EQ(plainIni::Read(path), texts);
+    QFile::remove(path);
+    ASSERT_TRUE(plainIni::Write(path, texts));
+    EXPECT_EQ(plainIni::Read(path), texts);
+    const QSettings theirs(path, QSettings::IniFormat);
+    for (auto text = texts.begin(); text != texts.end(); ++text)
+        EXPECT_EQ(theirs.value(text.key()).toString(), *text) << text.key().toStdString();
+
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("name = M\xFCller, Ana\r\n;dob=1\nhuge=@Variant(\\0\\0\\0\\x7f\\xff\\xff\\xff)\n[Other]\nname=x");
+    file.close();
+    EXPECT_EQ(plainIni::Read(path), (QMap<QString, QString>{{"name", QString::fromUtf8("Müller, Ana")}}));
 }
 
 }  // namespace

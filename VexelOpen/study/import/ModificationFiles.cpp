@@ -1,11 +1,11 @@
 #include "VexelOpen/study/import/ModificationFiles.h"
 
 #include <QDate>
-#include <QSettings>
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/import/StorageFiles.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "foundation/settings/plainIni.h"
 #include "foundation/study/TStudy.h"
 
 namespace {
@@ -20,12 +20,12 @@ constexpr const char* seriesKeys[] = {"series_description", "series_modality", "
 /// True when the file names any of the keys.
 template <class Keys>
 bool Read(const QString& path, const Keys& keys, DatabaseRow& row) {
-    const QSettings file(path, QSettings::IniFormat);
+    const QMap<QString, QString> values = plainIni::Read(path);
     bool found = false;
     for (const char* key : keys) {
-        if (!file.contains(key)) continue;
-        // A value with commas is read as a list.
-        row.setKeyValue(key, file.value(key).toStringList().join(", "));
+        const auto value = values.find(key);
+        if (value == values.end()) continue;
+        row.setKeyValue(key, *value);
         found = true;
     }
     return found;
@@ -46,11 +46,9 @@ DatabaseRow ModificationFiles::RowOf(const TStudy& study) {
 
 Status ModificationFiles::Write(const QString& studyFolder, const DatabaseRow& study) {
     if (Status made = StorageFiles::MakeFolder(studyFolder); !made) return made;
-    QSettings file(studyFolder + '/' + studyFile, QSettings::IniFormat);
-    for (const char* key : studyKeys) file.setValue(key, study.value(key));
-    file.sync();
-    if (file.status() == QSettings::NoError) return {};
-    return Fail(Failure::Kind::Io, ("The file " + file.fileName() + " can't be written.").toStdString());
+    QMap<QString, QString> values;
+    for (const char* key : studyKeys) values[key] = study.value(key);
+    return plainIni::Write(studyFolder + '/' + studyFile, values);
 }
 
 void ModificationFiles::Apply(const QString& studyFolder, const QString& study, const QString& series,
