@@ -3,6 +3,7 @@
 #include <QString>
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 /// One image file: what its header says and, when asked for, its samples.
@@ -25,10 +26,17 @@ struct ImageDicomData {
     std::array<int, 3> dimensions{};  ///< columns, rows, frames
     std::array<double, 3> spacing{};  ///< mm along a row, along a column, between slices; 0: the file doesn't say
     bool hasPosition = false;
-    std::array<double, 3> origin{};                            ///< centre of the first voxel in the patient, mm
+    /// Without a position: the place along the patient's axis, from where and in which direction isn't said.
+    std::optional<double> sliceLocation;
+    std::array<double, 3> origin{};  ///< centre of the first voxel in the patient, mm
+    bool hasDirections = false;
     std::array<double, 6> directionCosines{1, 0, 0, 0, 1, 0};  ///< direction of the rows, of the columns
     /// Of a file with several frames that tells where each lies; otherwise empty.
     std::vector<std::array<double, 3>> framePositions;
+    bool framesTurn = false;         ///< they lie in different directions
+    bool framesRunForwards = false;  ///< each lies in front of the one before, not behind it
+    double gantryTilt = 0;           ///< degrees
+    QString imageType;
     double sliceThickness = 0;
 
     double kV = 0;

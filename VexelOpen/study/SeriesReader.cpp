@@ -133,7 +133,8 @@ Result<std::vector<TSliceManager>> FindSeries(const QStringList& paths, Job& job
     std::vector<const ImageDicomData*> shapes;
     for (std::size_t i = 0; i < files->size(); ++i) {
         const ImageDicomData& header = (*files)[i]->header();
-        const double place = header.hasPosition ? Dot(header.origin, NormalOf(header)) : static_cast<double>(i);
+        const double place = header.hasPosition ? Dot(header.origin, NormalOf(header))
+                                                : header.sliceLocation.value_or(static_cast<double>(i));
         std::size_t group = 0;
         while (group < groups.size() &&
                !(SameShape(*shapes[group], header) && groups[group].AddPosition(static_cast<int>(i), place)))

@@ -48,6 +48,7 @@ void ReadTexts(const DicomElements& elements, ImageDicomData& record) {
         {0x00080060, &ImageDicomData::modality},
         {0x00200013, &ImageDicomData::instanceNumber},
         {0x00080018, &ImageDicomData::sopInstanceUid},
+        {0x00080008, &ImageDicomData::imageType},
         {0x00080070, &ImageDicomData::manufacturer},
         {0x00081090, &ImageDicomData::manufacturerModelName},
         {0x00181151, &ImageDicomData::tubeCurrent},
@@ -63,10 +64,13 @@ void ReadPlace(const DicomElements& elements, ImageDicomData& record) {
         record.hasPosition = true;
     } else if (const Numbers location = Of(elements, sliceLocation, 1); !location.empty()) {
         record.origin = {0, 0, location[0]};
-        record.hasPosition = true;
+        record.sliceLocation = location[0];
     }
-    if (const Numbers directions = Of(elements, orientation, 6); !directions.empty())
+    if (const Numbers directions = Of(elements, orientation, 6); !directions.empty()) {
         std::copy_n(directions.begin(), 6, record.directionCosines.begin());
+        record.hasDirections = true;
+    }
+    SetIfThere(elements, 0x00181120, record.gantryTilt);
 
     // Pixel spacing names the distance of the rows first.
     constexpr DicomTag atPatient = 0x00280030, atDetector = 0x00181164;
@@ -78,11 +82,17 @@ void ReadPlace(const DicomElements& elements, ImageDicomData& record) {
         break;
     }
     SetIfThere(elements, 0x00180088, record.spacing[2]);
+    record.framesRunForwards = record.spacing[2] < 0;
     record.spacing[2] = std::abs(record.spacing[2]);
     record.sliceThickness = record.spacing[2];
     SetIfThere(elements, 0x00180050, record.sliceThickness);
 
     if (record.dimensions[2] < 2) return;
+    for (int frame = 1; frame < record.dimensions[2]; ++frame) {
+        const Numbers directions = elements.frameNumbers(frame, orientation);
+        for (std::size_t i = 0; i < 6 && directions.size() >= 6; ++i)
+            if (std::abs(directions[i] - record.directionCosines[i]) > 1e-3) record.framesTurn = true;
+    }
     for (int frame = 0; frame < record.dimensions[2]; ++frame) {
         const Numbers place = elements.frameNumbers(frame, position);
         if (place.size() < 3) {

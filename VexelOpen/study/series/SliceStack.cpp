@@ -18,7 +18,28 @@ Vec ColumnOf(const ImageDicomData& h) {
     return {h.directionCosines[3], h.directionCosines[4], h.directionCosines[5]};
 }
 
-/// Places slices that don't say where they are: the first number on top.
+constexpr char check[] = " Before planning, check a known length, and that left and right are as in the patient.";
+
+/// Places slices that only tell how far along the patient they lie.
+Status StackByLocation(std::vector<Slice>& slices, QStringList& warnings) {
+    const ImageDicomData& header = *slices.front().header;
+    const Vec normal = NormalOf(header);
+    std::size_t axis = 0;
+    for (std::size_t a = 1; a < 3; ++a)
+        if (std::abs(normal[a]) > std::abs(normal[axis])) axis = a;
+    // Tilted slices are shifted against each other, nobody knows by how much.
+    if (std::abs(header.gantryTilt) > 0.1 || std::abs(normal[axis]) < 0.9999)
+        return Refuse(
+            "The images were taken at an angle and don't tell where they lie, so the study has no true shape.");
+    for (Slice& slice : slices) {
+        slice.position = {};
+        slice.position[axis] = *slice.header->sliceLocation;
+    }
+    warnings << QString("The images don't say where they lie in the patient, only how far apart.") + check;
+    return {};
+}
+
+/// Places slices that don't say where they are. Of files the first number is on top; frames follow the first one.
 Status StackByNumber(std::vector<Slice>& slices, QStringList& warnings) {
     const ImageDicomData& header = *slices.front().header;
     const bool hasSpacing = header.spacing[2] > 0;
@@ -28,12 +49,22 @@ Status StackByNumber(std::vector<Slice>& slices, QStringList& warnings) {
         const int first = a.header->instanceNumber.toInt(), second = b.header->instanceNumber.toInt();
         return first != second ? first < second : a.frame < b.frame;
     });
-    const Vec normal = NormalOf(header);
-    for (std::size_t i = 0; i < slices.size(); ++i)
-        slices[i].position = header.origin - normal * (step * static_cast<double>(i));
+    if (std::abs(header.gantryTilt) > 0.1)
+        return Refuse(
+            "The images were taken at an angle and don't tell where they lie, so the study has no true shape.");
+    const bool isAlongNormal = header.dimensions[2] > 1 && header.hasPosition && !header.framesRunForwards;
+    const Vec way = NormalOf(header) * (isAlongNormal ? step : -step);
+    for (std::size_t i = 0; i < slices.size(); ++i) slices[i].position = header.origin + way * static_cast<double>(i);
     warnings << "The images don't say where they lie. They are stacked by their numbers, " + QString::number(step) +
-                    " mm apart. Check a known length before planning.";
+                    " mm apart." + check;
     return {};
+}
+
+/// Some scanners keep the tilt to themselves. Images that were computed anew may really be straight.
+bool IsTiltUnclear(const ImageDicomData& header) {
+    const Vec normal = NormalOf(header);
+    return std::abs(header.gantryTilt) > 1 && header.imageType.startsWith("ORIGINAL") &&
+           std::max({std::abs(normal[0]), std::abs(normal[1]), std::abs(normal[2])}) > 0.99999;
 }
 
 /// The usual distance of neighbours. Positions are often rounded, so it is a mean over the ordinary gaps.
@@ -95,7 +126,7 @@ Result<SliceStack> SliceStack::Build(std::vector<Slice> slices, int maxSlices) {
     const ImageDicomData& header = *slices.front().header;
     if (header.samplesPerPixel != 1) return Refuse("Colour images can't be opened as a volume.");
     for (const Slice& slice : slices)
-        if (!SameShape(header, *slice.header))
+        if (!SameShape(header, *slice.header) || slice.header->framesTurn)
             return Refuse("The images of this series differ in size or direction, so they aren't one volume.");
     const double width = header.spacing[0], height = header.spacing[1];
     if (!(width > 1e-3 && height > 1e-3 && width < 100 && height < 100))
@@ -108,14 +139,25 @@ Result<SliceStack> SliceStack::Build(std::vector<Slice> slices, int maxSlices) {
     const bool placed = std::all_of(slices.begin(), slices.end(), [](const Slice& s) {
         return s.header->hasPosition && (s.header->dimensions[2] < 2 || !s.header->framePositions.empty());
     });
-    if (!placed)
-        if (Status stacked = StackByNumber(slices, stack.warnings); !stacked) return tl::unexpected(stacked.error());
+    const bool located = std::all_of(slices.begin(), slices.end(), [](const Slice& s) {
+        return s.header->sliceLocation && s.header->dimensions[2] < 2;
+    });
+    if (!placed) {
+        const auto stackUp = located ? StackByLocation : StackByNumber;
+        if (Status stacked = stackUp(slices, stack.warnings); !stacked) return tl::unexpected(stacked.error());
+    } else if (!header.hasDirections) {
+        stack.warnings << QString("The images don't say in which direction they lie in the patient.") + check;
+    } else if (IsTiltUnclear(header)) {
+        stack.warnings << "The scanner was tilted by " + QString::number(header.gantryTilt) +
+                              " degrees, but the images say that they lie straight." + check;
+    }
+    std::size_t every = 1;
     std::stable_sort(slices.begin(), slices.end(),
                      [&](const Slice& a, const Slice& b) { return Dot(a.position, normal) < Dot(b.position, normal); });
     if (maxSlices > 0 && slices.size() > static_cast<std::size_t>(maxSlices)) {
-        const std::size_t step = slices.size() / static_cast<std::size_t>(maxSlices) + 1;
-        for (std::size_t i = 0; i * step < slices.size(); ++i) slices[i] = slices[i * step];
-        slices.resize((slices.size() + step - 1) / step);
+        every = slices.size() / static_cast<std::size_t>(maxSlices) + 1;
+        for (std::size_t i = 0; i * every < slices.size(); ++i) slices[i] = slices[i * every];
+        slices.resize((slices.size() + every - 1) / every);
     }
 
     std::vector<double> places;
@@ -127,6 +169,13 @@ Result<SliceStack> SliceStack::Build(std::vector<Slice> slices, int maxSlices) {
             return Refuse("Several images of this series lie at the same place, so they aren't one volume.");
 
     const double gap = EvenGap(places, usual);
+    if (every > 1)
+        stack.warnings << QString(
+                              "The series has more than %1 images. Only one in %2 is opened, so the slices are %3 mm "
+                              "apart.")
+                              .arg(maxSlices)
+                              .arg(every)
+                              .arg(gap, 0, 'g', 3);
     const double count = std::floor(places.back() / gap + 0.5) + 1;
     if (count > 20'000 || count > 20.0 * static_cast<double>(places.size()))
         return Refuse("Most images between the first and the last are missing.");

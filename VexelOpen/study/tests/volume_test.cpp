@@ -160,6 +160,64 @@ TEST(ReadSeries, ReadsAFileWithSeveralFrames) {
             EXPECT_LE(WorstVoxel(*volume, fixture::Ramp, empty), 1) << syntax << " " << lengths;
             EXPECT_EQ(empty, 0);
         }
+
+    // Many scanners only tell where the first frame lies. The user has to look then.
+    for (const bool runsForwards : {false, true}) {
+        data.findAndDeleteElement(DCM_PerFrameFunctionalGroupsSequence);
+        const phantom::Point p = truth.grid.At(0, 0, runsForwards ? 15 : 0);
+        const std::string place = std::to_string(p[0]) + "\\" + std::to_string(p[1]) + "\\" + std::to_string(p[2]);
+        data.putAndInsertString(DCM_ImagePositionPatient, place.c_str());
+        data.putAndInsertString(DCM_SpacingBetweenSlices, runsForwards ? "-0.3" : "0.3");
+        voxels.clear();
+        for (int frame = 0; frame < 16; ++frame) {
+            const auto slice =
+                truth.voxels.begin() + static_cast<std::ptrdiff_t>(pixels) * (runsForwards ? 15 - frame : frame);
+            voxels.insert(voxels.end(), slice, slice + static_cast<std::ptrdiff_t>(pixels));
+        }
+        data.putAndInsertUint16Array(DCM_PixelData, reinterpret_cast<const Uint16*>(voxels.data()), voxels.size());
+        ASSERT_TRUE(file.saveFile(path.toUtf8().constData(), EXS_LittleEndianExplicit).good());
+        const auto volume = ReadSeries({path});
+        ASSERT_TRUE(volume) << volume.error().text;
+        EXPECT_EQ(volume->warnings.size(), 1);
+        int empty = 0;
+        EXPECT_LE(WorstVoxel(*volume, fixture::Ramp, empty), 1) << runsForwards;
+    }
+}
+
+/// What can't be known is asked, and refused when not even the user can see it.
+TEST(ReadSeries, AsksWhenTheHeadersLeaveTheShapeOpen) {
+    const auto erase = [](DcmDataset& data, const DcmTagKey& tag) { data.findAndDeleteElement(tag); };
+    const struct {
+        const char* name;
+        std::function<void(DcmDataset&)> edit;
+        bool isRefused;
+    } cases[] = {
+        {"only a slice location", [&](DcmDataset& d) { erase(d, DCM_ImagePositionPatient); }, false},
+        {"the same, tilted",
+         [&](DcmDataset& d) {
+             erase(d, DCM_ImagePositionPatient);
+             d.putAndInsertString(DCM_GantryDetectorTilt, "12");
+         },
+         true},
+        {"no directions", [&](DcmDataset& d) { erase(d, DCM_ImageOrientationPatient); }, false},
+        {"tilted, says that it is straight",
+         [](DcmDataset& d) {
+             d.putAndInsertString(DCM_GantryDetectorTilt, "12");
+             d.putAndInsertString(DCM_ImageType, "ORIGINAL\\PRIMARY\\AXIAL");
+         },
+         false},
+    };
+    for (const auto& one : cases) {
+        const QTemporaryDir folder;
+        const QStringList files = fixture::Write(folder.path(), fixture::RampVolume());
+        fixture::Edit(files, one.edit);
+        const auto volume = ReadSeries(files);
+        ASSERT_NE(volume.has_value(), one.isRefused) << one.name;
+        if (!volume) continue;
+        EXPECT_EQ(volume->warnings.size(), 1) << one.name;
+        EXPECT_EQ(volume->dims[2], 16) << one.name;
+        EXPECT_GT(volume->Samples()[24 * 20 * 15], volume->Samples()[0]) << one.name;  // not upside down
+    }
 }
 
 /// Better no study than one with a wrong scale.
@@ -207,6 +265,7 @@ TEST(ReadSeries, ReadsEverySecondFileAboveTheLimit) {
     ASSERT_TRUE(volume) << volume.error().text;
     EXPECT_EQ(volume->dims[2], 8);
     EXPECT_NEAR(volume->spacing[2], 0.6, 1e-6);
+    EXPECT_EQ(volume->warnings.size(), 1);
 }
 
 TEST(FindSeries, SeparatesRepeatedSlicesAndScouts) {
