@@ -50,6 +50,7 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
     else if (!projects.last().isEmpty() && !request.targetStudy.isEmpty())
         ModificationFiles::NameAfterProject(database, projects.last(), request.targetStudy, change);
 
+    if (Status flushed = files.Flush(); !flushed) return tl::unexpected(flushed.error());
     if (Status written = database.writeDom(change); !written) return tl::unexpected(written.error());
     files.Keep();
     report.patientName = database.returnStudyDom(report.studyId).value("patient_name");

@@ -9,7 +9,9 @@
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/dcmOpen.h"
+#include "VexelOpen/study/dicom/DicomElements.h"
 #include "VexelOpen/study/dicom/DicomFile.h"
+#include "VexelOpen/study/dicom/DicomHeader.h"
 #include "VexelOpen/study/import/StorageFiles.h"
 #include "VexelOpen/study/series/SliceStack.h"
 #include "foundation/study/TStudy.h"
@@ -23,6 +25,17 @@ QString Plain(QString name) {
 
 bool Differ(const QString& a, const QString& b) {
     return !a.isEmpty() && !b.isEmpty() && a != b;
+}
+
+QString PatientOf(const ImageDicomData& header) {
+    const QStringList person = {header.patientId, Plain(header.patientName)};
+    return person.join("").isEmpty() ? header.studyInstanceUid : person.join('\n') + '\n' + header.patientBirthDate;
+}
+
+/// Also of an image that can't be used.
+QString PatientOf(const QString& path) {
+    const Result<DicomElements> elements = DicomElements::Read(path);
+    return elements ? PatientOf(ReadHeader(*elements, {})) : QString();
 }
 
 bool IsAxial(const ImageDicomData& header) {
@@ -41,6 +54,12 @@ Status TryToUnpack(const DicomFile& file) {
     } catch (const std::bad_alloc&) {
         return Fail(Failure::Kind::BadFile, "The image is too large.");
     }
+}
+
+/// A power cut may have left a listed file empty.
+bool IsSound(const QString& path) {
+    const Result<DicomFile> file = DicomFile::Open(path);
+    return file && TryToUnpack(*file);
 }
 
 /// Sets what the row doesn't say yet; what a user has entered stays.
@@ -66,9 +85,11 @@ Status ImageImport::Take(const QString& path, Image& image) {
     if (!sound) {
         image.state = Image::State::Refused;
         image.reason = QString::fromStdString(sound.error().text);
+        image.patient = PatientOf(path);
         return {};
     }
     image.header = file->header();
+    image.patient = PatientOf(image.header);
     if (m_request.onlyAxial && !IsAxial(image.header)) return {};
     if (IsOtherPatient(image.header)) {
         image.state = Image::State::OtherPatient;
@@ -78,19 +99,19 @@ Status ImageImport::Take(const QString& path, Image& image) {
     image.ids = ImageIds::Of(image.header, path, m_request.targetStudy, m_request.scanType);
     const QString folder = m_database.folder() + "/Storage/" + image.ids.study + "/" + image.ids.series;
     const QString target = folder + "/" + image.ids.fileName;
+    const bool isListed = m_database.loadDataDom(image.ids.study, image.ids.series, image.ids.fileName);
+    image.state = isListed ? Image::State::Known : Image::State::Added;
     {
         const std::lock_guard guard(m_mutex);
-        const bool isNew = !m_taken.contains(target);
-        m_taken.insert(target);
-        if (!isNew || m_database.loadDataDom(image.ids.study, image.ids.series, image.ids.fileName)) {
+        if (m_taken.contains(target)) {
             image.state = Image::State::Known;
             return {};
         }
+        m_taken.insert(target);
     }
+    if (isListed && IsSound(target)) return {};
     if (Status made = StorageFiles::MakeFolder(folder); !made) return made;
-    if (Status copied = m_storage.Copy(path, target); !copied) return copied;
-    image.state = Image::State::Added;
-    return {};
+    return m_storage.Copy(path, target);
 }
 
 bool ImageImport::IsOtherPatient(const ImageDicomData& header) const {
@@ -206,15 +227,24 @@ void ImageImport::ListSeries(const Image& image, int frames, DatabaseChange& cha
 }
 
 QString ImageImport::StudyNear(const QString& folder) const {
-    QString study;
+    const QString place = folder + '/';
+    QString study, patient;
     int longest = -1;
+    bool isClear = false;
     for (const Image& image : m_images) {
-        if (image.state != Image::State::Added && image.state != Image::State::Known) continue;
-        const auto [mine, other] = std::mismatch(folder.begin(), folder.end(), image.path.begin(), image.path.end());
-        const int common = static_cast<int>(mine - folder.begin());
-        if (common <= longest) continue;
+        if (image.patient.isEmpty()) continue;
+        const auto end = std::mismatch(place.begin(), place.end(), image.path.begin(), image.path.end()).first;
+        const int common = place.left(static_cast<int>(end - place.begin())).lastIndexOf('/');
+        if (common < longest) continue;
+        if (common > longest) {
+            study.clear();
+            patient = image.patient;
+            isClear = true;
+        }
         longest = common;
-        study = image.ids.study;
+        isClear = isClear && patient == image.patient;
+        const bool isFiled = image.state == Image::State::Added || image.state == Image::State::Known;
+        if (isFiled && study.isEmpty()) study = image.ids.study;
     }
-    return study;
+    return isClear ? study : QString();
 }

@@ -21,7 +21,8 @@ public:
     /// Rows for what was copied; fills the report.
     void List(DatabaseChange& change, ImportReport& report) const;
 
-    /// The study whose images lie nearest to a folder; empty when there are none.
+    /// The study whose images lie nearest to a folder; empty when there are none, or when as near ones belong to
+    /// several patients.
     QString StudyNear(const QString& folder) const;
 
 private:
@@ -29,6 +30,7 @@ private:
         enum class State { Skipped, Added, Known, Refused, OtherPatient } state = State::Skipped;
         QString path;
         QString reason;
+        QString patient;  ///< tells patients apart; empty when the file doesn't say whose it is
         ImageIds ids;
         ImageDicomData header;
     };

@@ -34,9 +34,10 @@ Status ProjectImport::Copy(const QString& from, const QString& to, bool overwrit
     return {};
 }
 
-/// One decision holds for all files of a project.
-ImportRequest::ClashAnswer ProjectImport::Decide(const QString& project, const QString& target, bool canAsk) {
-    const auto known = m_answers.find(project);
+/// One decision holds for all files of a project. Another patient's, or one from another folder, is another project.
+ImportRequest::ClashAnswer ProjectImport::Decide(const QFileInfo& file, const QString& target, bool canAsk) {
+    const QString project = file.baseName(), key = file.path() + '\n' + QFileInfo(target).path() + '\n' + project;
+    const auto known = m_answers.find(key);
     if (known != m_answers.end()) return *known;
     ImportRequest::ClashAnswer answer{Clash::Rename, project};
     if (canAsk && QFileInfo::exists(target)) {
@@ -45,7 +46,7 @@ ImportRequest::ClashAnswer ProjectImport::Decide(const QString& project, const Q
                             !answer.newName.startsWith('.');
         if (answer.clash == Clash::Rename && !isName) answer.newName = project;
     }
-    return *m_answers.insert(project, answer);
+    return *m_answers.insert(key, answer);
 }
 
 Status ProjectImport::TakeProject(const SourceFile& file, const QString& folder) {
@@ -53,7 +54,7 @@ Status ProjectImport::TakeProject(const SourceFile& file, const QString& folder)
     if (m_sideFiles.contains(QDir::cleanPath(file.path))) return {};
     const bool isBinary = info.suffix() == "bin";
     const QString project = info.baseName();
-    const ImportRequest::ClashAnswer answer = Decide(project, folder + info.fileName(), !isBinary);
+    const ImportRequest::ClashAnswer answer = Decide(info, folder + info.fileName(), !isBinary);
     if (answer.clash == Clash::Skip) return {};
     const bool overwrite = answer.clash == Clash::Overwrite;
     QString name = isBinary ? QDir(file.root).relativeFilePath(file.path) : info.fileName();

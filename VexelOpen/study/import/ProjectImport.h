@@ -24,7 +24,7 @@ private:
     Status TakeProject(const SourceFile& file, const QString& folder);
     Status TakeFolder(const QString& from, const QString& to);
     Status Copy(const QString& from, const QString& to, bool overwrite);
-    ImportRequest::ClashAnswer Decide(const QString& project, const QString& target, bool canAsk);
+    ImportRequest::ClashAnswer Decide(const QFileInfo& file, const QString& target, bool canAsk);
 
     const ImportRequest& m_request;
     StorageFiles& m_storage;

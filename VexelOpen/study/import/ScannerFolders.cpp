@@ -92,8 +92,9 @@ Result<QString> ScannerFolders::norvikdImport(TDatabase& database, const QString
     Patient patient = isJson ? FromJson(file.readAll()) : FromXml(file.readAll());
     if (patient.name.isEmpty()) patient.name = "Unknown";
 
+    // A name alone may be another patient's.
     QString id;
-    for (const TStudy& study : database.loadStudyData("*"))
+    for (const TStudy& study : patient.birth.isEmpty() ? QList<TStudy>() : database.loadStudyData("*"))
         if (id.isEmpty() && study.patient_name.trimmed() == patient.name &&
             study.patient_dob.trimmed() == patient.birth)
             id = study.study_instance_UID;
@@ -102,6 +103,7 @@ Result<QString> ScannerFolders::norvikdImport(TDatabase& database, const QString
     StorageFiles storage;
     const QString projects = database.folder() + "/Storage/" + id + "/Projects";
     if (Status copied = CopyFiles(folder, {}, projects, storage); !copied) return tl::unexpected(copied.error());
+    if (Status flushed = storage.Flush(); !flushed) return tl::unexpected(flushed.error());
     if (isNew)
         if (Status added = AddPatient(database, id, patient, "NORVIKD imported"); !added)
             return tl::unexpected(added.error());
@@ -115,6 +117,10 @@ Result<QString> ScannerFolders::velmoraImport(TDatabase& database, const QString
     const Result<ImportReport> report = importDir(database, request, job);
     if (!report) return tl::unexpected(report.error());
     if (report->studyId.isEmpty()) return Fail(Failure::Kind::NotFound, "The folder holds no images of a patient.");
+    if (report->studies.size() > 1)
+        return Fail(Failure::Kind::BadInput,
+                    "The folder holds images of several patients, so it isn't clear whose the pictures are. Hand over "
+                    "one patient at a time.");
     series = report->seriesId;
     const QString projects = database.folder() + "/Storage/" + report->studyId + "/Projects/";
     StorageFiles storage;

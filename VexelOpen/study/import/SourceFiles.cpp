@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QSet>
 
+#include "VexelOpen/study/database/ChangeLog.h"
 #include "VexelOpen/study/database/ListFile.h"
 #include "VexelOpen/study/import/ModificationFiles.h"
 #include "foundation/projects/ProjectFileSuffixes.h"
@@ -26,7 +27,9 @@ Kind KindOf(const QFileInfo& file) {
     const QString folder = file.absolutePath().toLower();
     if (file.fileName().contains("dicomdir", Qt::CaseInsensitive)) return Kind::Ignored;
     // The lists come with an exported study or a patient's disc.
-    if (file.fileName() == ListFile::Name(DatabaseListId::Images)) return Kind::Ignored;
+    static const QSet<QString> lists = {ListFile::Name(DatabaseListId::Images), ChangeLog::Name(), "database.id",
+                                        "lists.lock"};
+    if (lists.contains(file.fileName())) return Kind::Ignored;
     for (const DatabaseListId list : ListFile::shared)
         if (file.fileName() == ListFile::Name(list)) return Kind::Ignored;
     if (ModificationFiles::isOne(file.fileName())) return Kind::Changes;

@@ -3,6 +3,10 @@
 #include <QDir>
 #include <QFileInfo>
 #include <filesystem>
+#include <set>
+
+#include "VexelOpen/study/ForEach.h"
+#include "platform/flush.h"
 
 namespace fs = std::filesystem;
 
@@ -26,7 +30,9 @@ Status StorageFiles::MakeFolder(const QString& folder) {
 Status StorageFiles::Copy(const QString& from, const QString& to) {
     const fs::path source = from.toStdString(), target = to.toStdString(), part = target.string() + ".part";
     std::error_code error;
-    fs::copy_file(source, part, fs::copy_options::overwrite_existing, error);
+    // Reading from a pipe or a device may never end.
+    if (!fs::is_regular_file(source, error) && !error) error = std::make_error_code(std::errc::not_supported);
+    if (!error) fs::copy_file(source, part, fs::copy_options::overwrite_existing, error);
     if (!error) fs::permissions(part, fs::perms::owner_read | fs::perms::owner_write, error);
     // On a full disk the copy ends early without an error.
     const auto size = error ? 0 : fs::file_size(source, error);
@@ -44,6 +50,27 @@ Status StorageFiles::Copy(const QString& from, const QString& to) {
     }
     const std::lock_guard guard(m_mutex);
     m_copied.push_back({to, hasOld});
+    return {};
+}
+
+/// Together this takes one write of the disk's journal; after each copy it would take hundreds.
+Status StorageFiles::Flush() const {
+    std::vector<fs::path> files;
+    std::set<fs::path> folders;
+    for (const Copied& copied : m_copied) {
+        files.emplace_back(copied.file.toStdString());
+        // A folder may be new itself, and so may be the two around it.
+        fs::path folder = files.back();
+        for (int level = 0; level < 4; ++level) folders.insert(folder = folder.parent_path());
+    }
+    const auto flush = [](const fs::path& path) -> Status {
+        if (platform::Flush(path)) return {};
+        return Fail(Failure::Kind::Io, "The disk can't store this: " + path.string());
+    };
+    const auto flushFile = [&](std::size_t i) { return flush(files[i]); };
+    if (Status flushed = ForEach(files.size(), flushFile, Job::Silent()); !flushed) return flushed;
+    for (const fs::path& folder : folders)
+        if (Status flushed = flush(folder); !flushed) return flushed;
     return {};
 }
 

@@ -14,6 +14,8 @@ public:
 
     /// The copy appears under its name when it is complete. A file that is there is replaced.
     Status Copy(const QString& from, const QString& to);
+    /// Waits until the disk has all copies. Nothing may name them before.
+    Status Flush() const;
     void Keep();
 
     static Status MakeFolder(const QString& folder);

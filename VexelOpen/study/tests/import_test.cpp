@@ -165,6 +165,42 @@ TEST_F(Import, FilesProjectsBesideTheirImages) {
     EXPECT_TRUE(names().contains("plan2.pr") && names().contains("plan2.prinfo"));
 }
 
+/// What doesn't say whose it is goes to the patient beside it, and to nobody where two are as near.
+TEST_F(Import, FilesAScanOnlyWhereItsPatientIsClear) {
+    phantom::DicomOptions other;
+    other.patientName = "Other^Person";
+    other.patientId = "X";
+    fixture::Write(source.filePath("1/ct"), fixture::RampVolume());
+    fixture::Write(source.filePath("10/ct"), fixture::RampVolume(), other);
+    for (const char* scan : {"1/a.stl", "10/scans/b.stl", "c.stl", "1x/d.stl"}) Put(source.filePath(scan), scan);
+
+    const ImportReport report = Run(source.path());
+    QStringList refused;
+    for (const ImportReport::Refused& file : report.refused) refused << QDir(source.path()).relativeFilePath(file.file);
+    EXPECT_THAT(refused, testing::UnorderedElementsAre("c.stl", "1x/d.stl"));
+    for (const TStudy& study : database.loadStudyData("*")) {
+        const QString projects = "Storage/" + study.study_instance_UID + "/Projects/";
+        const bool isOther = study.patient_name == "Other^Person";
+        EXPECT_EQ(QFile::exists(home.filePath(projects + "a.stl")), !isOther);
+        EXPECT_EQ(QFile::exists(home.filePath(projects + "b.stl")), isOther);
+    }
+}
+
+/// A power cut can leave files that the list names without their content.
+TEST_F(Import, MendsStoredImagesThatAreDamaged) {
+    fixture::Write(source.path(), fixture::RampVolume());
+    const ImportReport report = Run(source.path());
+    const QStringList files = database.loadImageData(
+        report.studyId, report.seriesId, home.filePath("Storage/" + report.studyId + '/' + report.seriesId + '/'));
+    ASSERT_TRUE(QFile::resize(files[2], 0));
+    ASSERT_TRUE(QFile::resize(files[3], QFileInfo(files[3]).size() / 2));
+    ASSERT_TRUE(QFile::remove(files[4]));
+    EXPECT_EQ(Run(source.path()).known, 16);
+    const auto loaded = ReadSeries(files);
+    EXPECT_TRUE(loaded) << loaded.error().text;
+    EXPECT_EQ(database.loadStudyData("*")[0].images_count, "16");
+}
+
 TEST_F(Import, TakesOverCorrectionsThatTravelWithAStudy) {
     fixture::Write(source.path(), fixture::RampVolume());
     Put(source.filePath("changesStudy.ini"), "[General]\npatient_name=\"Ngaio, Ana\"\npatient_dob=19800102\n");
