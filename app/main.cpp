@@ -2,10 +2,12 @@
 #include <QMessageBox>
 #include <QProcess>
 
+#include "VexelOpen/browser/settings/DatabaseTasks.h"
 #include "VexelOpen/browser/settings/Languages.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "app/CommandLine.h"
+#include "app/Errands.h"
 #include "app/FirstInstance.h"
 #include "app/PlannerLibrary.h"
 #include "app/StartFolders.h"
@@ -24,7 +26,7 @@
 #include "foundation/widgets/Look.h"
 #include "foundation/widgets/xError.h"
 #include "foundation/widgets/xProgressBarImpl.h"
-#include "platform/SingleInstance.h"
+#include "platform/FolderLock.h"
 #include "platform/folders.h"
 #include "platform/graphics.h"
 
@@ -75,6 +77,18 @@ struct Restart {
     bool isWanted = false;
 };
 
+/// Whether no other program works with these settings. They may lie on a disk that several computers share.
+bool IsOnly(platform::FolderLock& lock) {
+    using State = platform::FolderLock::State;
+    if (lock.state() != State::Left) return lock.state() != State::Taken;
+    const QString question = QObject::tr(
+        "The program was started on the computer \"%1\" and not closed there.\nIs it still running on that "
+        "computer?");
+    return QMessageBox::question(nullptr, QObject::tr("Multiple instances"), question.arg(lock.Holder())) ==
+               QMessageBox::No &&
+           lock.Seize();
+}
+
 void ShowFailure(const Status& status, QWidget* parent) {
     if (!status) xError::ShowError(QString::fromStdString(status.error().text), {}, false, parent);
 }
@@ -90,13 +104,15 @@ int main(int argc, char** argv) {
     Restart restart;
     const QString home = getUserTempDir();
     platform::MakePrivateFolder(home);
-    const platform::SingleInstance instance(home);
-    if (!instance.IsOnly()) {
-        if (!FirstInstance::Activate(home))
-            QMessageBox::critical(nullptr, QObject::tr("Multiple instances"),
-                                  QObject::tr("Another instance of this program is running. Exiting."));
+    platform::FolderLock instance(home + "quvero.lock");
+    if (!IsOnly(instance)) {
+        const QStringList arguments = QCoreApplication::arguments();
+        if (FirstInstance::Activate(home, arguments)) return arguments.size() > 1 ? 0 : -1;
+        QMessageBox::critical(nullptr, QObject::tr("Multiple instances"),
+                              QObject::tr("Another instance of this program is running. Exiting."));
         return -1;
     }
+    platform::RemoveLeftTemporaryFiles();
 
     Context context;
     logging::xLogger::InitializeQtLogger();
@@ -111,15 +127,19 @@ int main(int argc, char** argv) {
     const AutomationOptions automation = startEventLogger(&application, QCoreApplication::arguments());
 
     TDatabase database;
-    if (!commandLine.disc.isEmpty()) context.paths().setDatabase(commandLine.disc);
-    const Status lists = database.initDom(
-        HOMEDIR_DB, commandLine.disc.isEmpty() ? TDatabase::Access::ReadWrite : TDatabase::Access::ReadOnly);
-    if (commandLine.disc.isEmpty()) OfferRestore(database);
+    const bool isDisc = !commandLine.disc.isEmpty();
+    if (isDisc) context.paths().setDatabase(commandLine.disc);
+    const std::optional<Status> lists =
+        isDisc ? database.initDom(HOMEDIR_DB, TDatabase::Access::ReadOnly) : DatabaseTasks::open(database);
+    if (!lists) return 0;
+    if (!isDisc) OfferRestore(database);
     commandLine.StoreSettings();
 
     PlannerLibrary planner;
     VexelOpen browser(database, [&planner] { return planner.Entry(); });
-    const FirstInstance first(home, [&] { browser.showToUser(); });
+    Errands errands(browser);
+    const FirstInstance first(home,
+                              [&](const QStringList& arguments, const auto& done) { errands.Add(arguments, done); });
     if (commandLine.IsOpening()) {
         commandLine.Open(browser);
         return 0;
@@ -132,14 +152,13 @@ int main(int argc, char** argv) {
         &browser,
         [&] {
             ShowFailure(settings, &browser);
-            ShowFailure(lists, &browser);
+            ShowFailure(*lists, &browser);
             VexelOpen::checkFreeDiskSpaceInGB();
             browser.askForAdjustment();
             if (!CrashHandler::serverAddress().isEmpty()) OfferCrashReport(&browser);
             browser.checkProjectAutoSave();
             browser.checkAndPerformDBBackup();
-            if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);
-            for (const auto& [scanner, folder] : commandLine.scans) browser.importScannerFolder(scanner, folder);
+            Errands::Import(commandLine, browser);
         },
         Qt::QueuedConnection);
     const int result = QApplication::exec();

@@ -19,6 +19,8 @@ public:
     void addNodeToDom(const DatabaseRow& image) { m_edits.push_back({DatabaseListId::Images, false, image}); }
     void addNodeToDocDom(const DatabaseRow& doctor) { m_edits.push_back({DatabaseListId::Doctors, false, doctor}); }
 
+    /// With its series and images.
+    void removeStudyWithAll(const QString& study);
     void removeStudyDom(const QString& study);
     /// "*" stands for all series of the study.
     void removeSeriesDom(const QString& study, const QString& series);

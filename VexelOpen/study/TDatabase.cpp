@@ -1,20 +1,28 @@
 #include "VexelOpen/study/TDatabase.h"
 
 #include <QDir>
-#include <QLockFile>
+#include <QSaveFile>
+#include <QUuid>
 #include <mutex>
 #include <set>
 #include <shared_mutex>
 
 #include "VexelOpen/study/TDoctorInfo.h"
 #include "VexelOpen/study/TSeries.h"
+#include "VexelOpen/study/copies/DatabaseFolder.h"
 #include "VexelOpen/study/database/ChangeLog.h"
 #include "VexelOpen/study/database/DatabaseList.h"
 #include "VexelOpen/study/database/ImageLists.h"
 #include "VexelOpen/study/database/ListFile.h"
+#include "VexelOpen/study/database/Renames.h"
 #include "VexelOpen/study/database/copyListFile.h"
 #include "VexelOpen/study/import/StorageFiles.h"
+#include "VexelOpen/study/studyFolders.h"
+#include "VexelOpen/study/studyNames.h"
+#include "foundation/files/FileSwitch.h"
 #include "foundation/study/TStudy.h"
+#include "platform/FolderLock.h"
+#include "platform/folders.h"
 
 struct TDatabase::Data {
     DatabaseList& list(DatabaseListId id) {
@@ -23,6 +31,10 @@ struct TDatabase::Data {
 
     Status Lock();
     Status Load();
+    Status Own();
+    Status FinishDeletions();
+    bool MayWrite();
+    void SetForeign(bool foreign);
     Status TakeOverImages();
     void Apply(const DatabaseChange& change, const ImageLists::Lists& touched);
     Status WriteLists();
@@ -32,7 +44,9 @@ struct TDatabase::Data {
     QString folder;
     Access access = Access::ReadOnly;
     bool writable = false;
-    std::unique_ptr<QLockFile> lock;
+    std::unique_ptr<platform::FolderLock> lock;  ///< null: it can only be looked at
+    QString leftBy;
+    bool isForeign = false;  ///< another program works in the folder
     ChangeLog log;
     DatabaseList studies{DatabaseListId::Studies}, series{DatabaseListId::Series}, doctors{DatabaseListId::Doctors};
     std::set<DatabaseListId> changed;
@@ -59,15 +73,67 @@ bool IsSeries(const DatabaseRow& row, const QString& series) {
 }  // namespace
 
 Status TDatabase::Data::Lock() {
+    // The disk may be missing, and its mount point is no place for patients.
+    if (access == Access::Existing && idOf(folder).isEmpty() && !DatabaseFolder::IsOne(folder))
+        return Fail(Failure::Kind::NotFound, ("There is no patient database in " + folder + '.').toStdString());
     if (!QDir().mkpath(folder)) return tl::unexpected(IoFailure("The folder " + folder + " can't be created."));
-    lock = std::make_unique<QLockFile>(folder + "/lists.lock");
-    lock->setStaleLockTime(0);
-    if (lock->tryLock(0)) return {};
-    const bool isTaken = lock->error() == QLockFile::LockFailedError;
-    lock.reset();
-    return tl::unexpected(IoFailure(isTaken ? "The patient database is open in another window of the program. Here it "
-                                              "can only be looked at."
-                                            : "The folder " + folder + " can't be written."));
+    using State = platform::FolderLock::State;
+    auto taken = std::make_unique<platform::FolderLock>(folder + "/lists.lock");
+    if (access == Access::Seized) taken->Seize();
+    const State state = taken->state();
+    if (state == State::Held) {
+        lock = std::move(taken);
+        return {};
+    }
+    SetForeign(state != State::Unwritable);
+    if (state == State::Unwritable) return tl::unexpected(IoFailure("The folder " + folder + " can't be written."));
+    if (state == State::Left) leftBy = taken->Holder();
+    const QString place = taken->Holder().isEmpty() ? QString("in another window of the program")
+                                                    : QString("on the computer \"%1\"").arg(taken->Holder());
+    return tl::unexpected(IoFailure("The patient database is open " + place + ". Here it can only be looked at."));
+}
+
+/// Makes the folder this program's own, once it is locked.
+Status TDatabase::Data::Own() {
+    platform::MakePrivateFolder(folder + "/Storage");
+    if (!idOf(folder).isEmpty()) return {};
+    const QByteArray id = QUuid::createUuid().toByteArray(QUuid::WithoutBraces);
+    QSaveFile file(folder + "/database.id");
+    if (file.open(QIODevice::WriteOnly) && file.write(id) == id.size() && file.commit()) return {};
+    return tl::unexpected(IoFailure("The folder " + folder + " can't be written: " + file.errorString()));
+}
+
+/// A patient whose deletion was interrupted is half gone, so the rest goes too.
+Status TDatabase::Data::FinishDeletions() {
+    const QDir storage(folder + "/Storage");
+    DatabaseChange change;
+    const QStringList left = storage.entryList({deletedPrefix + QString("*")}, QDir::Dirs | QDir::Hidden);
+    for (const QString& name : left) {
+        const QString study = name.mid(static_cast<int>(qstrlen(deletedPrefix)));
+        if (!storage.exists(study)) change.removeStudyWithAll(study);
+    }
+    if (const auto touched = images.ListsFor(change); touched && !change.isEmpty()) {
+        if (Status written = log.Append(change); !written) return written;
+        Apply(change, *touched);
+    }
+    for (const QString& name : left) (void)rmDir(storage.filePath(name));
+    return {};
+}
+
+/// Somebody may have opened the database elsewhere, sure that it was left.
+bool TDatabase::Data::MayWrite() {
+    if (writable && !lock->IsStillHeld()) {
+        writable = false;
+        lock.reset();
+        SetForeign(true);
+    }
+    return writable;
+}
+
+/// Plans that lie in the folder are the other program's too.
+void TDatabase::Data::SetForeign(bool foreign) {
+    if (foreign != isForeign) FileSwitch::SetWritable(folder.toStdString(), !foreign);
+    isForeign = foreign;
 }
 
 Status TDatabase::Data::Load() {
@@ -110,7 +176,7 @@ void TDatabase::Data::Apply(const DatabaseChange& change, const ImageLists::List
 }
 
 Status TDatabase::Data::WriteLists() {
-    if (!writable) return {};
+    if (!MayWrite()) return {};
     for (const DatabaseListId id : ListFile::shared) {
         if (!changed.count(id) && QFile::exists(folder + "/" + ListFile::Name(id))) continue;
         if (Status written = ListFile::Write(folder, id, list(id)); !written) return written;
@@ -126,6 +192,8 @@ void TDatabase::Data::Close() {
     (void)WriteLists();
     writable = false;
     lock.reset();
+    leftBy.clear();
+    SetForeign(false);
 }
 
 TDatabase::TDatabase() : m(std::make_unique<Data>()) {}
@@ -139,12 +207,25 @@ Status TDatabase::initDom(const QString& folder, Access access) {
     m->folder = QDir::cleanPath(folder);
     m->access = access;
     m->changed.clear();
-    const Status locked = access == Access::ReadWrite ? m->Lock() : Status();
+    Status ready = access == Access::ReadOnly ? Status() : m->Lock();
+    if (m->lock) ready = Renames::Finish(m->folder);
     if (Status loaded = m->Load(); !loaded) return loaded;
-    if (!locked || access == Access::ReadOnly) return locked;
+    if (!ready || access == Access::ReadOnly) return ready;
     if (Status opened = m->log.Open(m->folder); !opened) return opened;
     m->writable = true;
+    if (Status owned = m->Own(); !owned) return owned;
+    if (Status finished = m->FinishDeletions(); !finished) return finished;
     return m->WriteLists();
+}
+
+QString TDatabase::leftBy() const {
+    const std::shared_lock guard(m->mutex);
+    return m->leftBy;
+}
+
+QString TDatabase::idOf(const QString& folder) {
+    QFile file(folder + "/database.id");
+    return file.open(QIODevice::ReadOnly) ? QString::fromLatin1(file.read(100)).trimmed() : QString();
 }
 
 void TDatabase::close() {
@@ -160,7 +241,7 @@ Status TDatabase::writeDom(const DatabaseChange& change) {
         clean.add({edit.list, edit.remove, row});
     }
     const std::unique_lock guard(m->mutex);
-    if (!m->writable) return tl::unexpected(IoFailure("The patient database can only be looked at."));
+    if (!m->MayWrite()) return tl::unexpected(IoFailure("The patient database can only be looked at."));
     if (clean.isEmpty()) return {};
     const auto touched = m->images.ListsFor(clean);
     if (!touched) return tl::unexpected(touched.error());
@@ -179,9 +260,14 @@ bool TDatabase::isWritable() const {
     return m->writable;
 }
 
+bool TDatabase::isDisc() const {
+    const std::shared_lock guard(m->mutex);
+    return m->access == Access::ReadOnly;
+}
+
 int TDatabase::modeWord() const {
     const std::shared_lock guard(m->mutex);
-    return m->access == Access::ReadOnly ? 1 : 0;
+    return m->lock ? 0 : 1;
 }
 
 QList<TStudy> TDatabase::loadStudyData(const QString& study) const {
@@ -261,7 +347,7 @@ DatabaseRow TDatabase::returnSeriesDom(const QString& study, const QString& seri
 
 Status TDatabase::backupDBFiles(TBackupPoint point) {
     const std::unique_lock guard(m->mutex);
-    if (!m->writable) return tl::unexpected(IoFailure("The patient database can only be looked at."));
+    if (!m->MayWrite()) return tl::unexpected(IoFailure("The patient database can only be looked at."));
     if (Status written = m->WriteLists(); !written) return written;
     const QString backup = m->folder + "/backup/";
     if (Status made = StorageFiles::MakeFolder(backup); !made) return made;
@@ -275,28 +361,41 @@ Status TDatabase::backupDBFiles(TBackupPoint point) {
 
 Status TDatabase::restoreDBFiles(const QString& path) {
     const QString folder = QDir::cleanPath(path);
+    Renames renames(folder);
+    const auto replace = [&](const QString& list, const QString& copy) -> Status {
+        const QString replaced = list + ".replaced", restored = list + ".restored";
+        const auto failed = [&] { return tl::unexpected(IoFailure("The list " + list + " can't be restored.")); };
+        if (QFile::exists(replaced) && !QFile::remove(replaced)) return failed();
+        if (QFile::exists(list)) renames.Add(list, replaced);
+        if (QFileInfo(copy).size() == 0) return {};
+        if (Status made = StorageFiles::MakeFolder(QFileInfo(list).path()); !made) return made;
+        if (!copyListFile(copy, restored)) return failed();
+        renames.Add(restored, list);
+        return {};
+    };
     {
         const std::unique_lock guard(m->mutex);
         if (m->folder != folder) m->Close();
         m->folder = folder;
         m->writable = false;
+        m->access = Access::ReadWrite;
         if (!m->lock)
             if (Status locked = m->Lock(); !locked) return locked;
+        bool hasCopies = false;
+        for (const DatabaseListId id : ListFile::shared) {
+            const QString copy = folder + "/backup/" + ListFile::Name(id) + ".preimport";
+            if (QFileInfo(copy).size() == 0) continue;
+            if (Status prepared = replace(folder + "/" + ListFile::Name(id), copy); !prepared) return prepared;
+            hasCopies = true;
+        }
+        if (hasCopies) {
+            if (Status prepared = replace(folder + "/" + ChangeLog::Name(), {}); !prepared) return prepared;
+            m->images.Open(folder);
+            for (const auto& [copy, list] : m->images.Copies())
+                if (Status prepared = replace(list, copy); !prepared) return prepared;
+        }
     }
-    const auto setAside = [&](const QString& name) {
-        const QString path = folder + "/" + name;
-        QFile::remove(path + ".replaced");
-        return !QFile::exists(path) || QFile::rename(path, path + ".replaced");
-    };
-    bool ok = true, restored = false;
-    for (const DatabaseListId id : ListFile::shared) {
-        const QString copy = folder + "/backup/" + ListFile::Name(id) + ".preimport";
-        if (QFileInfo(copy).size() == 0) continue;
-        ok = ok && setAside(ListFile::Name(id)) && QFile::copy(copy, folder + "/" + ListFile::Name(id));
-        restored = true;
-    }
-    if (restored) ok = ok && setAside(ChangeLog::Name()) && m->images.Restore(".replaced");
+    const Status restored = renames.Run();
     const Status opened = initDom(folder);
-    if (!ok) return tl::unexpected(IoFailure("The backup of the patient lists can't be restored."));
-    return opened;
+    return restored ? opened : restored;
 }

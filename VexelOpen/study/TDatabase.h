@@ -26,10 +26,19 @@ public:
     TDatabase(const TDatabase&) = delete;
     TDatabase& operator=(const TDatabase&) = delete;
 
-    enum class Access { ReadWrite, ReadOnly };
+    enum class Access {
+        ReadWrite,  ///< makes a new database where there is none
+        Existing,   ///< the same, but fails where there is none
+        Seized,     ///< also when `leftBy` names a computer: the user knows that the program doesn't run there
+        ReadOnly,
+    };
     /// Opens the lists of the folder; missing ones begin empty. On a failure the lists that could be read
     /// are there to be looked at, but `writeDom` refuses. A second program can open a folder only to read.
     Status initDom(const QString& folder, Access access = Access::ReadWrite);
+    /// The computer on which the database was opened and, as it seems, not closed. Empty when nothing is in the way.
+    QString leftBy() const;
+    /// Tells this database from all others, wherever its disk is mounted. Empty when there is none in the folder.
+    static QString idOf(const QString& folder);
     /// Writes the lists and lets go of the folder, so that it can be moved. Nothing can be changed until the next
     /// `initDom`.
     void close();
@@ -38,7 +47,9 @@ public:
 
     QString folder() const;
     bool isWritable() const;
-    /// Start flags of the planner; bit 0: the database runs from a CD.
+    /// It was opened only to be looked at.
+    bool isDisc() const;
+    /// Start flags of the planner; bit 0: the database can only be looked at.
     int modeWord() const;
 
     /// "*" as an id takes every study or series. Rows come in the order in which they were added.

@@ -2,6 +2,10 @@
 
 #include <QString>
 
+/// Begins the name of a study's folder while the study is deleted. What is left under such a name goes at the next
+/// start.
+inline constexpr char deletedPrefix[] = ".deleted-";
+
 // Names for the patient database that are safe in any file system.
 
 /// Letters, digits, "_" and "-" of the text, dots as "_"; the last `most` of them.

@@ -58,6 +58,11 @@ static QString ProposedName(const TMainForm& form) {
 }
 
 bool TPlannerProject::SaveProjectFile(const QString& name) {
+    if (m_form.IsCDMode()) {
+        xError::ShowError(TMainForm::tr("This patient can only be looked at here, so the project can't be saved."),
+                          TMainForm::tr("Warning"), false, &m_form);
+        return false;
+    }
     if (m_form.GetLayoutType() == _WIZARD_CAD_GUIDE_DESIGN) {
         xError::ShowError(TMainForm::tr("Please exit Guide Design wizard before saving project."),
                           TMainForm::tr("Warning"), false, &m_form);
@@ -232,6 +237,7 @@ bool TPlannerProject::SwitchProjectFile() {
 // In the background.
 
 void TPlannerProject::StartAutosave() {
+    if (m_form.IsCDMode()) return;
     if (m_autosave) return m_autosave->readIntervals();  // what is saved already stays
     m_autosave = std::make_unique<TProjectAutoSave>(*this);
 }

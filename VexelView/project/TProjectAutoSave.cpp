@@ -1,6 +1,5 @@
 #include "VexelView/project/TProjectAutoSave.h"
 
-#include <QDateTime>
 #include <QRegularExpression>
 
 #include "VexelView/core/TRawData.h"
@@ -35,11 +34,11 @@ void TProjectAutoSave::readIntervals() {
 }
 
 void TProjectAutoSave::resetLastAutoSaveInterval() {
-    LastAutoSaveTime = QDateTime::currentMSecsSinceEpoch();
+    SinceAutoSave.start();
 }
 
 void TProjectAutoSave::triggerAutoSave() {
-    if (QDateTime::currentMSecsSinceEpoch() - LastAutoSaveTime <= SaveInterval || !canSave()) return;
+    if (SinceAutoSave.elapsed() <= SaveInterval || !canSave()) return;
     resetLastAutoSaveInterval();
     preformSave();
 }

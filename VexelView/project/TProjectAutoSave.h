@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QTimer>
 
 #include "VexelView/project/ProjectFilesJanitor.h"
@@ -32,6 +33,7 @@ private:
     ProjectFilesJanitor Janitor;
     QTimer IdleTimer;
     UserInputEventFilter InputFilter;
-    qint64 LastAutoSaveTime = 0, SaveInterval = 0, IdleInterval = 60000;  // ms
+    QElapsedTimer SinceAutoSave;                    ///< whatever happens to the computer's clock
+    qint64 SaveInterval = 0, IdleInterval = 60000;  // ms
     QString m_name;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fstream>
 #include <mutex>
+#include <set>
 
 #include "platform/flush.h"
 
@@ -18,6 +19,14 @@ constexpr const char* kRemovals = ".removals";
 
 // Readers on other threads wait until a switch is through.
 std::mutex theMutex;
+std::set<fs::path> theForeign;
+
+bool IsForeign(const fs::path& folder) {
+    const fs::path path = fs::absolute(folder).lexically_normal();
+    return std::any_of(theForeign.begin(), theForeign.end(), [&](const fs::path& foreign) {
+        return std::mismatch(foreign.begin(), foreign.end(), path.begin(), path.end()).first == foreign.end();
+    });
+}
 
 fs::path Place(const fs::path& folder, const std::string& name, const char* state) {
     return folder / ("." + name + state);
@@ -109,7 +118,22 @@ bool FlushTree(const fs::path& folder) {
 
 }  // namespace
 
+void FileSwitch::SetWritable(const fs::path& folder, bool writable) {
+    const std::scoped_lock lock(theMutex);
+    const fs::path path = fs::absolute(folder).lexically_normal();
+    if (writable)
+        theForeign.erase(path);
+    else
+        theForeign.insert(path);
+}
+
 Result<FileSwitch> FileSwitch::Begin(const fs::path& folder, const std::string& name) {
+    {
+        const std::scoped_lock lock(theMutex);
+        if (IsForeign(folder))
+            return Fail(Failure::Kind::Io,
+                        "Another program works in " + folder.string() + ". Here it can only be looked at.");
+    }
     if (const Status recovered = Recover(folder, name); !recovered) return tl::unexpected(recovered.error());
     const fs::path prepared = Place(folder, name, kPrepared);
     RemoveAll(prepared);
@@ -157,7 +181,7 @@ Status FileSwitch::Commit() {
 Status FileSwitch::Recover(const fs::path& folder, const std::string& name) {
     const std::scoped_lock lock(theMutex);
     const fs::path committed = Place(folder, name, kCommitted);
-    if (!Exists(committed)) return {};
+    if (!Exists(committed) || IsForeign(folder)) return {};
     if (!Carry(committed))
         return Fail(Failure::Kind::Io, "An interrupted save in " + folder.string() + " can't be completed.");
     CleanUp(committed);

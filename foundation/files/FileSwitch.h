@@ -27,6 +27,10 @@ public:
     /// Ends a switch that was interrupted after its commit. Whoever reads the files calls it first.
     static Status Recover(const std::filesystem::path& folder, const std::string& name);
 
+    /// Another program works below this folder: until it may be written again, nothing is switched there, and
+    /// interrupted switches are left to the other.
+    static void SetWritable(const std::filesystem::path& folder, bool writable);
+
 private:
     explicit FileSwitch(std::filesystem::path prepared) : m_prepared(std::move(prepared)) {}
 

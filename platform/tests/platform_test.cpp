@@ -4,24 +4,67 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-#include "platform/SingleInstance.h"
+#include "platform/FolderLock.h"
 #include "platform/deepLinks.h"
 #include "platform/deviceId.h"
 #include "platform/folders.h"
 
 namespace {
 
-TEST(SingleInstance, OneAtATimeAndNoneAfterACrash) {
+using platform::FolderLock;
+using State = FolderLock::State;
+
+QByteArray Content(const QString& path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+void Write(const QString& path, const QByteArray& text) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(text);
+}
+
+TEST(FolderLock, OneAtATimeAndNoneAfterACrash) {
     const QTemporaryDir folder;
-    platform::SingleInstance first(folder.path());
-    EXPECT_TRUE(first.IsOnly());
-    EXPECT_FALSE(platform::SingleInstance(folder.path()).IsOnly());
-    first.Release();
-    QFile left(folder.filePath("quvero.lock"));
-    ASSERT_TRUE(left.open(QFile::WriteOnly));
-    left.write("4194305\ncrashed\n" + QSysInfo::machineHostName().toUtf8() + "\n");  // beyond the largest process id
-    left.close();
-    EXPECT_TRUE(platform::SingleInstance(folder.path()).IsOnly());
+    const QString path = folder.filePath("lock");
+    QByteArray text;
+    {
+        const FolderLock first(path);
+        EXPECT_EQ(first.state(), State::Held);
+        EXPECT_EQ(FolderLock(path).state(), State::Taken);
+        EXPECT_TRUE(first.IsStillHeld());
+        text = Content(path);
+    }
+    EXPECT_FALSE(QFile::exists(path));
+
+    // What a crash or a full disk leaves, also when the computer has got another name since.
+    QList<QByteArray> renamed = text.split('\n');
+    renamed[2] = "an earlier start";
+    renamed[4] = "old-name";
+    for (const QByteArray& left :
+         {QByteArray(), text, text.left(20), renamed.join('\n'), QByteArray("4194305\nQuvero\nold-name\n")}) {
+        Write(path, left);
+        EXPECT_EQ(FolderLock(path).state(), State::Held) << left.toStdString();
+    }
+}
+
+TEST(FolderLock, AnotherComputersIsOnlySeizedOnPurpose) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("lock");
+    const FolderLock first(path);
+    QList<QByteArray> lines = Content(path).split('\n');
+    lines[1] = lines[2] = "x";
+    lines[4] = "reception";
+    const QString other = folder.filePath("other");
+    Write(other, lines.join('\n'));
+    FolderLock second(other);
+    EXPECT_EQ(second.state(), State::Left);
+    EXPECT_EQ(second.Holder(), "reception");
+    EXPECT_TRUE(second.Seize());
+
+    Write(path, lines.join('\n'));  // as if it had been seized there
+    EXPECT_FALSE(first.IsStillHeld());
 }
 
 TEST(DeepLinks, LogsDontShowTheToken) {

@@ -35,8 +35,7 @@ BrowserSettings::BrowserSettings(TDatabase& database, QWidget* parent) : QDialog
     pages->setDocumentMode(true);
     pages->tabBar()->setDrawBase(false);
     pages->addTab(Named(GeneralPage(), "generalTab"), tr("General"));
-    const bool isDisc = (database.modeWord() & 1) != 0;
-    if (!isDisc) AddDatabasePage(*pages, database);
+    if (!database.isDisc()) AddDatabasePage(*pages, database);
     pages->addTab(Named(InfoPage(), "aboutTab"), tr("Info"));
     column->addWidget(pages, 1);
 

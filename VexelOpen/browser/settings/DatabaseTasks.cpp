@@ -24,6 +24,8 @@
 
 namespace {
 
+using Access = TDatabase::Access;
+
 constexpr char stamp[] = "MM/dd/yyyy - hh:mm:ss";
 
 QString tr(const char* text) {
@@ -38,6 +40,7 @@ bool Asks(const QString& question, const QString& title, QWidget* parent) {
 void Remember(const TDatabase& database) {
     QSettings places = DatabaseTasks::Places();
     places.setValue("DataBase/Path", database.folder());
+    places.setValue("DataBase/Id", TDatabase::idOf(database.folder()));
     places.sync();
     Context::Current()->paths().setDatabase(database.folder());
 }
@@ -46,11 +49,45 @@ void Remember(const TDatabase& database) {
 bool Switch(TDatabase& database, const QString& folder, const QString& title, QWidget* parent) {
     const QString old = database.folder();
     if (!Succeeded(database.initDom(folder), title, parent)) {
-        (void)database.initDom(old);
+        (void)database.initDom(old, Access::Existing);
         return false;
     }
     Remember(database);
     return true;
+}
+
+/// Whether the folder holds the database with this id, or any when none is known.
+bool Holds(const QString& folder, const QString& id) {
+    const QString found = TDatabase::idOf(folder);
+    if (found.isEmpty()) return DatabaseFolder::IsOne(folder);
+    return id.isEmpty() || found == id;
+}
+
+/// Asks until the folder is there. An empty one in its place may be the mount point of a disk that isn't connected.
+/// Nothing when the user gives up.
+std::optional<Access> Locate(QString& folder) {
+    const QSettings places = DatabaseTasks::Places();
+    const QString id = places.value("DataBase/Id").toString();
+    if (id.isEmpty() && !places.contains("DataBase/Path")) return Access::ReadWrite;  // the first start
+    while (!Holds(folder, id)) {
+        const bool isOther = !TDatabase::idOf(folder).isEmpty();
+        const QString what = isOther ? tr("The folder %1 holds another patient database than before.")
+                                     : tr("The patient database isn't in the folder %1.");
+        const int chosen = xError::AskQuestion(
+            what.arg(QDir::cleanPath(folder)) + '\n' + tr("If it is on another disk, connect that and try again."),
+            tr("Patient database"),
+            QList<xError::QuestionOption>{{tr("Try again"), {}},
+                                          {tr("Choose its folder"), "ik_open"},
+                                          {isOther ? tr("Use this one") : tr("Make a new one"), {}}},
+            nullptr);
+        if (chosen < 0) return {};
+        if (chosen == 2) return Access::ReadWrite;
+        if (chosen == 0) continue;
+        const QString other = QFileDialog::getExistingDirectory(nullptr, tr("Select folder"), folder);
+        if (!other.isEmpty()) folder = other;
+        if (!other.isEmpty() && Holds(folder, {})) break;
+    }
+    return Access::Existing;
 }
 
 QString FileNameOf(const TStudy& study) {
@@ -82,6 +119,26 @@ bool DatabaseTasks::SavesPatients() {
 QString DatabaseTasks::LastBackup() {
     const QDateTime last = QDateTime::fromString(Places().value("DataBase/DBBackupDate").toString(), stamp);
     return last.isValid() ? last.toString(tr("dd/MM/yyyy - hh:mm:ss")) : tr("never");
+}
+
+std::optional<Status> DatabaseTasks::open(TDatabase& database) {
+    QString folder = HOMEDIR_DB;
+    const auto access = Locate(folder);
+    if (!access) return {};
+    Status opened = database.initDom(folder, *access);
+    if (!database.leftBy().isEmpty()) {
+        const QString question =
+            tr("The patient database was opened on the computer \"%1\" and not closed there.\nIs the "
+               "program still running on that computer?");
+        const int chosen = xError::AskQuestion(question.arg(database.leftBy()), tr("Patient database"),
+                                               {tr("Yes, only look here"), tr("No, work here")}, nullptr);
+        opened = chosen == 1 ? database.initDom(folder, Access::Seized) : Status();
+    }
+    if (database.isWritable())
+        Remember(database);
+    else
+        Context::Current()->paths().setDatabase(database.folder());
+    return opened;
 }
 
 bool DatabaseTasks::changeFolder(TDatabase& database, QWidget* parent) {
@@ -173,7 +230,9 @@ DatabaseTasks::Restored DatabaseTasks::restore(TDatabase& database, QWidget* par
         const Status restored =
             RunWithProgress(tr("Unzipping..."), [&](Job& job) { return Backup::RestoreSettings(file, HOMEDIR, job); });
         InitSettingsEngine();
-        Places().setValue("DataBase/Path", patients);  // the patients stay; they have backups of their own
+        // The patients stay; they have backups of their own.
+        Places().setValue("DataBase/Path", patients);
+        Places().setValue("DataBase/Id", TDatabase::idOf(patients));
         return Succeeded(restored, title, parent) ? Restored::Settings : Restored::Nothing;
     }
     const QString title = tr("Database restore");

@@ -2,6 +2,9 @@
 
 #include <QSettings>
 #include <QStringList>
+#include <optional>
+
+#include "foundation/Result.h"
 
 class TDatabase;
 class QWidget;
@@ -19,6 +22,9 @@ bool SavesPatients();
 /// When the last one was made, or "never".
 QString LastBackup();
 
+/// Opens the database that was used last. When it isn't where it was, the user is asked before anything is made there;
+/// nothing when he wants to end the program.
+std::optional<Status> open(TDatabase& database);
 /// Uses the database of another folder, or moves this one there.
 bool changeFolder(TDatabase& database, QWidget* parent);
 void chooseBackupFolder(QWidget* parent);

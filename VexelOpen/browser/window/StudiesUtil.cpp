@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QDir>
 
+#include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/import/StorageFiles.h"
@@ -12,10 +13,15 @@
 
 namespace {
 
+Status OnlyToLookAt() {
+    return Fail(Failure::Kind::Io, "The patient database can only be looked at.");
+}
+
 /// Moves the folder out of the way, changes the lists, then deletes it: the lists never name what is half gone.
 Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& change) {
+    if (!database.isWritable()) return OnlyToLookAt();
     const QFileInfo info(folder);
-    const QString aside = info.path() + "/.deleted-" + info.fileName();
+    const QString aside = info.path() + '/' + deletedPrefix + info.fileName();
     const Status cleared = rmDir(aside);
     if (!cleared) return cleared;
     const bool isThere = info.exists();
@@ -23,7 +29,12 @@ Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& 
         return Fail(Failure::Kind::Io,
                     "The folder \"" + folder.toStdString() +
                         "\" can't be removed. Please check file permissions (e.g. it might be read only).");
-    const Status written = database.writeDom(change);
+    Status written = database.writeDom(change);
+    if (!written && isThere && VexelOpen::getFreeDiskSpaceInGB(info.path()) < 0.01) {
+        // On a full disk the lists need the room that the files give.
+        if (Status removed = rmDir(aside); !removed) return removed;
+        return database.writeDom(change);
+    }
     if (!written) {
         if (isThere) QDir().rename(aside, folder);
         return written;
@@ -36,9 +47,7 @@ Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& 
 Status StudiesUtil::deleteStudy(TDatabase& database, const QString& studyId) {
     if (!isFolderName(studyId)) return Fail(Failure::Kind::BadInput, "Select study to delete first!");
     DatabaseChange change;
-    change.removeImagesDom(studyId, "*");
-    change.removeSeriesDom(studyId, "*");
-    change.removeStudyDom(studyId);
+    change.removeStudyWithAll(studyId);
     return Remove(database, database.folder() + "/Storage/" + studyId, change);
 }
 
@@ -52,13 +61,20 @@ Status StudiesUtil::deleteSeries(TDatabase& database, const QString& studyId, co
 }
 
 Status StudiesUtil::importBMP(TDatabase& database, const QString& file, const QString& studyId) {
+    if (!database.isWritable()) return OnlyToLookAt();
     const QString series = TSeries::savedImages, name = QFileInfo(file).fileName();
     const QString folder = database.folder() + "/Storage/" + studyId + '/' + series;
     if (Status made = StorageFiles::MakeFolder(folder); !made) return made;
     const QString copy = folder + '/' + name;
-    if (!QFile::exists(copy) && !QFile::copy(file, copy))
-        return Fail(Failure::Kind::Io, ("Can not copy file:" + file + "\nto file:" + copy).toStdString());
-    if (database.loadDataDom(studyId, series, name)) return {};
+    StorageFiles storage;
+    if (!QFile::exists(copy)) {
+        if (Status copied = storage.Copy(file, copy); !copied) return copied;
+        if (Status flushed = storage.Flush(); !flushed) return flushed;
+    }
+    if (database.loadDataDom(studyId, series, name)) {
+        storage.Keep();
+        return {};
+    }
 
     DatabaseRow picture;
     const DatabaseRow known = database.returnSeriesDom(studyId, series);
@@ -73,10 +89,13 @@ Status StudiesUtil::importBMP(TDatabase& database, const QString& file, const QS
     DatabaseChange change;
     change.addNodeToSerDom(row);
     change.addNodeToDom(picture);
-    return database.writeDom(change);
+    if (Status written = database.writeDom(change); !written) return written;
+    storage.Keep();
+    return {};
 }
 
 Status StudiesUtil::deletePicture(TDatabase& database, const QString& file, const QString& studyId) {
+    if (!database.isWritable()) return OnlyToLookAt();
     if (!QFile::remove(file)) return Fail(Failure::Kind::Io, "The file can't be removed: " + file.toStdString());
     const QString series = TSeries::savedImages, name = QFileInfo(file).fileName();
     if (!database.loadDataDom(studyId, series, name)) return {};
@@ -91,7 +110,8 @@ Status StudiesUtil::deletePicture(TDatabase& database, const QString& file, cons
     return database.writeDom(change);
 }
 
-Status StudiesUtil::deleteProject(const QString& projectDir, const QString& name) {
+Status StudiesUtil::deleteProject(const TDatabase& database, const QString& projectDir, const QString& name) {
+    if (!database.isWritable()) return OnlyToLookAt();
     if (!isFolderName(name)) return Fail(Failure::Kind::BadInput, "Select project to delete first!");
     QStringList left;
     for (const QString& suffix : ProjectFileSuffixes::GetAllProjectSaveFileSuffixes()) {

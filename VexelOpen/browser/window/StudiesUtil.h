@@ -16,6 +16,6 @@ Status deleteSeries(TDatabase& database, const QString& studyId, const QString& 
 Status importBMP(TDatabase& database, const QString& file, const QString& studyId);
 Status deletePicture(TDatabase& database, const QString& file, const QString& studyId);
 /// Every file that belongs to the project. Fails with the names of those that stay.
-Status deleteProject(const QString& projectDir, const QString& name);
+Status deleteProject(const TDatabase& database, const QString& projectDir, const QString& name);
 
 }  // namespace StudiesUtil

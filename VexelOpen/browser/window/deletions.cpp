@@ -11,6 +11,7 @@
 #include "VexelOpen/browser/window/StudiesUtil.h"
 #include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
+#include "VexelOpen/study/TDatabase.h"
 #include "foundation/widgets/xError.h"
 
 bool VexelOpen::AskToDelete(const QString& question, const QString& title) {
@@ -54,7 +55,7 @@ void VexelOpen::deleteProjectPressed(const QString& studyId, const QString& proj
                "want to proceed?"),
             tr("Remove file")))
         return;
-    Report(StudiesUtil::deleteProject(project->projectDir(), projectName), this);
+    Report(StudiesUtil::deleteProject(m_database, project->projectDir(), projectName), this);
     m_list->updateStudy(studyId);
 }
 
@@ -64,7 +65,7 @@ void VexelOpen::deleteFilePressed(const QString& studyId, const QString& fileNam
     const QFileInfo info(file->filepath());
     if (file->type() == "image") {
         Report(StudiesUtil::deletePicture(m_database, info.filePath(), studyId), this);
-    } else if (!QFile::remove(info.filePath())) {
+    } else if (!m_database.isWritable() || !QFile::remove(info.filePath())) {
         Report(Fail(Failure::Kind::Io, "The file can't be removed: " + info.filePath().toStdString()), this);
     } else if (file->type() == "stl") {
         // A mesh takes its texture and its small picture along.

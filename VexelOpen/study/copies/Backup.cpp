@@ -5,6 +5,7 @@
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/copies/DatabaseFolder.h"
+#include "VexelOpen/study/database/Renames.h"
 #include "foundation/archive/ArchiveUtil.h"
 
 namespace {
@@ -85,6 +86,7 @@ Status Backup::SaveDatabase(TDatabase& database, const QString& archive, Job& jo
 }
 
 Result<QString> Backup::RestoreDatabase(const QString& archive, TDatabase& database, Job& job) {
+    if (database.modeWord() & 1) return Fail(Failure::Kind::Io, "The patient database can only be looked at.");
     const QString folder = database.folder();
     const QTemporaryDir part = DatabaseFolder::Unfinished(folder);
     if (!part.isValid()) return Fail(Failure::Kind::Io, ("The folder " + folder + " can't be written.").toStdString());
@@ -93,16 +95,15 @@ Result<QString> Backup::RestoreDatabase(const QString& archive, TDatabase& datab
     if (!DatabaseFolder::IsOne(part.path()) || !TDatabase().initDom(part.path(), TDatabase::Access::ReadOnly))
         return Fail(Failure::Kind::BadFile, "Error restoring database! This file does not contain a valid database!");
 
-    QString kept = folder + "-original";
-    for (int number = 2; QFileInfo::exists(kept); ++number) kept = folder + "-original-" + QString::number(number);
+    const QString kept = Renames::Kept(folder);
     if (!QDir().mkpath(kept))
         return Fail(Failure::Kind::Io, ("The folder " + kept + " can't be created.").toStdString());
     database.close();
-    Status moved = DatabaseFolder::Move(DatabaseFolder::Entries(folder), folder, kept);
-    if (moved) {
-        moved = DatabaseFolder::Move(DatabaseFolder::Entries(part.path()), part.path(), folder);
-        if (!moved) (void)DatabaseFolder::Move(DatabaseFolder::Entries(kept), kept, folder);
-    }
+    Renames renames(folder);
+    for (const QString& name : DatabaseFolder::Entries(folder)) renames.Add(folder + '/' + name, kept + '/' + name);
+    for (const QString& name : DatabaseFolder::Entries(part.path()))
+        renames.Add(part.path() + '/' + name, folder + '/' + name);
+    const Status moved = renames.Run();
     const Status opened = database.initDom(folder);
     QDir().rmdir(kept);  // when it is empty again
     if (!moved) return tl::unexpected(moved.error());

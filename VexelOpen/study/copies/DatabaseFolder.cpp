@@ -107,7 +107,9 @@ Status DatabaseFolder::Copy(const QStringList& entries, const QString& from, con
         constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
         for (QDirIterator entry(source, all, QDirIterator::Subdirectories); entry.hasNext();) {
             const QString path = entry.next(), copy = target + path.mid(source.size());
-            if (!entry.fileInfo().isDir()) {
+            const QFileInfo info = entry.fileInfo();
+            if (!info.isDir() && !info.isFile()) continue;  // reading from a pipe may never end
+            if (!info.isDir()) {
                 if (Status copied = copier.File(path, copy); !copied) return copied;
             } else if (!QDir().mkpath(copy)) {
                 return IoFailure("The folder " + copy + " can't be written.", qt_error_string());
@@ -135,6 +137,7 @@ Status DatabaseFolder::Remove(const QString& folder) {
     std::reverse(entries.begin(), entries.end());  // never lists of patients whose files are gone
     for (const QString& name : entries)
         if (Status removed = rmDir(folder + '/' + name); !removed) return removed;
+    QFile::remove(folder + "/database.id");
     QDir().rmdir(folder);
     return {};
 }

@@ -80,7 +80,7 @@ Status PatientDisc::Write(TDatabase& database, const QStringList& studies, const
     if (Status copied = DatabaseFolder::Copy(folders, storage, disc + "/Storage", job); !copied) return copied;
     if (Status written = WriteLists(disc, rows); !written) return written;
     if (Status removed = rmDir(disc + "/backup"); !removed) return removed;
-    QFile::remove(disc + '/' + ChangeLog::Name());
+    for (const QString& own : {ChangeLog::Name(), QString("database.id")}) QFile::remove(disc + '/' + own);
     return DatabaseFolder::Move({name}, part.path(), parent);
 }
 

@@ -5,6 +5,8 @@
 #include <QCryptographicHash>
 #include <QDataStream>
 
+#include "platform/flush.h"
+
 namespace {
 
 constexpr quint32 mark = 0x51564331;
@@ -71,6 +73,7 @@ Status ChangeLog::Open(const QString& folder) {
     if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
         return Fail(Failure::Kind::Io, ("The file " + m_file.fileName() + " can't be written.").toStdString());
     m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    platform::Flush(folder.toStdString());  // the file may be new
     m_end = Read(m_file, [](const DatabaseChange&) {});
     return {};
 }

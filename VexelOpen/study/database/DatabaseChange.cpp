@@ -11,6 +11,12 @@ DatabaseRow Ids(const QString& study, const QString& series) {
 
 }  // namespace
 
+void DatabaseChange::removeStudyWithAll(const QString& study) {
+    removeImagesDom(study, "*");
+    removeSeriesDom(study, "*");
+    removeStudyDom(study);
+}
+
 void DatabaseChange::removeStudyDom(const QString& study) {
     m_edits.push_back({DatabaseListId::Studies, true, Ids(study, "*")});
 }

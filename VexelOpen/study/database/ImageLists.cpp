@@ -16,7 +16,7 @@ const QString& FileName() {
     return name;
 }
 
-QString Copies(const QString& folder) {
+QString CopyFolder(const QString& folder) {
     return folder + "/backup/images";
 }
 
@@ -109,28 +109,22 @@ Status ImageLists::TakeOver(const DatabaseList& whole) {
 }
 
 Status ImageLists::BeginCopies() {
-    if (QDir(Copies(m_folder)).removeRecursively()) return {};
-    return Fail(Failure::Kind::Io, ("The backup " + Copies(m_folder) + " can't be written.").toStdString());
+    if (QDir(CopyFolder(m_folder)).removeRecursively()) return {};
+    return Fail(Failure::Kind::Io, ("The backup " + CopyFolder(m_folder) + " can't be written.").toStdString());
 }
 
-/// An empty copy stands for a list that wasn't there.
 Status ImageLists::Copy(const QString& study) const {
-    const QString copy = Copies(m_folder) + '/' + study, list = Folder(study) + '/' + FileName();
+    const QString copy = CopyFolder(m_folder) + '/' + study, list = Folder(study) + '/' + FileName();
     if (QFile::exists(copy)) return {};
-    if (Status made = StorageFiles::MakeFolder(Copies(m_folder)); !made) return made;
+    if (Status made = StorageFiles::MakeFolder(CopyFolder(m_folder)); !made) return made;
     if (QFile::exists(list)) return copyListFile(list, copy);
     if (QFile(copy).open(QIODevice::WriteOnly)) return {};
     return Fail(Failure::Kind::Io, ("The backup " + copy + " can't be written.").toStdString());
 }
 
-bool ImageLists::Restore(const QString& replaced) {
-    bool ok = true;
-    for (const QFileInfo& copy : QDir(Copies(m_folder)).entryInfoList(QDir::Files)) {
-        const QString list = Folder(copy.fileName()) + '/' + FileName();
-        QFile::remove(list + replaced);
-        ok = (!QFile::exists(list) || QFile::rename(list, list + replaced)) && ok;
-        if (copy.size() > 0) ok = QFile::copy(copy.filePath(), list) && ok;
-    }
-    m_lists.clear();
-    return ok;
+std::vector<std::pair<QString, QString>> ImageLists::Copies() const {
+    std::vector<std::pair<QString, QString>> copies;
+    for (const QFileInfo& copy : QDir(CopyFolder(m_folder)).entryInfoList(QDir::Files))
+        copies.emplace_back(copy.filePath(), Folder(copy.fileName()) + '/' + FileName());
+    return copies;
 }

@@ -36,8 +36,9 @@ public:
 
     /// The copies begin anew: from now on they tell what the lists are at this moment.
     Status BeginCopies();
-    /// Puts the copies back in place of the lists, which stay beside them with the suffix `replaced`.
-    bool Restore(const QString& replaced);
+    /// Which copies take the place of which lists, when everything is to be as it was then. An empty copy stands for a
+    /// list that wasn't there.
+    std::vector<std::pair<QString, QString>> Copies() const;
 
 private:
     QString Folder(const QString& study) const { return m_folder + "/Storage/" + study; }

@@ -8,6 +8,7 @@
 
 #include "VexelOpen/study/database/DatabaseList.h"
 #include "VexelOpen/study/database/ListFields.h"
+#include "platform/flush.h"
 
 namespace {
 
@@ -73,7 +74,7 @@ Status ListFile::Write(const QString& folder, DatabaseListId id, const DatabaseL
             for (const auto& [key, value] : row.pairs()) xml.writeAttribute(key, value);
         });
         xml.writeEndDocument();
-        ok = !xml.hasError() && file.flush() && file.commit();
+        ok = !xml.hasError() && file.flush() && file.commit() && platform::Flush(folder.toStdString());
     }
     if (ok) return {};
     return Fail(Failure::Kind::Io,

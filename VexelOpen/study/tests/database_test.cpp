@@ -9,6 +9,7 @@
 
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
+#include "foundation/files/FileSwitch.h"
 #include "foundation/study/TStudy.h"
 
 namespace {
@@ -205,6 +206,60 @@ TEST(Database, AnotherProgramCanOnlyLook) {
     EXPECT_FALSE(second.writeDom(Study("2", "Second")));
     EXPECT_FALSE(second.restoreDBFiles(folder.path()));
     EXPECT_TRUE(first.writeDom(Study("3", "Third")));
+    // The planner may not save either, nor meddle with what the other is saving.
+    EXPECT_EQ(second.modeWord() & 1, 1);
+    const std::string projects = folder.filePath("Storage").toStdString();
+    EXPECT_FALSE(FileSwitch::Begin(projects, "plan"));
+    second.close();
+    EXPECT_TRUE(FileSwitch::Begin(projects, "plan"));
+}
+
+TEST(Database, MakesNoNewOneWhereAnotherIsExpected) {
+    const QTemporaryDir disk;
+    const QString folder = disk.filePath("patients");
+    TDatabase database;
+    EXPECT_FALSE(database.initDom(folder, TDatabase::Access::Existing));
+    EXPECT_FALSE(QFile::exists(folder));
+    ASSERT_TRUE(database.initDom(folder));
+    const QString id = TDatabase::idOf(folder);
+    EXPECT_FALSE(id.isEmpty());
+    ASSERT_TRUE(database.initDom(folder, TDatabase::Access::Existing));
+    EXPECT_EQ(TDatabase::idOf(folder), id);
+}
+
+/// Wherever a restore was stopped, the next start ends it.
+TEST(Database, FinishesAnInterruptedRestore) {
+    for (int done = 0; done <= 3; ++done) {
+        const QTemporaryDir folder;
+        {
+            TDatabase database;
+            ASSERT_TRUE(database.initDom(folder.path()));
+            ASSERT_TRUE(database.writeDom(Study("1", "First")));
+        }
+        const QString list = folder.filePath("xmlStudiesList.xml"), log = folder.filePath("changes.log");
+        ASSERT_TRUE(QFile::copy(list, list + ".restored"));
+        {
+            TDatabase database;
+            ASSERT_TRUE(database.initDom(folder.path()));
+            ASSERT_TRUE(database.writeDom(Study("2", "Second")));
+        }
+        QFile plan(folder.filePath("renames.pending"));
+        ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
+        plan.write(R"([["xmlStudiesList.xml", "xmlStudiesList.xml.replaced"],
+                       ["xmlStudiesList.xml.restored", "xmlStudiesList.xml"], ["changes.log", "changes.log.replaced"],
+                       ["../../etc/hostname", "stolen"]])");
+        plan.close();
+        EXPECT_TRUE(done < 0 + 1 || QFile::rename(list, list + ".replaced"));
+        EXPECT_TRUE(done < 1 + 1 || QFile::rename(list + ".restored", list));
+        EXPECT_TRUE(done < 2 + 1 || QFile::rename(log, log + ".replaced"));
+        for (int run = 0; run < 2; ++run) {
+            TDatabase database;
+            ASSERT_TRUE(database.initDom(folder.path()));
+            EXPECT_EQ(Names(database), QStringList("First")) << done;
+        }
+        EXPECT_TRUE(Content(list + ".replaced").contains("Second"));
+        EXPECT_FALSE(QFile::exists(folder.filePath("stolen")));
+    }
 }
 
 }  // namespace
