@@ -1,7 +1,9 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 
+#include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
 void RegisterWorkflows() {
     ModelWorkflow::Register();
+    EditWorkflow::Register();
 }

@@ -36,7 +36,7 @@ struct Tooth {
 /// All that a workflow makes and remembers for one jaw, as a plain value: what acts work on. Each workflow derives its
 /// own, with more values, which it lists in `Fields`.
 struct Design {
-    int step = 0;  ///< the engine's: ways lead from step to step, acts don't
+    int step = 0;                ///< the engine's: ways lead from step to step, acts don't
     int jaw = 0;                 ///< as xDocument counts them
     std::map<int, Tooth> teeth;  ///< by their numbers, 11 to 48
     /// Objects of the user, by their numbers. Their meshes are among the others, but only to be read; one that was

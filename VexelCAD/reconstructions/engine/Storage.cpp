@@ -136,7 +136,8 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
             Jaw& jaw = m_jaws.emplace_back(Jaw{m_table.kind->make(nullptr), {}});
             for (QDomElement e = own.firstChildElement(); !e.isNull(); e = e.nextSiblingElement()) ReadJaw(e, jaw);
         }
-        return !m_jaws.empty();
+        if (m_jaws.empty()) m_jaws.push_back({m_table.kind->make(nullptr), {}});
+        return true;
     }
     if (tag == "StepChanges") return ReadRoad(child, project), true;
     if (child.hasAttribute(GuestStep)) {
@@ -144,7 +145,8 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
         if (auto* const guest = dynamic_cast<xReconstruction*>(made.get())) {
             made.release();
             m_guests[child.attribute(GuestStep).toInt()].reset(guest);
-            return guest->ReadData(child, project, true);
+            guest->ReadData(child, project, true);
+            return true;
         }
     }
     if (!ReadJaw(child, m_jaws.front())) m_unknown.push_back(m_keeper.importNode(child, true).toElement());
@@ -153,6 +155,10 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
 
 void xReconstruction::OnReadFinished(xLoadProject*) {
     for (Jaw& jaw : m_jaws) SortNumbers(jaw);
+    // Where the way back is damaged it ends.
+    const auto damaged = std::find_if(m_road.rbegin(), m_road.rend(),
+                                      [this](const Stage& stage) { return stage.back.size() != m_jaws.size(); });
+    m_road.erase(m_road.begin(), damaged.base());
     if (m_id == -1) m_id = xDocument::GetInstance()->GetFirstAvailableReconstructionId();
 }
 

@@ -311,7 +311,11 @@ xReconstruction::Differences xReconstruction::Compare(const Designs& before, con
 
 std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& mesh, int jaw) const {
     const auto& [role, tooth] = part;
-    const QString name = tooth ? QString("%1 %2").arg(role.name).arg(tooth) : QString(role.name);
+    QString name = role.name;
+    if (tooth)
+        name += ' ' + QString::number(tooth);
+    else if (m_jaws.size() > 1)
+        name += ' ' + xDocument::GetBoneType(jaw);
     auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);
     object->SetMaxilla(jaw == xDocument::Maxilla);
     return object;

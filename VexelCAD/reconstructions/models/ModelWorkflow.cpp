@@ -1,8 +1,8 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
-#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using Roles::Model;
 
@@ -29,21 +29,6 @@ Status MakeModel(ModelDesign& design, Job& job) {
         design.Set(Model, 0, std::move(model));
         design.meshes[{ModelWorkflow::Blank, 0}] = design.meshes.at({Model, 0});
     });
-}
-
-Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
-    std::vector<ModelDesign> start;
-    for (const auto& [jaw, scan] :
-         {std::pair(xDocument::Mandible, material.lowerJaw), {xDocument::Maxilla, material.upperJaw}}) {
-        if (!scan) continue;
-        ModelDesign& design = start.emplace_back();
-        design.jaw = jaw;
-        design.meshes[{Model, 0}] = scan;
-    }
-    if (start.empty())
-        return Fail(Failure::Kind::BadInput,
-                    QObject::tr("Mandible or maxilla model has to be selected.").toStdString());
-    return start;
 }
 
 }  // namespace
@@ -79,5 +64,6 @@ Act<ModelDesign> ModelWorkflow::Engrave(const QString& text, const std::map<int,
 void ModelWorkflow::Register() {
     Workflows::Register<ModelDesign>(
         Table, "AnalogsModel",
-        QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"), Begin);
+        QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"),
+        TakeJawScans<ModelDesign>);
 }

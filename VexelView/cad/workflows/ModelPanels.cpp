@@ -10,8 +10,8 @@
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
-#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/ModelText.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
@@ -123,14 +123,6 @@ private:
     QLineEdit* m_text;
 };
 
-/// The plan gets the model, from where it is exported.
-void HandOver(xReconstruction& workflow, TMainForm& form) {
-    for (const auto& design : workflow.Take())
-        if (xPolyData* const model = design->Mesh(Roles::Model)) planmesh::Add(form, *model, "Model", Qt::white);
-    form.OnChangeItemCount();
-    form.ShowInfo(QObject::tr("The model is in the plan. Its file is written on the export page."));
-}
-
 }  // namespace
 
 void RegisterModelPanels() {
@@ -140,7 +132,10 @@ void RegisterModelPanels() {
     WorkflowPanels::Register("ModelText", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new ModelTextPanel(dynamic_cast<ModelReconstruction&>(workflow), form, parent);
     });
-    WorkflowPanels::RegisterEnd(ModelWorkflow::Table.element, HandOver);
+    WorkflowPanels::RegisterEnd(ModelWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
+        ToPlan(workflow, form, "Model");
+        form.ShowInfo(QObject::tr("The model is in the plan. Its file is written on the export page."));
+    });
 }
 
 #include "ModelPanels.moc"

@@ -8,9 +8,12 @@
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Named.h"
 
 namespace {
@@ -47,5 +50,9 @@ private:
 void RegisterObjectPanel() {
     WorkflowPanels::Register("ObjectEdit", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new ObjectPanel(workflow, parent);
+    });
+    WorkflowPanels::RegisterEnd(EditWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
+        ToPlan(workflow, form, workflow.GetName());
+        form.ShowInfo(QObject::tr("The edited surface is in the plan."));
     });
 }

@@ -84,5 +84,6 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     const auto surfaces = planmesh::All(form);
     ASSERT_EQ(surfaces.size(), 2u);
     EXPECT_EQ(surfaces.back()->GetName(), "Model");
+    EXPECT_FALSE(surfaces.front()->IsVisible()) << "the scan, which lies in the model";
     kit::Save(form, "workflow-setup");
 }

@@ -1,0 +1,45 @@
+#include "VexelView/cad/workflows/ToPlan.h"
+
+#include <QPointer>
+
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/window/TMainForm.h"
+
+namespace {
+
+/// Whether most of the surface also belongs to the made one: shown together they would flicker.
+bool IsPartOf(xPolyData& surface, xPolyData& made) {
+    const auto points = surface.Points();
+    constexpr std::size_t samples = 20;
+    std::size_t shared = 0;
+    for (std::size_t i = 0; i < samples && !points.empty(); ++i) {
+        const ml::vec3f& p = points[i * points.size() / samples];
+        const auto near = [&](const ml::vec3f& q) { return ml::length(p - q) < 0.05f; };
+        shared += std::ranges::any_of(made.Points(), near);
+    }
+    return shared > samples / 2;
+}
+
+}  // namespace
+
+void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& name) {
+    static std::map<std::pair<TMainForm*, int>, std::vector<QPointer<TImplant>>> all;
+    auto& given = all[{&form, workflow.GetId()}];
+    for (const auto& before : given)
+        if (before && !before->IsDeleted()) form.Item3DCollection->DeleteItem(before);
+    given.clear();
+    for (const auto& design : workflow.Take())
+        if (xPolyData* const mesh = design->Mesh(Roles::Model)) {
+            for (TImplant* const other : planmesh::All(form))
+                if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
+                    surface && IsPartOf(*surface, *mesh))
+                    form.SetItemVisibility(other, false);
+            given.emplace_back(planmesh::Add(form, *mesh, name, planmesh::ColorOf(name)));
+        }
+    form.OnChangeItemCount();
+}
