@@ -17,7 +17,8 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
         return Fail(Failure::Kind::NotFound, "The patient that should receive the files isn't in the list any more.");
 
     const QString storage = database.folder() + "/Storage/";
-    std::vector<SourceFile> images = FindSourceFiles(request.sources, storage);
+    OddNames names;
+    std::vector<SourceFile> images = FindSourceFiles(request.sources, storage, names);
     const auto firstOther = std::stable_partition(
         images.begin(), images.end(), [](const SourceFile& file) { return file.kind == SourceFile::Kind::Image; });
     const std::vector<SourceFile> others(firstOther, images.end());

@@ -86,6 +86,15 @@ QString Text(const char* text) {
     return QCoreApplication::translate("Project", text);
 }
 
+/// Whoever may not open the folder may not read the plan either, wherever it is copied to.
+void CloseLike(const QString& folder, const QDir& prepared) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    const fs::perms open = fs::status(folder.toStdString(), error).permissions() | fs::perms::owner_all;
+    for (const fs::directory_entry& file : fs::recursive_directory_iterator(prepared.path().toStdString(), error))
+        fs::permissions(file, file.status(error).permissions() & open, error);
+}
+
 /// Writes a document and reads it back.
 Status Write(const xVarororAzerudiDocument& document, const QString& path) {
     if (const Status saved = document.SaveProject(path); !saved) return saved;
@@ -161,6 +170,7 @@ Status WritePlan(const QString& folder, const QString& name, PlanRecord record, 
     const Status written = WriteVoxels(record, prepared.filePath(voxels), place, known, brief, job);
     if (const Status others = documents.get(); !written || !others) return written ? others : written;
     if (const Status copied = WriteCad(record, prepared, name, *files); !copied) return copied;
+    CloseLike(folder, prepared);
     if (const Status switched = files->Commit(); !switched) return switched;
     known = VoxelFile::At(place, record.VoxelSum);
     return {};

@@ -49,6 +49,13 @@ static void ChooseForm(const QString& folder, const QString& name) {
     xVarororAzerudiDocument::SetSaveAsJson(QFile::exists(summary + ".json") || !QFile::exists(summary));
 }
 
+/// A new folder is as open as the one that it is in.
+static void MakeFolder(const QString& folder) {
+    const QString path = QDir::cleanPath(folder);
+    if (QFileInfo::exists(path) || !QDir().mkpath(path)) return;
+    QFile::setPermissions(path, QFile::permissions(path) & QFile::permissions(QFileInfo(path).path()));
+}
+
 static QString ProposedName(const TMainForm& form) {
     if (!form.ProjectName().isEmpty()) return form.ProjectName();
     const QString patient = ReadableName(form.Volume()->PatientName);
@@ -99,7 +106,7 @@ bool TPlannerProject::Write(const QString& name) {
         if (record) {
             splash.setTitle(TMainForm::tr("Saving image data"));
             Job job([&splash](double done) { splash.setValue(int(done * 99)); });
-            QDir().mkpath(folder);
+            MakeFolder(folder);
             saved = WritePlan(folder, name, std::move(*record), m_voxels, false, job);
         } else {
             saved = tl::unexpected(record.error());
@@ -275,7 +282,7 @@ void TPlannerProject::SaveAside(const QString& name, std::function<void()> done)
         std::async(std::launch::async, [this, folder, name, record = std::move(*record), known, finish]() mutable {
             Status saved;
             try {
-                QDir().mkpath(folder);
+                MakeFolder(folder);
                 saved = WritePlan(folder, name, std::move(record), known, true);
             } catch (const std::exception& problem) {
                 saved = Fail(Failure::Kind::Internal, problem.what());

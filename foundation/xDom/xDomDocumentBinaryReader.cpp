@@ -1,6 +1,5 @@
 #include "foundation/xDom/xDomDocumentBinaryReader.h"
 
-#include <QFile>
 #include <cstdint>
 #include <cstring>
 
@@ -8,12 +7,11 @@
 
 namespace {
 
-/// The mapping lives as long as `file`.
-tl::expected<std::string_view, std::string> Map(QFile& file) {
-    const qint64 size = file.size();
-    const uchar* bytes = file.map(0, size);
-    if (!bytes) return tl::unexpected("binary reader mmap error " + file.errorString().toStdString());
-    return std::string_view(reinterpret_cast<const char*>(bytes), static_cast<std::size_t>(size));
+tl::expected<FileBytes, std::string> Read(const std::filesystem::path& path) {
+    auto file = FileBytes::Read(QString::fromStdString(path.string()));
+    if (!file) return tl::unexpected(file.error().text);
+    if (file->View().empty()) return tl::unexpected("the file is empty: " + path.string());
+    return std::move(*file);
 }
 
 tl::expected<std::vector<char>, std::string> Decompress(std::string_view bytes) {
@@ -32,13 +30,12 @@ xDomDocumentBinaryReader::~xDomDocumentBinaryReader() = default;
 tl::expected<xDomDocumentBinaryReader, std::string> xDomDocumentBinaryReader::New(const std::filesystem::path& path,
                                                                                   bool compressed) {
     xDomDocumentBinaryReader reader;
-    reader.m_file = std::make_unique<QFile>(QString::fromStdString(path.string()));
-    if (!reader.m_file->open(QIODevice::ReadOnly)) return tl::unexpected("error reading binary file: " + path.string());
-    const auto mapped = Map(*reader.m_file);
-    if (!mapped) return tl::unexpected(mapped.error());
-    reader.m_bytes = *mapped;
+    auto file = Read(path);
+    if (!file) return tl::unexpected(file.error());
+    reader.m_file = std::move(*file);
+    reader.m_bytes = reader.m_file.View();
     if (!compressed) return reader;
-    auto data = Decompress(*mapped);
+    auto data = Decompress(reader.m_bytes);
     if (!data) return tl::unexpected(data.error());
     reader.m_data = std::move(*data);
     reader.m_bytes = {reader.m_data.data(), reader.m_data.size()};
@@ -60,10 +57,9 @@ tl::expected<std::vector<char>, std::string> xDomDocumentBinaryReader::ReadFile(
                                                                                 bool decompress) {
     std::error_code error;
     if (!std::filesystem::is_regular_file(path, error)) return tl::unexpected("file does not exist: " + path.string());
-    QFile file(QString::fromStdString(path.string()));
-    if (!file.open(QIODevice::ReadOnly)) return tl::unexpected("error reading binary file: " + path.string());
-    const auto mapped = Map(file);
-    if (!mapped) return tl::unexpected(mapped.error());
-    if (decompress) return Decompress(*mapped);
-    return std::vector<char>(mapped->begin(), mapped->end());
+    const auto file = Read(path);
+    if (!file) return tl::unexpected(file.error());
+    const std::string_view bytes = file->View();
+    if (decompress) return Decompress(bytes);
+    return std::vector<char>(bytes.begin(), bytes.end());
 }

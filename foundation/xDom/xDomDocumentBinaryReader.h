@@ -8,7 +8,7 @@
 #include <tl/expected.hpp>
 #include <vector>
 
-class QFile;
+#include "foundation/files/FileBytes.h"
 
 /// Reads the files of `xDomDocumentBinaryWriter`. Failures are told as a text. An open reader may be
 /// used from several threads.
@@ -27,7 +27,7 @@ public:
 private:
     xDomDocumentBinaryReader() = default;
 
-    std::unique_ptr<QFile> m_file;
+    FileBytes m_file;
     std::vector<char> m_data;
-    std::string_view m_bytes;  ///< of the mapped file or of `m_data`
+    std::string_view m_bytes;  ///< of the file or of `m_data`
 };

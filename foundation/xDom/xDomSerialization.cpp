@@ -1,12 +1,12 @@
 #include "foundation/xDom/xDomSerialization.h"
 
-#include <QFile>
 #include <algorithm>
 #include <charconv>
 #include <mutex>
 
 #include "foundation/archive/ParallelFor.h"
 #include "foundation/archive/xCompressionLibrary.h"
+#include "foundation/files/FileBytes.h"
 #include "foundation/xDom/Base64.h"
 #include "foundation/xDom/xDomDocumentBinaryReader.h"
 #include "foundation/xDom/xDomFiles.h"
@@ -104,7 +104,7 @@ xDomResult<void> DecodeAll(const std::vector<PendingValue>& values, const Decode
 
 /// The text of a document, from its file or deciphered, and what is still to be decoded from it.
 struct Source {
-    QFile file;
+    FileBytes file;
     std::vector<char> deciphered;
     std::deque<std::string> escaped;
     std::vector<PendingValue> pending;
@@ -112,12 +112,10 @@ struct Source {
 
 xDomResult<void> Parse(const std::filesystem::path& path, Source& source, xDomDocument& document) {
     auto outcome = TextOutcome::NotJson;
-    source.file.setFileName(QString::fromStdString(path.string()));
-    if (source.file.open(QIODevice::ReadOnly)) {
-        const qint64 size = source.file.size();
-        if (const uchar* text = source.file.map(0, size))
-            outcome = ParseJson({reinterpret_cast<const char*>(text), static_cast<std::size_t>(size)},
-                                *document.GetRoot(), source.pending, source.escaped);
+    if (auto file = FileBytes::Read(QString::fromStdString(path.string()))) {
+        source.file = std::move(*file);
+        if (!source.file.View().empty())
+            outcome = ParseJson(source.file.View(), *document.GetRoot(), source.pending, source.escaped);
     }
     if (outcome == TextOutcome::NotJson) {
         auto deciphered = LoadEncryptedJsonBuffer(path);

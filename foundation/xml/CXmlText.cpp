@@ -3,6 +3,7 @@
 #include <charconv>
 #include <fstream>
 
+#include "foundation/files/FileBytes.h"
 #include "foundation/xml/CXml.h"
 
 namespace STLLibrary {
@@ -122,13 +123,10 @@ int CXml::Set(const char* text, int length) {
 }
 
 int CXml::Load(const char* fileName) {
-    QFile file(QString::fromUtf8(fileName));
-    if (!file.open(QIODevice::ReadOnly)) return -1;
-    const qint64 size = file.size();
-    const uchar* mapped = size > 0 ? file.map(0, size) : nullptr;
-    if (size > 0 && !mapped) return -1;
+    const auto file = FileBytes::Read(QString::fromUtf8(fileName));
+    if (!file) return -1;
     m_tag.reset();
-    return Parse({reinterpret_cast<const char*>(mapped), static_cast<std::size_t>(size)});
+    return Parse(file->View());
 }
 
 int CXml::Parse(std::string_view text) {

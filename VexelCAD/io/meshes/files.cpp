@@ -7,6 +7,7 @@
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "foundation/archive/CAM5.h"
 #include "foundation/archive/xCompressionLibrary.h"
+#include "foundation/files/FileBytes.h"
 
 namespace xFileUtils {
 namespace {
@@ -17,16 +18,13 @@ struct Request {
     QString Folder() const { return QFileInfo(path).absolutePath(); }
 };
 
-/// Gives the reader the bytes of the file, which stay where they are on the disk.
+/// Gives the reader the bytes of the file.
 template <class Read>
 Result<MeshFile> WithBytes(const QString& path, Read&& read) {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly)) return Fail(Failure::Kind::Io, "it can't be opened");
-    if (file.size() == 0) return Damaged("it is empty");
-    if (const uchar* const mapped = file.map(0, file.size()))
-        return read(Bytes(reinterpret_cast<const char*>(mapped), static_cast<std::size_t>(file.size())));
-    const QByteArray bytes = file.readAll();
-    return read(Bytes(bytes.data(), static_cast<std::size_t>(bytes.size())));
+    const auto file = FileBytes::Read(path);
+    if (!file) return Fail(Failure::Kind::Io, "it can't be opened or read to its end");
+    if (file->View().empty()) return Damaged("it is empty");
+    return read(Bytes(file->View().data(), file->View().size()));
 }
 
 Result<MeshFile> ReadOwn(Bytes file, bool isCompressed, bool withColors) {

@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QFileInfo>
 #include <algorithm>
 
 #include "VexelOpen/study/dicom/DicomParser.h"
@@ -26,7 +27,8 @@ std::vector<double> Numbers(QByteArray text) {
 
 Result<DicomElements> DicomElements::Read(const QString& path) {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+    // Opening a pipe would wait for whoever writes into it.
+    if (!QFileInfo(path).isFile() || !file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return Fail(Failure::Kind::Io, "The file can't be opened.");
     DicomElements elements;
     elements.m_path = std::make_shared<QString>(path);

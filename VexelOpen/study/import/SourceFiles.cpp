@@ -50,7 +50,7 @@ void Add(const QFileInfo& file, const QString& root, std::vector<SourceFile>& fi
         files.push_back({file.absoluteFilePath(), root, Kind::Project});
 }
 
-void Walk(const QString& root, const QString& except, std::vector<SourceFile>& files) {
+void Walk(const QString& root, const QString& except, OddNames& names, std::vector<SourceFile>& files) {
     std::vector<QString> folders = {root};
     while (!folders.empty()) {
         const QString folder = folders.back();
@@ -58,9 +58,16 @@ void Walk(const QString& root, const QString& except, std::vector<SourceFile>& f
         if (QDir::cleanPath(folder) == except) continue;
         const auto entries = QDir(folder).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot, QDir::Name);
         std::vector<QString> below;
+        for (const QString& odd : names.In(folder))
+            if (QFileInfo(odd).isDir())
+                below.push_back(odd);
+            else if (QFileInfo(odd).isFile())
+                Add(QFileInfo(odd), root, files);
         for (const QFileInfo& entry : entries) {
-            if (!entry.isDir())
+            if (entry.isFile())
                 Add(entry, root, files);
+            else if (!entry.isDir())
+                continue;  // a pipe, or a link to nothing
             else if (entry.suffix() == "data")
                 files.push_back({entry.absoluteFilePath(), root, Kind::DataFolder});
             else if (!entry.isSymLink())
@@ -72,12 +79,12 @@ void Walk(const QString& root, const QString& except, std::vector<SourceFile>& f
 
 }  // namespace
 
-std::vector<SourceFile> FindSourceFiles(const QStringList& sources, const QString& except) {
+std::vector<SourceFile> FindSourceFiles(const QStringList& sources, const QString& except, OddNames& names) {
     std::vector<SourceFile> files;
     for (const QString& source : sources) {
-        const QFileInfo info(source);
+        const QFileInfo info(names.Find(source));
         if (info.isDir())
-            Walk(info.absoluteFilePath(), QDir::cleanPath(except), files);
+            Walk(info.absoluteFilePath(), QDir::cleanPath(except), names, files);
         else
             Add(info, info.absolutePath(), files);
     }

@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <vector>
 
+#include "VexelOpen/study/import/OddNames.h"
+
 /// A file that an import has found, and what its name says that it is.
 struct SourceFile {
     enum class Kind {
@@ -21,4 +23,5 @@ struct SourceFile {
 
 /// All files of the sources, in the order of their names. Hidden ones, links to folders and what lies below
 /// `except` are passed over.
-std::vector<SourceFile> FindSourceFiles(const QStringList& sources, const QString& except);
+/// Some are only there while `names` lives.
+std::vector<SourceFile> FindSourceFiles(const QStringList& sources, const QString& except, OddNames& names);

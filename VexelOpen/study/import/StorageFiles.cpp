@@ -20,6 +20,8 @@ Status StorageFiles::MakeFolder(const QString& folder) {
     std::error_code error;
     const fs::path path = folder.toStdString();
     if (fs::is_directory(path, error)) return {};
+    if (path.has_relative_path() && !fs::exists(path.parent_path(), error))
+        if (Status made = MakeFolder(QString::fromStdString(path.parent_path().string())); !made) return made;
     if (fs::create_directories(path, error) || fs::is_directory(path)) {
         fs::permissions(path, fs::perms::owner_all, error);
         if (!error) return {};
@@ -34,11 +36,12 @@ Status StorageFiles::Copy(const QString& from, const QString& to) {
     if (!fs::is_regular_file(source, error) && !error) error = std::make_error_code(std::errc::not_supported);
     if (!error) fs::copy_file(source, part, fs::copy_options::overwrite_existing, error);
     if (!error) fs::permissions(part, fs::perms::owner_read | fs::perms::owner_write, error);
-    // On a full disk the copy ends early without an error.
+    // On a full disk the copy ends early without an error. Others may have given room back since.
+    constexpr std::uintmax_t nearlyFull = 64 << 20;
     const auto size = error ? 0 : fs::file_size(source, error);
     if (!error && fs::file_size(part, error) != size && !error)
-        error = std::make_error_code(fs::space(part).available < size ? std::errc::no_space_on_device
-                                                                      : std::errc::io_error);
+        error = std::make_error_code(fs::space(part).available < size + nearlyFull ? std::errc::no_space_on_device
+                                                                                   : std::errc::io_error);
     const fs::path old = target.string() + oldSuffix;
     const bool hasOld = !error && fs::exists(target, error);
     if (hasOld) fs::rename(target, old, error);

@@ -171,11 +171,14 @@ Result<SliceStack> SliceStack::Build(std::vector<Slice> slices, int maxSlices) {
     const double gap = EvenGap(places, usual);
     if (every > 1)
         stack.warnings << QString(
-                              "The series has more than %1 images. Only one in %2 is opened, so the slices are %3 mm "
+                              "The series has more than %1 images. Only every %2 is opened, so the slices are %3 mm "
                               "apart.")
                               .arg(maxSlices)
-                              .arg(every)
+                              .arg(every == 2   ? "other one"
+                                   : every == 3 ? QString("third one")
+                                                : QString("%1th one").arg(every))
                               .arg(gap, 0, 'g', 3);
+
     const double count = std::floor(places.back() / gap + 0.5) + 1;
     if (count > 20'000 || count > 20.0 * static_cast<double>(places.size()))
         return Refuse("Most images between the first and the last are missing.");

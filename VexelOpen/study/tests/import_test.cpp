@@ -2,9 +2,11 @@
 #include <dcmtk/dcmdata/dctk.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <QDir>
 #include <QDirIterator>
+#include <filesystem>
 
 #include "VexelOpen/study/SeriesReader.h"
 #include "VexelOpen/study/TDatabase.h"
@@ -226,6 +228,30 @@ TEST_F(Import, LeavesOutWhatIsntAxialWhenAsked) {
     const ImportReport report = Run(request);
     EXPECT_EQ(report.images, 16);
     EXPECT_TRUE(report.refused.empty());
+}
+
+TEST_F(Import, ReadsFoldersWhoseNamesAreNoText) {
+    const std::string odd = source.path().toStdString() + "/M\xFCller";
+    fixture::Write(source.filePath("ct"), fixture::RampVolume());
+    std::filesystem::rename(source.filePath("ct").toStdString(), odd);
+    // As a dialog or the command line names it.
+    const QString chosen = QFile::decodeName(odd.c_str());
+    EXPECT_EQ(Run(chosen).images, 16);
+    EXPECT_EQ(Run(source.path()).known, 16);
+}
+
+/// Opening a pipe would wait for ever.
+TEST_F(Import, PassesPipesOver) {
+    fixture::Write(source.path(), fixture::RampVolume());
+    const QByteArray pipe = home.filePath("pipe").toUtf8();
+    ASSERT_EQ(mkfifo(pipe.constData(), 0600), 0);
+    for (const char* link : {"a", "b.stl", "SavedImages/c.png"}) {
+        QDir().mkpath(QFileInfo(source.filePath(link)).path());
+        ASSERT_TRUE(QFile::link(pipe, source.filePath(link)));
+    }
+    ImportRequest request = From(source.path());
+    request.sources << source.filePath("a");
+    EXPECT_EQ(Run(request).images, 16);
 }
 
 /// Whatever a file holds, the import ends with an answer.
