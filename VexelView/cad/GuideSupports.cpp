@@ -9,42 +9,43 @@
 
 namespace {
 
-/// Bodies that a pin shows only while a guide is designed.
-xPolyDataPtr GuidePart(TPin& pin, solids::GuidePart part, const TRawData& volume) {
-    pin.ShowGuide(true, part);
-    xPolyDataPtr mesh = pin.GetGuidePolyObject() ? planmesh::InPatient(*pin.GetGuidePolyObject(), volume) : nullptr;
-    pin.ShowGuide(false);
-    return mesh;
-}
-
-PlannedSleeve Describe(TPin& pin, const TRawData& volume) {
+PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     PlannedSleeve planned;
     planned.IsPin = pin.GetType() == _PIN_OBJECT;
     planned.Body = planmesh::InPatient(pin, volume);
     if (pin.GetSleevePolyObject()) planned.Sleeve = planmesh::InPatient(*pin.GetSleevePolyObject(), volume);
-    for (const auto part : {solids::GuidePart::Collar, solids::GuidePart::Body})
-        if (auto bore = GuidePart(pin, part, volume)) planned.Bores.push_back(std::move(bore));
+    using enum solids::GuidePart;
+    // A library's own mesh is all that the sleeve needs.
+    const bool whole = pin.SleeveInfo().negativeMesh != nullptr;
+    for (const auto part : whole ? std::vector{Extrusion} : std::vector{Collar, Body})
+        if (const auto bore = pin.MakeGuide(part)) planned.Bores.push_back(planmesh::InPatient(*bore, volume));
 
-    pin.ShowGuide(true, solids::GuidePart::Support);
-    if (const TPolyObjectVTK* const support = pin.GetGuidePolyObject()) {
+    if (const auto support = pin.MakeGuide(Support)) {
         const ml::vec3d top(volume.Convert3D_mm(support->Top()).data());
         const ml::vec3d bottom(volume.Convert3D_mm(support->Bottom()).data());
         const ml::box3f& box = support->Mesh().Bounds();
-        const VolumeVector& up = pin.Pose().Up;
-        planned.Support.Sleeve = {top, normalized(bottom - top), ml::vec3d(up.v), box.max.x - box.min.x,
-                                  length(bottom - top)};
+        planned.Support.Sleeve = {top, normalized(bottom - top), ml::vec3d(pin.Pose().Up.v),
+                                  double(box.max.x - box.min.x), length(bottom - top)};
     }
-    pin.ShowGuide(false);
     planned.Support.Name = pin.GetDisplayText().toStdString();
     for (const auto& bore : planned.Bores) planned.Support.Bores.push_back(bore.get());
     return planned;
+}
+
+/// Whether a library's sleeve is wider than the sizes by which its seat is cut.
+bool IsWiderThanItsSeat(const TSleeveInfo& sleeve) {
+    if (!sleeve.mesh || sleeve.negativeMesh) return false;
+    constexpr float Slack = 0.05f;
+    const ml::vec3f size = sleeve.mesh->Bounds().max - sleeve.mesh->Bounds().min;
+    const float seat = std::max(sleeve.dExternal, sleeve.lLip > 0 ? std::abs(sleeve.dHexagon) : 0);
+    return std::max(size.x, size.y) > seat + Slack;
 }
 
 }  // namespace
 
 Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
     std::vector<PlannedSleeve> found;
-    QStringList without;
+    QStringList without, wider;
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
         auto* const pin = dynamic_cast<TPin*>(item);
         if (!pin || pin->IsDeleted() || !pin->IsVisible() || !pin->GetPolyObjectVTK() ||
@@ -52,13 +53,22 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
             continue;
         if (pin->SleeveInfo().dExternal <= 0 || pin->SleeveInfo().lSleeve <= 0)
             without << pin->GetDisplayText();
+        else if (IsWiderThanItsSeat(pin->SleeveInfo()))
+            wider << pin->GetDisplayText();
         else
             found.push_back(Describe(*pin, *form.Volume()));
     }
     if (!without.isEmpty())
         return Fail(Failure::Kind::BadInput,
-                    QObject::tr("These have no sleeve, which a guide needs: %1. Choose one for each, or hide them.")
+                    QObject::tr("Sleeve Parameters are not set! A guide needs them for: %1. Choose a sleeve for each, "
+                                "or hide them.")
                         .arg(without.join(", "))
+                        .toStdString());
+    if (!wider.isEmpty())
+        return Fail(Failure::Kind::BadInput,
+                    QObject::tr("The sleeves of these are wider than the library says, and would stand too high in a "
+                                "guide: %1. Choose others, or hide them.")
+                        .arg(wider.join(", "))
                         .toStdString());
     return found;
 }

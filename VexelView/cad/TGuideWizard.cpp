@@ -14,6 +14,8 @@
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/GuideRecord.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -32,6 +34,10 @@ constexpr auto guideName = "Surgical Guide";
 constexpr TCADObjectType implantType{22}, undercutType{25}, pinType{33}, sleeveType{35};
 /// A hole in the region that the brush left by chance.
 constexpr double smallestOpening = 3;
+
+const TItem3DCollection& Plan(const TMainForm& form) {
+    return static_cast<const TItem3DCollection&>(*form.Item3DCollection);
+}
 
 /// The scan that guides are made on: the one named after the anatomy, or else the largest.
 TImplant* FindScan(const TMainForm& form) {
@@ -52,6 +58,16 @@ vtkSmartPointer<vtkPoints> Loop(const std::vector<ml::vec3f>& line) {
     return points;
 }
 
+/// Up or down: where the sleeves of implants stand, or else the side that the scan shows.
+ml::vec3d OutOfJaw(const TMainForm& form, const TImplant& scan, const std::vector<PlannedSleeve>& sleeves) {
+    ml::vec3d out;
+    for (const PlannedSleeve& planned : sleeves)
+        if (!planned.IsPin) out -= planned.Support.Sleeve.Direction;
+    if (std::abs(out.z) < 0.3) out = planmesh::Facing(scan.GetPolyObjectVTK()->Mesh());
+    if (std::abs(out.z) < 0.1) out.z = form.IsMaxillaOrientation() ? -1 : 1;
+    return {0, 0, out.z < 0 ? -1. : 1.};
+}
+
 double Length(const std::vector<ml::vec3f>& line) {
     double length = 0;
     for (std::size_t i = 1; i < line.size(); ++i) length += ml::length(line[i] - line[i - 1]);
@@ -69,6 +85,9 @@ TGuideWizard::TGuideWizard(TMainForm& form, xVexelCADPlanner& cad) : m_form(form
     setObjectName("guidewizard");
     QVBoxLayout* const column = page::Column(this, tr("Undercut Generation"));
     m_title = findChild<QLabel*>();
+    m_notice = page::Text(column, "lblOutdated", {});
+    m_notice->setWordWrap(true);
+    m_notice->hide();
     m_items = new QVBoxLayout;
     column->addLayout(m_items);
     column->addStretch();
@@ -112,15 +131,18 @@ void TGuideWizard::Delete(TCADObjectType type) {
 void TGuideWizard::Open() {
     TImplant* const scan = FindScan(m_form);
     const xPolyDataPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
+    m_sleeves.clear();
+    if (auto sleeves = GuideSupports(m_form)) m_sleeves = std::move(*sleeves);
+    const ml::vec3d out = OutOfJaw(m_form, *scan, m_sleeves);
     const xMeshLabel* const model = Find(TCADObjectType::Model);
     if (!model || model->GetMesh()->GetHash(0) != surface->GetHash(0)) {
-        for (const auto type : {TCADObjectType::Model, undercutType, TCADObjectType::Guide}) Delete(type);
-        Add(scan->GetDisplayText(), TCADObjectType::Model, *surface, xColor(scan->GetColor()));
+        DeleteGuide();
+        for (const auto type : {TCADObjectType::Model, undercutType}) Delete(type);
+        Add(scan->GetDisplayText(), TCADObjectType::Model, *surface, xColor(scan->GetColor()))
+            ->SetUndercutDirection(out.data());
         m_stage = Stage::Undercut;
     }
     for (const auto type : {implantType, pinType, sleeveType}) Delete(type);
-    m_sleeves.clear();
-    if (auto sleeves = GuideSupports(m_form)) m_sleeves = std::move(*sleeves);
     for (const PlannedSleeve& planned : m_sleeves) {
         const QString name = QString::fromStdString(planned.Support.Name);
         if (planned.Body)
@@ -129,7 +151,15 @@ void TGuideWizard::Open() {
         if (planned.Sleeve)
             Add(name, sleeveType, *planned.Sleeve, xColor(0.85f, 0.7f, 0.25f))->SetPickable(false, false);
     }
+    m_cad.GetViews()
+        ->GetViewWidget(TViewMode::View3D)
+        ->SetViewOrientation(out.z > 0 ? TViewOrientation::Top : TViewOrientation::Bottom);
     xDocument::GetUndoManager()->Reset();
+}
+
+QStringList TGuideWizard::Outdated() const {
+    return Find(TCADObjectType::Guide) ? guideplan::Changes(guiderecord::Get(*xDocument::GetInputMode()), Plan(m_form))
+                                       : QStringList();
 }
 
 void TGuideWizard::onShow() {
@@ -172,7 +202,7 @@ void TGuideWizard::Show(Stage stage) {
         m_guide->CreateGuide.InvokeCallback = [this] { dispatch([this] { CreateGuide(); }); };
         m_guide->DeleteGuide.InvokeCallback = [this] {
             dispatch([this] {
-                Delete(TCADObjectType::Guide);
+                DeleteGuide();
                 Show(Stage::Guide);
             });
         };
@@ -194,19 +224,16 @@ void TGuideWizard::Show(Stage stage) {
         };
         m_undercut->SetDeleteUndercutEnable(undercut != nullptr);
         m_undercut->SetGenerateUndercutEnable(undercut == nullptr);
-        if (!undercut) {
-            if (length(ml::vec3d(model->GetUndercutDirection())) == 0 || model->GetUndercutDirection()[2] == 1)
-                model->SetUndercutDirection(
-                    ml::vec3d(0, 0, m_cad.GetDocument().GetActiveJaw() == xDocument::Maxilla ? -1 : 1).data());
+        if (!undercut)
             xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(model));
-        } else {
+        else
             xDocument::GetInputMode()->ResetTools();
-        }
     }
     model->SetVisibility(!undercut, false);
     if (undercut) undercut->SetVisibility(true, false);
     m_panel = new TActiveToolWidget(params, this);
     m_items->addWidget(m_panel);
+    ShowOutdated();
     m_form.MainTabWidget->updateNextButtonText(guide ? tr("Finish") : tr("Next"));
     m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
     xDocument::GetDocumentState()->SceneRepaint();
@@ -259,6 +286,7 @@ void TGuideWizard::CreateGuide() {
     if (!sleeves) return Explain(sleeves.error());
 
     const auto borders = tool->GetArea().GetBorders();
+    if (borders.empty()) return xError::ShowError(tr("Select a region first!"), tr("Warning"));
     const auto outline = Loop(borders[0]);
     std::vector<vtkSmartPointer<vtkPoints>> kept;
     std::vector<vtkPoints*> openings;
@@ -284,9 +312,11 @@ void TGuideWizard::CreateGuide() {
         return MakeSurgicalGuide(surface.get(), outline, openings, design, job);
     });
     if (!guide) return Explain(guide.error());
-    Delete(TCADObjectType::Guide);
+    DeleteGuide();
     Add(tr(guideName), TCADObjectType::Guide, **guide, xColor::Palette(TCADObjectType::Guide))
         ->SetPickable(false, false);
+    guiderecord::Set(*xDocument::GetInputMode(), guideplan::Describe(Plan(m_form), FindScan(m_form)));
+    ShowOutdated();
     m_guide->SetDeleteGuideEnable(true);
     xDocument::GetDocumentState()->SceneRepaint();
 }
@@ -299,7 +329,9 @@ bool TGuideWizard::GoOn(int direction) {
         return true;
     }
     if (direction < 0) {
-        for (const auto type : {undercutType, TCADObjectType::Guide}) Delete(type);
+        xDocument::GetInputMode()->ResetTools(false);  // they hold what goes now
+        DeleteGuide();
+        Delete(undercutType);
         xDocument::GetUndoManager()->Reset();
         Show(Stage::Undercut);
         return true;
@@ -308,18 +340,39 @@ bool TGuideWizard::GoOn(int direction) {
         xError::ShowError(tr("Create the guide first."), tr(guideName));
         return true;
     }
+    if (const QStringList changes = Outdated(); !changes.isEmpty()) {
+        xError::ShowError(
+            tr("The plan changed since the guide was created: %1. Create the guide anew.").arg(changes.join(", ")),
+            tr(guideName));
+        return true;
+    }
     HandOver();
     m_form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
     return true;
 }
 
+void TGuideWizard::DeleteGuide() {
+    Delete(TCADObjectType::Guide);
+    guiderecord::Set(*xDocument::GetInputMode(), {});
+}
+
+void TGuideWizard::ShowOutdated() {
+    const QStringList changes = Outdated();
+    m_notice->setVisible(!changes.isEmpty());
+    m_notice->setText(tr("The guide is outdated. Changed since it was created: %1").arg(changes.join(", ")));
+    if (xMeshLabel* const guide = Find(TCADObjectType::Guide); guide && !changes.isEmpty())
+        guide->SetColor(xColor(0.8f, 0.2f, 0.2f), false);
+}
+
 /// The plan gets the finished guide in place of the one before.
 void TGuideWizard::HandOver() {
     for (TImplant* const object : planmesh::All(m_form))
-        if (object->GetName() == guideName) m_form.Item3DCollection->DeleteItem(object, true);
+        if (object->GetName() == guideName && !object->GetGuidePlan().isEmpty())
+            m_form.Item3DCollection->DeleteItem(object, true);
     const auto mesh = MakePolyData();
     Find(TCADObjectType::Guide)->GetTransformedMesh(mesh.get());
-    planmesh::Add(m_form, *mesh, guideName, Qt::white);
+    if (TImplant* const guide = planmesh::Add(m_form, *mesh, guideName, Qt::white))
+        guide->SetGuidePlan(guiderecord::Get(*xDocument::GetInputMode()));
     m_form.OnChangeItemCount();
 }
 

@@ -35,6 +35,10 @@ private:
     void GenerateUndercut();
     void CreateGuide();
     void HandOver();
+    void DeleteGuide();
+    /// What changed in the plan since the guide in the document was made, by name.
+    QStringList Outdated() const;
+    void ShowOutdated();
     void FollowRegionTool(xDrawSurgicalGuideWidget* tool);
     xDrawSurgicalGuideWidget* RegionTool() const;
     xVolumeUndercutWidget* UndercutTool() const;
@@ -48,7 +52,7 @@ private:
     std::unique_ptr<TGuideUndercutWidgetParams> m_undercut;
     std::unique_ptr<TGuideWidgetParams> m_guide;
     Stage m_stage = Stage::Undercut;
-    QLabel* m_title;
+    QLabel *m_title, *m_notice;
     QVBoxLayout* m_items;
     QWidget* m_panel = nullptr;
 };

@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/GuideRecord.h"
 #include "VexelView/cad/GuideRegion.h"
 #include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/core/TRawData.h"
@@ -213,6 +214,7 @@ void RegisterCadModule() {
     RegisterCuttingTools();
     RegisterSculptTools();
     GuideRegion::Register();
+    guiderecord::Register();
     RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });
 }

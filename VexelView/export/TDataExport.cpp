@@ -8,6 +8,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/export/ImplantCoordinates.h"
 #include "VexelView/export/TExportSeries.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
@@ -60,6 +61,7 @@ QString TDataExport::AskForFile(const QString& caption, const QString& filter, c
 }
 
 void TDataExport::ExportMeshes(MeshSet set) {
+    if (!guideplan::MayLeave(m_form)) return;
     QString stem = AskForFile(tr("Export STL File"), "STL(*.stl)", ".stl");
     if (stem.isEmpty()) return;
     if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);

@@ -19,12 +19,6 @@ public:
         Prism(low, high, turn,
               [=](double a) { return vec3d(radius * std::cos(a), std::clamp(radius * std::sin(a), below, above), 0); });
     }
-    void Hexagon(double corner, double low, double high, double turn) {
-        Prism(low, high, turn, [=](double a) {
-            const double r = corner * std::cos(M_PI / 6) / std::cos(std::remainder(a, M_PI / 3));
-            return vec3d(r * std::cos(a), r * std::sin(a), 0);
-        });
-    }
     ItemMeshPtr Mesh() const {
         return m_triangles.empty() ? nullptr : std::make_shared<const ItemMesh>(m_points, m_triangles);
     }
@@ -77,11 +71,9 @@ ItemMeshPtr solids::Guide(const TSleeveInfo& sleeve, const GuideShape& shape, Gu
     const bool both = part == GuidePart::Whole || part == GuidePart::Extrusion;
     if (both && sleeve.negativeMesh) return Thicker(*sleeve.negativeMesh, shape.Tolerance, shape.IsPin ? 0 : seat);
     if (both || part == GuidePart::Collar) {
-        if (sleeve.dHexagon > 0) {
-            pieces.Hexagon(sleeve.dHexagon / 2 + gap, lip, shape.Height, sleeve.rotationAll);
-        } else {
-            pieces.Round(radius + gap, lip, shape.Height);
-        }
+        // The seat of the sleeve's flange. It is round for those with corners too: a drill makes it.
+        const double flange = std::abs(double(sleeve.dHexagon)) / 2;
+        pieces.Round(std::max(radius, flange) + gap, lip, shape.Height);
     }
     if (both || part == GuidePart::Body) {
         // For implants it reaches 5 mm further, so that nothing stays where the drill goes.

@@ -1,3 +1,4 @@
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/views/ViewHost.h"
 #include "foundation/settings/xIni.h"
@@ -58,7 +59,8 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
         }
     }
     for (TPin* const pin : pins) pin->MarkSleeveChange();
-    if (redraw && before != colours()) Host().Draw();
+    const QStringList outdated = guideplan::MarkOutdated(*this);
+    if (redraw && (before != colours() || outdated != m_outdated)) Host().Draw();
     if (check == Check::Silent || ReadIntegerSetting("Implant", "Show_Collision_Message", 1) != 1) return;
 
     // Said once: an item is named again only when it gets into another conflict.
@@ -71,11 +73,13 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
         lines << pin->GetName() + " - " + (pin->GetType() == _PIN_OBJECT ? tr("Pin") : tr("Implant"))
               << pin->GetCollisionStatus() << " ";
     }
+    if (outdated != m_outdated) lines << outdated;
+    m_outdated = outdated;
     m_reported = std::move(conflicts);
     if (!lines.isEmpty()) {
         m_warned = true;
         Host().ShowWarning(lines.join('\n'));
-    } else if (m_reported.empty() && std::exchange(m_warned, false)) {
+    } else if (m_reported.empty() && outdated.isEmpty() && std::exchange(m_warned, false)) {
         Host().ShowWarning({});
     }
 }

@@ -32,7 +32,7 @@ static constexpr const char* OthersKeys[] = {
     "STORED_NORMAL", "STORED_VIEWUP", "STORED_ORIGIN", "REGISTRATION_MATRIX", "REGISTRATION_MATRIX_INVERSE", "CAD_TYPE",
     "CAD_TOOTH_INFO_ORDER_NUMBER", "CAD_TOOTH_INFO_TYPE", "CAD_CORRESPONDENCE_ID", "CAD_RECONSTRUCTION_TYPE_ID",
     "CAD_SELECTED_TOOTH_INFO_ORDERS", "STL_FILE_CAM5_ATTACHMENT", "STL_FILE_CAM5_REGISTRATION_MATRIX", "trackingType",
-    "FILE_ORIGIN", "TEXTURE_CONVERTED",
+    "FILE_ORIGIN", "TEXTURE_CONVERTED", "GUIDE_PLAN",
     // Of guides that are volumes.
     "volume_data", "volume_data_curve", "volume_data_scalars", "offset_protection_mask_data", "offset1", "offset2",
     "capvalue", "smoothing_distance", "smoothing_on", "inverted_volume", "volume_transform", "volume_transform_to_3D",
@@ -183,6 +183,17 @@ std::optional<MmPoint> TImplant::GetFileOrigin() const {
     MmPoint mm;
     if (!m_others || m_others->GetVector("FILE_ORIGIN", mm.v, 3) != 0) return std::nullopt;
     return mm;
+}
+
+void TImplant::SetGuidePlan(const QString& plan) {
+    if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
+    m_others->SetData("GUIDE_PLAN", plan);
+}
+
+QString TImplant::GetGuidePlan() const {
+    QString plan;
+    if (m_others) m_others->GetData("GUIDE_PLAN", plan);
+    return plan;
 }
 
 Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {

@@ -5,6 +5,7 @@
 #include <QInputDialog>
 #include <QSaveFile>
 
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "foundation/settings/xIni.h"
@@ -76,6 +77,7 @@ void Duplicate(TImplant& mesh) {
     }
     auto* const copy = static_cast<TImplant*>(items.AddObject(std::make_unique<TImplant>(host, TImplantType::Mesh)));
     copy->LoadUndoRedoState(*mesh.SaveUndoState(0));
+    copy->SetGuidePlan(mesh.GetGuidePlan());
     copy->SetName(kind);
     copy->SetDisplayText(wanted);
     host.EndUndoOperation(host.StartUndoOperation(copy, Text("Duplicate Object"), 1));
@@ -86,7 +88,7 @@ void Duplicate(TImplant& mesh) {
 
 void Export(const TImplant& mesh) {
     const TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
-    if (!body || !mesh.Host().Volume()) return;
+    if (!body || !mesh.Host().Volume() || !guideplan::MayLeave(mesh.Host(), {&mesh})) return;
     const QDir folder = ReadStringSetting("MainSettings", "Export_STL_Folder", QDir::homePath());
     const QString path = mesh.Host().ChooseSaveFile(Text("Export STL File"),
                                                     folder.filePath(mesh.GetDisplayText() + ".stl"), "STL(*.stl)");

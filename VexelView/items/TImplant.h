@@ -25,6 +25,9 @@ public:
     /// places by it.
     void SetFileOrigin(const MmPoint& mm);
     std::optional<MmPoint> GetFileOrigin() const;
+    /// Of a surgical guide: what it was made for, see guideplan::Describe.
+    void SetGuidePlan(const QString& plan);
+    QString GetGuidePlan() const;
 
     /// A record with the guid that the implant has already changes nothing. The platform stays where it is.
     void SetImplantInfo(const TImplantInfo& info);

@@ -152,11 +152,10 @@ void TItem3D::SetBrightness(int percent) {
 // Conflicts.
 
 QString TItem3D::GetCollisionStatus() const {
-    const std::pair<CollisionType, QString> lines[] = {{_NERVE_COLLISION, tr("Nerve collision")},
-                                                       {_SLEEVE_COLLISION, tr("Sleeve collision")},
-                                                       {_IMPLANT_COLLISION, tr("Implant collision")},
-                                                       {_ANATOMY_COLLISION, tr("Anatomy collision")},
-                                                       {_ZONE_COLLISION, tr("Security zone collision")}};
+    const std::pair<CollisionType, QString> lines[] = {
+        {_NERVE_COLLISION, tr("Nerve collision")},        {_SLEEVE_COLLISION, tr("Sleeve collision")},
+        {_IMPLANT_COLLISION, tr("Implant collision")},    {_ANATOMY_COLLISION, tr("Anatomy collision")},
+        {_ZONE_COLLISION, tr("Security zone collision")}, {_GUIDE_OUTDATED, tr("Outdated")}};
     QStringList status;
     for (const auto& [type, text] : lines) {
         if (m_collisions & type) status << text;

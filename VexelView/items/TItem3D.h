@@ -16,6 +16,7 @@ enum CollisionType : int {
     _NERVE_COLLISION = 0x10,
     _ANATOMY_COLLISION = 0x20,
     _SLEEVE_CHANGED = 0x80,
+    _GUIDE_OUTDATED = 0x100,  ///< see guideplan
 };
 
 /// Base of the plan items that are bodies. Whatever shows them sends them the views' events; they need nothing else to

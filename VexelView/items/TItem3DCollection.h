@@ -106,6 +106,7 @@ private:
     int m_implants = 0, m_pins = 0, m_nerves = 0;
     TImplant* m_main = nullptr;
     std::set<std::pair<const TObject3D*, const TObject3D*>> m_reported;
+    QStringList m_outdated;  ///< the guides of the last warning
     bool m_warned = false;
 };
 

@@ -9,6 +9,7 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/ModelPanel.h"
 #include "VexelView/models/ModelText.h"
@@ -106,7 +107,7 @@ void TModelWizard::SetDirectionFromView() {
 void TModelWizard::CreateModel() {
     TImplant* const scan = Surface();
     const xPolyDataPtr surface = scan ? planmesh::InPatient(*scan, *m_form.Volume()) : nullptr;
-    if (!surface) return;
+    if (!surface || !guideplan::MayLeave(m_form, {scan})) return;
     std::vector<TPin*> pins;
     std::vector<std::unique_ptr<planmodel::Analog>> analogs;
     std::vector<xModelBuilder::Extrusion> extrusions;

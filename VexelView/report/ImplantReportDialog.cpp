@@ -19,6 +19,7 @@
 #include <QTimer>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/pages/ChartPage.h"
 #include "VexelView/pages/TTeethView.h"
@@ -331,6 +332,7 @@ xVarororAzerudiDocument ImplantReportDialog::Settings() const {
 }
 
 void ImplantReportDialog::Make(const std::function<Status(const TImplantReportAdvanced&)>& use) {
+    if (!guideplan::MayLeave(m_form)) return;
     SaveLook();
     m_canceled = false;
     m_ui.progressBar->setValue(0);

@@ -10,30 +10,32 @@
 
 namespace {
 
-/// The piece with the largest area.
-xPolyDataPtr LargestPiece(xPolyData* mesh) {
+/// The pieces with at least a share of the largest one's volume. Hollows have a volume below 0.
+xPolyDataPtr LargePieces(xPolyData* mesh, double share) {
     const auto points = mesh->Points();
     const auto triangles = mesh->Triangles();
     const auto across = mesh->polygon_half_edges();
     std::vector<int> labels(triangles.size());
-    std::vector<double> area(ml::graph::find_connected_components(labels, [&](int id, auto&& push) {
+    std::vector<double> volume(ml::graph::find_connected_components(labels, [&](int id, auto&& push) {
         for (const int other : (*across)[id])
             if (other >= 0) push(other);
     }));
+    const ml::vec3d first(points[0]);
     for (std::size_t i = 0; i < triangles.size(); ++i) {
         const auto& [a, b, c] = triangles[i];
-        area[labels[i]] += length(cross(points[b] - points[a], points[c] - points[a]));
+        volume[labels[i]] +=
+            dot(ml::vec3d(points[a]) - first, cross(ml::vec3d(points[b]) - first, ml::vec3d(points[c]) - first));
     }
-    const auto largest = std::max_element(area.begin(), area.end()) - area.begin();
+    const double least = share * *std::max_element(volume.begin(), volume.end());
     std::vector<unsigned char> kept(triangles.size()), used(points.size());
     for (std::size_t i = 0; i < triangles.size(); ++i) {
-        kept[i] = labels[i] == largest;
+        kept[i] = volume[labels[i]] >= least;
         for (const long long id : triangles[i]) used[id] |= kept[i];
     }
-    xPolyDataPtr piece = MakePolyData();
-    ml::vtk::poly::subset_polys(mesh, piece.get(), ml::alg_r::mapping_from_mask(kept),
+    xPolyDataPtr pieces = MakePolyData();
+    ml::vtk::poly::subset_polys(mesh, pieces.get(), ml::alg_r::mapping_from_mask(kept),
                                 ml::alg_r::mapping_from_mask(used), true);
-    return piece;
+    return pieces;
 }
 
 xPolyDataPtr CopyOf(xPolyData* mesh) {
@@ -91,10 +93,10 @@ SolidChain& SolidChain::Combine(const std::string& step, xPolyData* other, TBool
     return *this;
 }
 
-SolidChain& SolidChain::KeepLargest(const std::string& step) {
+SolidChain& SolidChain::DropSmall(const std::string& step, double share) {
     if (!Begin(step)) return *this;
     const double before = m_body->ComputeVolume();
-    xPolyDataPtr made = LargestPiece(m_body.get());
+    xPolyDataPtr made = LargePieces(m_body.get(), share);
     if (made->ComputeVolume() > before * (1 + 1e-4) + 0.01)
         Stop(Failure::Kind::NoResult, "a hole doesn't reach the surface.");
     else

@@ -22,7 +22,9 @@ public:
         return Combine(step, other, BooleanIntersection);
     }
     /// Leaves only the largest piece. Fails when that fills a hollow: what was cut out doesn't reach the surface then.
-    SolidChain& KeepLargest(const std::string& step);
+    SolidChain& KeepLargest(const std::string& step) { return DropSmall(step, 1); }
+    /// The same for bodies of several pieces: leaves those with at least this share of the largest one's volume.
+    SolidChain& DropSmall(const std::string& step, double share);
 
     Result<xPolyDataPtr> Take();
 

@@ -1,22 +1,20 @@
 #include "VexelCAD/library/guides/GuideBody.h"
 
-#include <vtkFloatArray.h>
 #include <vtkImageData.h>
-#include <vtkPointData.h>
+#include <vtkPoints.h>
 
 #include <algorithm>
 #include <cmath>
 
-#include "VexelCAD/library/curves/meshes/ExtractCurves.h"
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
+#include "VexelCAD/library/guides/RegionLimit.h"
 #include "VexelCAD/library/guides/VolumeMask.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
-#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/holes/SwapMesh.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
 #include "VexelCAD/library/mesh/Points.h"
 #include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/shells/xCutOffsetProgress.h"
 #include "VexelCAD/library/shells/xCutSelection.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -29,48 +27,51 @@ using ml::vec3f;
 
 namespace {
 
+/// The radius of the rim's edges for each step of its smoothness, in mm.
+constexpr float RoundingStep = 0.15f;
+
 auto NoBody(const char* why) {
     return Fail(Failure::Kind::BadInput, why);
 }
 
-/// The part of the surface that the guide covers, the rest of it, and walls along its border.
+/// The part of the surface that the guide covers, and the rest of it.
 struct Region {
-    xPolyDataPtr Inside = MakePolyData(), Rest = MakePolyData(), Walls = MakePolyData();
+    xPolyDataPtr Inside = MakePolyData(), Rest = MakePolyData();
 };
 
-Status Cut(xPolyData* surface, vtkPoints* curve, double thickness, xPolyData* inside, xPolyData* rest,
-           xPolyData* wall) {
+/// What a curve encloses is the smaller part, as the tools that draw it show it.
+Status Cut(xPolyData* surface, vtkPoints* curve, xPolyData* inside, xPolyData* rest) {
     vtkNew<vtkPoints> loop;
     xMeshLibrary::CopyPoints(curve, loop);
     xCutSelection cut(surface, inside, rest, loop, xCutSelection::ExtractInsideLoop);
     if (Status done = cut.CutMeshInsideLoop(false); !done) return done;
-    // The wall is to follow the border as it was cut.
-    const xPolyDataPtr border = MakePolyData();
-    xMeshLibrary::BoundaryEdges(inside, border.get());
-    if (!border->HasPoints()) return NoBody("The region has no border.");
-    xMeshLibrary::ExtractClosestCurve(border.get(), loop, false, 50);
-    xCutSelection::BorderParams profile;
-    profile.Width = thickness;
-    profile.ThicknessOffset = std::min(10., 2 * profile.Radius - thickness);
-    profile.SubBorderAngleSpan = M_PI / 2;
-    xCutSelection along(surface, inside, nullptr, border->GetPoints(), xCutSelection::ExtractInsideLoop);
-    return along.GenerateBorder(surface, wall, profile, nullptr, nullptr);
+    if (inside->ComputeArea() > rest->ComputeArea()) xMeshLibrary::SwapMesh(inside, rest, false);
+    return {};
 }
 
 /// For each point how far inside the region it lies: from 0 at its border and outside to 1 in the middle.
-std::vector<float> Depths(xPolyData* mesh, xPolyData* inside, int& deepest) {
-    const xPolyDataPtr border = MakePolyData();
-    xMeshLibrary::BoundaryEdges(inside, border.get());
+std::vector<float> Depths(xPolyData* mesh, xPolyData* inside, std::span<const std::array<vec3f, 2>> border) {
+    vtkNew<vtkPoints> line;
+    for (const auto& [a, b] : border) line->InsertNextPoint(a.data());
     std::vector<long long> ids;
-    xMeshLibrary::PointOnMeshIds(inside, border->GetPoints(), ids);
+    xMeshLibrary::PointOnMeshIds(inside, line, ids);
     std::vector<float> distances;
-    xMeshLibrary::ComputeDistanceFieldFromPoints(inside, ids, distances, 1000);
-    const auto most = std::ranges::max_element(distances);
+    constexpr float Unreached = 1000;
+    xMeshLibrary::ComputeDistanceFieldFromPoints(inside, ids, distances, Unreached);
+    float most = 0;
+    for (const float distance : distances)
+        if (distance < Unreached) most = std::max(most, distance);
     std::vector<float> depths(mesh->Points().size());
     xMeshLibrary::PointOnMeshIds(mesh, inside->GetPoints(), ids);
-    for (std::size_t i = 0; i < ids.size(); ++i) depths[ids[i]] = *most > 0 ? distances[i] / *most : 0;
-    deepest = static_cast<int>(ids[most - distances.begin()]);
+    for (std::size_t i = 0; i < ids.size(); ++i) depths[ids[i]] = most > 0 ? std::min(distances[i] / most, 1.f) : 0;
     return depths;
+}
+
+/// How far a curve gets from its middle.
+double Spread(vtkPoints* curve) {
+    double b[6];
+    curve->GetBounds(b);
+    return std::max({b[1] - b[0], b[3] - b[2], b[5] - b[4]}) / 2;
 }
 
 }  // namespace
@@ -83,25 +84,24 @@ Result<GuideBody> MakeGuideBody(xPolyData* surface, vtkPoints* outline, const st
     const float thinnest = std::min(shape.MaxThickness, shape.PerimeterThickness);
     if (!(thinnest > 0) || !(shape.Offset >= 0)) return NoBody("The guide needs a thickness.");
 
+    constexpr double Smallest = 2;
+    if (Spread(outline) < Smallest) return NoBody("The region is too small for a guide.");
+
     Region region;
-    if (Status cut =
-            Cut(surface, outline, shape.Offset + thickest, region.Inside.get(), region.Rest.get(), region.Walls.get());
-        !cut)
+    if (Status cut = Cut(surface, outline, region.Inside.get(), region.Rest.get()); !cut)
         return tl::unexpected(cut.error());
     for (vtkPoints* opening : openings) {
-        xPolyDataPtr hole = MakePolyData(), around = MakePolyData(), wall = MakePolyData();
-        if (Status cut =
-                Cut(region.Inside.get(), opening, shape.Offset + thickest, hole.get(), around.get(), wall.get());
-            !cut)
+        xPolyDataPtr hole = MakePolyData(), around = MakePolyData();
+        if (Status cut = Cut(region.Inside.get(), opening, hole.get(), around.get()); !cut)
             return tl::unexpected(cut.error());
         region.Inside.swap(around);
         xMeshLibrary::MergePolys({region.Rest.get(), hole.get()}, region.Rest.get(), false, false);
-        xMeshLibrary::MergePolys({region.Walls.get(), wall.get()}, region.Walls.get(), true, false);
     }
+    const auto border = SharedBorder(region.Inside.get(), region.Rest.get());
+    if (border.empty()) return NoBody("The region has no border.");
     const xPolyDataPtr mesh = MakePolyData();
     xMeshLibrary::MergePolys({region.Inside.get(), region.Rest.get()}, mesh.get(), false, false);
-    int deepest = 0;
-    const std::vector<float> depths = Depths(mesh.get(), region.Inside.get(), deepest);
+    const std::vector<float> depths = Depths(mesh.get(), region.Inside.get(), border);
 
     // Distances from the surface, and with them how much thicker the shell is than at its border.
     GuideBody body{vtkSmartPointer<vtkImageData>::New(), nullptr};
@@ -132,24 +132,12 @@ Result<GuideBody> MakeGuideBody(xPolyData* surface, vtkPoints* outline, const st
     });
     body.Mask = xVolumeLibrary::MakeVolumeMask(distances, shape.Offset);
 
-    // From the middle of the region, halfway through the shell, all that can be reached between the walls.
-    vec3f normal;
-    const auto points = mesh->Points();
-    for (const int t : (*mesh->point_poly_connectivity())[deepest]) {
-        const auto& [a, b, c] = mesh->Triangles()[t];
-        normal += cross(points[b] - points[a], points[c] - points[a]);
-    }
-    vec3d start(points[deepest] + normalized(normal) * (shape.Offset + shape.MaxThickness / 2));
-    TSeed seed;
-    xVolumeLibrary::Point2Index(body.Volume, &start.x, seed.index);
-    if (voxels[g.index(seed.index[0], seed.index[1], seed.index[2])] > 0)
-        return NoBody("There is no room for a guide over the middle of the region.");
-    float lower = 0, upper = 0;
-    xCutOffsetProgress cut(region.Walls.get(), body.Volume, lower, upper, static_cast<int>(shape.BorderSmoothness),
-                           false, seed);
-    cut.Execute();
-    if (cut.GetLastInsideSeed().index[0] < 0) return NoBody("The border of the region can't be cut.");
-    if (job.IsCancelled()) return Fail(Failure::Kind::Cancelled, "");
+    const float rounding = std::min(RoundingStep * shape.BorderSmoothness, thinnest / 2);
+    if (Status cut = LimitToRegion(body.Volume, region.Inside.get(), region.Rest.get(), border, reach, rounding, job);
+        !cut)
+        return tl::unexpected(cut.error());
+    if (std::all_of(voxels, voxels + g.count(), [](float v) { return v >= 0; }))
+        return NoBody("There is no room for a guide over the region.");
 
     ml::alg::parallel_for(g.count(), [&](long i) { voxels[i] = -voxels[i]; });
     if (shape.Smoothness > 1)

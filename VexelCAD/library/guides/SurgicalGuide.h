@@ -3,13 +3,13 @@
 #include <string>
 
 #include "VexelCAD/library/guides/GuideBody.h"
-#include "VexelCAD/library/guides/SleeveGuide.h"
+#include "VexelCAD/library/guides/SleeveIndex.h"
 
 /// What a guide holds for one implant or pin.
 struct GuideSupport {
     std::string Name;  ///< the tooth, for messages
     GuideSleeve Sleeve;
-    double Angle = 0;           ///< by which the column widens towards the patient, in radians
+    double Angle = 0;               ///< by which the column widens towards the patient, in radians
     std::vector<xPolyData*> Bores;  ///< closed; cut out of the finished guide one by one
 };
 
@@ -25,6 +25,19 @@ struct GuideDesign {
 /// failure says which tooth was the reason.
 Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, vtkPoints* outline, const std::vector<vtkPoints*>& openings,
                                        const GuideDesign& design, Job& job = Job::Silent());
+
+/// Closed letters that lie half in the guide.
+struct GuideText {
+    std::string Name;  ///< for messages
+    xPolyData* Letters = nullptr;
+    bool Engraved = true;  ///< otherwise they stand out
+};
+
+/// Works what was added to a guide into it. Texts leave the bores free. The result holds every sleeve as before, or
+/// there is none, and the failure names the text or the tooth.
+Result<xPolyDataPtr> FinishGuide(xPolyData* guide, const std::vector<GuideSupport>& supports,
+                                 const std::vector<GuideText>& texts, const std::vector<SleeveIndex>& indexes,
+                                 Job& job = Job::Silent());
 
 /// How far from its outer end a sleeve's column has to reach to stand on the surface; at least the sleeve's own height.
 double SupportHeight(xPolyData* surface, const GuideSleeve& sleeve);

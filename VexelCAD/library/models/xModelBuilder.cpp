@@ -38,19 +38,29 @@ double Deepest(xPolyData* mesh, const vec3d& axis) {
     return most;
 }
 
-/// The largest piece of the scan, with no border but its rim.
-Result<xPolyDataPtr> Prepare(xPolyData* scan, Job& job) {
-    xPolyDataPtr surface = MakePolyData();
+/// Pieces of a model that are smaller, compared with the largest, are crumbs.
+constexpr double Crumb = 0.02;
+
+/// The pieces of the scan with no border but their rims, without specks. An open one comes first, if there is any: the
+/// model's base gets its shape.
+Result<std::vector<xPolyDataPtr>> Prepare(xPolyData* scan, Job& job) {
+    constexpr double Speck = 25;  // mm2; teeth are larger
+    std::vector<xPolyDataPtr> pieces;
     if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan has no surface.");
-    xMeshLibrary::CleanPolys(scan, surface.get(), false);
+    const xPolyDataPtr clean = MakePolyData();
+    xMeshLibrary::CleanPolys(scan, clean.get(), false);
     if (job.IsCancelled()) return Cancelled();
-    xMeshLibrary::ExtractBiggestMesh(surface.get(), surface.get(), nullptr, false);
-    if (const Status filled = xMeshLibrary::FillAllHoles(surface.get(), 0, false, false, true, job); !filled)
-        return tl::unexpected(filled.error());
-    return surface;
+    xMeshLibrary::ExtractMeshes(clean.get(), pieces, false);
+    while (pieces.size() > 1 && pieces.back()->ComputeArea() < Speck) pieces.pop_back();
+    for (const xPolyDataPtr& piece : pieces)
+        if (const Status filled = xMeshLibrary::FillAllHoles(piece.get(), 0, false, false, true, job); !filled)
+            return tl::unexpected(filled.error());
+    std::ranges::stable_partition(pieces,
+                                  [](const xPolyDataPtr& piece) { return !xMeshLibrary::IsMeshClosed(piece.get()); });
+    return pieces;
 }
 
-/// The scan with its wall, closed by a point far below.
+/// A piece of the scan with its wall, closed by a point far below.
 xPolyDataPtr CloseBelow(xPolyData* surface, const xBoundaryExtrude& base, double depth) {
     const xPolyDataPtr cap = MakePolyData();
     vtkNew<vtkPoints> points;
@@ -142,6 +152,13 @@ Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cu
     return rest;
 }
 
+/// All bodies as one, which may still have several pieces.
+Result<xPolyDataPtr> Join(std::vector<xPolyDataPtr> bodies, Job& job) {
+    SolidChain chain(std::move(bodies.front()), static_cast<int>(bodies.size()), job);
+    for (std::size_t i = 1; i < bodies.size(); ++i) chain.Unite("Joining the pieces of the scan", bodies[i].get());
+    return chain.Take();
+}
+
 Result<std::vector<xPolyDataPtr>> CloseAll(const std::vector<xModelBuilder::Extrusion>& extrusions) {
     std::vector<xPolyDataPtr> cuts;
     for (const auto& extrusion : extrusions) {
@@ -155,7 +172,7 @@ Result<std::vector<xPolyDataPtr>> CloseAll(const std::vector<xModelBuilder::Extr
 void CutAll(SolidChain& chain, const std::vector<xModelBuilder::Extrusion>& extrusions,
             const std::vector<xPolyDataPtr>& cuts) {
     for (std::size_t i = 0; i < cuts.size(); ++i)
-        chain.Subtract(extrusions[i].Name, cuts[i].get()).KeepLargest(extrusions[i].Name);
+        chain.Subtract(extrusions[i].Name, cuts[i].get()).DropSmall(extrusions[i].Name, Crumb);
 }
 
 }  // namespace
@@ -166,60 +183,81 @@ vec3d xModelBuilder::FindUp(xPolyData* scan) {
 
 Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
                                                 const ModelShape& shape, Job& job) {
-    auto surface = Prepare(scan, job);
-    if (!surface) return surface;
+    const auto pieces = Prepare(scan, job);
+    if (!pieces) return tl::unexpected(pieces.error());
     if (job.IsCancelled()) return Cancelled();
-    if (xMeshLibrary::IsMeshClosed(surface->get())) return CreateClosedModel(surface->get(), extrusions, job);
+    xPolyData* const surface = pieces->front().get();
+    if (xMeshLibrary::IsMeshClosed(surface)) return CreateClosedModel(scan, extrusions, job);
     const auto cuts = CloseAll(extrusions);
     if (!cuts) return tl::unexpected(cuts.error());
 
-    const vec3f any, axis(-normalized(length(shape.Up) > 0 ? shape.Up : FindUp(surface->get())));
-    if (const Status trimmed = TrimRim(surface->get()); !trimmed) return tl::unexpected(trimmed.error());
-    if (const auto trimmed = FixExtrusionLoops(surface->get(), vec3d(axis), job); !trimmed)
+    const vec3f any, axis(-normalized(length(shape.Up) > 0 ? shape.Up : FindUp(surface)));
+    if (const Status trimmed = TrimRim(surface); !trimmed) return tl::unexpected(trimmed.error());
+    if (const auto trimmed = FixExtrusionLoops(surface, vec3d(axis), job); !trimmed)
         return tl::unexpected(trimmed.error());
 
-    xBoundaryExtrude base(surface->get(), shape.Height, axis.data(), any.data(), 0);
+    xBoundaryExtrude base(surface, shape.Height, axis.data(), any.data(), 0);
     base.Update();
     Floor floor{vec3d(axis), dot(vec3d(base.GetOrigin()), vec3d(axis))};
     if (shape.AdjustHeight) {
         constexpr double Least = 1;
-        double deepest = Deepest(surface->get(), floor.axis);
+        double deepest = std::numeric_limits<double>::lowest();
+        for (const xPolyDataPtr& piece : *pieces) deepest = std::max(deepest, Deepest(piece.get(), floor.axis));
         for (const xPolyDataPtr& cut : *cuts)
             deepest = std::max(deepest, Deepest(cut.get(), floor.axis) + shape.ShellThickness);
         floor.depth = std::max(floor.depth, deepest + Least);
     }
-    const auto reach = [&](double depth) {
-        base.Update(shape.Height, nullptr, nullptr, axis.data(), vec3f(floor.axis * depth).data());
+    const auto reach = [&](xBoundaryExtrude& wall, double depth) {
+        wall.Update(shape.Height, nullptr, nullptr, axis.data(), vec3f(floor.axis * depth).data());
     };
-    reach(floor.depth);
+    reach(base, floor.depth);
     if (shape.Drain && !base.UpdateDrain(shape.DrainHeight, shape.DrainChannels, vec3f(shape.Front).data()))
         return Fail(Failure::Kind::BadInput, "Drains need to know where the front teeth are.");
     // Walls go on below the floor, so that a hollow opens there with its full width.
     const double beyond = shape.ShellThickness + 3;
-    reach(floor.depth + beyond);
+    reach(base, floor.depth + beyond);
 
-    xPolyDataPtr body = CloseBelow(surface->get(), base, beyond);
-    if (const Status united = UniteOverlaps(body.get(), job); !united) return tl::unexpected(united.error());
+    // Teeth that are pieces of their own stand on the floor too, within the base.
+    std::vector<xPolyDataPtr> bodies;
+    for (const xPolyDataPtr& piece : *pieces) {
+        if (piece.get() == surface) {
+            bodies.push_back(CloseBelow(surface, base, beyond));
+        } else if (xMeshLibrary::IsMeshClosed(piece.get())) {
+            bodies.push_back(MakePolyData());
+            bodies.back()->ShallowCopy(piece.get());
+        } else {
+            xBoundaryExtrude wall(piece.get(), shape.Height, axis.data(), any.data(), 0);
+            reach(wall, floor.depth + beyond);
+            bodies.push_back(CloseBelow(piece.get(), wall, beyond));
+        }
+        if (const Status united = UniteOverlaps(bodies.back().get(), job); !united)
+            return tl::unexpected(united.error());
+    }
+    auto joined = Join(std::move(bodies), job);
+    if (!joined) return joined;
+    xPolyDataPtr body = std::move(*joined);
     Result<xPolyDataPtr> hollow;
     if (shape.Shell) hollow = Hollow(body.get(), *cuts, extrusions, shape.ShellThickness, floor, job);
     if (!hollow) return hollow;
 
     const xPolyDataPtr under = Under(floor, body.get());
     SolidChain chain(std::move(body), 5 + 2 * static_cast<int>(cuts->size()), job);
-    chain.Subtract("Cut Shell", under.get()).KeepLargest("Cut Shell");
+    chain.Subtract("Cut Shell", under.get()).DropSmall("Cut Shell", Crumb);
     chain.Subtract("Model Shell", hollow->get());
     CutAll(chain, extrusions, *cuts);
-    if (shape.Drain) chain.Subtract("Drain Cut-Out", base.GetDrainPatternMesh()).KeepLargest("Drain Cut-Out");
+    if (shape.Drain) chain.Subtract("Drain Cut-Out", base.GetDrainPatternMesh()).DropSmall("Drain Cut-Out", Crumb);
     return chain.Take();
 }
 
 Result<xPolyDataPtr> xModelBuilder::CreateClosedModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
                                                       Job& job) {
-    auto surface = Prepare(scan, job);
-    if (!surface) return surface;
+    auto pieces = Prepare(scan, job);
+    if (!pieces) return tl::unexpected(pieces.error());
+    auto body = Join(std::move(*pieces), job);
+    if (!body) return body;
     const auto cuts = CloseAll(extrusions);
     if (!cuts) return tl::unexpected(cuts.error());
-    SolidChain chain(std::move(*surface), 2 * static_cast<int>(cuts->size()), job);
+    SolidChain chain(std::move(*body), 2 * static_cast<int>(cuts->size()), job);
     CutAll(chain, extrusions, *cuts);
     return chain.Take();
 }

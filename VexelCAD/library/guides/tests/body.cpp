@@ -73,6 +73,28 @@ TEST(GuideBody, CoversTheRegionWithAGapAndAThickness) {
     EXPECT_LT(other, (inner + outer) / 100);
 }
 
+TEST(GuideBody, EndsAtItsOutlineOnBadScansToo) {
+    const phantom::Head head;
+    const auto gap = std::ranges::find(head.Truth().gaps, 36, &phantom::GapTruth::fdi);
+    const vec3f middle(gap->crest.data());
+    GuideShape shape;
+    shape.Samples = 130;
+    shape.Margins.fill(4);
+    for (const auto& [holes, noise] : {std::pair(0, 0.05), {12, 0.}, {12, 0.1}}) {
+        const auto scan = MakeArch({.triangles = 100'000, .holes = holes, .noise = noise});
+        const auto body = MakeGuideBody(scan.get(), CircleOn(scan.get(), middle, 11), {}, shape);
+        ASSERT_TRUE(body) << body.error().text;
+        const auto mesh = MakePolyData();
+        xVolumeLibrary::MeshReconstruct(body->Volume, 0, mesh.get(), xVolumeLibrary::Inside::Above);
+        float farthest = 0;
+        for (const vec3f& p : mesh->Points()) farthest = std::max(farthest, std::hypot(p.x - middle.x, p.y - middle.y));
+        EXPECT_GT(farthest, 10) << holes << " holes, noise " << noise;
+        EXPECT_LT(farthest, 11 + 3) << holes << " holes, noise " << noise;  // it stands across the surface
+    }
+    const auto scan = MakeArch({.triangles = 20'000});
+    EXPECT_FALSE(MakeGuideBody(scan.get(), CircleOn(scan.get(), middle, 0.01f), {}, shape));
+}
+
 TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
     const auto scan = MakeArch({.triangles = 100'000});
     const phantom::Head head;
@@ -102,8 +124,25 @@ TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
     const auto beside = hits(3.8);
     ASSERT_FALSE(beside.empty());
     EXPECT_NEAR(25 - beside.front().t, 9, 0.3);
-    design.Supports[0].Bores = {scan.get()};
+    support.Bores = {scan.get()};
+    design.Supports = {support};
     const auto broken = MakeSurgicalGuide(scan.get(), loop, {}, design);
     ASSERT_FALSE(broken);
     EXPECT_NE(broken.error().text.find("36"), std::string::npos);
+
+    support.Bores = {bore.get()};
+    // A second sleeve stands beside the region, then so far at its border that half of it would hang in the air.
+    for (const double aside : {16., 11.5}) {
+        GuideSupport other = support;
+        const ml::vec3d to = crest + side * aside;
+        const auto far = MakeTube(to - up * 20., to + up * 20., 3.06f);
+        other.Name = "37";
+        other.Sleeve.Origin = to + up * 9.;
+        other.Bores = {far.get()};
+        design.Supports = {support, other};
+        const auto missed = MakeSurgicalGuide(scan.get(), loop, {}, design);
+        ASSERT_FALSE(missed) << aside;
+        EXPECT_NE(missed.error().text.find("37"), std::string::npos) << missed.error().text;
+        EXPECT_EQ(missed.error().text.find("36"), std::string::npos) << missed.error().text;
+    }
 }

@@ -94,6 +94,29 @@ TEST(PrintableModel, KeepsTheJawAndStandsFlatWithWallsAndHoles) {
         }
 }
 
+TEST(PrintableModel, KeepsTeethThatArePiecesOfTheirOwn) {
+    const phantom::Head head, gums({.edentulous = true});
+    const auto add = [](const phantom::Mesh& from, std::vector<vec3f>& points,
+                        std::vector<ml::triangle_ids>& triangles) {
+        const auto first = static_cast<long long>(points.size());
+        for (const auto& p : from.points) points.emplace_back(p[0], p[1], p[2]);
+        for (const auto& t : from.triangles) triangles.push_back({first + t[0], first + t[1], first + t[2]});
+    };
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    add(gums.Scan({.triangles = 40'000}), points, triangles);
+    const std::size_t teeth = points.size();
+    add(head.Scan({.triangles = 60'000, .gingiva = false}), points, triangles);
+    const auto scan = MakeMesh(points, triangles);
+    const auto model = xModelBuilder::CreateModel(scan.get(), {}, {.Shell = false, .Up = {0, 0, 1}});
+    ASSERT_TRUE(model) << model.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(model->get()));
+    const auto surface = (*model)->polygon_tree();
+    std::size_t kept = 0;
+    for (std::size_t i = teeth; i < points.size(); ++i) kept += surface->closest(points[i], 1e-4f).id >= 0;
+    EXPECT_GT(kept, (points.size() - teeth) / 2);  // the rest lies within gums and neighbours
+}
+
 TEST(PrintableModel, LetsAnalogsInFromOutside) {
     const double radius = 10, way = 25;
     const auto ball = MakeBall(40, float(radius));

@@ -1,0 +1,153 @@
+#include "VexelCAD/library/guides/GuideOutline.h"
+
+#include <vtkNew.h>
+#include <vtkPoints.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/cut/scalar_lines.h"
+#include "VexelCAD/library/deform/ComputeDistanceField.h"
+#include "VexelCAD/library/deform/xGeodesicPath.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// How far the guide reaches around what it needs, along the surface.
+constexpr float AroundArch = 6.5f, AroundPins = 4.5f, AroundRim = 0.7f, BesideSleeves = 1;
+constexpr double High = 100;  ///< above everything
+
+/// Works on the points of one surface.
+class Surface {
+public:
+    explicit Surface(xPolyData* mesh) : m_mesh(mesh), m_tree(mesh->polygon_tree()) {}
+
+    /// The point that a ray meets first; -1 beside the surface.
+    int Meet(const vec3d& origin, const vec3d& direction) const {
+        const auto hit = m_tree->first_hit({origin, direction});
+        return hit ? m_mesh->point_tree()->closest(vec3f(hit.point)).id : -1;
+    }
+    /// The points on the way through a list of points.
+    std::vector<int> Way(const std::vector<int>& stops) const {
+        xGeodesicPathWithMap path;
+        const std::vector<float> even(m_mesh->Points().size());
+        if (stops.size() < 2 ||
+            !path.TracePath(*m_mesh->point_point_connectivity(), m_mesh->Points(), stops.begin(), stops.end(), even))
+            return stops;
+        return path.GetPath();
+    }
+    /// For each point the distance to the nearest seed less the reach: below 0 within it.
+    std::vector<float> Beyond(const std::vector<int>& seeds, float reach) const {
+        std::vector<float> distances(m_mesh->Points().size(), Far);
+        if (!seeds.empty())
+            xMeshLibrary::ComputeDistanceFieldFromPoints(m_mesh, std::vector<long long>(seeds.begin(), seeds.end()),
+                                                         distances, reach + Far);
+        for (float& distance : distances) distance -= reach;
+        return distances;
+    }
+    vec3d Onto(const vec3d& p) const { return vec3d(m_tree->closest(vec3f(p)).point); }
+    int Nearest(const vec3d& p) const { return m_mesh->point_tree()->closest(vec3f(p)).id; }
+
+    static constexpr float Far = 20;
+
+private:
+    xPolyData* m_mesh;
+    std::shared_ptr<const ml::rtree::triangles> m_tree;
+};
+
+void Unite(std::vector<float>& all, const std::vector<float>& other) {
+    for (std::size_t i = 0; i < all.size(); ++i) all[i] = std::min(all[i], other[i]);
+}
+
+std::vector<vec3d> Resample(const std::vector<vec3d>& loop, int count) {
+    vtkNew<vtkPoints> points, samples;
+    for (const vec3d& p : loop) points->InsertNextPoint(p.data());
+    xMeshLibrary::SampleSpline(points, count, samples, true, SplineKochanek, true, false);
+    std::vector<vec3d> out;
+    for (vtkIdType i = 0; i < samples->GetNumberOfPoints(); ++i) out.emplace_back(samples->GetPoint(i));
+    return out;
+}
+
+/// Rounds the loop off, without taking away what lies in the zone.
+void Smooth(std::vector<vec3d>& loop, int passes, const Surface& surface, const std::vector<float>& zone) {
+    const std::size_t count = loop.size();
+    for (int pass = 0; pass < passes; ++pass) {
+        const std::vector<vec3d> before = loop;
+        for (std::size_t i = 0; i < count; ++i) {
+            const vec3d mean = (before[(i + count - 1) % count] + before[i] * 2. + before[(i + 1) % count]) / 4.;
+            const vec3d moved = surface.Onto(mean);
+            if (zone[surface.Nearest(moved)] >= 0) loop[i] = moved;
+        }
+    }
+}
+
+double Length(const std::vector<vec3d>& loop) {
+    double length = 0;
+    for (std::size_t i = 1; i < loop.size(); ++i) length += distance(loop[i], loop[i - 1]);
+    return length;
+}
+
+}  // namespace
+
+Result<std::vector<vec3d>> ProposeOutline(xPolyData* mesh, const OutlineNeeds& needs, Job& job) {
+    const Surface surface(mesh);
+    const vec3d up = normalized(needs.Up);
+    std::vector<int> stops;
+    for (const vec3d& p : needs.Arch)
+        if (const int at = surface.Meet(p + up * High, -up); at >= 0 && (stops.empty() || stops.back() != at))
+            stops.push_back(at);
+    if (stops.size() < 2) return Fail(Failure::Kind::NotFound, "The dental arch doesn't lie over the scan.");
+    const std::vector<int> way = surface.Way(stops);
+    if (job.IsCancelled()) return Cancelled();
+    std::vector<float> zone = surface.Beyond(way, AroundArch);
+    const auto points = mesh->Points();
+
+    if (!needs.Rim.empty()) {
+        std::vector<int> rim;
+        for (const vec3d& p : needs.Rim) rim.push_back(surface.Nearest(p));
+        const std::vector<float> away = surface.Beyond(rim, AroundRim);
+        for (std::size_t i = 0; i < zone.size(); ++i) zone[i] = std::max(zone[i], -away[i]);
+    }
+    for (const OutlineNeeds::Site& site : needs.Implants) {
+        const int at = surface.Meet(site.Origin - site.Direction * High, site.Direction);
+        if (at < 0) continue;
+        const double depth = dot(vec3d(points[at]) - site.Origin, site.Direction) + site.Diameter / 2;
+        ml::alg::parallel_for(static_cast<long>(zone.size()), [&](long i) {
+            const vec3d to = vec3d(points[i]) - site.Origin;
+            const double along = dot(to, site.Direction);
+            const double beside = length(to - site.Direction * along) - site.Diameter / 2 - BesideSleeves;
+            zone[i] = std::min(zone[i], static_cast<float>(std::max(beside, along - depth)));
+        });
+    }
+    for (const OutlineNeeds::Site& site : needs.Pins) {
+        const int at = surface.Meet(site.Origin - site.Direction * High, site.Direction);
+        if (at < 0) continue;
+        // Joined with the rest by the shortest way, wide enough to hold.
+        const auto nearest = std::ranges::min_element(way, {}, [&](int i) { return distance2(points[i], points[at]); });
+        Unite(zone, surface.Beyond(surface.Way({at, *nearest}),
+                                   std::max(AroundPins, static_cast<float>(site.Diameter / 2 + BesideSleeves))));
+    }
+    if (job.IsCancelled()) return Cancelled();
+
+    const auto lines = ml::vtk::poly::make_embedded_graph<float>(mesh, zone, 0, ml::csg::classification::below);
+    std::vector<vec3d> longest;
+    for (int i = 0; i < lines.paths.size(); ++i) {
+        const auto path = lines.paths[i];
+        if (path.size() < 4 || path.front() != path.back()) continue;
+        std::vector<vec3d> loop;
+        for (const auto id : path.first(path.size() - 1)) loop.emplace_back(lines.points[id]);
+        if (Length(loop) > Length(longest)) longest = std::move(loop);
+    }
+    if (longest.empty()) return Fail(Failure::Kind::NoResult, "No outline fits on this scan.");
+    constexpr int Samples = 150, Passes = 16, ControlPoints = 35, LastPasses = 40;
+    std::vector<vec3d> outline = Resample(longest, Samples);
+    Smooth(outline, Passes, surface, zone);
+    Smooth(outline, LastPasses, surface, zone);
+    outline = Resample(outline, ControlPoints);
+    for (vec3d& p : outline) p = surface.Onto(p);
+    return outline;
+}

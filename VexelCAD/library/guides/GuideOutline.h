@@ -1,0 +1,26 @@
+#pragma once
+
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// What the outline of a guide goes around. Lengths in mm.
+struct OutlineNeeds {
+    /// A place that is drilled: the direction leads into the jaw.
+    struct Site {
+        ml::vec3d Origin, Direction;
+        double Diameter = 0;  ///< of the sleeve's support
+    };
+
+    ml::vec3d Up;                 ///< away from the jaw
+    std::vector<ml::vec3d> Arch;  ///< along the teeth, from one end to the other
+    std::vector<Site> Implants, Pins;
+    std::vector<ml::vec3d> Rim;  ///< the border of the scan, which the guide keeps away from
+};
+
+/// A closed curve on the surface of a jaw that runs around the teeth along the arch, and around all sites. Fails when
+/// the arch doesn't lie over the surface.
+Result<std::vector<ml::vec3d>> ProposeOutline(xPolyData* surface, const OutlineNeeds& needs, Job& job = Job::Silent());

@@ -1,0 +1,117 @@
+#include "VexelCAD/library/guides/SleeveIndex.h"
+
+#include <vtkNew.h>
+#include <vtkPoints.h>
+
+#include <cmath>
+
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+
+using ml::vec3d;
+
+namespace {
+
+constexpr double Beyond = 50;  ///< how far shapes reach into the open
+
+/// Closed rings of as many points each, one above the other, with lids that meet the axis.
+xPolyDataPtr Rings(const std::vector<std::vector<vec3d>>& rings) {
+    const auto side = static_cast<long long>(rings.front().size()),
+               last = side * (static_cast<long long>(rings.size()) - 1);
+    vtkNew<vtkPoints> points;
+    for (const auto& ring : rings)
+        for (const vec3d& p : ring) points->InsertNextPoint(p.data());
+    const long long low = points->InsertNextPoint(0, 0, rings.front()[0].z);
+    const long long high = points->InsertNextPoint(0, 0, rings.back()[0].z);
+    std::vector<ml::triangle_ids> triangles;
+    for (long long i = 0; i < side; ++i) {
+        const long long k = (i + 1) % side;
+        triangles.push_back({k, i, low});
+        triangles.push_back({last + i, last + k, high});
+        for (long long ring = 0; ring < last; ring += side) {
+            triangles.push_back({ring + i, ring + k, ring + side + k});
+            triangles.push_back({ring + i, ring + side + k, ring + side + i});
+        }
+    }
+    xPolyDataPtr mesh = MakePolyData();
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    return mesh;
+}
+
+/// The space of a sleeve's support: as wide as its face outside, and then as the support widens.
+xPolyDataPtr Column(const SleeveIndex& index) {
+    constexpr int Sides = 360;
+    const double radius = index.Sleeve.Diameter / 2;
+    std::vector<std::vector<vec3d>> rings;
+    for (const auto& [z, r] :
+         {std::pair(-Beyond, radius), {0., radius}, {Beyond, radius + Beyond * std::tan(index.Angle)}}) {
+        auto& ring = rings.emplace_back();
+        for (int i = 0; i < Sides; ++i) {
+            const double angle = 2 * M_PI * i / Sides;
+            ring.emplace_back(r * std::cos(angle), r * std::sin(angle), z);
+        }
+    }
+    return Rings(rings);
+}
+
+void Place(xPolyData* mesh, const GuideSleeve& sleeve) {
+    const vec3d z = normalized(sleeve.Direction), x = normalized(sleeve.Across - z * dot(sleeve.Across, z));
+    const vec3d y = cross(z, x);
+    for (ml::vec3f& p : mesh->Points()) p = ml::vec3f(sleeve.Origin + x * p.x + y * p.y + z * p.z);
+    mesh->PointsModified();
+}
+
+Status Combine(xPolyData* mesh, xPolyData* other, TBoolean operation) {
+    const auto [done, why] =
+        xMeshLibrary::Boolean(mesh, other, mesh, nullptr, operation, false, {}, false, true, nullptr, false, 1);
+    return done ? Status() : Fail(Failure::Kind::NoResult, "Sleeve Index: " + why.toStdString());
+}
+
+}  // namespace
+
+xPolyDataPtr MakeStar(double low, double high, double reach, double width, int arms) {
+    if (arms < 3) return MakePolyData();
+    const double step = 2 * M_PI / arms, corner = width / (2 * std::sin(step / 2));
+    if (corner >= reach) return MakePolyData();
+    const double way = reach - width / (2 * std::tan(step / 2));
+    const auto towards = [](double angle) { return vec3d(std::cos(angle), std::sin(angle), 0); };
+    std::vector<std::vector<vec3d>> rings(2);
+    for (int i = 0; i < arms; ++i) {
+        const double angle = (i + 0.5) * step + M_PI / 2;
+        const vec3d inner = towards(angle) * corner;
+        for (const vec3d& p :
+             {inner + towards(angle - step / 2) * way, inner, inner + towards(angle + step / 2) * way}) {
+            rings[0].emplace_back(p.x, p.y, low);
+            rings[1].emplace_back(p.x, p.y, high);
+        }
+    }
+    return Rings(rings);
+}
+
+Result<xPolyDataPtr> MakeSleeveIndexes(const std::vector<SleeveIndex>& indexes, Job& job) {
+    std::vector<xPolyDataPtr> columns;
+    for (const SleeveIndex& index : indexes) {
+        columns.push_back(Column(index));
+        Place(columns.back().get(), index.Sleeve);
+    }
+    xPolyDataPtr all = MakePolyData();
+    for (std::size_t i = 0; i < indexes.size(); ++i) {
+        const SleeveIndex& index = indexes[i];
+        const double reach = index.Sleeve.Diameter / 2 + index.Depth * std::tan(index.Angle) + 0.2;
+        xPolyDataPtr star = MakeStar(index.Depth - Beyond / 2, index.Depth, reach, index.Width, index.Arms);
+        if (!star->HasPolys()) continue;
+        Place(star.get(), index.Sleeve);
+        for (std::size_t k = 0; k < columns.size(); ++k) {
+            if (job.IsCancelled()) return Cancelled();
+            if (Status cut = Combine(star.get(), columns[k].get(), k == i ? BooleanIntersection : BooleanDifference);
+                !cut)
+                return tl::unexpected(cut.error());
+        }
+        if (!all->HasPolys())
+            all = std::move(star);
+        else if (Status joined = Combine(all.get(), star.get(), BooleanUnion); !joined)
+            return tl::unexpected(joined.error());
+    }
+    return all;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QStringList>
+#include <vector>
+
+class PlannerHost;
+class TImplant;
+class TItem3DCollection;
+
+/// What a surgical guide was made for: the implants and pins with their sleeves, and the scan that it lies on. A guide
+/// keeps it as text, to tell when the plan has moved on.
+namespace guideplan {
+
+/// Of all that is shown now. `scan` may be null.
+QString Describe(const TItem3DCollection& plan, const TImplant* scan);
+
+/// What is no longer as the text says, by name. Empty while the guide still fits, and without a text.
+QStringList Changes(const QString& made, const TItem3DCollection& plan);
+QStringList Changes(const TImplant& guide);
+
+/// Shows outdated guides in the colour of conflicts. Returns a line for each.
+QStringList MarkOutdated(const TItem3DCollection& plan);
+/// Whether these may leave the program. Asks when a guide among them is outdated.
+bool MayLeave(PlannerHost& host, const std::vector<const TImplant*>& objects);
+/// The same for all that is shown.
+bool MayLeave(PlannerHost& host);
+
+}  // namespace guideplan
