@@ -52,3 +52,9 @@ TGuideWidgetParams::TGuideWidgetParams() {
         RESTORE(BorderSmoothness);
     };
 }
+
+TFreeFormToolsWidgetParams::TFreeFormToolsWidgetParams() {
+    AdvancedOptionsLabel.Title = true;
+    ActiveTool.EnabledFor = {TTool{37}, TTool{43}};
+    KEEP(SleeveIndexPositionSlider, "SleeveIndex", "VerticalPosition");
+}

@@ -24,6 +24,7 @@ class TGuideWidgetParams : public QObject {
     PARAM_BUTTON(BrushMode, QObject::tr("Brush"), 0)
     PARAM_BUTTON(LassoMode, QObject::tr("Lasso"), 0)
     PARAM_NUMBER(float, ToolSizeSlider, QObject::tr("Tool Size"), "mm", 5, 0.1f, 50, 0.5f, 1)
+    PARAM_BUTTON(AssistedRegionGeneration, QObject::tr("Assisted Region Generation"), 2)
     PARAM_BUTTON(ResetRegion, QObject::tr("Reset Region"), 4)
     PARAM_NUMBER(float, BiteSplintOffset, QObject::tr("Guide Offset"), "mm", 0.15f, 0, 5, 0.01f, 5)
     PARAM_NUMBER(float, BiteSplintOcclThick, QObject::tr("Occlusion thickness"), "mm", 3.5f, 1, 8, 0.01f, 6)
@@ -37,10 +38,26 @@ class TGuideWidgetParams : public QObject {
     PARAM_NUMBER(float, SleeveTolerance, QObject::tr("Sleeve Tolerance"), "mm", 0.12f, 0, 1, 0.01f, 13)
     PARAM_NUMBER(float, BorderSmoothness, QObject::tr("Border Smoothness"), QString(), 2, 0, 5, 1, 14)
     PARAM_SWITCH(ApplySupportTopProtection, QObject::tr("Add Sleeves Support Top Protection"), true, 15)
+    PARAM_BUTTON(AssistedGuideGeneration, QObject::tr("Assisted Guide Generation"), 17)
     PARAM_BUTTON(CreateGuide, QObject::tr("Create Guide"), 18)
     PARAM_BUTTON(DeleteGuide, QObject::tr("Delete Guide"), 19)
     PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 20)
 
 public:
     TGuideWidgetParams();
+};
+
+/// The panel below it: what a finished body gets besides.
+class TFreeFormToolsWidgetParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(AdvancedOptionsLabel, QObject::tr("Advanced Options"), 0)
+    PARAM_BUTTON(RoundWindow, QObject::tr("Round Window"), 1)
+    PARAM_LINE_EDIT(TextEdit, QObject::tr("Text"), 2)
+    PARAM_BUTTON(AddText, QObject::tr("Add Text"), 3)
+    PARAM_ACTIVE_TOOL(ActiveTool, 4)
+    PARAM_NUMBER(float, SleeveIndexPositionSlider, QObject::tr("Vertical Position"), "mm", 1, 0.5f, 3, 0.5f, 5)
+    PARAM_BUTTON(AddSleeveIndex, QObject::tr("Add Sleeve Index"), 6)
+
+public:
+    TFreeFormToolsWidgetParams();
 };

@@ -12,6 +12,8 @@ namespace {
 PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     PlannedSleeve planned;
     planned.IsPin = pin.GetType() == _PIN_OBJECT;
+    if (const auto* const implant = dynamic_cast<const TImplant*>(&pin))
+        planned.ConnectionSides = implant->GetImplantInfo().connectionSides;
     planned.Body = planmesh::InPatient(pin, volume);
     if (pin.GetSleevePolyObject()) planned.Sleeve = planmesh::InPatient(*pin.GetSleevePolyObject(), volume);
     using enum solids::GuidePart;

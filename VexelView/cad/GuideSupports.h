@@ -11,6 +11,7 @@ struct PlannedSleeve {
     xPolyDataPtr Body, Sleeve;  ///< to look at
     std::vector<xPolyDataPtr> Bores;
     bool IsPin = false;
+    int ConnectionSides = 0;  ///< of the implant, 0 when it fits in every turn
 };
 
 /// Of all implants and pins that are shown. Fails, and names them, when some have no sleeve.

@@ -10,15 +10,21 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/curves/meshes/ExtractCurves.h"
 #include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/GuideRecord.h"
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -171,6 +177,20 @@ void TGuideWizard::onHide() {
     m_panel = nullptr;
     m_undercut.reset();
     m_guide.reset();
+    delete m_toolsPanel;
+    m_toolsPanel = nullptr;
+    m_tools.reset();
+}
+
+/// They come with the guide and go with it.
+void TGuideWizard::ShowTools() {
+    delete m_toolsPanel;
+    m_toolsPanel = nullptr;
+    m_tools.reset();
+    if (m_stage != Stage::Guide || !Find(TCADObjectType::Guide)) return;
+    m_tools = std::make_unique<GuideTools>(m_sleeves, [this] { return Find(TCADObjectType::Guide); });
+    m_toolsPanel = new TActiveToolWidget(m_tools->Params(), this);
+    m_items->addWidget(m_toolsPanel);
 }
 
 void TGuideWizard::Show(Stage stage) {
@@ -184,20 +204,19 @@ void TGuideWizard::Show(Stage stage) {
     if (guide) {
         m_guide = std::make_unique<TGuideWidgetParams>();
         params = m_guide.get();
-        const auto mode = [this](TAreaSelectionMode wanted) {
-            return [this, wanted] {
-                if (!RegionTool())
-                    xDocument::GetInputMode()->SetTool(xDrawSurgicalGuideWidget::Kind, ToolFor(Find(undercutType)));
-                RegionTool()->GetArea().SetMode(wanted);
-                FollowRegionTool(RegionTool());
-            };
-        };
+        const auto mode = [this](TAreaSelectionMode wanted) { return [this, wanted] { StartRegionTool(wanted); }; };
         m_guide->SplineMode.InvokeCallback = mode(TAreaSelectionMode::Spline);
         m_guide->BrushMode.InvokeCallback = mode(TAreaSelectionMode::Brush);
         m_guide->LassoMode.InvokeCallback = mode(TAreaSelectionMode::Lasso);
         m_guide->ToolSizeSlider.FinishedCallback = [this] { FollowRegionTool(RegionTool()); };
         m_guide->ResetRegion.InvokeCallback = [this] {
             if (RegionTool()) RegionTool()->GetArea().ClearSelection();
+        };
+        m_guide->AssistedRegionGeneration.InvokeCallback = [this] { dispatch([this] { ProposeRegion(); }); };
+        m_guide->AssistedGuideGeneration.InvokeCallback = [this] {
+            dispatch([this] {
+                if (ProposeRegion()) CreateGuide();
+            });
         };
         m_guide->CreateGuide.InvokeCallback = [this] { dispatch([this] { CreateGuide(); }); };
         m_guide->DeleteGuide.InvokeCallback = [this] {
@@ -233,6 +252,7 @@ void TGuideWizard::Show(Stage stage) {
     if (undercut) undercut->SetVisibility(true, false);
     m_panel = new TActiveToolWidget(params, this);
     m_items->addWidget(m_panel);
+    ShowTools();
     ShowOutdated();
     m_form.MainTabWidget->updateNextButtonText(guide ? tr("Finish") : tr("Next"));
     m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
@@ -274,6 +294,41 @@ void TGuideWizard::GenerateUndercut() {
     Show(Stage::Undercut);
 }
 
+/// Draws the region around the teeth along the panoramic curve, and around all sleeves.
+bool TGuideWizard::ProposeRegion() {
+    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
+    if (!curve || curve->InputSpline().Count() < 2) {
+        xError::ShowError(tr("The region follows the panoramic curve. Draw that one first."), tr("Warning"));
+        return false;
+    }
+    OutlineNeeds needs;
+    xMeshLabel& model = *Find(TCADObjectType::Model);
+    needs.Up = ml::vec3d(model.GetUndercutDirection());
+    for (const VolumePoint& p : curve->InputSpline().Points())
+        needs.Arch.emplace_back(m_form.Volume()->Convert3D_mm(p).data());
+    for (const PlannedSleeve& planned : m_sleeves) {
+        const GuideSleeve& sleeve = planned.Support.Sleeve;
+        (planned.IsPin ? needs.Pins : needs.Implants).push_back({sleeve.Origin, sleeve.Direction, sleeve.Diameter});
+    }
+    const auto border = MakePolyData();
+    xMeshLibrary::BoundaryEdges(model.GetMesh(), border.get());
+    if (border->HasPointsLines()) xMeshLibrary::ExtractLongestCurve(border.get(), false);
+    for (const ml::vec3f& p : border->Points()) needs.Rim.emplace_back(p);
+    const auto outline = RunWithProgress(tr("Assisted Region Generation"), [&](Job& job) {
+        return ProposeOutline(Find(undercutType)->GetMesh(), needs, job);
+    });
+    if (!outline) return Explain(outline.error()), false;
+    StartRegionTool(TAreaSelectionMode::Spline);
+    RegionTool()->GetArea().GetCurve().SetControlPoints(*outline, true);
+    return true;
+}
+
+void TGuideWizard::StartRegionTool(TAreaSelectionMode mode) {
+    if (!RegionTool()) xDocument::GetInputMode()->SetTool(xDrawSurgicalGuideWidget::Kind, ToolFor(Find(undercutType)));
+    RegionTool()->GetArea().SetMode(mode);
+    FollowRegionTool(RegionTool());
+}
+
 void TGuideWizard::CreateGuide() {
     xDrawSurgicalGuideWidget* const tool = RegionTool();
     if (!tool || !tool->GetArea().IsSelectionValid()) {
@@ -286,7 +341,7 @@ void TGuideWizard::CreateGuide() {
     if (!sleeves) return Explain(sleeves.error());
 
     const auto borders = tool->GetArea().GetBorders();
-    if (borders.empty()) return xError::ShowError(tr("Select a region first!"), tr("Warning"));
+    if (borders.empty()) return (void)xError::ShowError(tr("Select a region first!"), tr("Warning"));
     const auto outline = Loop(borders[0]);
     std::vector<vtkSmartPointer<vtkPoints>> kept;
     std::vector<vtkPoints*> openings;
@@ -316,7 +371,9 @@ void TGuideWizard::CreateGuide() {
     Add(tr(guideName), TCADObjectType::Guide, **guide, xColor::Palette(TCADObjectType::Guide))
         ->SetPickable(false, false);
     guiderecord::Set(*xDocument::GetInputMode(), guideplan::Describe(Plan(m_form), FindScan(m_form)));
+    m_sleeves = std::move(*sleeves);
     ShowOutdated();
+    ShowTools();
     m_guide->SetDeleteGuideEnable(true);
     xDocument::GetDocumentState()->SceneRepaint();
 }
@@ -346,7 +403,12 @@ bool TGuideWizard::GoOn(int direction) {
             tr(guideName));
         return true;
     }
-    HandOver();
+    // Windows may have taken a sleeve's hold.
+    const auto finished = RunWithProgress(tr(guideName), [&](Job& job) {
+        return FinishGuide(Find(TCADObjectType::Guide)->GetMesh(), SupportsOf(m_sleeves), {}, {}, job);
+    });
+    if (!finished) return Explain(finished.error()), true;
+    HandOver(**finished);
     m_form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
     return true;
 }
@@ -365,13 +427,11 @@ void TGuideWizard::ShowOutdated() {
 }
 
 /// The plan gets the finished guide in place of the one before.
-void TGuideWizard::HandOver() {
+void TGuideWizard::HandOver(xPolyData& mesh) {
     for (TImplant* const object : planmesh::All(m_form))
         if (object->GetName() == guideName && !object->GetGuidePlan().isEmpty())
             m_form.Item3DCollection->DeleteItem(object, true);
-    const auto mesh = MakePolyData();
-    Find(TCADObjectType::Guide)->GetTransformedMesh(mesh.get());
-    if (TImplant* const guide = planmesh::Add(m_form, *mesh, guideName, Qt::white))
+    if (TImplant* const guide = planmesh::Add(m_form, mesh, guideName, Qt::white))
         guide->SetGuidePlan(guiderecord::Get(*xDocument::GetInputMode()));
     m_form.OnChangeItemCount();
 }

@@ -2,12 +2,13 @@
 
 #include "VexelCAD/document/drawing/xColor.h"
 #include "VexelView/cad/GuideParams.h"
-#include "VexelView/cad/GuideSupports.h"
+#include "VexelView/cad/GuideTools.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class QLabel;
 class QVBoxLayout;
+enum class TAreaSelectionMode : int;
 class xDrawSurgicalGuideWidget;
 class xMeshLabel;
 class xVolumeUndercutWidget;
@@ -34,7 +35,10 @@ private:
     void Show(Stage stage);
     void GenerateUndercut();
     void CreateGuide();
-    void HandOver();
+    void HandOver(xPolyData& mesh);
+    void ShowTools();
+    bool ProposeRegion();
+    void StartRegionTool(TAreaSelectionMode mode);
     void DeleteGuide();
     /// What changed in the plan since the guide in the document was made, by name.
     QStringList Outdated() const;
@@ -54,7 +58,8 @@ private:
     Stage m_stage = Stage::Undercut;
     QLabel *m_title, *m_notice;
     QVBoxLayout* m_items;
-    QWidget* m_panel = nullptr;
+    QWidget *m_panel = nullptr, *m_toolsPanel = nullptr;
+    std::unique_ptr<GuideTools> m_tools;
 };
 
 /// Adds the page to planning windows that have the CAD module.

@@ -14,6 +14,7 @@
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
+#include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/GuideRecord.h"
 #include "VexelView/cad/GuideRegion.h"
@@ -213,6 +214,7 @@ void RegisterCadModule() {
     RegisterRepairTools();
     RegisterCuttingTools();
     RegisterSculptTools();
+    RegisterVoxelTools();
     GuideRegion::Register();
     guiderecord::Register();
     RegisterSurfaceEditing();

@@ -1,0 +1,53 @@
+#include <gtest/gtest.h>
+
+#include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/Shapes.h"
+#include "VexelView/items/tests/PlanWindow.h"
+
+TEST(GuidePlan, AGuideIsOutdatedAsLongAsThePlanDiffers) {
+    PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
+    TImplant* const first = window.PlaceInGap(46, 4, 10);
+    TImplant* const second = window.PlaceInGap(36, 4, 10);
+    TSleeveInfo sleeve;
+    sleeve.dExternal = 5, sleeve.dInternal = 4, sleeve.lSleeve = 5, sleeve.distanceFromImplant = 9;
+    first->SetSleeveParameters(sleeve);
+    second->SetVisible(false);  // not held by the guide
+
+    TImplant* const guide = window.Items.AddImplant(TImplantType::Mesh, false);
+    guide->SetType(_STL_OBJECT);
+    guide->SetMesh(shapes::Ball(10));
+    guide->SetName("Surgical Guide");
+    guide->InitVtkHandle(first->GetOrigin(), {{0, 0, 1}}, {{1, 0, 0}});
+    guide->SetGuidePlan(guideplan::Describe(window.Items, nullptr));
+    const auto changes = [&] { return guideplan::Changes(*guide).join(' '); };
+    const QString name = first->GetDisplayText();
+    EXPECT_EQ(changes(), "");
+
+    const ItemPose pose = first->Pose();
+    first->MoveDelta({{1, 0, 0}}, 0.1);
+    EXPECT_EQ(changes(), name);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_TRUE(guide->GetCollisionType() & _GUIDE_OUTDATED);
+    first->SetPose(pose);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_FALSE(guide->GetCollisionType() & _GUIDE_OUTDATED);
+
+    sleeve.lLip = 1;
+    first->SetSleeveParameters(sleeve);
+    EXPECT_EQ(changes(), name);
+    sleeve.lLip = 0;
+    first->SetSleeveParameters(sleeve);
+    second->MoveDelta({{1, 0, 0}}, 3);
+    first->SetName("Other");
+    EXPECT_EQ(changes(), "");
+
+    // It goes with the guide into the project.
+    xVarororAzerudiDocument document;
+    ASSERT_TRUE(guide->SaveToXML(document, "GUIDE::"));
+    TImplant read(window, TImplantType::Mesh);
+    ASSERT_TRUE(read.LoadFromXML(document, "GUIDE::"));
+    EXPECT_EQ(read.GetGuidePlan(), guide->GetGuidePlan());
+    first->DeleteObject();
+    EXPECT_EQ(guideplan::Changes(read).size(), 1);
+}
