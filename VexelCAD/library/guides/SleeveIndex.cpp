@@ -62,12 +62,6 @@ void Place(xPolyData* mesh, const GuideSleeve& sleeve) {
     mesh->PointsModified();
 }
 
-Status Combine(xPolyData* mesh, xPolyData* other, TBoolean operation) {
-    const auto [done, why] =
-        xMeshLibrary::Boolean(mesh, other, mesh, nullptr, operation, false, {}, false, true, nullptr, false, 1);
-    return done ? Status() : Fail(Failure::Kind::NoResult, "Sleeve Index: " + why.toStdString());
-}
-
 }  // namespace
 
 xPolyDataPtr MakeStar(double low, double high, double reach, double width, int arms) {
@@ -104,13 +98,14 @@ Result<xPolyDataPtr> MakeSleeveIndexes(const std::vector<SleeveIndex>& indexes, 
         Place(star.get(), index.Sleeve);
         for (std::size_t k = 0; k < columns.size(); ++k) {
             if (job.IsCancelled()) return Cancelled();
-            if (Status cut = Combine(star.get(), columns[k].get(), k == i ? BooleanIntersection : BooleanDifference);
+            if (Status cut = xMeshLibrary::Combine(star.get(), columns[k].get(),
+                                                   k == i ? BooleanIntersection : BooleanDifference, job);
                 !cut)
                 return tl::unexpected(cut.error());
         }
         if (!all->HasPolys())
             all = std::move(star);
-        else if (Status joined = Combine(all.get(), star.get(), BooleanUnion); !joined)
+        else if (Status joined = xMeshLibrary::Combine(all.get(), star.get(), BooleanUnion, job); !joined)
             return tl::unexpected(joined.error());
     }
     return all;

@@ -152,11 +152,10 @@ Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cu
     return rest;
 }
 
-/// All bodies as one, which may still have several pieces.
-Result<xPolyDataPtr> Join(std::vector<xPolyDataPtr> bodies, Job& job) {
-    SolidChain chain(std::move(bodies.front()), static_cast<int>(bodies.size()), job);
-    for (std::size_t i = 1; i < bodies.size(); ++i) chain.Unite("Joining the pieces of the scan", bodies[i].get());
-    return chain.Take();
+Result<xPolyDataPtr> Join(const std::vector<xPolyDataPtr>& bodies, Job& job) {
+    std::vector<xPolyData*> all;
+    for (const xPolyDataPtr& body : bodies) all.push_back(body.get());
+    return UniteAll(all, job);
 }
 
 Result<std::vector<xPolyDataPtr>> CloseAll(const std::vector<xModelBuilder::Extrusion>& extrusions) {
@@ -233,7 +232,7 @@ Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vect
         if (const Status united = UniteOverlaps(bodies.back().get(), job); !united)
             return tl::unexpected(united.error());
     }
-    auto joined = Join(std::move(bodies), job);
+    auto joined = Join(bodies, job);
     if (!joined) return joined;
     xPolyDataPtr body = std::move(*joined);
     Result<xPolyDataPtr> hollow;
@@ -253,7 +252,7 @@ Result<xPolyDataPtr> xModelBuilder::CreateClosedModel(xPolyData* scan, const std
                                                       Job& job) {
     auto pieces = Prepare(scan, job);
     if (!pieces) return tl::unexpected(pieces.error());
-    auto body = Join(std::move(*pieces), job);
+    auto body = Join(*pieces, job);
     if (!body) return body;
     const auto cuts = CloseAll(extrusions);
     if (!cuts) return tl::unexpected(cuts.error());

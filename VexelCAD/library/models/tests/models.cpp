@@ -95,7 +95,9 @@ TEST(PrintableModel, KeepsTheJawAndStandsFlatWithWallsAndHoles) {
 }
 
 TEST(PrintableModel, KeepsTeethThatArePiecesOfTheirOwn) {
-    const phantom::Head head, gums({.edentulous = true});
+    phantom::HeadOptions toothless;
+    toothless.edentulous = true;
+    const phantom::Head head, gums(toothless);
     const auto add = [](const phantom::Mesh& from, std::vector<vec3f>& points,
                         std::vector<ml::triangle_ids>& triangles) {
         const auto first = static_cast<long long>(points.size());
@@ -108,7 +110,10 @@ TEST(PrintableModel, KeepsTeethThatArePiecesOfTheirOwn) {
     const std::size_t teeth = points.size();
     add(head.Scan({.triangles = 60'000, .gingiva = false}), points, triangles);
     const auto scan = MakeMesh(points, triangles);
-    const auto model = xModelBuilder::CreateModel(scan.get(), {}, {.Shell = false, .Up = {0, 0, 1}});
+    xModelBuilder::ModelShape shape;
+    shape.Shell = false;
+    shape.Up = {0, 0, 1};
+    const auto model = xModelBuilder::CreateModel(scan.get(), {}, shape);
     ASSERT_TRUE(model) << model.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(model->get()));
     const auto surface = (*model)->polygon_tree();
