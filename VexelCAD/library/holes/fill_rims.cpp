@@ -4,9 +4,9 @@
 #include <numeric>
 #include <set>
 
-#include "VexelCAD/library/holes/crossings.h"
 #include "VexelCAD/library/holes/fill_rim.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/remesh/crossings.h"
 
 namespace ml::holes {
 
@@ -37,11 +37,11 @@ struct tangle {
 };
 
 tangle find_tangle(const surface& s, const rtree::triangles& tree, const merged& all, int rims,
-                   const std::vector<char>& nearRim) {
+                   const std::vector<char>& nearRim, Job& job) {
     const int given = static_cast<int>(s.triangles.size());
     tangle found;
     found.deep.resize(rims);
-    found.pairs = find_crossings(all.points, all.triangles, given, &tree);
+    found.pairs = csg::find_crossings(all.points, all.triangles, given, &tree, job);
     for (const auto& [a, b] : found.pairs) {
         const int rim = all.owners[a - given];
         if (b < given && std::ranges::any_of(all.triangles[b], [&](long long p) { return nearRim[p] != 0; })) {
@@ -93,7 +93,7 @@ void settle(merged& all, long long id, const loose_point& point, std::span<const
         int sum = 0;
         for (const int t : point.around)
             for (const int other : near)
-                sum += other != t && triangles_cross(all.points, all.triangles[t], all.triangles[other]);
+                sum += other != t && csg::triangles_cross(all.points, all.triangles[t], all.triangles[other]);
         return sum;
     };
     vec3f chosen = all.points[id];
@@ -158,7 +158,7 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
     fill(fillings, [](long) { return true; });
     if (job.IsCancelled()) return Cancelled();
     merged all = merge(s, fillings);
-    tangle found = find_tangle(s, tree, all, rims.size(), nearRim);
+    tangle found = find_tangle(s, tree, all, rims.size(), nearRim, job);
     const auto entangled = [deep = found.deep](long i) { return deep[i] > 0; };
     if (std::ranges::any_of(found.deep, [](int n) { return n > 0; })) {
         // The other shape may get by.
@@ -166,11 +166,11 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
         std::vector<filling> others = fillings;
         fill(others, entangled);
         if (job.IsCancelled()) return Cancelled();
-        const tangle second = find_tangle(s, tree, merge(s, others), rims.size(), nearRim);
+        const tangle second = find_tangle(s, tree, merge(s, others), rims.size(), nearRim, job);
         for (int i = 0; i < rims.size(); ++i)
             if (second.deep[i] < found.deep[i]) fillings[i] = std::move(others[i]);
         all = merge(s, fillings);
-        found = find_tangle(s, tree, all, rims.size(), nearRim);
+        found = find_tangle(s, tree, all, rims.size(), nearRim, job);
     }
     // Rough surfaces graze what hangs on them closely.
     constexpr int Moves = 3;
@@ -178,7 +178,7 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
     for (int i = 0; i < Moves && !found.pairs.empty() && found.pairs.size() < Many; ++i) {
         if (job.IsCancelled()) return Cancelled();
         move_away(s, tree, found, all);
-        found = find_tangle(s, tree, all, rims.size(), nearRim);
+        found = find_tangle(s, tree, all, rims.size(), nearRim, job);
     }
     // Where there is one spike there are more.
     for (const int rim : found.spiked)

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/remesh/poly_edit.h"
 #include "VexelCAD/library/remesh/quadric_decimate.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
+#include "VexelCAD/library/remesh/untangled.h"
 
 namespace xOpenMeshLibrary {
 namespace {
@@ -17,37 +18,44 @@ long Left(double ratio, long count) {
     return std::lround((1 - std::clamp(ratio, 0.0, 1.0)) * static_cast<double>(static_cast<float>(count)));
 }
 
+/// The mesh thinned out to these limits.
+Result<edit_mesh> Thin(xPolyData* in, const std::vector<unsigned char>& protection,
+                       const ml::csg::quadric_decimate_params& params, Job& job) {
+    const auto run = [&](std::span<const int> held) -> Result<edit_mesh> {
+        auto mesh = ml::csg::read(in, protection);
+        if (!mesh) return mesh;
+        for (const int p : held) mesh->flags[p] |= edit_mesh::corner;
+        if (const auto done = quadric_decimate(*mesh, params, job); !done) return tl::unexpected(done.error());
+        mesh->compact();
+        return mesh;
+    };
+    return ml::csg::make_untangled(in->Points(), run, job);
+}
+
 }  // namespace
 
 Status Decimater(xPolyData* in, double ratio, xPolyData* out, Job& job) {
     if (!in || !out || !in->HasPointsPolys()) return {};
-    edit_mesh mesh(in->Points(), in->Triangles(), {});
-    const auto done = quadric_decimate(mesh, {.points = Left(ratio, mesh.point_count()), .in_place = true}, job);
-    if (!done) return tl::unexpected(done.error());
-    mesh.compact();
-    ml::csg::write(mesh, out);
+    const auto mesh = Thin(in, {}, {.points = Left(ratio, in->GetNumberOfPoints()), .in_place = true}, job);
+    if (!mesh) return tl::unexpected(mesh.error());
+    ml::csg::write(*mesh, out);
     return {};
 }
 
 Status Decimater(xPolyData* in, xPolyData* out, double ratio, std::vector<unsigned char>& protection, bool toFaceCount,
                  double maxAspectRatio, double maxEdgeLength, Job& job) {
     if (!in || !out || !in->HasPointsPolys()) return {};
-    auto read = ml::csg::read(in, protection);
-    if (!read) return tl::unexpected(read.error());
-    edit_mesh& mesh = *read;
-    const long points = Left(ratio, mesh.point_count()), triangles = Left(ratio, mesh.triangle_count());
-    if (ratio != 0 && ratio != 1 && points > 0 && triangles > 0 && points < mesh.point_count() &&
-        triangles < mesh.triangle_count()) {
-        ml::csg::quadric_decimate_params params{.in_place = true};
-        (toFaceCount ? params.triangles : params.points) = toFaceCount ? triangles : points;
-        if (maxAspectRatio > 1) params.shape.aspect = maxAspectRatio;
-        if (maxEdgeLength > 0) params.shape.longest = maxEdgeLength;
-        const auto done = quadric_decimate(mesh, params, job);
-        if (!done) return tl::unexpected(done.error());
-        mesh.compact();
-    }
-    ml::csg::write(mesh, out);
-    protection.assign(mesh.mask.begin(), mesh.mask.end());
+    const long points = Left(ratio, in->GetNumberOfPoints()), triangles = Left(ratio, in->GetNumberOfPolys());
+    const bool changes = ratio != 0 && ratio != 1 && points > 0 && triangles > 0 && points < in->GetNumberOfPoints() &&
+                         triangles < in->GetNumberOfPolys();
+    ml::csg::quadric_decimate_params params{.in_place = true};
+    (toFaceCount ? params.triangles : params.points) = toFaceCount ? triangles : points;
+    if (maxAspectRatio > 1) params.shape.aspect = maxAspectRatio;
+    if (maxEdgeLength > 0) params.shape.longest = maxEdgeLength;
+    const auto mesh = changes ? Thin(in, protection, params, job) : ml::csg::read(in, protection);
+    if (!mesh) return tl::unexpected(mesh.error());
+    ml::csg::write(*mesh, out);
+    protection.assign(mesh->mask.begin(), mesh->mask.end());
     return {};
 }
 

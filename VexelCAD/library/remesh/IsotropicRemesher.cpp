@@ -3,40 +3,47 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
+#include "VexelCAD/library/remesh/surface_walk.h"
+#include "VexelCAD/library/remesh/untangled.h"
 
 namespace xOpenMeshLibrary {
 namespace {
 
 using ml::csg::edit_mesh;
 
-/// edit(mesh, round) makes one round.
+/// edit(mesh, round, surface) makes one round.
 template <class Edit>
-Status Rework(xPolyData* in, std::vector<unsigned char>& protection, xPolyData* out, int rounds, Job& job,
-              Edit&& edit) {
+Status Rework(xPolyData* in, double length, std::vector<unsigned char>& protection, xPolyData* out, int rounds,
+              Job& job, Edit&& edit) {
     if (!in || !out || !in->HasPointsPolys()) return {};
-    auto read = ml::csg::read(in, protection);
-    if (!read) return tl::unexpected(read.error());
-    edit_mesh& mesh = *read;
-    const auto tree = in->polygon_tree();
-    const ml::csg::reference surface{*tree, in->Points(), in->Triangles()};
-    for (int round = 0; round < rounds; ++round) {
+    const auto run = [&](std::span<const int> held) -> Result<edit_mesh> {
+        auto mesh = ml::csg::read(in, protection);
+        if (!mesh) return mesh;
+        for (const int p : held) mesh->flags[p] |= edit_mesh::locked;
+        find_creases(*mesh, static_cast<float>(length));
+        ml::csg::surface_walk surface(*mesh);
+        for (int round = 0; round < rounds; ++round) {
+            if (job.IsCancelled()) return Cancelled();
+            if (held.empty()) job.Report(static_cast<double>(round) / rounds);
+            edit(*mesh, round, surface);
+        }
         if (job.IsCancelled()) return Cancelled();
-        job.Report(static_cast<double>(round) / rounds);
-        edit(mesh, round, surface);
-    }
-    if (job.IsCancelled()) return Cancelled();
-    ml::csg::write(mesh, out);
-    protection.assign(mesh.mask.begin(), mesh.mask.end());
+        return mesh;
+    };
+    const auto mesh = ml::csg::make_untangled(in->Points(), run, job);
+    if (!mesh) return tl::unexpected(mesh.error());
+    ml::csg::write(*mesh, out);
+    protection.assign(mesh->mask.begin(), mesh->mask.end());
     return {};
 }
 
-void EvenOut(edit_mesh& mesh, int round, const ml::csg::reference& surface, bool projectToSurface, bool smooth,
-             Job& job) {
+void EvenOut(edit_mesh& mesh, int round, ml::csg::surface_walk& surface, bool projectToSurface, bool smooth, Job& job) {
     optimize_valence(mesh, round);
     if (job.IsCancelled()) return;
-    relax(mesh, ml::csg::relaxation::unit_normals, 1, 1, true);
-    if (job.IsCancelled()) return;
-    if (projectToSurface) project(mesh, surface);
+    if (projectToSurface)
+        relax_on_surface(mesh, surface);
+    else
+        relax(mesh, ml::csg::relaxation::unit_normals, 1, 1, true);
     if (smooth) relax(mesh, ml::csg::relaxation::laplacian, 1, 1, false);
 }
 
@@ -46,8 +53,8 @@ Status IsotropicRemesher(xPolyData* in, double length, std::vector<unsigned char
                          bool splitCollapseOnly, bool projectToSurface, int iterations, bool smooth, Job& job) {
     if (!(length > 0)) return Fail(Failure::Kind::BadInput, "The edge length must be above 0");
     const float longest = static_cast<float>(length * 4 / 3), shortest = static_cast<float>(length * 4 / 5);
-    return Rework(in, protection, out, iterations, job,
-                  [&](edit_mesh& mesh, int round, const ml::csg::reference& surface) {
+    return Rework(in, length, protection, out, iterations, job,
+                  [&](edit_mesh& mesh, int round, ml::csg::surface_walk& surface) {
                       split_long_edges(mesh, longest, false);
                       if (job.IsCancelled()) return;
                       collapse_short_edges(mesh, shortest, longest, true, true, round);
@@ -69,10 +76,10 @@ Status IsotropicRemesher(xPolyData* in, double length, xPolyData* out, Job& job)
     return IsotropicRemesher(in, length, nullptr, out, job);
 }
 
-Status EqualizeValences(xPolyData* in, double, std::vector<unsigned char>& protection, xPolyData* out, bool,
+Status EqualizeValences(xPolyData* in, double length, std::vector<unsigned char>& protection, xPolyData* out, bool,
                         bool projectToSurface, int iterations, bool smooth, Job& job) {
-    return Rework(in, protection, out, iterations, job,
-                  [&](edit_mesh& mesh, int round, const ml::csg::reference& surface) {
+    return Rework(in, length, protection, out, iterations, job,
+                  [&](edit_mesh& mesh, int round, ml::csg::surface_walk& surface) {
                       EvenOut(mesh, round, surface, projectToSurface, smooth, job);
                   });
 }

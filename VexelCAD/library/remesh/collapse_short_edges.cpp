@@ -26,14 +26,33 @@ bool is_straight(const edit_mesh& m, int point) {
     return count == 2 && dot(normalized(sides[0]), normalized(sides[1])) < -0.9;
 }
 
+/// Whether a point of a crease can merge into its neighbour on it, and the crease runs on as it did.
+bool can_slip(const edit_mesh& m, int from, int to, double depth) {
+    if (m.flags[from] & edit_mesh::corner) return false;
+    int other = -1;
+    bool joined = false;
+    m.along_creases(from, [&](int, int k) {
+        if (k == to)
+            joined = true;
+        else
+            other = k;
+    });
+    if (!joined || other < 0) return false;
+    const vec3d a(m.points[to]), way = vec3d(m.points[other]) - a, p = vec3d(m.points[from]) - a;
+    return dot(way, p) > 0 && length2(cross(way, p)) <= depth * depth * length2(way);
+}
+
 }  // namespace
 
 long collapse_short_edges(edit_mesh& m, float shortest, float longest, bool keepBoundary, bool checkShape, int round) {
     shape_limits limits{.normal = -1, .longest = longest};
     if (checkShape) limits.normal = 0.7, limits.depth = 0.05 * longest;
+    const auto stays = [&](int i) { return m.flags[i] & edit_mesh::held & ~edit_mesh::corner; };
     const auto merge = [&](int from, int to) {
         const bool rim = m.flags[from] & edit_mesh::boundary;
-        if (rim && (keepBoundary || !(m.flags[to] & edit_mesh::boundary) || !is_straight(m, from))) return false;
+        if (rim && keepBoundary) return false;
+        if (m.flags[from] & edit_mesh::crease && !can_slip(m, from, to, limits.depth)) return false;
+        if (rim && m.sharp.empty() && !(m.flags[to] & edit_mesh::boundary && is_straight(m, from))) return false;
         const int c = m.find_edge(from, to);
         if (c < 0 || !m.can_collapse(c, from) || !keeps_shape(m, from, to, m.points[to], limits)) return false;
         m.collapse(c, from);
@@ -46,10 +65,10 @@ long collapse_short_edges(edit_mesh& m, float shortest, float longest, bool keep
         pieces.for_each([&](int, std::span<const int> points) {
             std::vector<short_edge> edges;
             for (const int a : points)
-                if (pieces.is_inner(a) && !m.is_held(a))
+                if (pieces.is_inner(a) && !stays(a))
                     m.neighbours(a, [&](int b) {
                         const float d = distance2(m.points[a], m.points[b]);
-                        if (a < b && d < shortest * shortest && pieces.is_inner(b) && !m.is_held(b))
+                        if (a < b && d < shortest * shortest && pieces.is_inner(b) && !stays(b))
                             edges.push_back({d, a, b});
                     });
             std::sort(edges.begin(), edges.end());

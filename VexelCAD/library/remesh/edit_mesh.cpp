@@ -57,7 +57,7 @@ void edit_mesh::connect() {
     start.resize(count);
     alg::parallel_for(count, [&](long i) {
         start[i] = -1;
-        flags[i] &= removed | locked | undefined;
+        flags[i] &= removed | locked | undefined | crease | corner;
         side* const first = filed.data() + begin[i];
         side* const last = filed.data() + begin[i + 1];
         std::sort(first, last);
@@ -103,18 +103,22 @@ buffer<int> edit_mesh::compact() {
     keep_moved(points, moved, left);
     keep_moved(flags, moved, left);
     if (!mask.empty()) keep_moved(mask, moved, left);
+    if (!home.empty()) keep_moved(home, moved, left);
+    if (!facing.empty()) keep_moved(facing, moved, left);
     if (channels) keep_moved(values, moved, left, channels);
 
     buffer<int> renumbered(triangle_count());
     alg::parallel_for(triangle_count(), [&](long t) { renumbered[t] = is_dead(static_cast<int>(t)) ? 0 : 1; });
     const int kept = alg::exclusive_sum(renumbered.data(), static_cast<long>(renumbered.size()));
     buffer<int> newCorners(3L * kept), newTwin(3L * kept), newStart(left);
+    buffer<unsigned char> newSharp(sharp.empty() ? 0 : 3L * kept);
     const auto corner = [&](int c) { return c < 0 ? c : 3 * renumbered[c / 3] + c % 3; };
     alg::parallel_for(triangle_count(), [&](long t) {
         if (is_dead(static_cast<int>(t))) return;
         for (int k = 0; k < 3; ++k) {
             newCorners[3L * renumbered[t] + k] = moved[corners[3 * t + k]];
             newTwin[3L * renumbered[t] + k] = corner(twin[3 * t + k]);
+            if (!sharp.empty()) newSharp[3L * renumbered[t] + k] = sharp[3 * t + k];
         }
     });
     alg::parallel_for(count, [&](long i) {
@@ -122,6 +126,7 @@ buffer<int> edit_mesh::compact() {
     });
     corners.swap(newCorners);
     twin.swap(newTwin);
+    sharp.swap(newSharp);
     start.swap(newStart);
     return moved;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <span>
 
 #include "VexelCAD/library/ml/buffer.h"
@@ -18,7 +19,9 @@ public:
         boundary = 4,
         tangled = 8,     ///< the triangles around it form no single fan; treated as locked
         undefined = 16,  ///< has no finite place; treated as locked
-        held = locked | tangled | undefined,
+        crease = 32,     ///< lies on a crease, and stays on it
+        corner = 64,     ///< creases end, meet or bend there; keeps its place, but others may merge into it
+        held = locked | tangled | undefined | corner,
     };
     /// What lies across an edge when it is no single triangle.
     static constexpr int Open = -1, Tangled = -2;
@@ -57,6 +60,23 @@ public:
         if (last >= 0 && twin[last] < 0) visit(corners[last]);
     }
 
+    /// Calls visit(corner, point) for each neighbour along a crease.
+    template <class Visit>
+    void along_creases(int point, Visit&& visit) const {
+        if (sharp.empty()) return;
+        around(point, [&](int c) {
+            if (sharp[c]) visit(c, target(c));
+            if (const int p = prev(c); twin[p] < 0 && sharp[p]) visit(p, corners[p]);
+        });
+    }
+
+    /// False for a triangle with this normal between these points that has turned over against the surface.
+    bool faces_out(const vec3d& normal, int a, int b, int c) const {
+        if (facing.empty()) return true;
+        const vec3d out(facing[a] + facing[b] + facing[c]);
+        return dot(out, normal) >= 0.2 * std::sqrt(length2(out) * length2(normal));
+    }
+
     /// A corner that runs between two neighbours, in either direction; -1 when they share no edge.
     int find_edge(int a, int b) const;
     /// Whether `from`, an end of the corner's edge, can merge into the other end, be that locked or not, and leave a
@@ -78,7 +98,13 @@ public:
     buffer<int> twin;     ///< the corner that runs the same edge the other way, or Open, Tangled
     buffer<int> start;    ///< a corner of each point, the first of the fan on the boundary; -1 for unused points
     buffer<unsigned char> flags;
-    buffer<unsigned char> mask;  ///< the bytes of the given one, which follow their points; or empty
+    buffer<unsigned char> sharp;  ///< for each corner whether its edge is a crease; or empty: none are known
+    buffer<unsigned char> mask;   ///< the bytes of the given one, which follow their points; or empty
+    /// For each point the triangle that it lies on of the surface that it slides over, -1 where that isn't known yet;
+    /// or empty. Points on creases have none.
+    buffer<int> home;
+    /// For each point the way that the surface faces there, 0 on creases; or empty.
+    buffer<vec3f> facing;
     /// Any floats that belong to a point, `channels` for each. They take halfway values where points arise or merge.
     buffer<float> values;
     int channels = 0;

@@ -23,6 +23,7 @@ bool edit_mesh::can_collapse(int c, int from) const {
         const int a = twin[next(side)], b = twin[prev(side)];
         if (a < 0 && b < 0) return false;                                // the last triangle of its third point
         if (a >= 0 && b >= 0 && twin[prev(a)] == next(b)) return false;  // so is a pair that would fold together
+        if (!sharp.empty() && sharp[next(side)] && sharp[prev(side)]) return false;  // two creases would become one
     }
     // The two ends may share no more neighbours than the points opposite the edge.
     thread_local std::vector<int> mine;
@@ -42,6 +43,11 @@ void edit_mesh::collapse(int c, int from) {
         const int n = next(side), p = prev(side), a = twin[n], b = twin[p], opposite = corners[p];
         if (a >= 0) twin[a] = b;
         if (b >= 0) twin[b] = a;
+        if (!sharp.empty()) {
+            const unsigned char either = sharp[n] | sharp[p];
+            if (a >= 0) sharp[a] = either;
+            if (b >= 0) sharp[b] = either;
+        }
         if (start[opposite] == p) start[opposite] = a >= 0 ? a : next(b);
         // Of the triangle's two neighbours, one has a corner at the merged point on this side.
         if (side == c) anchor = a >= 0 ? next(a) : b;
@@ -61,7 +67,7 @@ void edit_mesh::collapse(int c, int from) {
 
 bool edit_mesh::can_flip(int c) const {
     const int across = twin[c];
-    if (across < 0) return false;
+    if (across < 0 || (!sharp.empty() && sharp[c])) return false;
     const int a = corners[prev(c)], b = corners[prev(across)];
     if (a == b) return false;
     bool joined = false;
@@ -80,6 +86,11 @@ void edit_mesh::flip(int c) {
         twin[x] = y;
         if (y >= 0) twin[y] = x;
     };
+    if (!sharp.empty()) {
+        sharp[c] = sharp[d2];
+        sharp[d] = sharp[c2];
+        sharp[c2] = sharp[d2] = 0;
+    }
     join(c, outerDB);
     join(d, outerCA);
     join(c2, d2);

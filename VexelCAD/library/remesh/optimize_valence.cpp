@@ -35,6 +35,7 @@ void optimize_valence(edit_mesh& m, int round) {
         const vec3d old1 = area_vector(A, B, P), old2 = area_vector(B, A, Q);
         const vec3d new1 = area_vector(Q, B, P), new2 = area_vector(P, A, Q);
         if (!(length2(new1) > 0 && length2(new2) > 0)) return;
+        if (!m.faces_out(new1, q, b, p) || !m.faces_out(new2, p, a, q)) return;
         if (!is_level(old1, old2) || !is_level(new1, new2) || !is_level(old1 + old2, new1)) return;
         if (!is_level(old1 + old2, new2) || !m.can_flip(c)) return;
         m.flip(c);

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
 #include "VexelCAD/library/remesh/shape_limits.h"
+#include "VexelCAD/library/remesh/surface_walk.h"
 
 namespace ml::csg {
 namespace {
@@ -26,8 +27,9 @@ void slide_values(const edit_mesh& m, int point, const vec3f& place, float* out)
     });
 }
 
-/// Moves the points, except where a triangle would turn over: there they stay.
-void move_points(edit_mesh& m, buffer<vec3f>& places, bool turning) {
+/// Moves the points, except where a triangle would turn over: there they stay. Returns which, or nothing for none.
+buffer<unsigned char> move_points(edit_mesh& m, buffer<vec3f>& places, bool turning) {
+    buffer<unsigned char> refused;
     for (std::atomic<bool> again = !turning; again;) {
         again = false;
         buffer<unsigned char> stay(m.point_count());
@@ -36,15 +38,25 @@ void move_points(edit_mesh& m, buffer<vec3f>& places, bool turning) {
             const int a = m.corners[3 * t], b = m.corners[3 * t + 1], c = m.corners[3 * t + 2];
             const vec3d before = area_vector(m.points[a], m.points[b], m.points[c]),
                         after = area_vector(places[a], places[b], places[c]);
-            if (dot(before, after) > 0.3 * length(before) * length(after) || !(length2(before) > 0)) return;
+            if (!(length2(before) > 0)) return;
+            if (dot(before, after) > 0.3 * length(before) * length(after) &&
+                (m.faces_out(after, a, b, c) || !m.faces_out(before, a, b, c)))
+                return;
             for (const int i : {a, b, c}) {
                 if (places[i] == m.points[i]) continue;
                 std::atomic_ref(stay[i]).store(1, std::memory_order_relaxed);
                 again.store(true, std::memory_order_relaxed);
             }
         });
+        if (!again) break;
+        if (refused.empty()) {
+            refused.resize(m.point_count());
+            alg::parallel_fill(refused, 0);
+        }
         alg::parallel_for(m.point_count(), [&](long i) {
-            if (stay[i]) places[i] = m.points[i];
+            if (!stay[i]) return;
+            places[i] = m.points[i];
+            refused[i] = 1;
         });
     }
     if (m.channels) {
@@ -54,6 +66,7 @@ void move_points(edit_mesh& m, buffer<vec3f>& places, bool turning) {
         m.values.swap(values);
     }
     m.points.swap(places);
+    return refused;
 }
 
 struct direction {
@@ -88,11 +101,16 @@ void relax(edit_mesh& m, relaxation kind, int steps, float factor, bool keepBoun
             if (m.is_held(static_cast<int>(i)) || (keepBoundary && m.flags[i] & edit_mesh::boundary)) return;
             vec3f sum;
             float weights = 0;
-            m.neighbours(static_cast<int>(i), [&](int k) {
-                const float weight = weighted ? around[k].weight : 1;
+            const bool crease = m.flags[i] & edit_mesh::crease;
+            const auto add = [&](int k) {
+                const float weight = weighted && !crease ? around[k].weight : 1;
                 sum += from[k] * weight;
                 weights += weight;
-            });
+            };
+            if (crease)
+                m.along_creases(static_cast<int>(i), [&](int, int k) { add(k); });
+            else
+                m.neighbours(static_cast<int>(i), add);
             if (!(weights > std::numeric_limits<float>::min())) return;
             vec3f way = sum / weights - from[i];
             if (!free) way -= around[i].normal * dot(way, around[i].normal);
@@ -103,22 +121,63 @@ void relax(edit_mesh& m, relaxation kind, int steps, float factor, bool keepBoun
     move_points(m, from, free);
 }
 
-void project(edit_mesh& m, const reference& surface) {
-    const buffer<direction> around = directions(m, relaxation::area_normals);
+void relax_on_surface(edit_mesh& m, surface_walk& surface, bool relaxed) {
+    const buffer<direction> around = directions(m, relaxation::unit_normals);
+    surface.find_homes(m);
+    buffer<int> homes(m.home);
+    const auto settle = [&](long i, const vec3f& place) {
+        if (m.flags[i] & edit_mesh::crease) return surface.settle_on_crease(place);
+        homes[i] = m.home[i];
+        vec3f best = surface.settle(place, homes[i]);
+        // A new point between others may have begun behind a bump.
+        const float far = 0.01f * distance2(m.points[i], m.points[m.target(m.start[i])]);
+        if (distance2(best, place) > far)
+            m.neighbours(static_cast<int>(i), [&](int k) {
+                int home = m.home[k];
+                if (home < 0 || m.flags[k] & (edit_mesh::crease | edit_mesh::corner)) return;
+                const vec3f other = surface.settle(place, home);
+                if (distance2(other, place) < distance2(best, place)) {
+                    best = other;
+                    homes[i] = home;
+                }
+            });
+        return best;
+    };
+    const auto spread = [&](long i) {
+        vec3f sum;
+        int count = 0;
+        const auto add = [&](int k) {
+            sum += m.points[k];
+            ++count;
+        };
+        const bool crease = m.flags[i] & edit_mesh::crease;
+        if (!relaxed || m.flags[i] & edit_mesh::boundary) return m.points[i];
+        if (crease)
+            m.along_creases(static_cast<int>(i), [&](int, int k) { add(k); });
+        else
+            m.neighbours(static_cast<int>(i), add);
+        vec3f way = sum / static_cast<float>(count) - m.points[i];
+        if (!crease) way -= around[i].normal * dot(way, around[i].normal);
+        return m.points[i] + way;
+    };
     buffer<vec3f> places(m.point_count());
+    const auto is_free = [&](long i) { return !m.is_held(static_cast<int>(i)) && m.start[i] >= 0; };
     alg::parallel_for(
-        m.point_count(),
-        [&](long i) {
-            places[i] = m.points[i];
-            if (m.is_held(static_cast<int>(i)) || m.flags[i] & edit_mesh::boundary || m.start[i] < 0) return;
-            const auto near = surface.tree.closest(places[i]);
-            if (!near) return;
-            const auto& [a, b, c] = surface.triangles[near.id];
-            const vec3d normal = area_vector(surface.points[a], surface.points[b], surface.points[c]);
-            if (dot(normal, vec3d(around[i].normal)) >= 0) places[i] = near.point;
-        },
-        256);
+        m.point_count(), [&](long i) { places[i] = is_free(i) ? settle(i, spread(i)) : m.points[i]; }, 256);
+    const buffer<unsigned char> refused = move_points(m, places, false);
+    const auto face = [&] {
+        alg::parallel_for(m.point_count(), [&](long i) {
+            m.home[i] = homes[i];
+            if (is_free(i) && !(m.flags[i] & edit_mesh::crease)) m.facing[i] = surface.normal(homes[i]);
+        });
+    };
+    face();
+    if (!relaxed || refused.empty()) return;
+    // New points that can't be spread still have to come to the surface.
+    alg::parallel_for(
+        m.point_count(), [&](long i) { places[i] = refused[i] ? settle(i, m.points[i]) : m.points[i]; }, 256);
     move_points(m, places, false);
+    face();
 }
 
 }  // namespace ml::csg

@@ -1,10 +1,15 @@
 #pragma once
 
-#include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/remesh/edit_mesh.h"
 
 /// The steps of remeshing. Locked points keep their place, and so does the boundary where it is to be kept.
 namespace ml::csg {
+
+class surface_walk;
+
+/// Marks the border and the edges where the surface bends by more than 37 degrees as creases, if they reach further
+/// than `least`. From then on points on creases stay on them, and their corners keep their places.
+void find_creases(edit_mesh& mesh, float least);
 
 /// Halves edges longer than `longest` once, unless both ends are locked. Triangles and points are added at the end.
 void split_long_edges(edit_mesh& mesh, float longest, bool keepBoundary);
@@ -26,14 +31,8 @@ enum class relaxation {
 /// `factor`: how much of the way points go in each step.
 void relax(edit_mesh& mesh, relaxation kind, int steps, float factor, bool keepBoundary);
 
-/// What a mesh was before it was edited.
-struct reference {
-    const rtree::triangles& tree;
-    std::span<const vec3f> points;
-    std::span<const triangle_ids> triangles;
-};
-/// Moves all points but those of the boundary to the nearest place on the surface. Where that faces the other way, as
-/// across a thin wall or a narrow gap, they stay.
-void project(edit_mesh& mesh, const reference& surface);
+/// Spreads the points within the surface, and those on creases along them; the boundary stays. With `relaxed` false
+/// points only go back to the surface.
+void relax_on_surface(edit_mesh& mesh, surface_walk& surface, bool relaxed = true);
 
 }  // namespace ml::csg

@@ -39,7 +39,8 @@ bool keeps_shape(const edit_mesh& mesh, int point, int other, const vec3f& place
     mesh.around(point, [&](int corner) {
         const int b = mesh.target(corner), c = mesh.corners[edit_mesh::prev(corner)];
         if (fit && b != other && c != other)
-            fit = is_fit(mesh.points[point], place, mesh.points[b], mesh.points[c], limits);
+            fit = is_fit(mesh.points[point], place, mesh.points[b], mesh.points[c], limits) &&
+                  mesh.faces_out(area_vector(place, mesh.points[b], mesh.points[c]), other, b, c);
     });
     return fit;
 }

@@ -23,13 +23,20 @@ void split_long_edges(edit_mesh& m, float longest, bool keepBoundary) {
     m.points.resize(count + added);
     m.flags.resize(count + added);
     if (!m.mask.empty()) m.mask.resize(count + added);
+    if (!m.home.empty()) m.home.resize(count + added);
+    if (!m.facing.empty()) m.facing.resize(count + added);
     m.values.resize((count + added) * m.channels);
     alg::parallel_for(sides, [&](long c) {
         if (!marked[c]) return;
         const long a = m.corners[c], b = m.target(static_cast<int>(c)), p = count + middle[c];
         m.points[p] = (m.points[a] + m.points[b]) * 0.5f;
-        m.flags[p] = 0;
+        m.flags[p] = !m.sharp.empty() && m.sharp[c] ? edit_mesh::crease : 0;
         if (!m.mask.empty()) m.mask[p] = 0;
+        if (!m.home.empty()) {
+            const auto inside = [&](long i) { return !(m.flags[i] & (edit_mesh::crease | edit_mesh::corner)); };
+            m.home[p] = inside(a) ? m.home[a] : inside(b) ? m.home[b] : -1;
+        }
+        if (!m.facing.empty()) m.facing[p] = m.sharp[c] ? vec3f() : normalized(m.facing[a] + m.facing[b]);
         for (int k = 0; k < m.channels; ++k)
             m.values[p * m.channels + k] = (m.values[a * m.channels + k] + m.values[b * m.channels + k]) / 2;
     });
@@ -49,6 +56,7 @@ void split_long_edges(edit_mesh& m, float longest, bool keepBoundary) {
     alg::parallel_for(triangles, [&](long t) { first[t] = split_pattern(pattern_of(static_cast<int>(t))).count - 1; });
     const int more = alg::exclusive_sum(first.data(), triangles);
     buffer<int> corners(3L * (triangles + more));
+    buffer<unsigned char> sharp(m.sharp.empty() ? 0 : corners.size());
     alg::parallel_for(triangles, [&](long t) {
         const int base = 3 * static_cast<int>(t);
         const int ids[6] = {m.corners[base], m.corners[base + 1], m.corners[base + 2],
@@ -57,9 +65,15 @@ void split_long_edges(edit_mesh& m, float longest, bool keepBoundary) {
         for (int i = 0; i < pattern.count; ++i) {
             const long place = i == 0 ? t : triangles + first[t] + i - 1;
             for (int k = 0; k < 3; ++k) corners[3 * place + k] = ids[pattern.corners[i][k]];
+            if (sharp.empty()) continue;
+            for (int k = 0; k < 3; ++k) {
+                const int side = split_side(pattern.corners[i][k], pattern.corners[i][(k + 1) % 3]);
+                sharp[3 * place + k] = side >= 0 && m.sharp[base + side];
+            }
         }
     });
     m.corners.swap(corners);
+    m.sharp.swap(sharp);
     m.connect();
 }
 

@@ -33,4 +33,13 @@ inline const split_triangles& split_pattern(int edges, bool turned = false) {
     return Patterns[edges];
 }
 
+/// The old edge, 0 to 2, that the one between two of these numbers is part of; -1 when it is new.
+inline int split_side(int a, int b) {
+    for (int k = 0; k < 3; ++k) {
+        const auto on = [k](int i) { return i == k || i == (k + 1) % 3 || i == 3 + k; };
+        if (on(a) && on(b)) return k;
+    }
+    return -1;
+}
+
 }  // namespace ml::csg

@@ -6,12 +6,12 @@
 #include <cmath>
 #include <numbers>
 
-#include "VexelCAD/library/holes/crossings.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/remesh/crossings.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 
 using ml::vec3d;
@@ -97,7 +97,7 @@ std::vector<int> FindCrossing(xPolyData* mesh, Job& job) {
                 ml::box3f box;
                 for (const long long p : triangles[t]) box.add(points[p]);
                 for (const int other : tree->overlapping(box))
-                    if (other > t && ml::holes::triangles_cross(points, triangles[t], triangles[other]))
+                    if (other > t && ml::csg::triangles_cross(points, triangles[t], triangles[other]))
                         for (const int crossing : {t, other})
                             std::atomic_ref(crosses[crossing]).store(1, std::memory_order_relaxed);
             },

@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "VexelCAD/library/holes/FillAllHoles.h"
-#include "VexelCAD/library/holes/crossings.h"
+#include "VexelCAD/library/remesh/crossings.h"
 #include "VexelCAD/library/holes/xOpenMesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -34,20 +34,20 @@ xPolyDataPtr Open(xPolyData* mesh, Goes&& goes) {
 void ExpectClosed(xPolyData* mesh) {
     EXPECT_TRUE(IsMeshClosed(mesh));
     EXPECT_TRUE(IsMeshManifold(mesh));
-    EXPECT_TRUE(ml::holes::find_crossings(mesh->Points(), mesh->Triangles()).empty());
+    EXPECT_TRUE(ml::csg::find_crossings(mesh->Points(), mesh->Triangles()).empty());
 }
 
 }  // namespace
 
 TEST(FillAllHoles, ClosesAScan) {
     const xPolyDataPtr scan = MakeArch({.triangles = 60000, .holes = 12, .noise = 0.01});
-    const long before = static_cast<long>(ml::holes::find_crossings(scan->Points(), scan->Triangles()).size());
+    const long before = static_cast<long>(ml::csg::find_crossings(scan->Points(), scan->Triangles()).size());
     for (const bool fairing : {false, true}) {
         const xPolyDataPtr mesh = Copy(scan.get());
         ASSERT_TRUE(FillAllHoles(mesh.get(), 0, fairing, false, false));
         EXPECT_TRUE(IsMeshClosed(mesh.get()));
         EXPECT_TRUE(IsMeshManifold(mesh.get()));
-        EXPECT_EQ(ml::holes::find_crossings(mesh->Points(), mesh->Triangles()).size(), before);
+        EXPECT_EQ(ml::csg::find_crossings(mesh->Points(), mesh->Triangles()).size(), before);
         EXPECT_GT(mesh->ComputeVolume(), 0);
     }
     const xPolyDataPtr mesh = Copy(scan.get());

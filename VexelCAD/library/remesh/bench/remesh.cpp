@@ -144,6 +144,7 @@ constexpr int Rounds = 3;
 
 void Remesh(benchmark::State& state) {
     const Threads threads(state);
+    Scan();
     const xPolyDataPtr out = MakePolyData();
     std::vector<unsigned char> none;
     for (auto _ : state) {
@@ -168,9 +169,9 @@ void RemeshCgal(benchmark::State& state) {
 #define CASE(function, name, ...) \
     BENCHMARK(function)->Name(name)->ArgName("threads") __VA_ARGS__->Unit(benchmark::kMillisecond)->UseRealTime()
 CASE(Decimate, "decimation/ours", ->Arg(8)->Arg(1));
-CASE(DecimateVtk, "decimation/vtkQuadricDecimation", ->Arg(8)->Iterations(1));
-CASE(DecimateCgal, "decimation/CGAL", ->Arg(8)->Iterations(1));
+CASE(DecimateVtk, "decimation/vtkQuadricDecimation", ->Arg(1)->Iterations(1));
+CASE(DecimateCgal, "decimation/CGAL", ->Arg(1)->Iterations(1));
 CASE(Remesh, "isotropic remeshing/ours", ->Arg(8)->Arg(1));
-CASE(RemeshCgal, "isotropic remeshing/CGAL", ->Arg(8)->Iterations(1));
+CASE(RemeshCgal, "isotropic remeshing/CGAL", ->Arg(1)->Iterations(1));
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
+#include "VexelCAD/library/remesh/crossings.h"
 #include "VexelCAD/library/remesh/tests/measures.h"
 
 using ml::csg::remesh_operation_t;
@@ -23,6 +24,47 @@ TEST(IsotropicRemesher, EvensOutEdgesAndStaysOnTheSurface) {
         EXPECT_LT(Deviation(*out, *mesh), 0.1 * length);
         EXPECT_NEAR(xMeshLibrary::MeanEdgeLength(out.get(), true), length, 0.1 * length);
         EXPECT_LT(xMeshLibrary::MaxMeshEdgeLength(out.get()), 2 * length);
+    }
+}
+
+namespace {
+
+/// A closed prism around z; `inner` above 0 makes it a tube.
+xPolyDataPtr MakePrism(int sides, float radius, float inner, float height) {
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& [r, z] : {std::pair{radius, 0.f}, {radius, height}, {inner, height}, {inner, 0.f}})
+        for (int i = 0; i < sides; ++i) {
+            const double at = 2 * M_PI * i / sides;
+            points.emplace_back(static_cast<float>(r * std::cos(at)), static_cast<float>(r * std::sin(at)), z);
+        }
+    for (int ring = 0; ring < 4; ++ring)
+        for (int i = 0; i < sides; ++i) {
+            const long long a = ring * sides + i, b = ring * sides + (i + 1) % sides;
+            const long long c = (ring + 1) % 4 * sides + i, d = (ring + 1) % 4 * sides + (i + 1) % sides;
+            triangles.push_back({a, b, d});
+            triangles.push_back({a, d, c});
+        }
+    return MakeMesh(points, triangles);
+}
+
+}  // namespace
+
+TEST(IsotropicRemesher, KeepsSharpEdgesAndThinWalls) {
+    struct Case {
+        int sides;
+        float radius, inner, height;
+        double length;
+    };
+    // A cylinder's tube, a ring as thin as foil, a square frame with corners, and a disc flatter than its edges.
+    for (const Case& c :
+         {Case{64, 2.5f, 1, 10, 0.3}, Case{90, 5, 4.95f, 3, 0.5}, Case{4, 6, 3, 2, 0.5}, Case{80, 5, 2, 0.1f, 0.6}}) {
+        const xPolyDataPtr mesh = MakePrism(c.sides, c.radius, c.inner, c.height), out = MakePolyData();
+        ASSERT_TRUE(xOpenMeshLibrary::IsotropicRemesher(mesh.get(), c.length, out.get()));
+        EXPECT_TRUE(IsClosed(*out));
+        EXPECT_LT(Deviation(*out, *mesh), 0.04 * c.length);
+        EXPECT_NEAR(out->ComputeVolume(), mesh->ComputeVolume(), 0.01 * mesh->ComputeVolume());
+        EXPECT_TRUE(ml::csg::find_crossings(out->Points(), out->Triangles()).empty());
     }
 }
 

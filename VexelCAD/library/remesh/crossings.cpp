@@ -1,15 +1,18 @@
-#include "VexelCAD/library/holes/crossings.h"
+#include "VexelCAD/library/remesh/crossings.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "VexelCAD/library/exact/predicates.h"
-#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/ranges.h"
 #include "VexelCAD/library/ml/rtree.h"
 
-namespace ml::holes {
+namespace ml::csg {
 namespace {
 
 int side(const vec3d& a, const vec3d& b, const vec3d& c, const vec3d& d) {
+    for (int axis = 0; axis < 3; ++axis)  // flat parts are common, and dear to the exact test
+        if (a[axis] == b[axis] && b[axis] == c[axis] && c[axis] == d[axis]) return 0;
     return exact::Orient3D(a.data(), b.data(), c.data(), d.data());
 }
 
@@ -54,28 +57,33 @@ bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const
 }
 
 std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
-                                                int first, const rtree::triangles* others) {
+                                                int first, const rtree::triangles* others, Job& job) {
     const rtree::triangles own(points, triangles.subspan(first));
-    std::vector<std::pair<int, int>> found;
-    const auto test = [&](const rtree::id_pairs& near, int shift, bool same) {
-        std::vector<char> cross(near.size(), 0);
-        alg::parallel_for(
-            static_cast<long>(near.size()),
-            [&](long i) {
-                const auto [a, b] = near[i];
-                if (same && b <= a) return;  // both orders come
-                cross[i] = triangles_cross(points, triangles[a + first], triangles[b + shift]);
-            },
-            256);
-        for (std::size_t i = 0; i < near.size(); ++i)
-            if (cross[i]) found.emplace_back(near[i].first + first, near[i].second + shift);
-    };
-    if (others)
-        test(own.close_boxes(*others, 0), 0, false);
-    else if (first > 0)
-        test(own.close_boxes(rtree::triangles(points, triangles.first(first)), 0), 0, false);
-    test(own.close_boxes(own, 0), first, true);
-    return found;
+    std::optional<rtree::triangles> made;
+    if (!others && first > 0) others = &made.emplace(points, triangles.first(first));
+    // Pairs are judged as they are met: flat surfaces that lie on each other have far too many to keep.
+    const auto found = alg::parallel_collect<std::pair<int, int>>(
+        own.size(),
+        [&](long i, std::vector<std::pair<int, int>>& out) {
+            if (job.IsCancelled()) return;
+            const int a = static_cast<int>(i) + first;
+            box3f room;
+            for (const long long p : triangles[a]) room.add(points[p]);
+            const auto look = [&](const rtree::triangles& tree, int shift, int after) {
+                const std::span<const int> items = tree.tree().items();
+                tree.tree().search([&](const box3f& b) { return b.overlaps(room); },
+                                   [&](int place, int count) {
+                                       for (int k = place; k < place + count; ++k)
+                                           if (const int b = items[k] + shift;
+                                               b > after && triangles_cross(points, triangles[a], triangles[b]))
+                                               out.emplace_back(a, b);
+                                   });
+            };
+            if (others) look(*others, 0, -1);
+            look(own, first, a);  // each pair once
+        },
+        64);
+    return {found.begin(), found.end()};
 }
 
-}  // namespace ml::holes
+}  // namespace ml::csg

@@ -4,15 +4,17 @@
 #include <vector>
 
 #include "VexelCAD/library/ml/rtree.h"
+#include "foundation/Job.h"
 
-namespace ml::holes {
+namespace ml::csg {
 
 /// Whether two triangles pass through each other. Those that only touch, as neighbours do, don't.
 bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b);
 
 /// Pairs of triangles that pass through each other, the first one among those from `first` on. A search tree over the
-/// triangles before it can be passed in when it is at hand. Exact.
+/// triangles before it can be passed in when it is at hand. Exact; incomplete after a cancel.
 std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
-                                                int first = 0, const rtree::triangles* others = nullptr);
+                                                int first = 0, const rtree::triangles* others = nullptr,
+                                                Job& job = Job::Silent());
 
-}  // namespace ml::holes
+}  // namespace ml::csg

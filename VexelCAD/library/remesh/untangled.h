@@ -1,0 +1,18 @@
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "VexelCAD/library/remesh/edit_mesh.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+namespace ml::csg {
+
+/// Makes an edited mesh whose triangles don't pass through each other, as they can where walls lie closer than edges
+/// are long. edit(held) makes one from the original, in which these points have to stay; it is called again, with
+/// those near each crossing, until none is left or none goes. What crosses itself in the original does so in the end.
+Result<edit_mesh> make_untangled(std::span<const vec3f> original,
+                                 const std::function<Result<edit_mesh>(std::span<const int> held)>& edit, Job& job);
+
+}  // namespace ml::csg
