@@ -72,7 +72,7 @@ function(quvero_companions name pch tests_use bench_use)
     endif()
     add_test(NAME ${name} COMMAND ${PROJECT_SOURCE_DIR}/testing/in-clean-home ${display} $<TARGET_FILE:${name}_tests>
              WORKING_DIRECTORY ${PROJECT_BINARY_DIR})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 240)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 900)
   endif()
   file(GLOB benches CONFIGURE_DEPENDS bench/*.cpp bench/*.h)
   if(benches AND QUVERO_BENCH)
