@@ -7,7 +7,7 @@
 #include <QToolButton>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
-#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
@@ -15,7 +15,6 @@
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
-#include "foundation/dispatch/dispatch.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -61,6 +60,14 @@ void TReconstructionSetupWizard::Clear() {
         delete item;
     }
     for (TTeethView* const chart : m_charts) chart->reset();
+}
+
+/// Once all has changed, and only while it is looked at.
+void TReconstructionSetupWizard::Follow() {
+    if (isVisible())
+        dispatch([this] {
+            if (isVisible() && xDocument::GetDocumentState()) LoadActiveReconstruction();
+        });
 }
 
 void TReconstructionSetupWizard::LoadActiveReconstruction() {
@@ -120,7 +127,6 @@ void TReconstructionSetupWizard::DeleteReconstruction() {
     xReconstructionBase* const chosen = m_document.GetReconstructionById(Ask(tr("Delete Reconstruction")));
     if (!chosen) return;
     m_document.DeleteReconstruction(chosen, true, true, true);
-    LoadActiveReconstruction();
 }
 
 void TReconstructionSetupWizard::SelectActiveReconstruction() {
@@ -129,5 +135,4 @@ void TReconstructionSetupWizard::SelectActiveReconstruction() {
     xReconstructionsSelection selection;
     selection.Add(chosen);
     m_document.SetReconstructionsSelection(selection, nullptr, true);
-    LoadActiveReconstruction();
 }

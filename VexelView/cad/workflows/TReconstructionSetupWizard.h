@@ -3,6 +3,9 @@
 #include <QWidget>
 #include <functional>
 
+#include "VexelCAD/document/observers/DocumentEvents.h"
+#include "foundation/dispatch/dispatch.h"
+
 class QGridLayout;
 class QLabel;
 class QToolButton;
@@ -11,7 +14,7 @@ class TTeethView;
 class xDocument;
 
 /// The workflows of the CAD project: adds and deletes them, chooses the active one and tells what it is made of.
-class TReconstructionSetupWizard : public QWidget {
+class TReconstructionSetupWizard : public QWidget, public IxReconstructionsChangeEvent, public qv::enable_dispatch_t {
     Q_OBJECT
 
 public:
@@ -22,9 +25,14 @@ public:
     /// Forgets what it shows: the document goes.
     void Clear();
 
+    /// Undo brings workflows back.
+    void OnReconstructionsChange(IxReconstructionsChangeEvent*) override { Follow(); }
+    void OnReconstructionsSelectionChange(IxReconstructionsChangeEvent*) override { Follow(); }
+
     std::function<void()> Added;  ///< a new workflow stands at its first step
 
 private:
+    void Follow();
     void DeleteReconstruction();
     void SelectActiveReconstruction();
     /// Its number, or -1 when the user cancelled.

@@ -24,7 +24,8 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/xError.h"
 
-TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad) : m_form(form), m_cad(cad) {
+TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPlace place)
+    : m_form(form), m_cad(cad), m_place(std::move(place)) {
     setObjectName("workflowPage");
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -41,9 +42,8 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad) : m_form(fo
     m_title = page::Section(items, "lblTitle", {});
     m_name = page::Text(items, "lblWorkflow", {});
     items->addLayout(m_items = new QVBoxLayout, 1);
-    m_cad.AddStep(_WIZARD_CAD_RECONSTRUCTION_SETUP,
-                  {TMode::CAD_RECONSTRUCTION, TViewLayout(xViewLayouts::Large3D), [this] { Open(); },
-                   [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
+    m_cad.AddStep(m_place.layout, {m_place.mode, TViewLayout(xViewLayouts::Large3D), [this] { Open(); },
+                                   [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
 }
 
 TWorkflowPage::~TWorkflowPage() {
@@ -52,12 +52,20 @@ TWorkflowPage::~TWorkflowPage() {
 
 /// Goes on where the project was left.
 void TWorkflowPage::Open() {
-    const auto& left = m_cad.GetDocument().GetActiveReconstructionStepTitle();
-    const auto* const active = dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetActiveReconstruction());
+    xDocument& document = m_cad.GetDocument();
+    xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Register(m_setup);
+    if (!m_place.element.isEmpty()) {
+        for (const auto& known : document.GetReconstructions())
+            if (known->GetElementName() == m_place.element) m_workflow = known->GetId();
+        return;
+    }
+    const auto& left = document.GetActiveReconstructionStepTitle();
+    const auto* const active = dynamic_cast<xReconstruction*>(document.GetActiveReconstruction());
     m_workflow = active && active->GetType() == left.type ? active->GetId() : -1;
 }
 
 void TWorkflowPage::Close() {
+    xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Unregister(m_setup);
     ClosePanel();
     m_setup->Clear();
     m_workflow = -1;
@@ -66,9 +74,29 @@ void TWorkflowPage::Close() {
 void TWorkflowPage::onShow() {
     if (!m_cad.IsLoaded()) return;
     if (Workflow()) return ShowStep();
+    if (!m_place.element.isEmpty()) return (void)dispatch([this] { Begin(); });
     ShowSetup();
     if (m_cad.GetDocument().GetReconstructions().empty() && !std::exchange(m_asked, true))
         dispatch([this] { m_setup->AddReconstruction(); });
+}
+
+void TWorkflowPage::Begin() {
+    const auto& all = Workflows::GetAll();
+    const auto entry = std::find_if(all.begin(), all.end(),
+                                    [this](const auto& known) { return known.table->element == m_place.element; });
+    const auto material = m_place.begin();
+    const auto begun = material ? Workflows::Add(*entry, *material) : tl::unexpected(material.error());
+    if (begun) {
+        m_workflow = (*begun)->GetId();
+        ShowStep();
+        return xDocument::GetDocumentState()->SceneRepaint(true);
+    }
+    Leave();
+    xError::ShowError(QString::fromStdString(begun.error().text), QObject::tr(entry->table->name));
+}
+
+void TWorkflowPage::Leave() {
+    m_form.LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
 }
 
 xReconstruction* TWorkflowPage::Workflow() const {
@@ -104,7 +132,8 @@ void TWorkflowPage::ShowSetup() {
 }
 
 void TWorkflowPage::ShowStep() {
-    auto* const workflow = dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetActiveReconstruction());
+    xReconstruction* workflow = Workflow();
+    if (!workflow) workflow = dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetActiveReconstruction());
     if (!workflow) {
         xError::ShowError(tr("This program doesn't know the reconstruction. It stays in the project as it is."),
                           tr("Warning"));
@@ -142,17 +171,21 @@ void TWorkflowPage::ShowButtons() {
                               : ways.size() > 1 ? tr("Proceed with")
                                                 : ways.begin()->second);
     tabs.setEnabledForNextButton(!ways.empty() || ends);
-    tabs.updatePrevButtonText(Workflow()->CanWizardBack() ? tr("Previous Step") : tr("Reconstruction Setup"));
+    tabs.updatePrevButtonText(Workflow()->CanWizardBack() ? tr("Previous Step")
+                              : m_place.element.isEmpty() ? tr("Reconstruction Setup")
+                                                          : tr("Back"));
     tabs.setEnabledForPrevButton(true);
 }
 
 bool TWorkflowPage::GoOn(int direction) {
     xReconstruction* const workflow = Workflow();
-    if (!workflow && direction < 0) return m_form.LayoutManager->SetLayoutType(_IMPLANT_LAYOUT), true;
-    if (!workflow) return ShowStep(), true;
+    if (!workflow) return direction < 0 ? Leave() : ShowStep(), true;
     if (direction < 0) {
         ClosePanel();
-        workflow->WizardBack() ? ShowStep() : ShowSetup();
+        if (workflow->WizardBack())
+            ShowStep();
+        else
+            m_place.element.isEmpty() ? ShowSetup() : Leave();
         return true;
     }
     const auto ways = workflow->Ways();
@@ -183,8 +216,9 @@ void TWorkflowPage::Finish() {
     ClosePanel();
     xDocument::GetInputMode()->ResetTools(false);
     end(*Workflow(), m_form);
+    if (m_form.GetLayoutType() != m_place.layout) return;  // it led to another page
     xDocument::GetUndoManager()->Reset();
-    ShowSetup();
+    m_place.element.isEmpty() ? ShowSetup() : ShowStep();
 }
 
 void RegisterWorkflowPage() {
@@ -196,7 +230,8 @@ void RegisterWorkflowPage() {
         if (!cad) return;
         TMainTabWidget& tabs = *form.MainTabWidget;
         tabs.addTabButton(TWorkflowPage::tr("CAD Project"), TabWidgetTab::CADProject, Icon("splash"));
-        tabs.addWizard(new TWorkflowPage(form, *cad), _WIZARD_CAD_RECONSTRUCTION_SETUP);
+        tabs.addWizard(new TWorkflowPage(form, *cad, {_WIZARD_CAD_RECONSTRUCTION_SETUP, TMode::CAD_RECONSTRUCTION}),
+                       _WIZARD_CAD_RECONSTRUCTION_SETUP);
         tabs.showWizardOnTab(TabWidgetTab::CADProject, _WIZARD_CAD_RECONSTRUCTION_SETUP);
     });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
@@ -7,15 +8,24 @@ class QLabel;
 class QStackedWidget;
 class QVBoxLayout;
 class TReconstructionSetupWizard;
-class xReconstruction;
 
-/// The page of the CAD project: the list of its workflows, and the steps of the one that is open. It serves every
-/// workflow. A step's table names its title, its panel and its ways on.
+/// Where a page of workflows stands in the window, and what it is for.
+struct WorkflowPlace {
+    TLayoutType layout;
+    TMode mode;  ///< has its own project files
+    /// With an element's name the page is for that workflow alone: it takes up the one in the project or begins it with
+    /// this case, and has no list of others.
+    QString element = {};
+    std::function<Result<WorkflowCase>()> begin = {};
+};
+
+/// The page that serves every workflow: the list of those in the project, and the steps of the one that is open. A
+/// step's table names its title, its panel and its ways on.
 class TWorkflowPage : public TBaseWizard {
     Q_OBJECT
 
 public:
-    TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad);
+    TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPlace place);
     ~TWorkflowPage() override;
 
     void onShow() override;
@@ -26,6 +36,8 @@ private:
     bool GoOn(int direction);
     void Next(int choice);
     void Finish();
+    void Leave();
+    void Begin();
     void ShowSetup();
     void ShowStep();
     void ShowPanel();
@@ -37,6 +49,7 @@ private:
 
     TMainForm& m_form;
     xVexelCADPlanner& m_cad;
+    const WorkflowPlace m_place;
     QStackedWidget* m_pages;
     TReconstructionSetupWizard* m_setup;
     QLabel *m_title, *m_name;

@@ -15,7 +15,10 @@
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -31,6 +34,49 @@ void WhenOpen(std::function<void(Dialog&)> use) {
 }
 
 }  // namespace
+
+TEST(WorkflowPage, CanServeOneWorkflowAlone) {
+    RegisterPages();
+    RegisterCadModule();
+    RegisterWorkflowPage();
+    MeshPtr scan;
+    RegisterPlannerPart("one workflow", 63, [&scan](TMainForm& form) {
+        const auto begin = [&scan]() -> Result<WorkflowCase> {
+            if (!scan) return Fail(Failure::Kind::NotFound, "No scan.");
+            return WorkflowCase{"", {}, scan, nullptr};
+        };
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        tabs.addTabButton("Analog Model", TabWidgetTab::GuideDesign, {});
+        tabs.addWizard(new TWorkflowPage(form, *xVexelCADPlanner::Of(form),
+                                         {_WIZARD_CAD_ANALOG_MODEL, TMode::CAD_MODEL, "ModelReconstruction", begin}),
+                       _WIZARD_CAD_ANALOG_MODEL);
+        tabs.showWizardOnTab(TabWidgetTab::GuideDesign, _WIZARD_CAD_ANALOG_MODEL);
+    });
+    const Program program;
+    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    const auto open = [&] {
+        window->MainTabWidget->getTabButton(TabWidgetTab::GuideDesign)->click();
+        kit::Settle(20000);
+    };
+    WhenOpen<QDialog>([](QDialog& message) { message.accept(); });
+    open();
+    EXPECT_EQ(window->GetLayoutType(), _IMPLANT_LAYOUT) << "it can't begin";
+    scan = MakeArch({.triangles = 3000});
+    open();
+    ASSERT_EQ(window->GetLayoutType(), _WIZARD_CAD_ANALOG_MODEL);
+    const auto workflow = [] { return xDocument::GetInstance()->GetReconstructions().at(0).get(); };
+    EXPECT_EQ(workflow()->GetWizardStep(), 0);
+    window->LayoutManager->WizardNext();
+    kit::Settle();
+    window->LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
+    open();
+    EXPECT_EQ(workflow()->GetWizardStep(), 1) << "taken up where it was left";
+    window->LayoutManager->WizardBack();
+    window->LayoutManager->WizardBack();
+    kit::Settle();
+    EXPECT_EQ(window->GetLayoutType(), _IMPLANT_LAYOUT);
+    RegisterPlannerPart("one workflow", 63, [](TMainForm&) {});
+}
 
 TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     RegisterProject();
