@@ -9,6 +9,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/core/TRawData.h"
@@ -104,7 +105,7 @@ void TAddNewReconstructionWidget::FindScans() {
                                    label->GetTransformedMesh(mesh.get());
                                    return MeshPtr(std::move(mesh));
                                },
-                               0});
+                               xModelBuilder::FindUp(label->GetMesh())[2]});
 }
 
 /// Of the jaw that the plan is for, the scan that looks like it is chosen already.

@@ -13,6 +13,7 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/workflows/ModelPanels.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -36,7 +37,9 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPla
         xDocument::GetDocumentState()->SceneRepaint(true);  // its objects are new to the views
     };
 
-    auto* const step = Named(new QWidget, "workflowStep");
+    m_pages->addWidget(m_project = new TProjectSetupWizard(form, cad.GetDocument()));
+
+    auto* const step = m_step = Named(new QWidget, "workflowStep");
     m_pages->addWidget(step);
     QVBoxLayout* const items = page::Column(step, {});
     m_title = page::Section(items, "lblTitle", {});
@@ -127,8 +130,15 @@ void TWorkflowPage::ShowSetup() {
     m_setup->LoadActiveReconstruction();
     m_form.MainTabWidget->updateNextButtonText(tr("Active Recon."));
     m_form.MainTabWidget->setEnabledForNextButton(m_cad.GetDocument().GetActiveReconstruction());
-    m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
+    m_form.MainTabWidget->updatePrevButtonText(tr("CAD Project"));
     m_form.MainTabWidget->setEnabledForPrevButton(true);
+}
+
+void TWorkflowPage::ShowProject() {
+    m_pages->setCurrentWidget(m_project);
+    m_form.MainTabWidget->updateNextButtonText(tr("Reconstruction Setup"));
+    m_form.MainTabWidget->setEnabledForNextButton(true);
+    m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
 }
 
 void TWorkflowPage::ShowStep() {
@@ -140,7 +150,7 @@ void TWorkflowPage::ShowStep() {
         return;
     }
     m_workflow = workflow->GetId();
-    m_pages->setCurrentIndex(1);
+    m_pages->setCurrentWidget(m_step);
     m_title->setText(workflow->Title());
     m_name->setText(workflow->GetName());
     m_cad.GetDocument().SetActiveReconstructionStepTitle(workflow->Title(), workflow);
@@ -179,7 +189,8 @@ void TWorkflowPage::ShowButtons() {
 
 bool TWorkflowPage::GoOn(int direction) {
     xReconstruction* const workflow = Workflow();
-    if (!workflow) return direction < 0 ? Leave() : ShowStep(), true;
+    if (m_pages->currentWidget() == m_project) return direction < 0 ? Leave() : ShowSetup(), true;
+    if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
         ClosePanel();
         if (workflow->WizardBack())

@@ -7,6 +7,7 @@
 class QLabel;
 class QStackedWidget;
 class QVBoxLayout;
+class TProjectSetupWizard;
 class TReconstructionSetupWizard;
 
 /// Where a page of workflows stands in the window, and what it is for.
@@ -38,6 +39,7 @@ private:
     void Finish();
     void Leave();
     void Begin();
+    void ShowProject();
     void ShowSetup();
     void ShowStep();
     void ShowPanel();
@@ -52,6 +54,8 @@ private:
     const WorkflowPlace m_place;
     QStackedWidget* m_pages;
     TReconstructionSetupWizard* m_setup;
+    TProjectSetupWizard* m_project;
+    QWidget* m_step;
     QLabel *m_title, *m_name;
     QVBoxLayout* m_items;
     QWidget* m_panel = nullptr;

@@ -132,4 +132,11 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     EXPECT_EQ(surfaces.back()->GetName(), "Model");
     EXPECT_FALSE(surfaces.front()->IsVisible()) << "the scan, which lies in the model";
     kit::Save(form, "workflow-setup");
+
+    press("prevButton");
+    kit::Save(form, "workflow-project");
+    press("btnImportFromPlanner");
+    EXPECT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().size(), 2u);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(xDocument::GetInstance()->GetUnarrangedVisualObjects().empty());
 }
