@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <mutex>
 
 #include "VexelCAD/library/boolean/contact.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -47,13 +48,13 @@ struct placed {
     }
 };
 
-}  // namespace
-
-bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& job) {
-    if (!mesh || !mesh->HasPointsPolys()) return false;
-    const surface own{{mesh->Points(), {}}, mesh->Triangles()};
+/// Calls found(i, k) for triangles that pass through each other, from several threads, while go_on(). `among`, unless
+/// it is empty, marks those of which one has to be in each pair.
+template <class Found, class GoOn>
+void EachCrossing(const surface& own, const ml::bvh& tree, std::span<const unsigned char> among, Found&& found,
+                  GoOn&& go_on) {
     const space in(own, {});
-    const std::span<const int> items = tree.tree().items();
+    const std::span<const int> items = tree.items();
     ml::buffer<placed> faces(items.size());
     ml::alg::parallel_for(static_cast<long>(items.size()), [&](long i) {
         placed& face = faces[i];
@@ -65,7 +66,6 @@ bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& 
         }
     });
     constexpr int Leaf = ml::bvh::LeafSize;
-    std::atomic<bool> found = false;
     ml::alg::parallel_blocks(static_cast<long>(items.size()) / Leaf, 64, [&](long begin, long end) {
         std::vector<contact> contacts;
         const auto pierce = [&](int i, int k) {
@@ -77,20 +77,50 @@ bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& 
             find_contacts(face_view(in, low), face_view(in, high), contacts);
             return std::any_of(contacts.begin(), contacts.end(), Pierce);
         };
-        for (long leaf = begin; leaf < end && !found.load(std::memory_order_relaxed) && !job.IsCancelled(); ++leaf) {
+        for (long leaf = begin; leaf < end && go_on(); ++leaf) {
             const int start = static_cast<int>(leaf) * Leaf;
+            const auto looks = [&](int i) { return among.empty() || among[items[i]]; };
             ml::box3f box;
-            for (int i = start; i < start + Leaf; ++i) box.add(faces[i].box);
-            tree.tree().search([&](const ml::box3f& b) { return b.overlaps(box); },
-                               [&](int first, int count) {
-                                   if (first < start) return;
-                                   for (int i = start; i < start + Leaf; ++i)
-                                       for (int k = std::max(first, i + 1); k < first + count; ++k)
-                                           if (pierce(i, k)) found.store(true, std::memory_order_relaxed);
-                               });
+            for (int i = start; i < start + Leaf; ++i)
+                if (looks(i)) box.add(faces[i].box);
+            if (box.empty()) continue;
+            tree.search([&](const ml::box3f& b) { return b.overlaps(box); },
+                        [&](int first, int count) {
+                            if (among.empty() && first < start) return;
+                            for (int i = start; i < start + Leaf; ++i)
+                                for (int k = among.empty() ? std::max(first, i + 1) : first; k < first + count; ++k)
+                                    if (looks(i) && pierce(i, k)) found(items[i], items[k]);
+                        });
         }
     });
+}
+
+}  // namespace
+
+bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys()) return false;
+    std::atomic<bool> found = false;
+    EachCrossing(
+        {{mesh->Points(), {}}, mesh->Triangles()}, tree.tree(), {}, [&](int, int) { found = true; },
+        [&] { return !found.load(std::memory_order_relaxed) && !job.IsCancelled(); });
     return found;
+}
+
+std::vector<int> FindCrossingTriangles(std::span<const vec3f> points, std::span<const ml::triangle_ids> triangles,
+                                       const ml::rtree::triangles& tree, std::span<const unsigned char> among,
+                                       Job& job) {
+    std::vector<int> crossing;
+    std::mutex mutex;
+    EachCrossing(
+        {{points, {}}, triangles}, tree.tree(), among,
+        [&](int i, int k) {
+            const std::lock_guard lock(mutex);
+            crossing.insert(crossing.end(), {i, k});
+        },
+        [&] { return !job.IsCancelled(); });
+    std::ranges::sort(crossing);
+    crossing.erase(std::unique(crossing.begin(), crossing.end()), crossing.end());
+    return crossing;
 }
 
 bool IsSelfIntersecting(xPolyData* mesh, Job& job) {

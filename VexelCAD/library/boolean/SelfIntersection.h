@@ -1,5 +1,9 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/ml/triangle.h"
 #include "foundation/Job.h"
 
 namespace ml::rtree {
@@ -14,5 +18,11 @@ namespace xMeshLibrary {
 bool IsSelfIntersecting(xPolyData* mesh, Job& job = Job::Silent());
 /// With the mesh's tree at hand.
 bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& job = Job::Silent());
+
+/// The triangles that others pass through, ascending; not all of them after a cancel. `among`, unless it is empty,
+/// marks those to look at.
+std::vector<int> FindCrossingTriangles(std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles,
+                                       const ml::rtree::triangles& tree, std::span<const unsigned char> among = {},
+                                       Job& job = Job::Silent());
 
 }  // namespace xMeshLibrary

@@ -10,7 +10,7 @@
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/library/volume/box_frame.h"
-#include "VexelCAD/library/volume/crease_edges.h"
+#include "VexelCAD/library/volume/crease_finisher.h"
 #include "VexelCAD/library/volume/creases.h"
 #include "VexelCAD/library/volume/distance_band.h"
 #include "VexelCAD/library/volume/lids.h"
@@ -77,8 +77,8 @@ void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance
 }
 
 /// The surface at a distance from the mesh, through a thin layer of voxels around it.
-Result<xPolyDataPtr> OffsetSurface(xPolyData* mesh, vtkImageData* layout, float distance, bool signedDistance,
-                                   Job& job) {
+Result<xPolyDataPtr> OffsetSurface(xPolyData* mesh, vtkImageData* layout, const ml::voxel::box_frame& frame,
+                                   float distance, bool signedDistance, Job& job) {
     const ml::voxel::grid grid(layout);
     const auto tree = mesh->polygon_tree();
     const auto proceed = [&](double done) {
@@ -93,11 +93,13 @@ Result<xPolyDataPtr> OffsetSurface(xPolyData* mesh, vtkImageData* layout, float 
     if (!surface->HasPolys()) return Fail(Failure::Kind::NoResult, "The mesh has no surface at this distance");
     const auto voxel = static_cast<float>(GetMaxSpacing(layout));
     if (std::abs(distance) <= voxel / 4) return surface;  // the two sides of the mesh can't be told apart
+    const std::vector<ml::vec3f> plain(surface->Points().begin(), surface->Points().end());
     ml::buffer<ml::vec3f> directions(surface->GetNumberOfPoints());
     Refine(surface.get(), *tree, std::abs(distance), voxel, job, directions);
     if (job.IsCancelled()) return Cancelled();
     ml::voxel::sharpen_creases(surface->Points(), directions, surface->Triangles(), *tree, std::abs(distance), voxel);
-    ml::voxel::turn_crease_edges(surface->Points(), directions, surface->Triangles(), *tree, distance, voxel);
+    const ml::voxel::crease_finisher finish{plain, directions, *tree, grid, frame, distance, voxel};
+    if (!finish.run(surface->Points(), surface->Triangles(), job)) return Cancelled();
     surface->PointsModified();
     surface->PolysModified();
     return surface;
@@ -198,7 +200,7 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
                                                        Inside::Below, running);
             if (!built) return tl::unexpected(built.error());
         } else {
-            auto built = OffsetSurface(source.get(), volume, distance, signedDistance, running);
+            auto built = OffsetSurface(source.get(), volume, frame, distance, signedDistance, running);
             if (!built) return tl::unexpected(built.error());
             surface = std::move(*built);
             if (Status s =

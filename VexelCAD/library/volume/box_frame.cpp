@@ -36,10 +36,7 @@ void box_frame::enter(xPolyData* mesh) const {
 
 void box_frame::leave(xPolyData* mesh) const {
     const auto points = mesh->Points();
-    alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
-        const vec3d p(points[i]);
-        points[i] = vec3f(m_center + m_axes[0] * p.x + m_axes[1] * p.y + m_axes[2] * p.z);
-    });
+    alg::parallel_for(static_cast<long>(points.size()), [&](long i) { points[i] = leave(points[i]); });
     mesh->PointsModified();
 }
 

@@ -17,6 +17,10 @@ public:
     /// Moves a mesh's points into the frame, or out of it.
     void enter(xPolyData* mesh) const;
     void leave(xPolyData* mesh) const;
+    vec3f leave(const vec3f& point) const {
+        const vec3d p(point);
+        return vec3f(m_center + m_axes[0] * p.x + m_axes[1] * p.y + m_axes[2] * p.z);
+    }
     /// Makes the transform lead out of the frame.
     void write(vtkTransform* out) const;
 

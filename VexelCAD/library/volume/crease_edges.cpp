@@ -49,7 +49,7 @@ private:
 }  // namespace
 
 void turn_crease_edges(std::span<const vec3f> points, std::span<const vec3f> away, std::span<triangle_ids> triangles,
-                       const rtree::triangles& mesh, float distance, float voxel) {
+                       const rtree::triangles& mesh, float distance, float voxel, std::span<const unsigned char> held) {
     // How far the middle is off, in voxels. Triangles that stand up or lie upside down are worse, the larger ones most.
     const auto badness = [&](const triangle_ids& t) {
         const vec3f &a = points[t[0]], &b = points[t[1]], &c = points[t[2]], middle = (a + b + c) * (1 / 3.f);
@@ -88,6 +88,7 @@ void turn_crease_edges(std::span<const vec3f> points, std::span<const vec3f> awa
         if (other < 0 || near.at({a, b}) != t) return -1;
         const triangle_ids& o = triangles[other];
         const long long d = o[0] + o[1] + o[2] - a - b;
+        if (held[a] | held[b] | held[c] | held[d]) return -1;
         if (c == d || !(near.is_inner(c) || near.is_inner(d)) || near.has(c, d)) return -1;
         const triangle_ids first{c, d, b}, second{d, c, a};
         const float badFirst = badness(first), badSecond = badness(second);

@@ -4,6 +4,7 @@
 #include <map>
 #include <random>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -56,6 +57,7 @@ TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
         EXPECT_LT(Error(surface.get(), mesh.get(), std::abs(distance)), voxel / 10);
         EXPECT_LT(ShareOff(surface.get(), mesh.get(), std::abs(distance), voxel / 10), 5e-3) << "creases cut off";
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
+        EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(surface.get()));
         EXPECT_EQ(surface->GetNumberOfRegions(), 1);
         if (distance > 0)
             EXPECT_GT(surface->ComputeVolume(), mesh->ComputeVolume());
