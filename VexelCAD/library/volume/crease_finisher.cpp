@@ -71,7 +71,8 @@ bool crease_finisher::run(std::span<vec3f> points, std::span<triangle_ids> trian
             for (const long long id : t) std::atomic_ref(wrong[id]).store(1, std::memory_order_relaxed);
         };
         for (const int t : crossing) mark(triangles[t]);
-        alg::parallel_for(count, [&](long i) {
+        constexpr int Enough = 3;  // a last few folds would only move on along the crease
+        alg::parallel_for(round < Enough ? count : 0, [&](long i) {
             if (!is_folded(triangles[i])) return;
             any.store(true, std::memory_order_relaxed);
             mark(triangles[i]);
