@@ -44,7 +44,9 @@ FirstInstance::FirstInstance(const QString& home, Called called) {
                     arguments << argument.toString();
                 caller->write("1");
                 called(arguments, [caller = QPointer(caller)] {
-                    if (caller) caller->disconnectFromServer();
+                    if (!caller) return;
+                    caller->write("2");
+                    caller->disconnectFromServer();
                 });
             };
             QObject::connect(caller, &QLocalSocket::readyRead, caller, read);
@@ -59,5 +61,8 @@ bool FirstInstance::Activate(const QString& home, const QStringList& arguments) 
     if (!socket.waitForConnected(1000)) return false;
     socket.write(QJsonDocument(Portable(arguments)).toJson(QJsonDocument::Compact) + '\n');
     if (!socket.waitForReadyRead(3000)) return false;
-    return socket.state() == QLocalSocket::UnconnectedState || socket.waitForDisconnected(-1);
+    // Without its last word the program has ended before it came to this.
+    while (socket.state() != QLocalSocket::UnconnectedState && socket.waitForReadyRead(-1)) {
+    }
+    return socket.readAll().endsWith('2');
 }

@@ -95,9 +95,9 @@ void FolderLock::Take(bool seizes) {
         if (IsThere(m_file, path)) {
             m_text = Owner::Self().Text();
             const bool written =
-                ::ftruncate(m_file, 0) == 0 && ::pwrite(m_file, m_text.constData(), m_text.size(), 0) >= 0;
+                ::ftruncate(m_file, 0) == 0 && ::pwrite(m_file, m_text.constData(), m_text.size(), 0) == m_text.size();
             // On a full disk the text is missing, and the system's lock has to do.
-            if (!written) m_text.clear();
+            if (!written && ::ftruncate(m_file, 0) == 0) m_text.clear();
             m_state = State::Held;
             m_holder.clear();
             return;
@@ -117,9 +117,7 @@ bool FolderLock::Seize() {
 bool FolderLock::IsStillHeld() const {
     if (m_state != State::Held) return false;
     QFile file(m_path);
-    if (m_text.isEmpty() || !file.open(QFile::ReadOnly)) return true;
-    const QByteArray text = file.readAll();
-    return text.isEmpty() || text == m_text;
+    return file.open(QFile::ReadOnly) && file.readAll() == m_text;
 }
 
 void FolderLock::Release() {

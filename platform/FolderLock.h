@@ -27,7 +27,7 @@ public:
 
     /// Takes what was left. Only the user can know whether the program has ended there.
     bool Seize();
-    /// False when another computer has seized it.
+    /// False when another computer has seized it, or the disk has gone.
     bool IsStillHeld() const;
     void Release();
 

@@ -33,8 +33,8 @@ struct TDatabase::Data {
     Status Load();
     Status Own();
     Status FinishDeletions();
-    bool MayWrite();
-    void SetForeign(bool foreign);
+    Status MayWrite();
+    void LetGo();
     Status TakeOverImages();
     void Apply(const DatabaseChange& change, const ImageLists::Lists& touched);
     Status WriteLists();
@@ -46,7 +46,6 @@ struct TDatabase::Data {
     bool writable = false;
     std::unique_ptr<platform::FolderLock> lock;  ///< null: it can only be looked at
     QString leftBy;
-    bool isForeign = false;  ///< another program works in the folder
     ChangeLog log;
     DatabaseList studies{DatabaseListId::Studies}, series{DatabaseListId::Series}, doctors{DatabaseListId::Doctors};
     std::set<DatabaseListId> changed;
@@ -81,11 +80,13 @@ Status TDatabase::Data::Lock() {
     auto taken = std::make_unique<platform::FolderLock>(folder + "/lists.lock");
     if (access == Access::Seized) taken->Seize();
     const State state = taken->state();
+    // Plans that lie in the folder belong to whoever has the lock.
     if (state == State::Held) {
+        FileSwitch::Guard(folder.toStdString(), [held = taken.get()] { return held->IsStillHeld(); });
         lock = std::move(taken);
         return {};
     }
-    SetForeign(state != State::Unwritable);
+    FileSwitch::Guard(folder.toStdString(), [] { return false; });
     if (state == State::Unwritable) return tl::unexpected(IoFailure("The folder " + folder + " can't be written."));
     if (state == State::Left) leftBy = taken->Holder();
     const QString place = taken->Holder().isEmpty() ? QString("in another window of the program")
@@ -120,20 +121,20 @@ Status TDatabase::Data::FinishDeletions() {
     return {};
 }
 
-/// Somebody may have opened the database elsewhere, sure that it was left.
-bool TDatabase::Data::MayWrite() {
-    if (writable && !lock->IsStillHeld()) {
-        writable = false;
-        lock.reset();
-        SetForeign(true);
-    }
-    return writable;
+/// The disk may have gone, or somebody has opened the database elsewhere, sure that it was left.
+Status TDatabase::Data::MayWrite() {
+    writable = writable && lock->IsStillHeld();
+    if (writable) return {};
+    const bool isThere = !idOf(folder).isEmpty() || DatabaseFolder::IsOne(folder);
+    return tl::unexpected(IoFailure(isThere ? "The patient database can only be looked at."
+                                            : "The patient database isn't in " + folder +
+                                                  " any more. Connect its disk, then start the program again."));
 }
 
-/// Plans that lie in the folder are the other program's too.
-void TDatabase::Data::SetForeign(bool foreign) {
-    if (foreign != isForeign) FileSwitch::SetWritable(folder.toStdString(), !foreign);
-    isForeign = foreign;
+void TDatabase::Data::LetGo() {
+    if (!folder.isEmpty()) FileSwitch::Guard(folder.toStdString(), {});
+    lock.reset();
+    leftBy.clear();
 }
 
 Status TDatabase::Data::Load() {
@@ -191,9 +192,7 @@ void TDatabase::Data::Close() {
     // When this fails the log still holds every change.
     (void)WriteLists();
     writable = false;
-    lock.reset();
-    leftBy.clear();
-    SetForeign(false);
+    LetGo();
 }
 
 TDatabase::TDatabase() : m(std::make_unique<Data>()) {}
@@ -241,7 +240,7 @@ Status TDatabase::writeDom(const DatabaseChange& change) {
         clean.add({edit.list, edit.remove, row});
     }
     const std::unique_lock guard(m->mutex);
-    if (!m->MayWrite()) return tl::unexpected(IoFailure("The patient database can only be looked at."));
+    if (Status may = m->MayWrite(); !may) return may;
     if (clean.isEmpty()) return {};
     const auto touched = m->images.ListsFor(clean);
     if (!touched) return tl::unexpected(touched.error());
@@ -255,9 +254,9 @@ QString TDatabase::folder() const {
     return m->folder;
 }
 
-bool TDatabase::isWritable() const {
-    const std::shared_lock guard(m->mutex);
-    return m->writable;
+Status TDatabase::checkWritable() const {
+    const std::unique_lock guard(m->mutex);
+    return m->MayWrite();
 }
 
 bool TDatabase::isDisc() const {
@@ -347,7 +346,7 @@ DatabaseRow TDatabase::returnSeriesDom(const QString& study, const QString& seri
 
 Status TDatabase::backupDBFiles(TBackupPoint point) {
     const std::unique_lock guard(m->mutex);
-    if (!m->MayWrite()) return tl::unexpected(IoFailure("The patient database can only be looked at."));
+    if (Status may = m->MayWrite(); !may) return may;
     if (Status written = m->WriteLists(); !written) return written;
     const QString backup = m->folder + "/backup/";
     if (Status made = StorageFiles::MakeFolder(backup); !made) return made;

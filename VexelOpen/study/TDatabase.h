@@ -46,7 +46,9 @@ public:
     Status writeDom(const DatabaseChange& change);
 
     QString folder() const;
-    bool isWritable() const;
+    /// Fails with the reason why nothing can be changed.
+    Status checkWritable() const;
+    bool isWritable() const { return checkWritable().has_value(); }
     /// It was opened only to be looked at.
     bool isDisc() const;
     /// Start flags of the planner; bit 0: the database can only be looked at.

@@ -11,8 +11,7 @@
 #include "VexelOpen/study/import/StorageFiles.h"
 
 Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request, Job& job) {
-    if (!database.isWritable())
-        return Fail(Failure::Kind::Io, "Nothing can be imported: the patient database can only be looked at.");
+    if (Status may = database.checkWritable(); !may) return tl::unexpected(may.error());
     if (!request.targetStudy.isEmpty() && !database.loadStudiesDom(request.targetStudy))
         return Fail(Failure::Kind::NotFound, "The patient that should receive the files isn't in the list any more.");
 
@@ -24,7 +23,7 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
     const std::vector<SourceFile> others(firstOther, images.end());
     images.erase(firstOther, images.end());
 
-    StorageFiles files;
+    StorageFiles files(database.folder());
     ImportReport report;
     ImageImport imageImport(database, request, files);
     if (Status read = imageImport.Run(images, job); !read) return tl::unexpected(read.error());
@@ -47,13 +46,15 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
     }
 
     if (report.images > 0)
-        ModificationFiles::Apply(storage + report.studyId, report.studyId, report.seriesId, change);
+        for (const QString& study : report.studies)
+            ModificationFiles::Apply(storage + study, study, study == report.studyId ? report.seriesId : QString(),
+                                     change);
     else if (!projects.last().isEmpty() && !request.targetStudy.isEmpty())
         ModificationFiles::NameAfterProject(database, projects.last(), request.targetStudy, change);
 
     if (Status flushed = files.Flush(); !flushed) return tl::unexpected(flushed.error());
     if (Status written = database.writeDom(change); !written) return tl::unexpected(written.error());
-    files.Keep();
+    if (Status kept = files.Keep(); !kept) return tl::unexpected(kept.error());
     report.patientName = database.returnStudyDom(report.studyId).value("patient_name");
     return report;
 }

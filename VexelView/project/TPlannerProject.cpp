@@ -16,6 +16,7 @@
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "foundation/files/FileSwitch.h"
 #include "foundation/files/TDirManip.h"
 #include "foundation/log/tLog.h"
 #include "foundation/projects/xProjectFileUtil.h"
@@ -246,6 +247,7 @@ bool TPlannerProject::SwitchProjectFile() {
 void TPlannerProject::StartAutosave() {
     if (m_form.IsCDMode()) return;
     if (m_autosave) return m_autosave->readIntervals();  // what is saved already stays
+    FileSwitch::CleanUp(m_form.ProjectFolder().toStdString());
     m_autosave = std::make_unique<TProjectAutoSave>(*this);
 }
 

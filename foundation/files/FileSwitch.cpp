@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <fstream>
+#include <map>
 #include <mutex>
-#include <set>
 
 #include "platform/flush.h"
 
@@ -19,12 +19,16 @@ constexpr const char* kRemovals = ".removals";
 
 // Readers on other threads wait until a switch is through.
 std::mutex theMutex;
-std::set<fs::path> theForeign;
+std::map<fs::path, std::function<bool()>> theGuards;
 
-bool IsForeign(const fs::path& folder) {
-    const fs::path path = fs::absolute(folder).lexically_normal();
-    return std::any_of(theForeign.begin(), theForeign.end(), [&](const fs::path& foreign) {
-        return std::mismatch(foreign.begin(), foreign.end(), path.begin(), path.end()).first == foreign.end();
+fs::path Plain(const fs::path& folder) {
+    return fs::absolute(folder / "").lexically_normal();
+}
+
+bool MayWrite(const fs::path& folder) {
+    const fs::path path = Plain(folder);
+    return std::all_of(theGuards.begin(), theGuards.end(), [&](const auto& guard) {
+        return path.native().rfind(guard.first.native(), 0) != 0 || guard.second();
     });
 }
 
@@ -100,7 +104,7 @@ bool Carry(const fs::path& committed) {
 }
 
 /// The new files are in place: from here on the folder is rubbish, also when removing it is interrupted.
-void CleanUp(const fs::path& committed) {
+void RemoveOld(const fs::path& committed) {
     platform::Flush(committed.parent_path());
     fs::path rubbish = committed;
     rubbish.replace_extension(kPrepared);
@@ -118,21 +122,19 @@ bool FlushTree(const fs::path& folder) {
 
 }  // namespace
 
-void FileSwitch::SetWritable(const fs::path& folder, bool writable) {
+void FileSwitch::Guard(const fs::path& folder, std::function<bool()> mayWrite) {
     const std::scoped_lock lock(theMutex);
-    const fs::path path = fs::absolute(folder).lexically_normal();
-    if (writable)
-        theForeign.erase(path);
+    if (mayWrite)
+        theGuards[Plain(folder)] = std::move(mayWrite);
     else
-        theForeign.insert(path);
+        theGuards.erase(Plain(folder));
 }
 
 Result<FileSwitch> FileSwitch::Begin(const fs::path& folder, const std::string& name) {
     {
         const std::scoped_lock lock(theMutex);
-        if (IsForeign(folder))
-            return Fail(Failure::Kind::Io,
-                        "Another program works in " + folder.string() + ". Here it can only be looked at.");
+        if (!MayWrite(folder))
+            return Fail(Failure::Kind::Io, "Another program works with these files now, or their disk is gone.");
     }
     if (const Status recovered = Recover(folder, name); !recovered) return tl::unexpected(recovered.error());
     const fs::path prepared = Place(folder, name, kPrepared);
@@ -169,21 +171,30 @@ Status FileSwitch::Commit() {
     m_prepared.clear();
     platform::Flush(folder);
     if (Carry(committed)) {
-        CleanUp(committed);
+        RemoveOld(committed);
         return {};
     }
     // When even the way back is barred, the next reader carries the switch out.
     if (std::all_of(changes.rbegin(), changes.rend(), [&](const Change& change) { return Revert(change, committed); }))
-        CleanUp(committed);
+        RemoveOld(committed);
     return failed();
+}
+
+void FileSwitch::CleanUp(const fs::path& folder) {
+    std::vector<fs::path> left;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (entry->path().extension() == kPrepared && entry->path().filename().native().front() == '.')
+            left.push_back(entry->path());
+    for (const fs::path& prepared : left) RemoveAll(prepared);
 }
 
 Status FileSwitch::Recover(const fs::path& folder, const std::string& name) {
     const std::scoped_lock lock(theMutex);
     const fs::path committed = Place(folder, name, kCommitted);
-    if (!Exists(committed) || IsForeign(folder)) return {};
+    if (!Exists(committed) || !MayWrite(folder)) return {};
     if (!Carry(committed))
         return Fail(Failure::Kind::Io, "An interrupted save in " + folder.string() + " can't be completed.");
-    CleanUp(committed);
+    RemoveOld(committed);
     return {};
 }

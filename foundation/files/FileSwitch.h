@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -27,9 +28,12 @@ public:
     /// Ends a switch that was interrupted after its commit. Whoever reads the files calls it first.
     static Status Recover(const std::filesystem::path& folder, const std::string& name);
 
-    /// Another program works below this folder: until it may be written again, nothing is switched there, and
-    /// interrupted switches are left to the other.
-    static void SetWritable(const std::filesystem::path& folder, bool writable);
+    /// Removes what a crash left of switches that weren't committed. None may be in progress in the folder.
+    static void CleanUp(const std::filesystem::path& folder);
+
+    /// Asks `mayWrite` before anything below this folder is switched. While it says no, another program works there, to
+    /// which interrupted switches are left too. An empty function ends that.
+    static void Guard(const std::filesystem::path& folder, std::function<bool()> mayWrite);
 
 private:
     explicit FileSwitch(std::filesystem::path prepared) : m_prepared(std::move(prepared)) {}

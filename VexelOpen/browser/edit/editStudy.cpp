@@ -29,11 +29,6 @@ void ListDoctor(const TStudy& study, const QList<TDoctorInfo>& doctors, Database
     change.addNodeToDocDom(doctor);
 }
 
-/// Said before the user types.
-auto OnlyToLookAt() {
-    return Fail(Failure::Kind::Io, "The patient database can only be looked at.");
-}
-
 bool IsKnown(const TDatabase& database, const QString& name) {
     const QList<TStudy> studies = database.loadStudyData("*");
     return std::any_of(studies.begin(), studies.end(),
@@ -43,7 +38,7 @@ bool IsKnown(const TDatabase& database, const QString& name) {
 }  // namespace
 
 Result<bool> StudiesUtil::editStudy(TDatabase& database, const QString& studyId, QWidget* parent) {
-    if (!database.isWritable()) return OnlyToLookAt();
+    if (Status may = database.checkWritable(); !may) return tl::unexpected(may.error());
     const QList<TStudy> studies = database.loadStudyData(studyId);
     if (studies.isEmpty()) return Fail(Failure::Kind::NotFound, "The patient isn't in the list any more.");
     const QList<TDoctorInfo> doctors = database.loadDoctorData();
@@ -61,7 +56,7 @@ Result<bool> StudiesUtil::editStudy(TDatabase& database, const QString& studyId,
 }
 
 Result<QString> StudiesUtil::addPatient(TDatabase& database, QWidget* parent, const QString& doctorId) {
-    if (!database.isWritable()) return OnlyToLookAt();
+    if (Status may = database.checkWritable(); !may) return tl::unexpected(may.error());
     const QList<TDoctorInfo> doctors = database.loadDoctorData();
     const QString title = TEditStudyDialog::tr("Add patient");
     TStudy study;

@@ -13,25 +13,30 @@
 
 namespace {
 
-Status OnlyToLookAt() {
-    return Fail(Failure::Kind::Io, "The patient database can only be looked at.");
+bool IsFull(const QString& folder) {
+    return VexelOpen::getFreeDiskSpaceInGB(folder) < 0.01;
 }
 
-/// Moves the folder out of the way, changes the lists, then deletes it: the lists never name what is half gone.
-Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& change) {
-    if (!database.isWritable()) return OnlyToLookAt();
-    const QFileInfo info(folder);
-    const QString aside = info.path() + '/' + deletedPrefix + info.fileName();
-    const Status cleared = rmDir(aside);
-    if (!cleared) return cleared;
-    const bool isThere = info.exists();
+}  // namespace
+
+/// Moves the folder out of the way, changes the lists, then deletes it: the lists never name what is half gone. When
+/// the program ends in between, its next start does the rest.
+Status StudiesUtil::deleteStudy(TDatabase& database, const QString& studyId) {
+    if (!isFolderName(studyId)) return Fail(Failure::Kind::BadInput, "Select study to delete first!");
+    if (Status may = database.checkWritable(); !may) return may;
+    const QString storage = database.folder() + "/Storage/", folder = storage + studyId;
+    const QString aside = storage + deletedPrefix + studyId;
+    if (Status cleared = rmDir(aside); !cleared) return cleared;
+    const bool isThere = QFileInfo::exists(folder);
     if (isThere && !QDir().rename(folder, aside))
         return Fail(Failure::Kind::Io,
                     "The folder \"" + folder.toStdString() +
                         "\" can't be removed. Please check file permissions (e.g. it might be read only).");
+    DatabaseChange change;
+    change.removeStudyWithAll(studyId);
     Status written = database.writeDom(change);
-    if (!written && isThere && VexelOpen::getFreeDiskSpaceInGB(info.path()) < 0.01) {
-        // On a full disk the lists need the room that the files give.
+    if (!written && isThere && IsFull(storage)) {
+        // The lists need the room that the files give.
         if (Status removed = rmDir(aside); !removed) return removed;
         return database.writeDom(change);
     }
@@ -42,39 +47,32 @@ Status Remove(TDatabase& database, const QString& folder, const DatabaseChange& 
     return rmDir(aside);
 }
 
-}  // namespace
-
-Status StudiesUtil::deleteStudy(TDatabase& database, const QString& studyId) {
-    if (!isFolderName(studyId)) return Fail(Failure::Kind::BadInput, "Select study to delete first!");
-    DatabaseChange change;
-    change.removeStudyWithAll(studyId);
-    return Remove(database, database.folder() + "/Storage/" + studyId, change);
-}
-
 Status StudiesUtil::deleteSeries(TDatabase& database, const QString& studyId, const QString& seriesId) {
     if (!isFolderName(studyId) || !isFolderName(seriesId))
         return Fail(Failure::Kind::BadInput, "Select series to delete first!");
+    if (Status may = database.checkWritable(); !may) return may;
+    const QString folder = database.folder() + "/Storage/" + studyId + '/' + seriesId;
     DatabaseChange change;
     change.removeImagesDom(studyId, seriesId);
     change.removeSeriesDom(studyId, seriesId);
-    return Remove(database, database.folder() + "/Storage/" + studyId + '/' + seriesId, change);
+    const Status written = database.writeDom(change);
+    if (!written && !IsFull(folder)) return written;
+    const Status removed = rmDir(folder);
+    return written || !removed ? removed : database.writeDom(change);
 }
 
 Status StudiesUtil::importBMP(TDatabase& database, const QString& file, const QString& studyId) {
-    if (!database.isWritable()) return OnlyToLookAt();
+    if (Status may = database.checkWritable(); !may) return may;
     const QString series = TSeries::savedImages, name = QFileInfo(file).fileName();
     const QString folder = database.folder() + "/Storage/" + studyId + '/' + series;
     if (Status made = StorageFiles::MakeFolder(folder); !made) return made;
     const QString copy = folder + '/' + name;
-    StorageFiles storage;
+    StorageFiles storage(database.folder());
     if (!QFile::exists(copy)) {
         if (Status copied = storage.Copy(file, copy); !copied) return copied;
         if (Status flushed = storage.Flush(); !flushed) return flushed;
     }
-    if (database.loadDataDom(studyId, series, name)) {
-        storage.Keep();
-        return {};
-    }
+    if (database.loadDataDom(studyId, series, name)) return storage.Keep();
 
     DatabaseRow picture;
     const DatabaseRow known = database.returnSeriesDom(studyId, series);
@@ -90,12 +88,11 @@ Status StudiesUtil::importBMP(TDatabase& database, const QString& file, const QS
     change.addNodeToSerDom(row);
     change.addNodeToDom(picture);
     if (Status written = database.writeDom(change); !written) return written;
-    storage.Keep();
-    return {};
+    return storage.Keep();
 }
 
 Status StudiesUtil::deletePicture(TDatabase& database, const QString& file, const QString& studyId) {
-    if (!database.isWritable()) return OnlyToLookAt();
+    if (Status may = database.checkWritable(); !may) return may;
     if (!QFile::remove(file)) return Fail(Failure::Kind::Io, "The file can't be removed: " + file.toStdString());
     const QString series = TSeries::savedImages, name = QFileInfo(file).fileName();
     if (!database.loadDataDom(studyId, series, name)) return {};
@@ -111,7 +108,7 @@ Status StudiesUtil::deletePicture(TDatabase& database, const QString& file, cons
 }
 
 Status StudiesUtil::deleteProject(const TDatabase& database, const QString& projectDir, const QString& name) {
-    if (!database.isWritable()) return OnlyToLookAt();
+    if (Status may = database.checkWritable(); !may) return may;
     if (!isFolderName(name)) return Fail(Failure::Kind::BadInput, "Select project to delete first!");
     QStringList left;
     for (const QString& suffix : ProjectFileSuffixes::GetAllProjectSaveFileSuffixes()) {

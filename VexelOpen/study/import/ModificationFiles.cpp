@@ -58,7 +58,8 @@ void ModificationFiles::Apply(const QString& studyFolder, const QString& study, 
     DatabaseRow seriesRow = row;
     seriesRow.setKeyValue("series_instance_UID", series);
     if (Read(studyFolder + '/' + studyFile, studyKeys, row)) change.addNodeToStdDom(row);
-    if (Read(studyFolder + '/' + seriesFile, seriesKeys, seriesRow)) change.addNodeToSerDom(seriesRow);
+    if (!series.isEmpty() && Read(studyFolder + '/' + seriesFile, seriesKeys, seriesRow))
+        change.addNodeToSerDom(seriesRow);
 }
 
 void ModificationFiles::NameAfterProject(const TDatabase& database, const QString& project, const QString& study,

@@ -100,14 +100,14 @@ Result<QString> ScannerFolders::norvikdImport(TDatabase& database, const QString
             id = study.study_instance_UID;
     const bool isNew = id.isEmpty();
     if (isNew) id = NewId();
-    StorageFiles storage;
+    StorageFiles storage(database.folder());
     const QString projects = database.folder() + "/Storage/" + id + "/Projects";
     if (Status copied = CopyFiles(folder, {}, projects, storage); !copied) return tl::unexpected(copied.error());
     if (Status flushed = storage.Flush(); !flushed) return tl::unexpected(flushed.error());
     if (isNew)
         if (Status added = AddPatient(database, id, patient, "NORVIKD imported"); !added)
             return tl::unexpected(added.error());
-    storage.Keep();
+    if (Status kept = storage.Keep(); !kept) return tl::unexpected(kept.error());
     return id;
 }
 
@@ -123,9 +123,9 @@ Result<QString> ScannerFolders::velmoraImport(TDatabase& database, const QString
                     "one patient at a time.");
     series = report->seriesId;
     const QString projects = database.folder() + "/Storage/" + report->studyId + "/Projects/";
-    StorageFiles storage;
+    StorageFiles storage(database.folder());
     if (Status copied = CopyFiles(folder, {"*.jpg"}, projects, storage); !copied) return tl::unexpected(copied.error());
-    storage.Keep();
+    if (Status kept = storage.Keep(); !kept) return tl::unexpected(kept.error());
     MarkJaws(projects);
     return report->studyId;
 }

@@ -6,13 +6,14 @@
 #include <set>
 
 #include "VexelOpen/study/ForEach.h"
+#include "VexelOpen/study/database/Renames.h"
 #include "platform/flush.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-constexpr char oldSuffix[] = ".old";
+constexpr char oldSuffix[] = ".old", newSuffix[] = ".new";
 
 }  // namespace
 
@@ -42,17 +43,15 @@ Status StorageFiles::Copy(const QString& from, const QString& to) {
     if (!error && fs::file_size(part, error) != size && !error)
         error = std::make_error_code(fs::space(part).available < size + nearlyFull ? std::errc::no_space_on_device
                                                                                    : std::errc::io_error);
-    const fs::path old = target.string() + oldSuffix;
-    const bool hasOld = !error && fs::exists(target, error);
-    if (hasOld) fs::rename(target, old, error);
-    if (!error) fs::rename(part, target, error);
+    const bool isThere = !error && fs::exists(target, error);
+    if (!error) fs::rename(part, isThere ? target.string() + newSuffix : target.string(), error);
     if (error) {
         const std::string why = error.message();
         fs::remove(part, error);
         return Fail(Failure::Kind::Io, ("Can not copy file:" + from + "\nto file:" + to + "\n").toStdString() + why);
     }
     const std::lock_guard guard(m_mutex);
-    m_copied.push_back({to, hasOld});
+    (isThere ? m_replaced : m_copied).insert(to);
     return {};
 }
 
@@ -60,10 +59,11 @@ Status StorageFiles::Copy(const QString& from, const QString& to) {
 Status StorageFiles::Flush() const {
     std::vector<fs::path> files;
     std::set<fs::path> folders;
-    for (const Copied& copied : m_copied) {
-        files.emplace_back(copied.file.toStdString());
+    for (const QString& file : m_copied) files.emplace_back(file.toStdString());
+    for (const QString& file : m_replaced) files.emplace_back(file.toStdString() + newSuffix);
+    for (const fs::path& file : files) {
         // A folder may be new itself, and so may be the two around it.
-        fs::path folder = files.back();
+        fs::path folder = file;
         for (int level = 0; level < 4; ++level) folders.insert(folder = folder.parent_path());
     }
     const auto flush = [](const fs::path& path) -> Status {
@@ -77,18 +77,28 @@ Status StorageFiles::Flush() const {
     return {};
 }
 
-void StorageFiles::Keep() {
-    for (const Copied& copied : m_copied)
-        if (copied.hasOld) QFile::remove(copied.file + oldSuffix);
+/// A project that is half the old and half the new one would be worse than either.
+Status StorageFiles::Keep() {
+    Renames renames(m_database);
+    for (const QString& file : m_replaced) {
+        QFile::remove(file + oldSuffix);
+        renames.Add(file, file + oldSuffix);
+        renames.Add(file + newSuffix, file);
+    }
+    if (!m_replaced.empty())
+        if (Status renamed = renames.Run(); !renamed) return renamed;
+    for (const QString& file : m_replaced) QFile::remove(file + oldSuffix);
+    m_replaced.clear();
     m_copied.clear();
+    return {};
 }
 
 StorageFiles::~StorageFiles() {
-    for (const Copied& copied : m_copied) {
-        QFile::remove(copied.file);
-        if (copied.hasOld) QFile::rename(copied.file + oldSuffix, copied.file);
+    for (const QString& file : m_replaced) QFile::remove(file + newSuffix);
+    for (const QString& file : m_copied) {
+        QFile::remove(file);
         // Folders go with their last file.
-        const QString series = QFileInfo(copied.file).path();
+        const QString series = QFileInfo(file).path();
         if (QDir().rmdir(series)) QDir().rmdir(QFileInfo(series).path());
     }
 }

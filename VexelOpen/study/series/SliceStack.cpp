@@ -60,11 +60,9 @@ Status StackByNumber(std::vector<Slice>& slices, QStringList& warnings) {
     return {};
 }
 
-/// Some scanners keep the tilt to themselves. Images that were computed anew may really be straight.
-bool IsTiltUnclear(const ImageDicomData& header) {
+bool LiesStraight(const ImageDicomData& header) {
     const Vec normal = NormalOf(header);
-    return std::abs(header.gantryTilt) > 1 && header.imageType.startsWith("ORIGINAL") &&
-           std::max({std::abs(normal[0]), std::abs(normal[1]), std::abs(normal[2])}) > 0.99999;
+    return std::max({std::abs(normal[0]), std::abs(normal[1]), std::abs(normal[2])}) > 0.99999;
 }
 
 /// The usual distance of neighbours. Positions are often rounded, so it is a mean over the ordinary gaps.
@@ -147,9 +145,6 @@ Result<SliceStack> SliceStack::Build(std::vector<Slice> slices, int maxSlices) {
         if (Status stacked = stackUp(slices, stack.warnings); !stacked) return tl::unexpected(stacked.error());
     } else if (!header.hasDirections) {
         stack.warnings << QString("The images don't say in which direction they lie in the patient.") + check;
-    } else if (IsTiltUnclear(header)) {
-        stack.warnings << "The scanner was tilted by " + QString::number(header.gantryTilt) +
-                              " degrees, but the images say that they lie straight." + check;
     }
     std::size_t every = 1;
     std::stable_sort(slices.begin(), slices.end(),
@@ -200,6 +195,12 @@ Result<SliceStack> SliceStack::Build(std::vector<Slice> slices, int maxSlices) {
         if (Length(slices[i].position - expected) > std::max({width, height, 2 * rounding}))
             return Refuse("The images of this series don't lie in one line, so they aren't one volume.");
     }
+    // Some scanners keep their tilt out of the directions. Images that were computed anew may really be straight.
+    const bool isLeaning = Length(Cross(way, normal)) > 0.02 * Length(way);
+    const bool wasTilted = std::abs(header.gantryTilt) > 1 && header.imageType.startsWith("ORIGINAL");
+    if (placed && header.hasDirections && LiesStraight(header) && (isLeaning || wasTilted))
+        stack.warnings << QString("The images say that they lie straight, but the scanner seems to have been tilted.") +
+                              check;
     stack.origin = slices.front().position;
     stack.steps = {row * width, column * height, way * (gap / places.back())};
     stack.slices = std::move(slices);

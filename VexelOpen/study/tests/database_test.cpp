@@ -227,6 +227,21 @@ TEST(Database, MakesNoNewOneWhereAnotherIsExpected) {
     EXPECT_EQ(TDatabase::idOf(folder), id);
 }
 
+TEST(Database, FinishesAnInterruptedDeletion) {
+    const QTemporaryDir folder;
+    for (int run = 0; run < 2; ++run) {
+        TDatabase database;
+        ASSERT_TRUE(database.initDom(folder.path()));
+        EXPECT_EQ(Names(database), QStringList(run ? QStringList("Second") : QStringList()));
+        if (run) break;
+        ASSERT_TRUE(database.writeDom(Study("1", "First", 2)));
+        ASSERT_TRUE(database.writeDom(Study("2", "Second", 2)));
+        database.close();
+        ASSERT_TRUE(QFile::rename(folder.filePath("Storage/1"), folder.filePath("Storage/.deleted-1")));
+    }
+    EXPECT_FALSE(QFile::exists(folder.filePath("Storage/.deleted-1")));
+}
+
 /// Wherever a restore was stopped, the next start ends it.
 TEST(Database, FinishesAnInterruptedRestore) {
     for (int done = 0; done <= 3; ++done) {

@@ -165,6 +165,15 @@ TEST_F(Import, FilesProjectsBesideTheirImages) {
     Run(request);
     EXPECT_EQ(asked, 1);
     EXPECT_TRUE(names().contains("plan2.pr") && names().contains("plan2.prinfo"));
+
+    const int count = names().size();
+    Put(source.filePath("scan/plan.pr"), "newest plan");
+    request.onClash = [&](const QString&) { return ImportRequest::ClashAnswer{ImportRequest::Clash::Overwrite, {}}; };
+    Run(request);
+    EXPECT_EQ(names().size(), count);
+    QFile plan(home.filePath(folder + "/plan.pr"));
+    ASSERT_TRUE(plan.open(QIODevice::ReadOnly));
+    EXPECT_EQ(plan.readAll(), "newest plan");
 }
 
 /// What doesn't say whose it is goes to the patient beside it, and to nobody where two are as near.

@@ -200,6 +200,14 @@ TEST(ReadSeries, AsksWhenTheHeadersLeaveTheShapeOpen) {
          },
          true},
         {"no directions", [&](DcmDataset& d) { erase(d, DCM_ImageOrientationPatient); }, false},
+        {"leaning, says that it is straight",
+         [](DcmDataset& d) {
+             double place[3];
+             for (unsigned long i = 0; i < 3; ++i) d.findAndGetFloat64(DCM_ImagePositionPatient, place[i], i);
+             const std::string moved = "0\\" + std::to_string(0.2 * place[2]) + "\\" + std::to_string(place[2]);
+             d.putAndInsertString(DCM_ImagePositionPatient, moved.c_str());
+         },
+         false},
         {"tilted, says that it is straight",
          [](DcmDataset& d) {
              d.putAndInsertString(DCM_GantryDetectorTilt, "12");
@@ -216,7 +224,11 @@ TEST(ReadSeries, AsksWhenTheHeadersLeaveTheShapeOpen) {
         if (!volume) continue;
         EXPECT_EQ(volume->warnings.size(), 1) << one.name;
         EXPECT_EQ(volume->dims[2], 16) << one.name;
-        EXPECT_GT(volume->Samples()[24 * 20 * 15], volume->Samples()[0]) << one.name;  // not upside down
+        const auto middle = [&](int k) {
+            const auto& dims = volume->dims;
+            return volume->Samples()[(k * dims[1] + dims[1] / 2) * dims[0] + dims[0] / 2];
+        };
+        EXPECT_GT(middle(14), middle(0)) << one.name;  // not upside down
     }
 }
 
