@@ -1,0 +1,180 @@
+#include "VexelCAD/library/fit/PlacedMeshes.h"
+
+#include <vtkMatrix4x4.h>
+
+#include <atomic>
+#include <cmath>
+
+#include "VexelCAD/library/exact/predicates.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+namespace xMeshLibrary {
+namespace {
+
+using ml::vec3d;
+using ml::vec3f;
+using corners = std::array<vec3d, 3>;
+
+struct placement {
+    vec3d columns[3], origin;
+
+    explicit placement(vtkMatrix4x4* matrix) : columns{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}} {
+        if (!matrix) return;
+        for (int row = 0; row < 3; ++row) {
+            for (int k = 0; k < 3; ++k) columns[k][row] = matrix->GetElement(row, k);
+            origin[row] = matrix->GetElement(row, 3);
+        }
+    }
+    vec3d operator()(const vec3f& p) const {
+        return origin + columns[0] * double(p.x) + columns[1] * double(p.y) + columns[2] * double(p.z);
+    }
+    /// The box around a moved box.
+    ml::box3f operator()(const ml::box3f& box) const {
+        const vec3d middle = (*this)(box.center()), half = vec3d(box.max - box.min) * 0.5;
+        ml::box3f result;
+        for (int row = 0; row < 3; ++row) {
+            const double reach = std::abs(columns[0][row]) * half.x + std::abs(columns[1][row]) * half.y +
+                                 std::abs(columns[2][row]) * half.z;
+            const double doubt = 1e-6 * (std::abs(middle[row]) + reach);
+            result.min[row] = static_cast<float>(middle[row] - reach - doubt);
+            result.max[row] = static_cast<float>(middle[row] + reach + doubt);
+        }
+        return result;
+    }
+};
+
+int Side(const corners& t, const vec3d& p) {
+    return ml::exact::Orient3D(t[0].data(), t[1].data(), t[2].data(), p.data());
+}
+
+bool Passes(const vec3d& from, const vec3d& to, int sideFrom, int sideTo, const corners& t) {
+    if (sideFrom * sideTo >= 0) return false;
+    const auto turn = [&](int k) {
+        return ml::exact::Orient3D(from.data(), to.data(), t[k].data(), t[(k + 1) % 3].data());
+    };
+    const int first = turn(0);
+    return first != 0 && turn(1) == first && turn(2) == first;
+}
+
+bool Pierces(const corners& a, const corners& b) {
+    const std::array sides{Side(b, a[0]), Side(b, a[1]), Side(b, a[2])};
+    for (int k = 0; k < 3; ++k)
+        if (Passes(a[k], a[(k + 1) % 3], sides[k], sides[(k + 1) % 3], b)) return true;
+    return false;
+}
+
+/// Goes down both trees at once, and calls found() for triangles that pass through each other, until it returns false.
+template <class Found>
+void EachCollision(xPolyData* moved, vtkMatrix4x4* matrix, xPolyData* standing, Found&& found) {
+    if (!moved || !standing || !moved->HasPointsPolys() || !standing->HasPointsPolys()) return;
+    const placement place(matrix);
+    const auto ownTree = moved->polygon_tree(), otherTree = standing->polygon_tree();
+    const ml::bvh &own = ownTree->tree(), &other = otherTree->tree();
+    const auto ownPoints = moved->Points(), otherPoints = standing->Points();
+    const auto ownTriangles = moved->Triangles(), otherTriangles = standing->Triangles();
+
+    // Leaves of the moved mesh near the other one, each then on its own.
+    std::vector<std::pair<int, int>> leaves;
+    const auto reaches = [&](const ml::box3f& box) {
+        const ml::box3f there = place(box);
+        if (!there.overlaps(other.bounds())) return false;
+        return true;
+    };
+    own.search(reaches, [&](int first, int count) { leaves.emplace_back(first, count); });
+    std::atomic<bool> stopped = false;
+    ml::alg::parallel_for(
+        static_cast<long>(leaves.size()),
+        [&](long i) {
+            if (stopped.load(std::memory_order_relaxed)) return;
+            std::array<corners, ml::bvh::LeafSize> at;
+            std::array<ml::box3f, ml::bvh::LeafSize> boxes;
+            ml::box3f all;
+            const auto [start, size] = leaves[i];
+            for (int n = 0; n < size; ++n) {
+                for (int k = 0; k < 3; ++k) {
+                    at[n][k] = place(ownPoints[ownTriangles[own.items()[start + n]][k]]);
+                    boxes[n].add(vec3f(at[n][k]));
+                }
+                boxes[n].grow(1e-6f * length(boxes[n].max));
+                all.add(boxes[n]);
+            }
+            other.search([&](const ml::box3f& box) { return box.overlaps(all); },
+                         [&](int first, int count) {
+                             for (int k = first; k < first + count; ++k) {
+                                 const auto& ids = otherTriangles[other.items()[k]];
+                                 corners t;
+                                 ml::box3f box;
+                                 for (int c = 0; c < 3; ++c) {
+                                     box.add(otherPoints[ids[c]]);
+                                     t[c] = vec3d(otherPoints[ids[c]]);
+                                 }
+                                 for (int n = 0; n < size; ++n)
+                                     if (box.overlaps(boxes[n]) && (Pierces(at[n], t) || Pierces(t, at[n])) && !found())
+                                         stopped = true;
+                             }
+                         });
+        },
+        16);
+}
+
+}  // namespace
+
+bool AreColliding(xPolyData* moved, vtkMatrix4x4* place, xPolyData* standing) {
+    std::atomic<bool> any = false;
+    EachCollision(moved, place, standing, [&] {
+        any = true;
+        return false;
+    });
+    return any;
+}
+
+long long CountIntersectingPolygonPairs(xPolyData* moved, vtkMatrix4x4* place, xPolyData* standing, Job& job) {
+    std::atomic<long long> pairs = 0;
+    EachCollision(moved, place, standing, [&] {
+        ++pairs;
+        return !job.IsCancelled();
+    });
+    return pairs;
+}
+
+xMeshContacts::xMeshContacts(xPolyData* standing) : m_tree(standing->polygon_tree()) {
+    m_points.assign(standing->Points().begin(), standing->Points().end());
+    m_triangles.assign(standing->Triangles().begin(), standing->Triangles().end());
+    m_across = *standing->polygon_half_edges();
+    m_normals.resize(m_points.size());
+    for (const auto& t : m_triangles)
+        for (int k = 0; k < 3; ++k) {  // by the angle at the corner: then the sign of a distance is right there too
+            const vec3f &p = m_points[t[k]], a = normalized(m_points[t[(k + 1) % 3]] - p),
+                        b = normalized(m_points[t[(k + 2) % 3]] - p);
+            m_normals[t[k]] += normalized(cross(a, b)) * std::acos(std::clamp(dot(a, b), -1.f, 1.f));
+        }
+}
+
+float xMeshContacts::Signed(const vec3f& point, float reach) const {
+    const auto nearest = m_tree->closest(point, reach * reach);
+    if (!nearest) return Far;
+    const auto normal = [&](int triangle) {
+        const auto& [a, b, c] = m_triangles[triangle];
+        return normalized(cross(m_points[b] - m_points[a], m_points[c] - m_points[a]));
+    };
+    vec3f up = normal(nearest.id);
+    if (is_corner(nearest.where)) {
+        up = m_normals[m_triangles[nearest.id][index_of(nearest.where)]];
+    } else if (is_edge(nearest.where)) {
+        const int other = m_across[nearest.id][index_of(nearest.where)];
+        if (other >= 0) up += normal(other);
+    }
+    const float distance = std::sqrt(nearest.distance2);
+    return dot(point - nearest.point, up) < 0 ? -distance : distance;
+}
+
+std::vector<float> xMeshContacts::Measure(xPolyData* moved, vtkMatrix4x4* matrix, float reach) const {
+    const placement place(matrix);
+    const auto points = moved->Points();
+    std::vector<float> distances(points.size());
+    ml::alg::parallel_for(
+        static_cast<long>(points.size()), [&](long i) { distances[i] = Signed(vec3f(place(points[i])), reach); }, 256);
+    return distances;
+}
+
+}  // namespace xMeshLibrary

@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+#include <vtkTransform.h>
+
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/fit/xMillingTool.h"
+#include "VexelCAD/library/fit/xThicknessEstimation.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
+
+namespace {
+
+xPolyDataPtr Shell(float outer, float inner, int rings = 40) {
+    xPolyDataPtr ball = MakeBall(rings, outer);
+    const xPolyDataPtr hollow = MakeBall(rings, inner);
+    EXPECT_TRUE(xMeshLibrary::Combine(ball.get(), hollow.get(), BooleanDifference, Job::Silent()));
+    return ball;
+}
+
+xPolyDataPtr Box(const vec3f& low, const vec3f& high) {
+    xPolyDataPtr box = MakeCube();
+    for (vec3f& p : box->Points())
+        for (int k = 0; k < 3; ++k) p[k] = p[k] == 0 ? low[k] : high[k];
+    box->PointsModified();
+    return box;
+}
+
+}  // namespace
+
+TEST(ThicknessEstimation, MeasuresWallsAndShowsThinOnesRed) {
+    const auto shell = Shell(10, 9);
+    xThicknessEstimation walls(shell.get());
+    walls.SetConeAngle(30);
+    ASSERT_TRUE(walls.EstimateThickness());
+    ASSERT_EQ(walls.GetThickness().size(), shell->Points().size());
+    for (const float t : walls.GetThickness()) ASSERT_NEAR(t, 1, 0.08);
+
+    const auto block = MakeBall(20, 20);
+    xThicknessEstimation thick(block.get());
+    ASSERT_TRUE(thick.EstimateThickness());
+    EXPECT_EQ(thick.GetRange()[1], xThicknessEstimation::Most) << "no ray arrives";
+
+    walls.SetMinThickness(2);
+    walls.CreateMinThicknessTexture();
+    const auto* const color = static_cast<unsigned char*>(walls.GetTextureThreshold()->GetScalarPointer());
+    EXPECT_EQ(color[0], 255);
+    EXPECT_EQ(color[1], 0);
+
+    Job job;
+    job.Cancel();
+    EXPECT_FALSE(walls.EstimateThickness(job));
+    EXPECT_FALSE(walls.GetThickness().empty());
+}
+
+TEST(PlacedMeshes, FollowADragUntilTheyTouch) {
+    const auto still = MakeBall(40), crown = MakeBall(30, 4, {}, .1f);
+    const xMeshLibrary::xMeshContacts contacts(still.get());
+    for (const float x : {0.f, 4.f, 7.f, 13.f, 14.5f, 20.f}) {
+        SCOPED_TRACE(x);
+        vtkNew<vtkTransform> place;
+        place->Translate(x, 0, 0);
+        place->RotateWXYZ(30 * x, 1, 2, 3);
+        const bool touch = x >= 7 && x <= 13;
+        EXPECT_EQ(xMeshLibrary::AreColliding(crown.get(), place->GetMatrix(), still.get()), touch);
+        EXPECT_EQ(xMeshLibrary::CountIntersectingPolygonPairs(crown.get(), place->GetMatrix(), still.get()) > 0, touch);
+        const auto distances = contacts.Measure(crown.get(), place->GetMatrix(), 2);
+        for (std::size_t i = 0; i < distances.size(); ++i) {
+            vec3f p = crown->Points()[i];
+            double at[3]{p.x, p.y, p.z};
+            place->TransformPoint(at, at);
+            const double away = std::hypot(at[0], at[1], at[2]) - 10;
+            if (std::abs(away) < 1.9) {
+                ASSERT_NEAR(distances[i], away, 0.04);
+            } else if (std::abs(away) > 2.1) {
+                ASSERT_EQ(distances[i], xMeshLibrary::xMeshContacts::Far);
+            }
+        }
+    }
+}
+
+/// A blade on a stump, thinner than the tool: the inside of the crown gets wider there, and nowhere else.
+TEST(MillingTool, MakesRoomWhereTheSurfaceIsSharperThanTheTool) {
+    const auto stump = Box({-2, -2, 0}, {2, 2, 3}), blade = Box({-.1f, -2, 2}, {.1f, 2, 5});
+    ASSERT_TRUE(xMeshLibrary::Combine(stump.get(), blade.get(), BooleanUnion, Job::Silent()));
+    vtkNew<vtkImageData> volume;
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(stump.get(), volume, 0, true, 1.f, 100));
+    for (const float roundness : {1.f, 0.3f}) {
+        SCOPED_TRACE(roundness);
+        vtkNew<vtkImageData> milled;
+        milled->DeepCopy(volume);
+        const xMillingTool tool{.Diameter = 1, .Roundness = roundness, .Axis = {0, 0, -1}};
+        ASSERT_TRUE(tool.MakeRoom(milled, nullptr, stump.get(), 0));
+        const xPolyDataPtr room = MakePolyData();
+        xVolumeLibrary::MeshReconstruct(milled, 0, room.get(), xVolumeLibrary::Inside::Below);
+        const auto at = [&](const vec3f& p) { return room->polygon_tree()->first_hit({ml::vec3d(p), {1, 0, 0}}).t; };
+        EXPECT_NEAR(at({0, 0, 4}), .5, .07) << "as wide as the tool";
+        EXPECT_NEAR(at({0, 0, 1}), 2, .07) << "the walls stay";
+        double bounds[6];
+        room->GetBounds(bounds);
+        EXPECT_LT(bounds[5], 5.3) << "hardly higher than the blade";
+        EXPECT_LT(bounds[1], 2.17) << "round only along its edges";
+        const xMeshLibrary::xMeshContacts walls(room.get());
+        const auto away = walls.Measure(stump.get(), nullptr, 1);
+        for (std::size_t i = 0; i < away.size(); ++i) {
+            if (stump->Points()[i].z == 0) continue;  // looks towards the shaft
+            EXPECT_LT(away[i], .05) << "the stump has room";
+        }
+    }
+}
