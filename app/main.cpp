@@ -120,6 +120,7 @@ int main(int argc, char** argv) {
     const CommandLine commandLine(QCoreApplication::arguments());
     Languages::Install(commandLine.language);
     const auto crashes = HandleCrashes(home);
+    if (CrashHandler::serverAddress().isEmpty() || !CrashHandler::lastCrash()) CrashHandler::forgetEvidence();
     const StartLogs logs(home);
     setAdjustment(ReadIntegerSetting("MainSettings", "AdjustForResolution", 1));
     InstallLook(application);

@@ -38,7 +38,7 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
             request.targetStudy.isEmpty() ? imageImport.StudyNear(QFileInfo(file.path).path()) : request.targetStudy;
         if (study.isEmpty()) {
             report.refused.push_back(
-                {file.path, "Select the patient that this file belongs to, then import it again."});
+                {file.path, "It isn't clear whose file this is. Select its patient, then import it again."});
             continue;
         }
         if (!report.studies.contains(study)) report.studies << study;

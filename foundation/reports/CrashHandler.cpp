@@ -273,4 +273,10 @@ void forgetLastCrash() {
     QDir(CrashDb("last")).removeRecursively();
 }
 
+void forgetEvidence() {
+    if (context().userDir.isEmpty()) return;
+    QDir(context().userDir + "/tmp").removeRecursively();
+    QFile::remove(CrashDb("last/active.png"));
+}
+
 }  // namespace CrashHandler

@@ -86,5 +86,7 @@ struct LastCrash {
 };
 std::optional<LastCrash> lastCrash();
 void forgetLastCrash();
+/// Deletes the designs and pictures of patients that a crash has left. The report itself stays.
+void forgetEvidence();
 
 }  // namespace CrashHandler

@@ -98,6 +98,9 @@ TEST_F(ReportsDeathTest, ACrashLeavesAReportForTheNextStart) {
         EXPECT_TRUE(report.contains(part)) << part << report.toStdString();
     ASSERT_EQ(last->projectFiles.size(), 16);
     EXPECT_TRUE(last->projectFiles[0].endsWith("/tmp/intermediate/crown_0.stl"));
+    EXPECT_TRUE(QFile::exists(last->projectFiles[0]));
+    CrashHandler::forgetEvidence();
+    EXPECT_FALSE(QFile::exists(last->projectFiles[0]));
     CrashHandler::forgetLastCrash();
     EXPECT_FALSE(CrashHandler::lastCrash());
     QDir(marker).removeRecursively();

@@ -61,11 +61,12 @@ Status StorageFiles::Flush() const {
     std::set<fs::path> folders;
     for (const QString& file : m_copied) files.emplace_back(file.toStdString());
     for (const QString& file : m_replaced) files.emplace_back(file.toStdString() + newSuffix);
-    for (const fs::path& file : files) {
-        // A folder may be new itself, and so may be the two around it.
-        fs::path folder = file;
-        for (int level = 0; level < 4; ++level) folders.insert(folder = folder.parent_path());
-    }
+    // A folder may be new itself, and so may be those around it.
+    const std::string database = m_database.toStdString();
+    for (const fs::path& file : files)
+        for (fs::path folder = file.parent_path(); folder.native().rfind(database, 0) == 0;
+             folder = folder.parent_path())
+            folders.insert(folder);
     const auto flush = [](const fs::path& path) -> Status {
         if (platform::Flush(path)) return {};
         return Fail(Failure::Kind::Io, "The disk can't store this: " + path.string());

@@ -62,7 +62,9 @@ void OfferCrashReport(QWidget* parent) {
         const auto event = CrashHandler::sendEvent("Crash", answer->description);
         done = event && Send(parent, *event, files);
     }
-    if (done) CrashHandler::forgetLastCrash();
+    if (!done) return;
+    CrashHandler::forgetLastCrash();
+    CrashHandler::forgetEvidence();
 }
 
 void InstallCrashPictures() {
