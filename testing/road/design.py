@@ -1,4 +1,5 @@
-"""A scan is cleaned and a surgical guide begun on it. Both are there when another session opens the project."""
+"""A scan is cleaned, a surgical guide designed on it and a printable model begun. All is there when another session
+opens the project, and the model is finished there."""
 import subprocess
 from pathlib import Path
 
@@ -52,6 +53,13 @@ picture("design-4-guide")
 press("nextButton")
 wait_for("saveProjectButton", patience=LOAD)
 
+press(label="CAD Project")
+press("okButton", window="AddNewReconstructionWidget")
+find("lblTitle", says="Model Edit", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Boundary Extrude", patience=LOAD)
+picture("design-5-model")
+
 press("saveProjectButton")
 type("projectNameLbl", "Guide")
 press("okButton", window="saveProjectNameDialog")
@@ -64,6 +72,11 @@ press(label="Projects")
 press(label="Open")
 wait_for("frmMainForm", patience=LOAD)
 open_guide_region()
-picture("design-5-again")
+picture("design-6-again")
 find(label="Delete Guide")
+press(label="CAD Project")
+find("lblTitle", says="Boundary Extrude", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Add Text", patience=LOAD)
+picture("design-7-model")
 program.end()

@@ -25,7 +25,9 @@ QString Unused(const QString& name) {
 
 void Workflows::Register(WorkflowEntry entry) {
     DocumentClasses::RegisterReconstruction(entry.table->element, [entry] { return entry.make(*entry.table); });
-    Entries().push_back(std::move(entry));
+    auto& all = Entries();
+    const auto known = std::find_if(all.begin(), all.end(), [&](const auto& e) { return e.table == entry.table; });
+    known == all.end() ? all.push_back(std::move(entry)) : void(*known = std::move(entry));
 }
 
 const std::vector<WorkflowEntry>& Workflows::GetAll() {

@@ -139,12 +139,17 @@ QString xReconstruction::Panel() const {
 std::map<int, QString> xReconstruction::Ways() const {
     std::map<int, QString> ways;
     if (Guest()) ways = Guest()->Ways();
-    if (!ways.empty() || Here().ways.empty()) return ways;
-    const Designs designs = Take();
-    for (const auto& way : Here().ways)
-        if (!way.when || std::any_of(designs.begin(), designs.end(), [&](const auto& d) { return way.when(*d); }))
-            ways.emplace(way.choice, QObject::tr(way.label));
+    if (!ways.empty()) return ways;
+    std::optional<Designs> designs;
+    for (const auto& way : Here().ways) {
+        if (way.when && !designs) designs = Take();
+        if (IsOpen(way, designs.value_or(Designs()))) ways.emplace(way.choice, QObject::tr(way.label));
+    }
     return ways;
+}
+
+bool xReconstruction::IsOpen(const WorkflowTable::Way& way, const Designs& designs) {
+    return !way.when || std::any_of(designs.begin(), designs.end(), [&](const auto& d) { return way.when(*d); });
 }
 
 bool xReconstruction::CanWizardBack() const {
@@ -180,10 +185,8 @@ Status xReconstruction::WizardNext(int choice) {
     if (Guest() && !Guest()->Ways().empty()) return Guest()->WizardNext(choice);
     const Designs before = Take();
     const auto& ways = Here().ways;
-    const auto way = std::find_if(ways.begin(), ways.end(), [&](const auto& w) {
-        return w.choice == choice &&
-               (!w.when || std::any_of(before.begin(), before.end(), [&](const auto& d) { return w.when(*d); }));
-    });
+    const auto way =
+        std::find_if(ways.begin(), ways.end(), [&](const auto& w) { return w.choice == choice && IsOpen(w, before); });
     const bool returns = way != ways.end() && way->to < 0;
     if (way == ways.end() || (returns && m_road.empty()))
         return Fail(Failure::Kind::BadInput, QObject::tr("There is no such way on.").toStdString());

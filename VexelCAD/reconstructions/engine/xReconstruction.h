@@ -72,6 +72,7 @@ private:
     };
     class Undo;
 
+    static bool IsOpen(const WorkflowTable::Way& way, const Designs& designs);
     static Status Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts);
     Differences Compare(const Designs& before, const Designs& after) const;
     void Exchange(Differences& differences);

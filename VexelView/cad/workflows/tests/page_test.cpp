@@ -2,8 +2,9 @@
 
 #include <QComboBox>
 #include <QLabel>
-#include <QListWidget>
+#include <QMenu>
 #include <QPushButton>
+#include <QTest>
 #include <QTimer>
 #include <QToolButton>
 
@@ -35,20 +36,30 @@ void WhenOpen(std::function<void(Dialog&)> use) {
 
 }  // namespace
 
+/// Two ways lead on. One of them fails.
+const auto forked =
+    Workflow<Design>(902, "ForkReconstruction", "Fork")
+        .step(0, "Fork", "")
+        .next(0, 1, "Left")
+        .next(1, 1, "Right", {[](Design&, Job&) { return Status(Fail(Failure::Kind::NoResult, "No.")); }})
+        .step(1, "End", "");
+
 TEST(WorkflowPage, CanServeOneWorkflowAlone) {
     RegisterPages();
     RegisterCadModule();
     RegisterWorkflowPage();
-    MeshPtr scan;
-    RegisterPlannerPart("one workflow", 63, [&scan](TMainForm& form) {
-        const auto begin = [&scan]() -> Result<WorkflowCase> {
-            if (!scan) return Fail(Failure::Kind::NotFound, "No scan.");
-            return WorkflowCase{"", {}, scan, nullptr};
+    Workflows::Register<Design>(
+        forked, "", "", [](const WorkflowCase&) -> Result<std::vector<Design>> { return std::vector<Design>(1); });
+    bool ready = false;
+    RegisterPlannerPart("one workflow", 63, [&ready](TMainForm& form) {
+        const auto begin = [&ready]() -> Result<WorkflowCase> {
+            if (!ready) return Fail(Failure::Kind::NotFound, "No scan.");
+            return WorkflowCase();
         };
         TMainTabWidget& tabs = *form.MainTabWidget;
-        tabs.addTabButton("Analog Model", TabWidgetTab::GuideDesign, {});
+        tabs.addTabButton("Fork", TabWidgetTab::GuideDesign, {});
         tabs.addWizard(new TWorkflowPage(form, *xVexelCADPlanner::Of(form),
-                                         {_WIZARD_CAD_ANALOG_MODEL, TMode::CAD_MODEL, "ModelReconstruction", begin}),
+                                         {_WIZARD_CAD_ANALOG_MODEL, TMode::CAD_MODEL, forked.element, begin}),
                        _WIZARD_CAD_ANALOG_MODEL);
         tabs.showWizardOnTab(TabWidgetTab::GuideDesign, _WIZARD_CAD_ANALOG_MODEL);
     });
@@ -58,16 +69,34 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
         window->MainTabWidget->getTabButton(TabWidgetTab::GuideDesign)->click();
         kit::Settle(20000);
     };
-    WhenOpen<QDialog>([](QDialog& message) { message.accept(); });
-    open();
+    const auto explains = [](const std::function<void()>& act) {
+        bool told = false;
+        WhenOpen<QDialog>([&told](QDialog& message) {
+            message.accept();
+            told = true;
+        });
+        act();
+        return QTest::qWaitFor([&told] { return told; }, 20000);
+    };
+    EXPECT_TRUE(explains(open));
     EXPECT_EQ(window->GetLayoutType(), _IMPLANT_LAYOUT) << "it can't begin";
-    scan = MakeArch({.triangles = 3000});
+    ready = true;
     open();
     ASSERT_EQ(window->GetLayoutType(), _WIZARD_CAD_ANALOG_MODEL);
     const auto workflow = [] { return xDocument::GetInstance()->GetReconstructions().at(0).get(); };
     EXPECT_EQ(workflow()->GetWizardStep(), 0);
-    window->LayoutManager->WizardNext();
-    kit::Settle();
+    const auto choose = [&](int way) {
+        EXPECT_EQ(window->findChild<QToolButton*>("nextButton")->text(), "Proceed with");
+        window->LayoutManager->WizardNext();
+        QMenu* menu = nullptr;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return (menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())); }));
+        menu->actions()[way]->trigger();
+        menu->close();
+    };
+    EXPECT_TRUE(explains([&] { choose(1); }));
+    EXPECT_EQ(workflow()->GetWizardStep(), 0);
+    choose(0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return workflow()->GetWizardStep() == 1; }, 20000));
     window->LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
     open();
     EXPECT_EQ(workflow()->GetWizardStep(), 1) << "taken up where it was left";
