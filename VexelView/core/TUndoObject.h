@@ -23,9 +23,6 @@ public:
     /// Returns to a state that this object saved. False leaves the object as it was.
     virtual bool LoadUndoRedoState(const UndoState& state);
 
-    /// Number of the operation that a longer change, such as a drag, has open. 0: none.
-    int UndoOperation = 0;
-
 signals:
     /// The states saved so far don't fit the object any more.
     void UndoStatesLost();

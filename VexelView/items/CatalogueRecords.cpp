@@ -2,7 +2,10 @@
 
 #include <QRegularExpression>
 #include <QStringList>
+#include <algorithm>
 #include <cmath>
+
+#include "VexelView/items/ItemMesh.h"
 
 bool IsEqualSleeve(const TSleeveInfo& a, const TSleeveInfo& b) {
     const auto same = [](float x, float y) { return std::abs(x - y) < 1e-5f; };
@@ -14,6 +17,13 @@ bool IsEqualSleeve(const TSleeveInfo& a, const TSleeveInfo& b) {
            same(a.lLip, b.lLip) && same(a.lCut, b.lCut) && same(a.reductionSystemSize, b.reductionSystemSize) &&
            same(a.rotationAll, b.rotationAll) && same(a.rotationCut, b.rotationCut) &&
            (same(a.distanceFromImplant, b.distanceFromImplant) || !a.drillSizes.empty());
+}
+
+void TSleeveInfo::Measure() {
+    if (!mesh) return;
+    const ml::box3f& box = mesh->Bounds();
+    if (dExternal <= 0) dExternal = std::max(box.max.x - box.min.x, box.max.y - box.min.y);
+    if (lSleeve <= 0) lSleeve = box.max.z - box.min.z;
 }
 
 std::string extractPrefix(const std::string& name) {

@@ -61,6 +61,11 @@ struct TSleeveInfo {
     ItemMeshPtr mesh;
     ItemMeshPtr negativeMesh;  ///< of stlNegativeFileGuid: what the sleeve needs cut out of a guide
 
+    /// Without these there is neither a sleeve nor a guide for it. Nothing stands in for them.
+    bool HasSizes() const { return dExternal > 0 && lSleeve > 0; }
+    /// Takes the outer sizes that the record leaves out from the sleeve's own mesh.
+    void Measure();
+
     bool operator==(const TSleeveInfo&) const = default;
 };
 /// Whether two records mean the same sleeve. The distance doesn't count when it follows from drill lengths.

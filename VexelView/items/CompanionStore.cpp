@@ -21,6 +21,9 @@ Status TPin::LoadFromMinXML(const xVarororAzerudiDocument& document, const QStri
         if (const Status read = Follow(document, prefix + "INFO::", plan.Pin, &TPinInfo::fileName); !read) return read;
     }
     if (document.TagExists(prefix + "SLEEVE_INFO::SLEEVE_ORIGINAL_NAME")) {
+        std::string name;
+        document.GetData(prefix + "SLEEVE_INFO::SLEEVE_ORIGINAL_NAME", name);
+        if (name != plan.Sleeve.name) plan.Sleeve = {};  // another one doesn't take over what it leaves out
         const Status read = Follow(document, prefix + "SLEEVE_INFO::", plan.Sleeve, &TSleeveInfo::stlFileGuid);
         if (!read) return read;
     }

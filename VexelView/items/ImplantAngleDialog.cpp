@@ -12,6 +12,7 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/PlanStep.h"
 #include "foundation/widgets/Named.h"
 
 ImplantAngleDialog::ImplantAngleDialog(TImplant& implant, QWidget* parent) : QDialog(parent), m_implant(&implant) {
@@ -96,11 +97,8 @@ TImplant* ImplantAngleDialog::Find(const QComboBox& names) const {
 }
 
 void ImplantAngleDialog::Turn(TImplant& implant, double mesioDistal, double buccoLingual) {
-    PlannerHost& host = implant.Host();
-    const int undo = host.StartUndoOperation(&implant, tr("Rotate Object"));
+    const PlanStep step(implant, tr("Rotate Object"));
     SetAngles(implant, {mesioDistal, buccoLingual});
-    host.EndUndoOperation(undo);
-    host.OnItemMoved(&implant);
 }
 
 void ImplantAngleDialog::setImplAngleAcceptClicked() {
@@ -109,9 +107,7 @@ void ImplantAngleDialog::setImplAngleAcceptClicked() {
     if (TImplant* const other = Find(*m_alsoTo)) {
         Turn(*other, GetAngles(*other).MesioDistal, m_buccoLingual->value());
     }
-    TItem3DCollection::CheckPlan(m_implant->Host());
     calculate3DAngleWithChanged();
-    m_implant->Host().Draw();
 }
 
 void ImplantAngleDialog::calculate3DAngleWithChanged() {

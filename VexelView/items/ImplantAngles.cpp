@@ -5,6 +5,7 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/ViewPlane.h"
 
 using namespace views;
@@ -55,11 +56,6 @@ void SetImplantParallelAction(TImplant& implant, const TImplant& other) {
     const VolumeVector from = Unit(implant.GetProstheticAxis()), to = Unit(other.GetProstheticAxis());
     const VolumeVector about = Cross(from, to);
     if (Length(about) < 1e-5) return;
-    PlannerHost& host = implant.Host();
-    const int undo = host.StartUndoOperation(&implant, QCoreApplication::translate("TImplant", "Set Implant Axis"));
+    const PlanStep step(implant, QCoreApplication::translate("TImplant", "Set Implant Axis"));
     implant.RotateImplantFi(std::acos(std::clamp(Dot(from, to), -1., 1.)), about, TurnAbout::Top);
-    host.EndUndoOperation(undo);
-    TItem3DCollection::CheckPlan(host, &implant);
-    host.OnItemMoved(&implant);
-    host.Draw();
 }

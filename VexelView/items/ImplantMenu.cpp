@@ -6,6 +6,7 @@
 #include "VexelView/items/MeshMenu.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
+#include "VexelView/scene/PlanStep.h"
 
 QList<ContextCommand> TImplant::SetupPopup(IxPlannerView* view) const {
     QList<ContextCommand> commands = TPin::SetupPopup(view);
@@ -51,27 +52,19 @@ TObject3D::PopupResult TImplant::popupTriggered(const QString& command) {
             Host().Draw();
         });
         SetColor(before);
-        if (chosen) {
-            const int undo = Host().StartUndoOperation(this, tr("Color"));
-            SetColor(*chosen);
-            Host().EndUndoOperation(undo);
-        }
-        TItem3DCollection::CheckPlan(Host(), this);
-        Host().OnItemChange(this, true);
+        if (!chosen) return PlanStep::Follow(Host(), this), PopupResult::Nothing;
+        const PlanStep step(*this, tr("Color"));
+        SetColor(*chosen);
     } else if (verb == "change_transparency") {
-        const int undo = Host().StartUndoOperation(this, tr("Transparency"));
+        const PlanStep step(*this, tr("Transparency"));
         SetTransparency(object.toInt());
-        Host().EndUndoOperation(undo);
     } else if (verb == "change_brightness") {
         SetBrightness(object.toInt());
         Host().Draw();
     } else if (verb == "change_tooth_number") {
-        const int undo = Host().StartUndoOperation(this, tr("Change Tooth Number"));
+        const PlanStep step(*this, tr("Change Tooth Number"));
         SetName(object);
         SetToothPosition(object);
-        Host().EndUndoOperation(undo);
-        Host().OnChangeItemCount();
-        Host().Draw();
     } else if (verb == "showbonedensity") {
         if (auto* const plan = dynamic_cast<TItem3DCollection*>(Host().Items3D()); plan && plan->Bone)
             plan->Bone->ShowDialog();

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <iterator>
+
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/views/ViewHost.h"
@@ -14,10 +17,12 @@ TPin* TItem3DCollection::FindSleeveIntersectionObject() const {
     return upper && (!lower || Host().IsMaxillaOrientation()) ? upper : lower;
 }
 
-bool TItem3DCollection::CheckIfSleevesAreAssigned() const {
-    const std::vector<TPin*> pins = Live<TPin>();
-    return std::none_of(pins.begin(), pins.end(),
-                        [](const TPin* pin) { return pin->getSleeveName().contains("unassign", Qt::CaseInsensitive); });
+std::vector<TPin*> TItem3DCollection::WithoutSleeve() const {
+    std::vector<TPin*> pins = Live<TPin>();
+    std::erase_if(pins, [](const TPin* pin) {
+        return pin->GetSubType() == _STL_OBJECT || !pin->GetPolyObjectVTK() || !pin->IsVisible() || pin->HasSleeve();
+    });
+    return pins;
 }
 
 bool TItem3DCollection::CheckIfSleevesAreManuallyChanged() const {
@@ -25,10 +30,8 @@ bool TItem3DCollection::CheckIfSleevesAreManuallyChanged() const {
     return std::any_of(implants.begin(), implants.end(), [](const TImplant* i) { return i->SleeveChange() != 0; });
 }
 
-void TItem3DCollection::CheckPlan(PlannerHost& host, const TPin* moved) {
-    if (auto* const plan = dynamic_cast<TItem3DCollection*>(host.Items3D())) {
-        plan->CheckForImplantCollisions(moved, false);
-    }
+void TItem3DCollection::CheckPlan(PlannerHost& host) {
+    if (host.Items3D()) host.Items3D()->CheckConflicts();
 }
 
 void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Check check) {
@@ -46,7 +49,7 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
     for (TPin* const pin : pins) pin->ResetCollisionColors();
     for (TNerve* const nerve : nerves) nerve->SetInCollision(false);
 
-    std::set<std::pair<const TObject3D*, const TObject3D*>> conflicts;
+    Conflicts conflicts;
     TPin* const obstacle = FindSleeveIntersectionObject();
     const bool warnOfNerves = ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) == 1;
     for (std::size_t i = 0; i < pins.size(); ++i) {
@@ -58,28 +61,35 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
             if (pins[i]->CheckCollision(*pins[k])) conflicts.insert({pins[i], pins[k]});
         }
     }
-    for (TPin* const pin : pins) pin->MarkSleeveChange();
+    for (TPin* const pin : pins) {
+        pin->MarkSleeveChange();
+        pin->SetNerveChecked(!pin->GetPolyObjectVTK() || !pin->IsVisible() || IsNerveChecked(*pin));
+        if (!pin->IsNerveChecked() || pin->LacksSleeveSizes()) conflicts.insert({pin, nullptr});
+    }
     const QStringList outdated = guideplan::MarkOutdated(*this);
     if (redraw && (before != colours() || outdated != m_outdated)) Host().Draw();
     if (check == Check::Silent || ReadIntegerSetting("Implant", "Show_Collision_Message", 1) != 1) return;
 
     // Said once: an item is named again only when it gets into another conflict.
+    Conflicts news;
+    std::ranges::set_difference(conflicts, m_reported, std::inserter(news, news.end()));
+    m_reported = std::move(conflicts);
     QStringList lines;
     for (const TPin* const pin : pins) {
-        const bool news = std::any_of(conflicts.begin(), conflicts.end(), [&](const auto& pair) {
-            return (pair.first == pin || pair.second == pin) && !m_reported.contains(pair);
-        });
-        if (!news) continue;
+        if (std::ranges::none_of(news, [pin](const auto& pair) { return pair.first == pin || pair.second == pin; }))
+            continue;
         lines << pin->GetName() + " - " + (pin->GetType() == _PIN_OBJECT ? tr("Pin") : tr("Implant"))
               << pin->GetCollisionStatus() << " ";
     }
     if (outdated != m_outdated) lines << outdated;
+    const bool told = !m_shown.empty() || !m_outdated.isEmpty();
     m_outdated = outdated;
-    m_reported = std::move(conflicts);
     if (!lines.isEmpty()) {
-        m_warned = true;
+        m_shown = std::move(news);
         Host().ShowWarning(lines.join('\n'));
-    } else if (m_reported.empty() && outdated.isEmpty() && std::exchange(m_warned, false)) {
+    } else if (told && outdated.isEmpty() &&
+               std::ranges::none_of(m_shown, [this](const auto& pair) { return m_reported.contains(pair); })) {
+        m_shown.clear();
         Host().ShowWarning({});
     }
 }

@@ -21,12 +21,8 @@ static double StepWidth() {
 }
 
 void xImplantPinSelectedTool::Finish(const char* undoName, const std::function<void()>& change) {
-    const int undo = m_host.StartUndoOperation(&m_item, Text(undoName));
+    const PlanStep step(m_item, Text(undoName));
     change();
-    m_host.EndUndoOperation(undo);
-    TItem3DCollection::CheckPlan(m_host, &m_item);
-    m_host.OnItemMoved(&m_item);
-    m_host.Draw();
 }
 
 bool xImplantPinSelectedTool::OnKeyPress(const QString& name, TToolModifierKeys keys, xViewWidgetBase* view) {
@@ -65,17 +61,14 @@ void xImplantPinSelectedTool::ConnectButtons() {
     on(&TNaviButtons::naviRotationSignal, [this](int degrees) { TurnTo(degrees); });
     on(&TNaviButtons::naviRotatePressed, [this] {
         m_turning = true;
-        m_undo = m_host.StartUndoOperation(&m_item, Text("Rotate Object"));
+        m_step.emplace(m_item, Text("Rotate Object"));
     });
     on(&TNaviButtons::naviRotateReleased, [this] {
         if (!std::exchange(m_turning, false)) return;
         if (IxPresenterWindow* const space = m_host.FindPresenterWindow(TImageType::View3D, false)) {
             space->SetInteractive(false);
         }
-        m_host.EndUndoOperation(m_undo);
-        TItem3DCollection::CheckPlan(m_host, &m_item);
-        m_host.OnItemMoved(&m_item);
-        m_host.Draw();
+        m_step.reset();
     });
 }
 

@@ -7,6 +7,7 @@
 
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
@@ -36,10 +37,8 @@ QString Label(const TImplant& mesh) {
 void Rename(TImplant& mesh) {
     const auto text = mesh.Host().ChooseText(Text("Rename Object"), Label(mesh));
     if (!text || text->isEmpty()) return;
-    const int undo = mesh.Host().StartUndoOperation(&mesh, Text("Rename Object"));
+    const PlanStep step(mesh, Text("Rename Object"));
     mesh.SetDisplayText(*text);
-    mesh.Host().EndUndoOperation(undo);
-    mesh.Host().OnItemChange(nullptr, true);
 }
 
 void ChangeType(TImplant& mesh, const QString& type) {
@@ -48,11 +47,9 @@ void ChangeType(TImplant& mesh, const QString& type) {
         xError::ShowError(Text("Anatomy object already exists."), Text("Warning"), false, QApplication::activeWindow());
         return;
     }
-    const int undo = host.StartUndoOperation(&mesh, Text("Change Type"));
+    const PlanStep step(mesh, Text("Change Type"));  // sleeves keep clear of the anatomy
     mesh.SetName(type);
     mesh.SetType(_STL_OBJECT);
-    host.EndUndoOperation(undo);
-    host.OnItemChange(nullptr, true);
 }
 
 void Duplicate(TImplant& mesh) {
@@ -80,10 +77,7 @@ void Duplicate(TImplant& mesh) {
     copy->SetGuidePlan(mesh.GetGuidePlan());
     copy->SetName(kind);
     copy->SetDisplayText(wanted);
-    host.EndUndoOperation(host.StartUndoOperation(copy, Text("Duplicate Object"), 1));
-    host.OnItemAdded(copy);
-    host.OnChangeItemCount();
-    host.Draw();
+    PlanStep::Created(*copy, Text("Duplicate Object"));
 }
 
 void Export(const TImplant& mesh) {

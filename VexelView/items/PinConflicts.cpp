@@ -61,11 +61,13 @@ void TPin::ResetCollisionColors() {
 }
 
 QString TPin::GetCollisionStatus() const {
-    QString status = TItem3D::GetCollisionStatus();
-    const double change = SleeveChange();
-    if (!m_sleeve || change == 0) return status;
-    if (!status.isEmpty()) status += '\n';
-    return status + tr("Sleeve Changed") + (change > 0 ? " +" : " ") + QString::number(change, 'g', 6) + "mm";
+    QStringList status(TItem3D::GetCollisionStatus());
+    status.removeAll(QString());
+    if (!m_nerveChecked) status << tr("Nerve not checked");
+    if (LacksSleeveSizes()) status << tr("Sleeve Parameters are not set!");
+    if (const double change = SleeveChange(); m_sleeve && change != 0)
+        status << tr("Sleeve Changed") + (change > 0 ? " +" : " ") + QString::number(change, 'g', 6) + "mm";
+    return status.join('\n');
 }
 
 void TPin::MarkSleeveChange() {

@@ -1,5 +1,6 @@
 #include "VexelView/items/RecordStore.h"
 
+#include <algorithm>
 #include <cmath>
 #include <type_traits>
 
@@ -199,6 +200,23 @@ void Model(Visitor& at, Info& info) {
     at.Mesh("STL_FILE", info.mesh, info.name);
 }
 
+/// Earlier versions gave a sleeve without sizes those of a usual one, 5 mm above the implant. A real sleeve of that size
+/// has a name, and stands there only when its catalogue says so.
+void ForgetInventedSizes(TSleeveInfo& sleeve) {
+    const bool usual = !sleeve.mesh && sleeve.dExternal == 6 && sleeve.dInternal == 5 && sleeve.lSleeve == 3;
+    const float own = sleeve.originalDistanceFromImplant;
+    if (!usual || !(sleeve.name.empty() || own <= 0 || (sleeve.distanceFromImplant == 5 && own != 5))) return;
+    sleeve.dExternal = sleeve.dInternal = sleeve.lSleeve = 0;
+    sleeve.distanceFromImplant = std::max(0.F, own);
+}
+
+void Complete(TSleeveInfo& sleeve) {
+    ForgetInventedSizes(sleeve);
+    sleeve.Measure();
+}
+template <class Info>
+void Complete(Info&) {}
+
 }  // namespace
 
 #define RECORD(Type, Fields)                                                                           \
@@ -209,6 +227,7 @@ void Model(Visitor& at, Info& info) {
     Status records::Load(const xVarororAzerudiDocument& document, const QString& prefix, Type& info) { \
         Reader reader(document, prefix);                                                               \
         Fields(reader, info);                                                                          \
+        Complete(info);                                                                                \
         return reader.Outcome;                                                                         \
     }
 RECORD(TImplantInfo, Implant)

@@ -104,6 +104,7 @@ double TPin::CalculateMinimalSleeveDistance() const {
 
 std::vector<double> TImplant::DrillLengths() const {
     std::vector<double> lengths;
+    if (!SleeveInfo().HasSizes()) return lengths;  // where the drill stops isn't known
     for (const QString& text : QString::fromStdString(SleeveInfo().drillSizes).split(';')) {
         if (const double mm = text.toDouble(); mm > 0) lengths.push_back(mm);
     }

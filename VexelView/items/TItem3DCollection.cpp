@@ -151,7 +151,8 @@ void TItem3DCollection::ClearMode() {
 bool TItem3DCollection::DeleteItemIndex(int index, bool force) {
     const TObject3D* const item = index >= 0 && index < GetItemCount() ? GetItem(index) : nullptr;
     if (item == m_main) m_main = nullptr;
-    std::erase_if(m_reported, [&](const auto& pair) { return pair.first == item || pair.second == item; });
+    for (Conflicts* const known : {&m_reported, &m_shown})
+        std::erase_if(*known, [&](const auto& pair) { return pair.first == item || pair.second == item; });
     const bool body = dynamic_cast<const TPin*>(item) || dynamic_cast<const TNerve*>(item);
     // Tools hold items; the usual one comes back for those that stay.
     const TActiveTool tool = m_views.Tools.GetTool();

@@ -70,13 +70,19 @@ public:
     /// Colours what comes too close. Conflicts that weren't reported yet are, in one warning, which is taken back when
     /// none is left. `moved`: the item that changed, null for the whole plan.
     void CheckForImplantCollisions(const TPin* moved = nullptr, bool redraw = true, Check check = Check::Ordinary);
-    /// The same for the plan of a window, after an item changed; the caller redraws.
-    static void CheckPlan(PlannerHost& host, const TPin* moved = nullptr);
+    void CheckConflicts() override { CheckForImplantCollisions(nullptr, false); }
+    /// The same for the plan of a window. PlanStep does so by itself.
+    static void CheckPlan(PlannerHost& host);
     void ResetCollisionReported() { m_reported.clear(); }
     /// The scan or prosthesis that sleeves mustn't cut.
     TPin* FindSleeveIntersectionObject() const;
-    bool CheckIfSleevesAreAssigned() const;
+    /// The implants and pins that are shown but have no sleeve, an unassigned one, or one whose sizes aren't known. No
+    /// guide can be made for them.
+    std::vector<TPin*> WithoutSleeve() const;
+    bool CheckIfSleevesAreAssigned() const { return WithoutSleeve().empty(); }
     bool CheckIfSleevesAreManuallyChanged() const;
+    /// False in a lower jaw whose nerve isn't traced on that side, or not as far back.
+    bool IsNerveChecked(const TPin& pin) const;
 
     // The direction by which implants are judged: that of the main implant, or straight out of the jaw.
     VolumeVector GetMainImplantDirection() const;
@@ -101,13 +107,16 @@ private:
     template <class T>
     T* Append(std::unique_ptr<T> item, const char* name, int& counter, bool startDraw);
 
+    double Midline() const;  ///< on the patient's x axis
+
     ViewHost& m_views;
     std::unique_ptr<xInfoOverlayManager> m_overlay;
     int m_implants = 0, m_pins = 0, m_nerves = 0;
     TImplant* m_main = nullptr;
-    std::set<std::pair<const TObject3D*, const TObject3D*>> m_reported;
-    QStringList m_outdated;  ///< the guides of the last warning
-    bool m_warned = false;
+    /// Two items that are too close; one beside null for what concerns it alone.
+    using Conflicts = std::set<std::pair<const TObject3D*, const TObject3D*>>;
+    Conflicts m_reported, m_shown;  ///< all that was ever said, and what the warning on the screen tells
+    QStringList m_outdated;         ///< the guides of the last warning
 };
 
 /// Makes implants, pins and nerves, their tools and their collisions available in a planning window.

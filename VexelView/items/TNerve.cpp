@@ -5,6 +5,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "foundation/settings/xIni.h"
@@ -217,8 +218,6 @@ bool TNerve::LoadUndoRedoState(const UndoState& saved) {
     m_diameter = state->Diameter;
     CreateSpline();
     PointsChanged();
-    TItem3DCollection::CheckPlan(Host());
-    Host().OnItemChange(this, false);
-    Host().Draw();
+    PlanStep::Follow(Host(), this);
     return true;
 }

@@ -6,6 +6,7 @@
 #include "VexelView/items/ItemStates.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/ViewPlane.h"
 #include "foundation/settings/xIni.h"
 
@@ -120,7 +121,7 @@ std::unique_ptr<TPolyObjectVTK> TPin::MakePart(ItemMeshPtr mesh, const QColor& c
 
 void TPin::RebuildSleeve() {
     m_sleeve.reset();
-    if (!Body || !m_plan.SleeveVisible) return;
+    if (!Body || !m_plan.SleeveVisible || !m_plan.Sleeve.HasSizes()) return;
     const TSleeveInfo& info = m_plan.Sleeve;
     m_sleeve = MakePart(
         info.mesh ? info.mesh : shapes::Sleeve(info.dExternal, info.dInternal, info.lSleeve, info.lLip, info.dHexagon),
@@ -132,11 +133,7 @@ void TPin::RebuildSleeve() {
 
 void TPin::SetSleeveParameters(const TSleeveInfo& info) {
     m_plan.Sleeve = info;
-    if (info.dExternal < 1e-4f && !info.mesh) {
-        TSleeveInfo& sleeve = m_plan.Sleeve;
-        sleeve.dExternal = 6, sleeve.dInternal = 5, sleeve.lSleeve = 3, sleeve.distanceFromImplant = 5;
-        sleeve.lockDistance = false;
-    }
+    m_plan.Sleeve.Measure();
     SetModified(true);
     RebuildSleeve();
 }
@@ -146,6 +143,10 @@ QString TPin::GetSleeveParameters(TSleeveInfo& info) const {
     const auto value = [](float mm) { return QString("%1 mm; ").arg(double(mm), 4, 'f', 2); };
     return tr("D(ext): ") + value(info.dExternal) + tr("D(int): ") + value(info.dInternal) + tr("L(sl): ") +
            value(info.lSleeve);
+}
+
+bool TPin::HasSleeve() const {
+    return m_plan.Sleeve.HasSizes() && !getSleeveName().contains("unassign", Qt::CaseInsensitive);
 }
 
 double TPin::SleeveChange() const {
@@ -158,8 +159,7 @@ double TPin::SleeveChange() const {
 void TPin::SetSleeveVisibility(bool visible) {
     if (visible == m_plan.SleeveVisible) return;
     m_plan.SleeveVisible = visible;
-    const bool unset = m_plan.Sleeve.dExternal < 1e-4f && !m_plan.Sleeve.mesh;
-    visible&& unset ? SetSleeveParameters(m_plan.Sleeve) : RebuildSleeve();
+    RebuildSleeve();
 }
 
 void TPin::ShowGuide(bool show, solids::GuidePart part) {
@@ -168,7 +168,7 @@ void TPin::ShowGuide(bool show, solids::GuidePart part) {
 }
 
 std::unique_ptr<TPolyObjectVTK> TPin::MakeGuide(solids::GuidePart part) const {
-    if (!Body) return nullptr;
+    if (!Body || !HasSleeve()) return nullptr;
     const bool pin = GetType() == _PIN_OBJECT;
     const double diameter = pin ? ReadFloatSetting("Guides", "PIN_SLEEVE_SUPPORT_DIAMETER", 5)
                                 : ReadFloatSetting("Guides", "IMPLANT_SLEEVE_SUPPORT_DIAMETER", 10);
@@ -250,9 +250,7 @@ bool TPin::LoadUndoRedoState(const UndoState& saved) {
     const auto* const state = dynamic_cast<const State*>(&saved);
     if (!state) return false;
     ApplyState(*state);
-    TItem3DCollection::CheckPlan(Host(), this);
-    Host().OnItemChange(this, false);
-    Host().Draw();
+    PlanStep::Follow(Host(), this);
     return true;
 }
 

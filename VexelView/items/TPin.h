@@ -41,6 +41,10 @@ public:
     QString GetSleeveParameters(TSleeveInfo& info) const;
     const TSleeveInfo& SleeveInfo() const { return m_plan.Sleeve; }
     QString getSleeveName() const { return QString::fromStdString(m_plan.Sleeve.name); }
+    /// A sleeve was chosen and its sizes are known, so that a guide can be made for it.
+    bool HasSleeve() const;
+    /// One was chosen, but its catalogue doesn't tell how large it is.
+    bool LacksSleeveSizes() const { return !m_plan.Sleeve.name.empty() && !m_plan.Sleeve.HasSizes(); }
     /// Millimetres by which the sleeve was moved from where its catalogue puts it.
     double SleeveChange() const;
     void SetSleeveVisibility(bool visible);
@@ -73,6 +77,9 @@ public:
     QString GetCollisionStatus() const override;
     /// Shows a sleeve in yellow that was moved by hand and is in nobody's way.
     void MarkSleeveChange();
+    /// Whether the canal beside it is known, so that no finding means that there is none.
+    void SetNerveChecked(bool checked) { m_nerveChecked = checked; }
+    bool IsNerveChecked() const { return m_nerveChecked; }
     bool HasSleeveCollision() const { return m_sleeveCollision; }
     /// Millimetres from the body to the wall of the canal; 0 when they touch.
     double DistanceToCanal(const TNerve& nerve) const;
@@ -128,5 +135,5 @@ private:
         return {m_sleeve.get(), m_zone.get(), m_guide.get(), m_modelTool.get()};
     }
 
-    bool m_sleeveCollision = false;
+    bool m_sleeveCollision = false, m_nerveChecked = true;
 };

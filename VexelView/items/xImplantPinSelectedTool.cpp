@@ -164,7 +164,7 @@ void xImplantPinSelectedTool::Drag(int x, int y, int lastX, int lastY, xViewWidg
     view->setCursor(Qt::PointingHandCursor);
     if (!m_item.IsEnabled() || (x == lastX && y == lastY)) return;
     if (!std::exchange(m_moved, true)) {
-        m_undo = m_host.StartUndoOperation(&m_item, m_handle == Middle ? Text("Move Object") : Text("Rotate Object"));
+        m_step.emplace(m_item, m_handle == Middle ? Text("Move Object") : Text("Rotate Object"));
         lastX = m_press[0], lastY = m_press[1];
     }
     const VolumePoint from = PointAt(lastX, lastY, view), to = PointAt(x, y, view);
@@ -191,11 +191,7 @@ bool xImplantPinSelectedTool::OnMouseLeftEndDrag(int x, int y, TToolModifierKeys
     if (IxPresenterWindow* const space = m_host.FindPresenterWindow(TImageType::View3D, false)) {
         space->SetInteractive(false);
     }
-    if (m_moved) {
-        m_host.EndUndoOperation(m_undo);
-        TItem3DCollection::CheckPlan(m_host, &m_item);
-        m_host.OnItemMoved(&m_item);
-    }
+    m_step.reset();
     Centre();
     m_host.Draw();
     Highlight(Find(x, y, view));

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
 #include "VexelView/items/TNaviButtons.h"
 #include "VexelView/items/TPin.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xEventManager.h"
 
@@ -62,7 +64,7 @@ private:
     Handle m_handle = Nothing;
     bool m_moved = false;
     int m_press[2] = {0, 0};
-    int m_undo = 0;
+    std::optional<PlanStep> m_step;  ///< of a drag
     TNaviButtons m_buttons;
     xViewWidgetBase* m_buttonView = nullptr;  // while they are open
     bool m_turning = false;                   // by their slider

@@ -141,6 +141,7 @@ TSleeveInfo sleeveInfo(STLLibraryManager& manager, const stllib::STLSleeve& slee
     info.stlNegativeFileGuid = sleeve.stlNegativeFileGuid.toStdString();
     info.lockDistance = sleeve.lockSleeveDistance;
     if (const auto loaded = Load(manager, sleeve)) info.mesh = loaded->mesh;
+    info.Measure();
     if (const auto taken = manager.takeMesh(QUuid::fromString(sleeve.stlNegativeFileGuid)))
         info.negativeMesh = ItemMesh::FromStl(taken->stl).value_or(nullptr);
     return info;

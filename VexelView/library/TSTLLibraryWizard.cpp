@@ -5,11 +5,14 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/library/PlanRecords.h"
+#include "VexelView/scene/PlanStep.h"
+#include "VexelView/views/ViewPlane.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/TPButton.h"
 #include "foundation/widgets/TSwitcher.h"
 #include "foundation/widgets/xError.h"
 #include "stllib/chooser/LibraryForm.h"
+#include "stllib/chooser/LibraryList.h"
 #include "stllib/chooser/PartCard.h"
 #include "stllib/collection/STLLibraryCollection.h"
 
@@ -81,17 +84,11 @@ void TSTLLibraryWizard::Tell(const Status& outcome) {
 }
 
 void TSTLLibraryWizard::RecordStep(TImplant& implant) {
-    constexpr int kCreation = 1;  // undo takes the implant away again
-    PlannerHost& host = m_items.Host();
-    if (!m_before) {
-        host.EndUndoOperation(host.StartUndoOperation(&implant, tr("Add Implant"), kCreation));
-        return;
-    }
+    if (!m_before) return PlanStep::Created(implant, tr("Add Implant"));
     const auto after = implant.SaveUndoState(0);
     implant.LoadUndoRedoState(*m_before);
-    const int step = host.StartUndoOperation(&implant, tr("Change Implant"));
+    const PlanStep step(implant, tr("Change Implant"));
     implant.LoadUndoRedoState(*after);
-    host.EndUndoOperation(step);
 }
 
 void TSTLLibraryWizard::Work(TImplant* implant) {
@@ -147,56 +144,62 @@ void TSTLLibraryWizard::Begin() {
     if (!last || !select(*last)) selectFirst();
 }
 
-std::vector<stllib::STLImplant> TSTLLibraryWizard::offeredSizes() {
-    Begin();
-    const auto chosen = choice();
-    if (!chosen) return {};
-    std::vector<stllib::STLImplant> sizes = getLibraryCollection()->getImplantsForModel(chosen->implant.model.id);
-    for (stllib::STLImplant& size : sizes)
-        if (size.diameter <= 0 || size.length <= 0)
-            getDiameterAndLength(size.name.toStdString(), size.diameter, size.length);
-    std::erase_if(sizes, [](const stllib::STLImplant& size) { return size.diameter <= 0 || size.length <= 0; });
-    return sizes;
-}
-
-void TSTLLibraryWizard::placeImplant(const NewImplant& place, const stllib::STLImplant& size,
-                                     const VolumeVector& turn) {
-    Begin();
-    const auto usual = choice();
-    if (!usual) return;
-    stllib::ChoiceNames names = stllib::namesOf(*usual);
-    names.size = size.name;
-    select(names);
-    TImplant* const implant = Create(place);
-    if (!implant) return;
-    implant->SetPose(ItemPose::From(implant->GetOrigin(), implant->Pose().Axis, turn));
-    End(true);
+Status TSTLLibraryWizard::placeImplant(const NewImplant& place, const stllib::STLImplant& size, const VolumeVector& turn,
+                                       const std::optional<Abutment>& abutment) {
+    if (m_implant) End(true);
+    const stllib::STLLibraryCollection* const all = getLibraryCollection().get();
+    const auto tree = all->getImplantTreeById(size.id);
+    if (!tree) return Fail(Failure::Kind::NotFound, "The library has lost this implant.");
+    stllib::ImplantChoice choice;
+    choice.implant = *tree;
+    choice.sleeve = stllib::getImplantSleeveInfo(size, all);
+    choice.analog = stllib::getImplantModelInfo(size, all);
+    if (abutment) choice.abutment = all->getAbutmentTreeById(abutment->Part.id);
+    const auto created = Create(place, choice);
+    if (!created) return tl::unexpected(created.error());
+    TImplant& implant = **created;
+    if (const Status complete = updateImplant(implant, choice); !complete) {
+        m_items.DeleteItem(&implant, true);
+        return complete;
+    }
+    implant.SetPose(ItemPose::From(implant.GetOrigin(), implant.Pose().Axis, turn));
+    if (abutment && abutment->Part.angle != 0) {
+        // The implant turns with its abutment, until that leans to the crown.
+        const VolumeVector axis = implant.Pose().Axis;
+        const auto aside = [&](const VolumeVector& way) { return way - axis * views::Dot(way, axis); };
+        const VolumeVector from = aside(implant.GetProstheticAxis());
+        const VolumeVector to = aside(abutment->Towards - implant.GetTopOfImplantPoint());
+        if (views::Length(from) > 1e-6 && views::Length(to) > 1e-6)
+            implant.RotateImplantFi(std::atan2(views::Dot(views::Cross(from, to), axis), views::Dot(from, to)), axis,
+                                    TurnAbout::Top);
+    }
+    RecordStep(implant);
+    return {};
 }
 
 TImplant* TSTLLibraryWizard::addNewImplant(const QString& tooth, const VolumePoint& platform,
                                            const VolumeVector& axis) {
     Begin();
-    return Create({tooth, platform, axis});
+    const auto chosen = choice();
+    const auto created = chosen ? Create({tooth, platform, axis}, *chosen)
+                                : Result<TImplant*>(Fail(Failure::Kind::NotFound, "The library has no implants."));
+    if (!created) return Tell(tl::unexpected(created.error())), nullptr;
+    Work(*created);
+    Tell(updateImplant(**created, *chosen));
+    m_items.SelectItem(*created);
+    return *created;
 }
 
-TImplant* TSTLLibraryWizard::Create(const NewImplant& place) {
+Result<TImplant*> TSTLLibraryWizard::Create(const NewImplant& place, const stllib::ImplantChoice& chosen) {
     const auto& [tooth, platform, axis] = place;
-    const auto chosen = choice();
-    const auto info = chosen ? library::implantInfo(m_manager, chosen->implant, tooth)
-                             : Result<TImplantInfo>(Fail(Failure::Kind::NotFound, "The library has no implants."));
-    if (!info) {
-        xError::ShowError(QString::fromStdString(info.error().text), tr("STL Library"), false, this);
-        return nullptr;
-    }
+    const auto info = library::implantInfo(m_manager, chosen.implant, tooth);
+    if (!info) return tl::unexpected(info.error());
     TImplant* const implant = m_items.AddImplant(*info);
     implant->SetToothPosition(tooth);
     implant->CreateImplantAt3DPoint(platform, axis);
     // What stands above the platform isn't in the bone.
     const double above = m_items.Host().Volume()->ConvertScalar_mm_3D({info->connectorHeight}).units;
     implant->SetTopOfImplant(platform + implant->Pose().Axis * above);
-    Work(implant);
-    Tell(updateImplant(*implant, *chosen));
-    m_items.SelectItem(implant);
     return implant;
 }
 
@@ -232,6 +235,8 @@ void TSTLLibraryWizard::showSelectionForExistingImplant(TImplant* implant) {
     names.analog = QString::fromStdString(implant->GetModelInfo().name);
     // Showing changes nothing; an implant that the library has lost stays as it was planned.
     select(names);
+    const auto shown = choice();
+    if (shown && stllib::namesOf(*shown).sleeve != names.sleeve) ui().listwidget_sleeve->setCurrentItem(nullptr);
     m_before = implant->SaveUndoState(0);
     Work(implant);
 }
@@ -242,19 +247,20 @@ Status TSTLLibraryWizard::updateImplant(TImplant& implant, const stllib::Implant
     if (!info) return tl::unexpected(info.error());
     const auto parts = library::partInfos(m_manager, choice);
     if (!parts) return tl::unexpected(parts.error());
+    const bool another = info->guid != implant.GetImplantInfo().guid;
     m_items.UpdateImplantInfo(implant, *info, *parts);
-    SetSleeve(implant, choice.sleeve);
+    // Without a choice the implant keeps its sleeve, which the library may have lost. Another implant doesn't fit it.
+    if (choice.sleeve || another) SetSleeve(implant, choice.sleeve);
     if (choice.analog) implant.SetModelInfo(library::modelInfo(m_manager, *choice.analog));
     updateImplantObjectVisibility(implant);
-    m_items.CheckForImplantCollisions(&implant, false);
-    m_items.Host().Draw();
+    PlanStep::Follow(m_items.Host(), &implant);
     return {};
 }
 
 void TSTLLibraryWizard::SetSleeve(TImplant& implant, const std::optional<stllib::STLSleeve>& sleeve) {
     const TSleeveInfo info = sleeve ? library::sleeveInfo(m_manager, *sleeve) : TSleeveInfo{};
     // The user may have moved the same sleeve along the axis.
-    if (sleeve && !IsEqualSleeve(implant.SleeveInfo(), info)) implant.SetSleeveParameters(info);
+    if (!IsEqualSleeve(implant.SleeveInfo(), info)) implant.SetSleeveParameters(info);
 }
 
 void TSTLLibraryWizard::EndGroup(bool keep) {
@@ -277,8 +283,7 @@ void TSTLLibraryWizard::End(bool keep) {
             m_items.DeleteItemIndex(m_items.GetItemIndex(implant), true);
         }
         m_before.reset();
-        m_items.CheckForImplantCollisions(nullptr, false);
-        m_items.Host().Draw();
+        PlanStep::Follow(m_items.Host());
     }
 }
 
@@ -300,7 +305,7 @@ Status TSTLLibraryWizard::resizeImplant(TImplant& implant, bool longer) {
     const auto usual = before ? stllib::getImplantSleeveInfo(*before, all) : std::nullopt;
     const bool usualSleeve = usual && implant.SleeveChange() == 0 &&
                              implant.getSleeveName().toStdString() == library::sleeveInfo(m_manager, *usual).name;
-    const int undo = m_items.Host().StartUndoOperation(&implant, tr("Change Implant"));
+    const PlanStep step(implant, tr("Change Implant"));
     TItem3DCollection::PartInfos parts;
     for (const TObjectType part : {_ABUTMENT_OBJECT, _SECONDARY_ABUTMENT_OBJECT, _SECONDARY_SCAN_ABUTMENT_OBJECT,
                                    _IMPLANT_ANALOG_OBJECT, _PRIMARY_SCAN_ABUTMENT_OBJECT})
@@ -310,8 +315,5 @@ Status TSTLLibraryWizard::resizeImplant(TImplant& implant, bool longer) {
         SetSleeve(implant, stllib::getImplantSleeveInfo(*size, getLibraryCollection().get()));
     else
         implant.SetDrillLengthAutomatically();
-    m_items.Host().EndUndoOperation(undo);
-    m_items.CheckForImplantCollisions(&implant, false);
-    m_items.Host().Draw();
     return {};
 }

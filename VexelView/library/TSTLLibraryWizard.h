@@ -25,10 +25,14 @@ public:
     /// A new implant for a tooth, beginning with the choice last applied. `axis` points out of the bone. Null when the
     /// library has no implant with a mesh; the user was told.
     TImplant* addNewImplant(const QString& tooth, const VolumePoint& platform, const VolumeVector& axis);
-    /// The sizes of the line with which new implants begin.
-    std::vector<stllib::STLImplant> offeredSizes();
-    /// A new implant of one of them, kept at once. `turn` is where its first side looks.
-    void placeImplant(const NewImplant& place, const stllib::STLImplant& size, const VolumeVector& turn);
+    struct Abutment {
+        stllib::STLAbutment Part;
+        VolumePoint Towards;  ///< the crown's top, to which it leans
+    };
+    /// A new implant of exactly this size, with the sleeve of its catalogue, kept at once; or a failure, and no implant.
+    /// What the panel shows doesn't matter. `turn` is where the implant's first side looks.
+    Status placeImplant(const NewImplant& place, const stllib::STLImplant& size, const VolumeVector& turn,
+                        const std::optional<Abutment>& abutment = {});
     /// Shows what the implant is made of, for a change.
     void showSelectionForExistingImplant(TImplant* implant);
 
@@ -45,7 +49,8 @@ signals:
 private:
     /// Ends what was worked on and chooses what was applied last.
     void Begin();
-    TImplant* Create(const NewImplant& place);
+    /// The implant alone, without its parts.
+    Result<TImplant*> Create(const NewImplant& place, const stllib::ImplantChoice& choice);
     /// Failures only.
     void Tell(const Status& outcome);
     void Work(TImplant* implant);

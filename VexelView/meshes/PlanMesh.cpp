@@ -7,6 +7,7 @@
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/PlannerHost.h"
 #include "foundation/settings/xIni.h"
 
@@ -39,7 +40,7 @@ TImplant* planmesh::Add(PlannerHost& host, const Centred& surface, const ItemPos
     object->SetOriginalColor(color);
     object->InitVtkHandle(pose.Position, pose.Axis, pose.Up);
     object->SetColor(color);
-    host.EndUndoOperation(host.StartUndoOperation(object, QCoreApplication::translate("TImplant", "Import"), 1));
+    PlanStep::Created(*object, QCoreApplication::translate("TImplant", "Import"));
     return object;
 }
 

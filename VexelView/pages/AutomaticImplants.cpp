@@ -3,10 +3,14 @@
 #include <vtkImageData.h>
 
 #include <QCoreApplication>
+#include <cmath>
+#include <map>
+#include <set>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
+#include "VexelView/library/ImplantLine.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
 #include "VexelView/pages/ToothPlace.h"
 #include "VexelView/panorama/TCPRCurve.h"
@@ -15,6 +19,7 @@
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "stllib/collection/STLLibraryCollection.h"
+#include "stllib/manager/STLLibraryManager.h"
 
 namespace {
 
@@ -49,6 +54,15 @@ private:
     const TRawData& m_volume;
 };
 
+/// The top of a crown, to which an abutment leans.
+ml::vec3f TopOf(const positioning::MissingTooth& missing) {
+    ml::vec3f middle;
+    for (const ml::vec3f& p : missing.crown.points) middle += p / float(missing.crown.points.size());
+    float height = 0;
+    for (const ml::vec3f& p : missing.crown.points) height = std::max(height, ml::dot(p - middle, missing.axis));
+    return middle + missing.axis * height;
+}
+
 positioning::MissingTooth Crown(const TMainForm& form, const TCPRCurve& curve, const QString& tooth) {
     constexpr float gum = 2, halfCrown = 4;  // mm above the ridge
     const TRawData& volume = *form.Volume();
@@ -70,26 +84,59 @@ positioning::MissingTooth Crown(const TMainForm& form, const TCPRCurve& curve, c
     return missing;
 }
 
-positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve, const QStringList& teeth,
-                            const std::vector<stllib::STLImplant>& sizes, const stllib::STLLibraryCollection& library) {
+/// What stands in the jaw already.
+std::vector<positioning::Standing> StandingIn(const TItem3DCollection& items, const Millimetres& mm, double zone) {
+    std::vector<positioning::Standing> standing;
+    for (const TObject3D* const item : items.AllItems()) {
+        const auto* const pin = dynamic_cast<const TPin*>(item);
+        if (!pin || pin->IsDeleted() || pin->GetSubType() == _STL_OBJECT || !pin->GetPolyObjectVTK()) continue;
+        const TPolyObjectVTK& body = *pin->GetPolyObjectVTK();
+        const ml::box3f& box = body.Mesh().Bounds();
+        // Implants have a zone each, pins have none.
+        standing.push_back({mm(body.Bottom()), mm(body.Top()), std::max(box.max.x - box.min.x, box.max.y - box.min.y),
+                            float(pin->GetType() == _PIN_OBJECT ? zone : 2 * zone)});
+    }
+    return standing;
+}
+
+positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
+                            const TSelectImplantPositioning::Choice& choice, const std::vector<library::LineSize>& sizes,
+                            const stllib::STLLibraryCollection& library) {
     const auto& items = static_cast<const TItem3DCollection&>(*form.Item3DCollection);
     const TRawData& volume = *form.Volume();
     const Millimetres mm(volume);
     positioning::Input input;
     input.jaw = form.IsMaxillaOrientation() ? TActiveJaw::Maxilla : TActiveJaw::Mandible;
     input.dentalCurve = mm(curve.GetSpline()->Points());
-    for (const QString& tooth : teeth) input.missing.push_back(Crown(form, curve, tooth));
+    for (const QString& tooth : choice.Teeth) input.missing.push_back(Crown(form, curve, tooth));
     for (const TObject3D* const item : items.AllItems()) {
         const auto* const nerve = dynamic_cast<const TNerve*>(item);
         if (nerve && !nerve->IsDeleted() && nerve->GetPolyObject())
             input.nerves.push_back({mm(nerve->GetSpline()->Points()), float(nerve->GetDiameter())});
     }
     input.nerveDistance = float(ReadFloatSetting("Implant", "Nerve_Warning_Distance", 2));
-    for (const stllib::STLImplant& size : sizes) {
-        input.catalogue.push_back({float(size.diameter), float(size.length)});
-        if (const auto sleeve = stllib::getImplantSleeveInfo(size, &library))
-            input.sleeves.push_back({float(size.diameter), float(sleeve->externalDiameter), float(sleeve->height),
-                                     float(sleeve->sleeveLength)});
+    const double zone = ReadFloatSetting("Implant", "Security_Zone_Size", 1.5);
+    input.implantDistance = float(2 * zone);
+    input.standing = StandingIn(items, mm, zone);
+    input.sizes = {100, 0, 100, 0};
+    for (const library::LineSize& size : sizes) {
+        const auto diameter = float(size.Diameter), length = float(size.Length);
+        input.catalogue.push_back({diameter, length});
+        input.sizes.minWidth = std::min(input.sizes.minWidth, diameter);
+        input.sizes.maxWidth = std::max(input.sizes.maxWidth, diameter);
+        input.sizes.minHeight = std::min(input.sizes.minHeight, length);
+        input.sizes.maxHeight = std::max(input.sizes.maxHeight, length);
+        if (size.Sleeve)
+            input.sleeves.push_back({diameter, std::max(size.Sleeve->dExternal, std::abs(size.Sleeve->dHexagon)),
+                                     size.Sleeve->distanceFromImplant, size.Sleeve->lSleeve});
+    }
+    if (choice.PositionAbutments) {
+        std::set<int> angles;
+        for (const library::LineSize& size : sizes)
+            for (const auto& abutment : library.getAbutmentsForImplant(size.Implant.id))
+                if (const int angle = int(std::lround(abutment.angle)); angle > 0) angles.insert(angle);
+        input.abutmentAngles.assign(angles.begin(), angles.end());
+        input.positionAbutments = !angles.empty();
     }
     if (const TPin* const scan = items.FindSleeveIntersectionObject(); scan && scan->GetPolyObjectVTK())
         input.scan = mm(*scan->GetPolyObjectVTK());
@@ -112,27 +159,31 @@ positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve, const
 
 }  // namespace
 
-QStringList TeethWithoutImplant(const TMainForm& form) {
+PlannedTeeth FindPlannedTeeth(const TMainForm& form) {
     const auto* const curve = qobject_cast<const TCPRCurve*>(form.GetCurrentCPR());
-    if (!curve) return {};
-    QStringList marked, gaps;
+    PlannedTeeth teeth;
     const TObject3DCollection& items = *form.Item3DCollection;
     for (const QString& tooth :
          form.IsMaxillaOrientation() ? TTeethUtil::getMaxillaTeethNames() : TTeethUtil::getMandibleTeethNames()) {
-        if (items.FindItem(tooth, _IMPLANT_OBJECT)) continue;
-        const int fdi = TTeethUtil::ToFdi(tooth);
-        if (items.FindItem(tooth, _TOOTH_MARKER_OBJECT)) marked << tooth;
-        if (fdi % 10 != 8 && IsToothMissing(*form.Volume(), *curve, fdi)) gaps << tooth;
+        if (items.FindItem(tooth, _IMPLANT_OBJECT))
+            teeth.Taken << tooth;
+        else if (items.FindItem(tooth, _TOOTH_MARKER_OBJECT))
+            teeth.Marked << tooth;
+        else if (curve && IsToothMissing(*form.Volume(), *curve, TTeethUtil::ToFdi(tooth)))
+            teeth.Gaps << tooth;
     }
-    return marked.isEmpty() ? gaps : marked;
+    return teeth;
 }
 
-QStringList PlaceImplantsAutomatically(TMainForm& form, TSTLLibraryWizard& library, const QStringList& teeth) {
+QStringList PlaceImplantsAutomatically(TMainForm& form, TSTLLibraryWizard& library,
+                                       const TSelectImplantPositioning::Choice& choice) {
     const auto* const curve = qobject_cast<const TCPRCurve*>(form.GetCurrentCPR());
     if (!curve) return {};
-    const std::vector<stllib::STLImplant> sizes = library.offeredSizes();
-    if (sizes.empty()) return {Text("The library has no implants.")};
-    const positioning::Input input = Describe(form, *curve, teeth, sizes, *library.getLibraryCollection());
+    const stllib::STLLibraryCollection& all = *library.getLibraryCollection();
+    const std::vector<library::LineSize> sizes =
+        library::SizesOfLine(assetLibrary(), all, choice.Manufacturer, choice.Model, choice.GuidedImplantsOnly);
+    if (sizes.empty()) return {Text("No available implants found in database.")};
+    const positioning::Input input = Describe(form, *curve, choice, sizes, all);
     const auto found = RunWithProgress(Text("Initializing Automatic Implant Positioning"),
                                        [&](Job& job) { return positioning::AutomaticPositioning(input, job); });
     if (!found) {
@@ -143,14 +194,22 @@ QStringList PlaceImplantsAutomatically(TMainForm& form, TSTLLibraryWizard& libra
     std::map<QString, QStringList> said;  // and of which teeth
     for (std::size_t i = 0; i < found->size(); ++i) {
         const xImplantPosition& place = (*found)[i];
-        const QString& tooth = teeth[int(i)];
-        if (place.IsPlaced() && place.size >= 0) {
-            const ml::vec3f &axis = place.implantAxis, &turn = place.referenceDir;
-            library.placeImplant({tooth, mm.Back(place.TopPoint()), {{axis.x, axis.y, axis.z}}},
-                                 sizes[std::size_t(place.size)], {{turn.x, turn.y, turn.z}});
-        }
+        const QString& tooth = choice.Teeth[int(i)];
         if (!place.IsPlaced() || !place.reason.empty())
             said[place.reason.empty() ? Text("No implant was placed.") : QString::fromStdString(place.reason)] << tooth;
+        if (!place.IsPlaced()) continue;
+        const ml::vec3f &axis = place.implantAxis, &turn = place.referenceDir;
+        const stllib::STLImplant& size = sizes[std::size_t(place.size)].Implant;
+        std::optional<TSTLLibraryWizard::Abutment> abutment;
+        if (choice.PositionAbutments) {
+            if (const auto part = library::AbutmentOfAngle(all, size, place.abutmentAngle))
+                abutment = {*part, mm.Back(TopOf(input.missing[i]))};
+            else
+                said[Text("The library has no abutment of %1° for the implant.").arg(place.abutmentAngle)] << tooth;
+        }
+        const Status placed = library.placeImplant({tooth, mm.Back(place.TopPoint()), {{axis.x, axis.y, axis.z}}}, size,
+                                                   {{turn.x, turn.y, turn.z}}, abutment);
+        if (!placed) said[QString::fromStdString(placed.error().text)] << tooth;
     }
     QStringList notes;
     for (const auto& [reason, about] : said) notes << about.join(", ") + ": " + reason;

@@ -1,14 +1,14 @@
 #pragma once
 
-#include <QStringList>
+#include "VexelView/pages/TSelectImplantPositioning.h"
 
 class TMainForm;
-class TSTLLibraryWizard;
 
-/// Teeth of the planned jaw that wait for an implant: those that were marked, or else the gaps of the arch without its
-/// wisdom teeth.
-QStringList TeethWithoutImplant(const TMainForm& form);
+/// Of the jaw that is being planned.
+PlannedTeeth FindPlannedTeeth(const TMainForm& form);
 
-/// Places implants of the library for teeth where the bone has room for them, away from the nerves. Returns what the
-/// user should know, or nothing after a cancel.
-QStringList PlaceImplantsAutomatically(TMainForm& form, TSTLLibraryWizard& library, const QStringList& teeth);
+/// Places implants of one line of the library for the chosen teeth, where the bone has room for them, away from the
+/// nerves and from what stands there. What was checked is what is placed, or nothing. Returns what the user should know,
+/// or nothing after a cancel.
+QStringList PlaceImplantsAutomatically(TMainForm& form, TSTLLibraryWizard& library,
+                                       const TSelectImplantPositioning::Choice& choice);

@@ -3,6 +3,7 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/JawChart.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/xError.h"
@@ -24,15 +25,16 @@ void ShowItems(JawChart& chart, const TMainForm& form, int type) {
     for (TObject3D* const object : form.Item3DCollection->AllItems()) {
         auto* const item = dynamic_cast<TItem3D*>(object);
         if (!item || item->IsDeleted() || item->GetType() != type) continue;
-        const bool sleeveOnly = item->GetCollisionType() == (_NO_COLLISION | _SLEEVE_CHANGED);
-        const bool collides = item->GetCollisionType() != _NO_COLLISION;
-        ItemStatus status = sleeveOnly ? ItemStatus::SleeveChanged
-                            : collides ? ItemStatus::Collision
-                                       : ItemStatus::Used;
+        // What collides, and what wants a second look.
+        const QString findings = item->GetCollisionStatus();
+        const bool collides = (item->GetCollisionType() | _SLEEVE_CHANGED) != (_NO_COLLISION | _SLEEVE_CHANGED);
+        ItemStatus status = collides               ? ItemStatus::Collision
+                            : !findings.isEmpty() ? ItemStatus::SleeveChanged
+                                                  : ItemStatus::Used;
         if (item->IsSelected()) {
             status = HoverLook(status);
-            chart.setCollisionString(item->GetCollisionStatus());
-            chart.setCollisionStringVisible(collides);
+            chart.setCollisionString(findings);
+            chart.setCollisionStringVisible(!findings.isEmpty());
         }
         chart.setObjectInfo(item->GetName(), status, item);
     }
@@ -63,11 +65,8 @@ void DeleteAfterAsking(TMainForm& form, TObject3D& item) {
     }
     const QString question = QObject::tr("Do you want to delete %1?").arg(item.GetDisplayText());
     if (xError::ShowError(question, QObject::tr("Delete"), true, &form, true) != 0) return;
-    const int step = form.StartUndoOperation(&item, QObject::tr("Delete Object"));
+    const PlanStep step(item, QObject::tr("Delete Object"));
     form.Item3DCollection->DeleteItem(&item);
-    form.EndUndoOperation(step);
-    form.OnChangeItemCount();
-    form.Draw();
 }
 
 }  // namespace chartpage

@@ -31,7 +31,6 @@ void JawChart::setJawboneType(JawboneType jaw) {
                                                 : jaw == JawboneType::Mandible ? 15.
                                                                                : 80.}));
     m_message->setTextWidth(adjustWidth(150));
-    m_message->setDefaultTextColor({255, 110, 100});
     m_message->hide();
     if (jaw != JawboneType::NoCurve) {
         const double side = adjustWidth(18);
@@ -83,6 +82,7 @@ void JawChart::SetAllTeethMode(ToothEditMode mode) {
 
 void JawChart::setCollisionString(const QString& text) {
     if (!m_message) return;
+    m_message->setDefaultTextColor(IsPageLight() ? QColor(170, 25, 20) : QColor(255, 110, 100));
     m_message->setPlainText(text);
     QTextCursor all(m_message->document());
     all.select(QTextCursor::Document);

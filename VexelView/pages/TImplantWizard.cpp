@@ -71,6 +71,7 @@ std::optional<Shown> Describe(const TImplant& implant, TObjectType type) {
         const TSleeveInfo& info = implant.SleeveInfo();
         if (info.name.empty()) return {};
         part.Text = Lines({info.manufacturer, info.model, info.sellingCode});
+        if (implant.LacksSleeveSizes()) part.Text += '\n' + TImplantWizard::tr("Sleeve Parameters are not set!");
         part.Colour = {150, 170, 190};
         part.Mesh = info.mesh;
     } else if (type == _ANALOG_EXTRUSION_OBJECT) {
@@ -159,14 +160,10 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
         Items().SetInteractive3DToolMode(angles ? xInfoOverlayManager::Angles : xInfoOverlayManager::Names);
     });
     connect(abutmentRotationSlider, &QSlider::sliderPressed, this, [this] {
-        if (TImplant* const implant = Selected()) m_turning = StartTurn(*implant);
+        if (TImplant* const implant = Selected()) StartTurn(*implant);
     });
     connect(abutmentRotationSlider, &QSlider::valueChanged, this, &TImplantWizard::Rotate);
-    connect(abutmentRotationSlider, &QSlider::sliderReleased, this, [this] {
-        m_form.EndUndoOperation(std::exchange(m_turning, 0));
-        TItem3DCollection::CheckPlan(m_form, Selected());
-        m_form.Draw();
-    });
+    connect(abutmentRotationSlider, &QSlider::sliderReleased, this, [this] { m_turning.reset(); });
     connect(switcher, &QCheckBox::toggled, this, [this](bool secondary) {
         for (const Part& part : kParts) m_panels[part.Type]->setVisible(part.Secondary == secondary);
     });
@@ -290,14 +287,12 @@ void TImplantWizard::btnIdentifyToothClicked() {
 }
 
 void TImplantWizard::PositionAutomatically() {
-    const QStringList teeth = TeethWithoutImplant(m_form);
-    const QStringList notes = teeth.isEmpty()
-                                  ? QStringList(tr("There is no gap in this jaw that waits for an implant."))
-                                  : PlaceImplantsAutomatically(m_form, Library().Library(), teeth);
-    TItem3DCollection::CheckPlan(m_form);
-    m_form.OnChangeItemCount();
-    onUpdate();
-    m_form.Draw();
+    TSTLLibraryWizard& library = Library().Library();
+    const auto choice =
+        TSelectImplantPositioning::showDialog(teethView->Jaw(), FindPlannedTeeth(m_form), library, &m_form);
+    if (!choice) return;
+    const QStringList notes = PlaceImplantsAutomatically(m_form, library, *choice);
+    PlanStep::Follow(m_form);
     if (!notes.isEmpty()) xError::ShowError(notes.join('\n'), tr("Automatic Implant Positioning"), false, &m_form);
 }
 
@@ -320,16 +315,14 @@ void TImplantWizard::deleteObjectClicked(TObjectType type) {
                                       : type == _PRIMARY_SCAN_ABUTMENT_OBJECT ? tr("primary scan abutment")
                                                                               : tr("secondary scan abutment"));
     if (xError::ShowError(question, tr("Delete"), true, &m_form, true) != 0) return;
-    const int step = m_form.StartUndoOperation(implant, tr("Delete Object"));
+    const PlanStep step(*implant, tr("Delete Object"));
     type == _SLEEVE_OBJECT ? implant->SetSleeveParameters({}) : implant->SetPartInfo(type, {});
-    m_form.EndUndoOperation(step);
-    m_form.Draw();
-    onUpdate();
 }
 
 void TImplantWizard::visibilityButtonPressed(TObjectType type, bool visible) {
     TImplant* const implant = Selected();
     if (!implant) return;
+    const PlanStep step(*implant, tr("Hide Object"));
     if (type == _IMPLANT_OBJECT)
         m_form.SetItemVisibility(implant, visible);
     else if (type == _ANALOG_EXTRUSION_OBJECT)
@@ -338,7 +331,6 @@ void TImplantWizard::visibilityButtonPressed(TObjectType type, bool visible) {
         implant->SetPartVisibility(visible, type);
     m_form.SetIsSceneChanged();
     m_form.OnItemSelect(nullptr, true);
-    m_form.Draw();
 }
 
 void TImplantWizard::lockButtonPressed() {
@@ -349,9 +341,8 @@ void TImplantWizard::lockButtonPressed() {
     m_form.Draw();
 }
 
-int TImplantWizard::StartTurn(TImplant& implant) {
-    return m_form.StartUndoOperation(&implant,
-                                     UsesProstheticAxis(implant) ? tr("Rotate Prostethic") : tr("Rotate Abutment"));
+void TImplantWizard::StartTurn(TImplant& implant) {
+    m_turning.emplace(implant, UsesProstheticAxis(implant) ? tr("Rotate Prostethic") : tr("Rotate Abutment"));
 }
 
 bool TImplantWizard::UsesProstheticAxis(const TImplant& implant) const {
@@ -362,9 +353,9 @@ void TImplantWizard::Rotate(int degrees) {
     TImplant* const implant = Selected();
     if (!implant) return;
     // Keys turn it in steps of their own.
-    const int step = m_turning ? 0 : StartTurn(*implant);
+    const bool single = !m_turning;
+    if (single) StartTurn(*implant);
     UsesProstheticAxis(*implant) ? implant->RotateAroundProsthetic(degrees * M_PI / 180)
                                  : implant->SetRotation(degrees);
-    if (step) m_form.EndUndoOperation(step);
-    m_form.Draw();
+    single ? m_turning.reset() : m_form.Draw();
 }

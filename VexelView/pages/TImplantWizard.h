@@ -4,6 +4,7 @@
 #include <map>
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class LibraryDialog;
@@ -42,7 +43,7 @@ private:
     void lockButtonPressed();
     void ShowParts(const TImplant* implant);
     void Rotate(int degrees);
-    int StartTurn(TImplant& implant);
+    void StartTurn(TImplant& implant);
     bool UsesProstheticAxis(const TImplant& implant) const;
 
     TMainForm& m_form;
@@ -57,5 +58,5 @@ private:
     TSwitcher* prostheticAxisSwitcher;
     QStringList m_queued;  // teeth that get an implant when Control is released
     QPointer<LibraryDialog> m_library;
-    int m_turning = 0;  // the undo step of a drag of the slider
+    std::optional<PlanStep> m_turning;  // while the slider is dragged
 };

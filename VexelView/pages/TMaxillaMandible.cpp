@@ -4,7 +4,7 @@
 #include <QPushButton>
 
 #include "VexelView/pages/PageForm.h"
-#include "VexelView/pages/TTeethView.h"
+#include "VexelView/pages/ToothChoice.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/xError.h"
 
@@ -18,8 +18,10 @@ TMaxillaMandible::TMaxillaMandible(JawboneType jaw, const QStringList& taken, QW
     setWindowTitle(tr("Identify Tooth"));
     auto* const column = new QVBoxLayout(this);
     page::Text(column, "hint", tr("Choose teeth, then click on their places in the 3D view."));
-    if (jaw != JawboneType::Mandible) AddChart(*column, JawboneType::Maxilla, taken);
-    if (jaw != JawboneType::Maxilla) AddChart(*column, JawboneType::Mandible, taken);
+    if (jaw != JawboneType::Mandible)
+        page::ToothChoice(column, "maxillaWidget", JawboneType::Maxilla, taken, m_chosen);
+    if (jaw != JawboneType::Maxilla)
+        page::ToothChoice(column, "mandibleWidget", JawboneType::Mandible, taken, m_chosen);
     auto* const buttons = new QHBoxLayout;
     column->addLayout(buttons);
     buttons->addStretch();
@@ -31,24 +33,6 @@ TMaxillaMandible::TMaxillaMandible(JawboneType jaw, const QStringList& taken, QW
     connect(ok, &QPushButton::clicked, this, &TMaxillaMandible::okClicked);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     column->setSizeConstraint(QLayout::SetFixedSize);
-}
-
-void TMaxillaMandible::AddChart(QBoxLayout& column, JawboneType jaw, const QStringList& taken) {
-    auto* const chart = new TTeethView(jaw);
-    page::Chart(&column, jaw == JawboneType::Maxilla ? "maxillaWidget" : "mandibleWidget", chart);
-    for (const QString& tooth : taken) {
-        chart->setObjectInfo(tooth, ItemStatus::Collision, nullptr);  // red
-        chart->SetToothMode(tooth, ToothEditMode::Locked);
-    }
-    chart->updateItems();
-    const auto toggle = [this, chart](const QString& tooth) {
-        const bool left = m_chosen.removeAll(tooth) > 0;
-        if (!left) m_chosen << tooth;
-        chart->setObjectInfo(tooth, left ? ItemStatus::Free : ItemStatus::Pending, nullptr);
-        chart->updateItems();
-    };
-    connect(chart, &JawChart::addObject, this, toggle);
-    connect(chart, &JawChart::appendObject, this, toggle);
 }
 
 void TMaxillaMandible::okClicked() {

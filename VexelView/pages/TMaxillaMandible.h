@@ -5,8 +5,6 @@
 
 #include "VexelView/pages/JawChart.h"
 
-class QBoxLayout;
-
 /// Asks for teeth by their places in the jaws.
 class TMaxillaMandible : public QDialog {
     Q_OBJECT
@@ -18,7 +16,6 @@ public:
 
 private:
     TMaxillaMandible(JawboneType jaw, const QStringList& taken, QWidget* parent);
-    void AddChart(QBoxLayout& column, JawboneType jaw, const QStringList& taken);
     void okClicked();
 
     QStringList m_chosen;

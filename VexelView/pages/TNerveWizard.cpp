@@ -11,6 +11,7 @@
 #include "VexelView/pages/TNerveListWidgetItem.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/settings/xIni.h"
@@ -144,9 +145,7 @@ void TNerveWizard::FinishDrawing() {
     m_form.Tools.SetTool(TActiveTool::None);
     if (TNerve* const nerve = Selected()) nerve->EndDraw();
     Items().ClearMode();
-    TItem3DCollection::CheckPlan(m_form);
-    UpdateNerveList();
-    m_form.Draw();
+    PlanStep::Follow(m_form);
 }
 
 void TNerveWizard::ResetNerve() {
@@ -162,18 +161,15 @@ void TNerveWizard::ResetNerve() {
 void TNerveWizard::DeleteLastPoint() {
     TNerve* const nerve = Selected();
     if (!nerve || nerve->GetPointCount() == 0) return;
-    const int step = m_form.StartUndoOperation(nerve, tr("Delete Point"));
+    const PlanStep step(*nerve, tr("Delete Point"));
     nerve->DeleteLastPoint();
-    m_form.EndUndoOperation(step);
-    UpdateNerveList();
-    m_form.Draw();
 }
 
 void TNerveWizard::SetDiameter(double mm) {
     TNerve* const nerve = m_filling ? nullptr : Selected();
     if (!nerve) return;
     nerve->SetDiameter(mm);
-    m_form.Draw();
+    PlanStep::Follow(m_form, nerve);
 }
 
 void TNerveWizard::SetColour() {

@@ -13,6 +13,7 @@
 #include "VexelView/pages/TPinView.h"
 #include "VexelView/pages/ToothPlace.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
@@ -27,6 +28,18 @@ static QListWidget* List(QBoxLayout* column, const char* name, int height) {
     list->setFixedHeight(adjustHeight(height));
     column->addWidget(list);
     return list;
+}
+
+/// The list is in use while it answers a click, so it stays as long as its entries do.
+static void Fill(QListWidget& list, const QStringList& names, int row) {
+    const QSignalBlocker silent(list);
+    QStringList shown;
+    for (int i = 0; i < list.count(); ++i) shown << list.item(i)->text();
+    if (shown != names) {
+        list.clear();
+        list.addItems(names);
+    }
+    list.setCurrentRow(row);
 }
 
 TPinWizard::TPinWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
@@ -74,9 +87,11 @@ TPinWizard::TPinWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), 
         if (TPin* const pin = Selected()) chartpage::DeleteAfterAsking(m_form, *pin);
     });
     connect(pinVisibilityBtn, &QToolButton::clicked, this, [this](bool on) {
-        if (TPin* const pin = Selected()) m_form.SetItemVisibility(pin, on);
+        TPin* const pin = Selected();
+        if (!pin) return;
+        const PlanStep step(*pin, tr("Hide Object"));
+        m_form.SetItemVisibility(pin, on);
         m_form.OnItemSelect(nullptr, true);
-        m_form.Draw();
     });
     connect(lockBtn, &QToolButton::clicked, this, [this] {
         if (TPin* const pin = Selected()) pin->SetEnabled(!pin->IsEnabled());
@@ -136,10 +151,8 @@ void TPinWizard::FillTypes() {
 }
 
 void TPinWizard::FillSleeves(const TPin* pin) {
-    const QSignalBlocker silent(sleeveSelector);
-    sleeveSelector->clear();
     m_sleeves.clear();
-    if (!pin) return;
+    if (!pin) return Fill(*sleeveSelector, {}, -1);
     const int type = pinTypeSelector->currentRow();
     if (sleeveShowAll->isChecked()) {
         const auto library = assetLibrary().getCachedCollection();
@@ -148,22 +161,21 @@ void TPinWizard::FillSleeves(const TPin* pin) {
     } else if (type >= 0) {
         m_sleeves = m_types[std::size_t(type)].resolvedSleeves;
     }
+    QStringList names;
     int row = -1;
     const QString name = pin->getSleeveName();
     const QUuid chosen = QUuid::fromString(QString::fromStdString(pin->SleeveInfo().stlFileGuid));
     for (const stllib::STLSleeve& sleeve : m_sleeves) {
-        sleeveSelector->addItem(sleeve.manufacturerName + " / " + sleeve.name);
         if (sleeve.uuid == chosen && (sleeve.originalName.isEmpty() ? sleeve.name : sleeve.originalName) == name)
-            row = sleeveSelector->count() - 1;
+            row = names.size();
+        names << sleeve.manufacturerName + " / " + sleeve.name;
     }
-    sleeveSelector->setCurrentRow(row);
+    Fill(*sleeveSelector, names, row);
 }
 
 void TPinWizard::FillExtrusions(const TPin* pin) {
-    const QSignalBlocker silent(extrusionSelector);
-    extrusionSelector->clear();
     m_extrusions.clear();
-    if (!pin) return;
+    if (!pin) return Fill(*extrusionSelector, {}, -1);
     const int type = pinTypeSelector->currentRow();
     if (extrusionShowAll->isChecked()) {
         for (const auto& extrusion : assetLibrary().getCachedCollection()->getPinExtrusionsSorted())
@@ -171,12 +183,13 @@ void TPinWizard::FillExtrusions(const TPin* pin) {
     } else if (type >= 0) {
         m_extrusions = m_types[std::size_t(type)].resolvedExtrusions;
     }
+    QStringList names;
     int row = -1;
     for (const stllib::STLExtrusion& extrusion : m_extrusions) {
-        extrusionSelector->addItem(extrusion.name);
-        if (library::modelInfo(extrusion).name == pin->GetModelInfo().name) row = extrusionSelector->count() - 1;
+        if (library::modelInfo(extrusion).name == pin->GetModelInfo().name) row = names.size();
+        names << extrusion.name;
     }
-    extrusionSelector->setCurrentRow(row);
+    Fill(*extrusionSelector, names, row);
 }
 
 /// Slots lie around the arch, A in front, B, D, F and H to the patient's left.
@@ -190,7 +203,8 @@ void TPinWizard::addNewPin(const QString& position) {
     if (m_types.empty()) FillTypes();
     const auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
     const auto place = curve ? ProposePinPlace(*m_form.Volume(), *curve, AwayFromMiddle(position)) : std::nullopt;
-    if (m_types.empty() || !place) {
+    constexpr double thinnest = 3;  // mm in which a pin holds
+    if (m_types.empty() || !place || place->Thickness < thinnest) {
         xError::ShowError(m_types.empty() ? tr("Cannot add a new pin. The asset library has no pins.")
                                           : tr("There is no bone for %1 along the panoramic curve.").arg(position),
                           {}, false, &m_form);
@@ -208,12 +222,12 @@ void TPinWizard::addNewPin(const QString& position) {
     info->name = position.toStdString();
     Items().DeSelectAll(true);
     TPin* const pin = Items().AddPin(*info);
-    // Head and sleeve stay outside the bone.
-    double deep = info->length - 3;
+    // Head and sleeve stay outside the bone, and the tip within: behind the jaw lies the floor of the mouth. The body
+    // tells how long it is; catalogues count the shaft alone.
+    const double height = info->mesh->Height();
+    double deep = std::min(height - 5.5, place->Thickness - 1);
     if (!type.resolvedSleeves.empty()) deep = std::min(deep, double(type.resolvedSleeves.front().height) - 2);
-    // Its tip stays within: behind the jaw lies the floor of the mouth.
-    deep = std::min(deep, std::max(4., place->Thickness - 1));
-    const double half = m_form.Volume()->ConvertScalar_mm_3D({deep - info->length / 2}).units;
+    const double half = m_form.Volume()->ConvertScalar_mm_3D({deep - height / 2}).units;
     pin->InitVtkHandle(place->Platform - place->Axis * half, place->Axis, {{0, 0, 1}});
     if (!type.resolvedSleeves.empty()) {
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
@@ -221,10 +235,8 @@ void TPinWizard::addNewPin(const QString& position) {
     }
     if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
     pin->EndDraw();
-    constexpr int creation = 1;  // undo takes the pin away again
-    m_form.EndUndoOperation(m_form.StartUndoOperation(pin, tr("Add Pin"), creation));
+    PlanStep::Created(*pin, tr("Add Pin"));
     chartpage::Select(m_form, pin);
-    Items().CheckForImplantCollisions(pin);
 }
 
 void TPinWizard::ChooseType(int row) {
@@ -238,35 +250,29 @@ void TPinWizard::ChooseType(int row) {
     }
     info->name = pin->GetName().toStdString();
     WriteStringSetting("PinLibraryLastSelected", "PinSize", type.name);
-    const int step = m_form.StartUndoOperation(pin, tr("Change Pin"));
+    const PlanStep step(*pin, tr("Change Pin"));
     const VolumePoint top = pin->GetTopOfImplantPoint();
+    const double before = pin->GetPolyObjectVTK()->Mesh().Height();
     pin->SetPinInfo(*info);
-    pin->SetTopOfImplant(top);
+    // A longer one reaches further out, not deeper into the jaw.
+    const double longer = std::max(0., pin->GetPolyObjectVTK()->Mesh().Height() - before);
+    pin->SetTopOfImplant(top + pin->Pose().Axis * m_form.Volume()->ConvertScalar_mm_3D({longer}).units);
     if (!type.resolvedSleeves.empty())
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
     if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
-    m_form.EndUndoOperation(step);
-    Items().CheckForImplantCollisions(pin);
-    FillSleeves(pin);
-    FillExtrusions(pin);
-    m_form.Draw();
 }
 
 void TPinWizard::ChooseSleeve(int row) {
     TPin* const pin = Selected();
     if (!pin || row < 0) return;
-    const int step = m_form.StartUndoOperation(pin, tr("Change Sleeve"));
+    const PlanStep step(*pin, tr("Change Sleeve"));
     pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), m_sleeves[std::size_t(row)]));
     pin->SetSleeveVisibility(true);
-    m_form.EndUndoOperation(step);
-    m_form.Draw();
 }
 
 void TPinWizard::ChooseExtrusion(int row) {
     TPin* const pin = Selected();
     if (!pin || row < 0) return;
-    const int step = m_form.StartUndoOperation(pin, tr("Change Pin Extrusion"));
+    const PlanStep step(*pin, tr("Change Pin Extrusion"));
     pin->SetModelInfo(library::modelInfo(assetLibrary(), m_extrusions[std::size_t(row)]));
-    m_form.EndUndoOperation(step);
-    m_form.Draw();
 }

@@ -3,6 +3,7 @@
 #include <QGraphicsPixmapItem>
 
 #include "VexelView/items/ToothNames.h"
+#include "VexelView/pages/TeethLook.h"
 #include "foundation/widgets/xColorScheme.h"
 
 namespace {
@@ -29,10 +30,6 @@ const Spot kMandible[] = {
     {"35_m", {175, 108}, {206, 129}}, {"36_m", {184, 74}, {222, 102}},  {"37_m", {197, 43}, {234, 59}},
     {"38_m", {204, 13}, {242, 22}},
 };
-
-bool IsPageLight() {
-    return SchemeColor(&TColorScheme::TextColor).lightness() < 128;
-}
 
 }  // namespace
 

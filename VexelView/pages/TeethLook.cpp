@@ -4,6 +4,7 @@
 
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xColorScheme.h"
 
 ToothStyle getStyleForStatus(ItemStatus status) {
     switch (status) {
@@ -71,6 +72,10 @@ QPixmap blendImageWithColor(const QString& picture, const QColor& colour, int al
     blended.setDevicePixelRatio(white.devicePixelRatio());
     QPixmapCache::insert(key, blended);
     return blended;
+}
+
+bool IsPageLight() {
+    return SchemeColor(&TColorScheme::TextColor).lightness() < 128;
 }
 
 QPointF adjustQPointF(QPointF point) {

@@ -34,5 +34,8 @@ ItemStatus HoverLook(ItemStatus status);
 /// A picture of the charts in one colour; `alpha` tells how strong.
 QPixmap blendImageWithColor(const QString& picture, const QColor& colour, int alpha);
 
+/// Whether the theme puts dark text on light pages.
+bool IsPageLight();
+
 /// From the size for which the charts are drawn to this screen.
 QPointF adjustQPointF(QPointF point);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/ViewPlane.h"
 
@@ -35,12 +36,7 @@ public:
 
     /// Halfway between the places on both sides that lie a little behind the front of the arch.
     double Midline() const {
-        const auto front = std::min_element(m_points.begin(), m_points.end(),
-                                            [](const auto& a, const auto& b) { return a.v[1] < b.v[1]; });
-        const double behind = front->v[1] + 12 / m_volume.GetDataSpacing();
-        std::size_t first = front - m_points.begin(), last = first;
-        while (first > 0 && m_points[first].v[1] < behind) --first;
-        while (last + 1 < m_points.size() && m_points[last].v[1] < behind) ++last;
+        const auto [first, last] = AroundMidline(m_points, 12 / m_volume.GetDataSpacing());
         return (m_along[first] + m_along[last]) / 2;
     }
 

@@ -1,6 +1,7 @@
 #include "VexelView/panorama/Panorama.h"
 
 #include <QPointer>
+#include <algorithm>
 
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
@@ -61,6 +62,14 @@ void SelectCPR(ViewHost& host, TCPRCurve* curve) {
     curve->CreateSpline();
     const IxPresenterWindow* const axial = host.FindPresenterWindow(TImageType::Axial, true);
     if (axial && curve->GetSubType() == _CPR_DENTAL_OBJECT) curve->UpdateOwner(axial->GetMainWidgetVTK());
+}
+
+std::pair<std::size_t, std::size_t> AroundMidline(const std::vector<VolumePoint>& arch, double behind) {
+    const auto front = std::ranges::min_element(arch, {}, [](const VolumePoint& p) { return p.v[1]; });
+    std::size_t first = std::size_t(front - arch.begin()), last = first;
+    while (first > 0 && arch[first].v[1] < front->v[1] + behind) --first;
+    while (last + 1 < arch.size() && arch[last].v[1] < front->v[1] + behind) ++last;
+    return {first, last};
 }
 
 TCPRCurve* AddCprCurve(ViewHost& host, const QString& name) {

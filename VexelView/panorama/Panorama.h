@@ -2,6 +2,9 @@
 
 #include <QString>
 
+#include <vector>
+
+#include "VexelView/core/Coordinates.h"
 #include "foundation/Result.h"
 
 class TCPRCurve;
@@ -17,6 +20,9 @@ void RegisterPanorama(ViewHost& host, TObject3DCollection& items, TControl3DColl
 TCPRCurve* FindCurrentCPR(const TObject3DCollection& items);
 /// Shows this curve's panorama and hides all other curves. Null hides them all.
 void SelectCPR(ViewHost& host, TCPRCurve* curve);
+
+/// The samples on both sides of an arch that lie `behind` its front; the midline runs between them.
+std::pair<std::size_t, std::size_t> AroundMidline(const std::vector<VolumePoint>& arch, double behind);
 
 /// Adds a panoramic curve and makes it the one in use. "Mandible_CPR" and "Maxilla_CPR" tell its jaw, "Custom" makes
 /// a free curve.

@@ -5,6 +5,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/panorama/TCurveSource.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/ViewPlane.h"
 
@@ -116,10 +117,8 @@ QList<ContextCommand> TCurve3D::SetupPopup(IxPlannerView* view) const {
 
 TObject3D::PopupResult TCurve3D::popupTriggered(const QString& command) {
     if (command == "deletepoint") {
-        const int operation = Host().StartUndoOperation(this, tr("Delete Point"));
+        const PlanStep step(*this, tr("Delete Point"));
         DeletePoint(CurrentPoint);
-        Host().EndUndoOperation(operation);
-        Host().Draw();
         return PopupResult::Nothing;
     }
     if (command == "export_curve") {

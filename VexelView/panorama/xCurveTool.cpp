@@ -5,9 +5,12 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/panorama/CurveMarks.h"
+#include "VexelView/panorama/FindCanal.h"
+#include "VexelView/panorama/TCPRReslicer.h"
 #include "VexelView/panorama/TCurve3D.h"
 #include "VexelView/panorama/TCurveSource.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
+#include "VexelView/panorama/xViewWidgetCPR.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidgetBase.h"
@@ -103,9 +106,10 @@ bool xCurveTool::OnMouseLeftBeginDrag(int x, int y, TToolModifierKeys keys, xVie
     if (keys != 0 || !Shows(view)) return false;
     Hover(x, y, view);  // a press may come without a move before it
     m_leftDrag = true;
-    m_undo = m_host.StartUndoOperation(m_curve, QCoreApplication::translate("xCurveTool", "Edit Curve"));
+    m_before = m_hover < 0 ? std::nullopt : std::optional(m_curve->GetPoint(m_hover));
+    if (m_curve) m_step.emplace(*m_curve, QCoreApplication::translate("xCurveTool", "Edit Curve"));
     if (Drag(x, y, view)) return true;
-    m_host.EndUndoOperation(m_undo);
+    m_step.reset();
     return m_leftDrag = false;
 }
 
@@ -136,12 +140,41 @@ bool xCurveTool::Drag(int x, int y, xViewWidgetBase* view) {
     return true;
 }
 
-bool xCurveTool::OnMouseLeftEndDrag(int, int, TToolModifierKeys, xViewWidgetBase*) {
+bool xCurveTool::OnMouseLeftEndDrag(int, int, TToolModifierKeys, xViewWidgetBase* view) {
     if (!std::exchange(m_leftDrag, false)) return false;
-    m_host.EndUndoOperation(m_undo);
-    if (m_curve) m_host.OnItemChange(m_curve, false);
-    m_host.Draw();
+    PutIntoCanal(view);
+    m_step.reset();
     return false;
+}
+
+void xCurveTool::PutIntoCanal(const xViewWidgetBase* view) {
+    const auto* const panorama = dynamic_cast<const xViewWidgetCPR*>(view);
+    const bool canal = m_curve && m_curve->GetType() == _NERVE_OBJECT && m_curve->GetSubType() != _BASE_OBJECT;
+    if (!panorama || !canal || m_hover < 0) return;
+    const VolumePoint seen = m_curve->GetPoint(m_hover);
+    if (m_before && Length(seen - *m_before) < 1e-6) return;  // it was only pressed
+    const TCPRReslicer& surface = panorama->GetReslicer();
+    const CurveFrame frame = surface.GetCrossImageVectors(surface.FindNearestPoint(seen));
+    const auto found = FindCanal(*m_host.Volume(), seen, frame);
+    if (found || m_before) {
+        m_curve->SetPoint(m_hover, found ? *found : *m_before);
+    } else {
+        m_curve->DeletePoint(m_hover);
+        m_hover = -1;
+    }
+    UpdateWidgets();
+    TCoordinateSystem* const cross = m_host.Controls() ? m_host.Controls()->GetActiveWheelControl(nullptr) : nullptr;
+    if (cross) cross->SetCenter(found.value_or(seen), nullptr);
+    const auto tr = [](const char* text) { return QCoreApplication::translate("xCurveTool", text); };
+    if (!found) {
+        m_host.ShowWarning(
+            tr("The panorama doesn't show how deep the canal lies, and it can't be told apart here. Click "
+               "on it in the cross-section, which stands at this place now."));
+    } else if (m_asked) {
+        m_host.ShowWarning({});
+    }
+    m_asked = !found;
+    if (found) m_host.ShowInfo(tr("Check the point in the cross-section, and drag it if it lies beside the canal"));
 }
 
 bool xCurveTool::OnMouseRightBeginDrag(int x, int y, TToolModifierKeys, xViewWidgetBase*) {

@@ -2,9 +2,11 @@
 
 #include <QPointer>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 #include "VexelView/core/Coordinates.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xEventManager.h"
 
@@ -36,6 +38,8 @@ private:
     int InsertionPlace(int x, int y, const xViewWidgetBase* view) const;
     bool Hover(int x, int y, xViewWidgetBase* view);
     bool Drag(int x, int y, xViewWidgetBase* view);
+    /// Gives a nerve's point that was set in the panorama its depth, or takes the user to where it can be seen.
+    void PutIntoCanal(const xViewWidgetBase* view);
     void UpdateWidgets();
     void UpdateMarks();
 
@@ -45,7 +49,9 @@ private:
     int m_hover = -1;   // the point under the mouse, or in the hand
     int m_insert = -1;  // where a press on the curve puts a new one
     int m_pressX = 0, m_pressY = 0;
+    bool m_asked = false;   // for a place that the panorama doesn't tell
     bool m_moving = false;  // m_last is where the hand was
     VolumePoint m_last;
-    int m_undo = 0;
+    std::optional<VolumePoint> m_before;  ///< where the point in the hand was taken up; a new one has no such place
+    std::optional<PlanStep> m_step;       ///< of a drag
 };

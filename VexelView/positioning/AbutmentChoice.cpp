@@ -5,8 +5,14 @@
 namespace positioning {
 namespace {
 
-constexpr AbutmentLean abutmentCandidates[] = {{0, 0},   {10, 1},  {15, 1},  {17, 1},  {20, 1},  {25, 1}, {30, 1},
-                                               {10, -1}, {15, -1}, {17, -1}, {20, -1}, {25, -1}, {30, -1}};
+std::vector<AbutmentLean> AbutmentCandidates(const Input& input) {
+    std::vector<int> angles = input.abutmentAngles;
+    if (angles.empty()) angles = {10, 15, 17, 20, 25, 30};
+    std::vector<AbutmentLean> leans{{0, 0}};
+    for (const double side : {1, -1})
+        for (const int angle : angles) leans.push_back({double(angle), side});
+    return leans;
+}
 
 /// The crown's top and direction, swung about the implant into the plane in which its abutments lean.
 struct SwungCrown {
@@ -25,10 +31,10 @@ struct SwungCrown {
     }
 };
 
-AbutmentLean ClosestAngle(const Site& site, const ImplantPose& pose, const SwungCrown& crown) {
+AbutmentLean ClosestAngle(const Input& input, const Site& site, const ImplantPose& pose, const SwungCrown& crown) {
     AbutmentLean best;
     double least = std::numeric_limits<double>::max();
-    for (const AbutmentLean& lean : abutmentCandidates) {
+    for (const AbutmentLean& lean : AbutmentCandidates(input)) {
         double distance, angle;
         if (lean.IsAngled()) {
             const ScrewAxis axis(pose, lean);
@@ -51,7 +57,7 @@ AbutmentLean ClosestAngle(const Site& site, const ImplantPose& pose, const Swung
 AbutmentChoice::AbutmentChoice(const Run& run, const Site& site, const Parameters& parameters) {
     const ImplantPose pose(site, parameters);
     const SwungCrown crown(site, pose);
-    if (run.input.positionAbutments) optimizationAbutmentAngle = ClosestAngle(site, pose, crown);
+    if (run.input.positionAbutments) optimizationAbutmentAngle = ClosestAngle(run.input, site, pose, crown);
 
     auto& [shift, lean] = abutmentOptimizationDistanceAngleOffsetSign;
     const Vec &top = pose.implantTopPoint, &out = pose.implantAxis;

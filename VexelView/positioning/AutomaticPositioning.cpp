@@ -52,6 +52,10 @@ Result<std::vector<xImplantPosition>> AutomaticPositioning(const Input& input, J
         const auto position = PositionImplant(**run, tooth, job, progress);
         if (!position) return Cancelled();
         positions.push_back(*position);
+        if (!position->IsPlaced()) continue;
+        const Status kept = AddStanding(**run, {position->apexPoint, position->TopPoint(),
+                                                static_cast<float>(position->implantWidth), input.implantDistance});
+        if (!kept) return tl::unexpected(kept.error());
     }
     job.Report(1);
     return positions;

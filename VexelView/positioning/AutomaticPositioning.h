@@ -64,6 +64,13 @@ struct Nerve {
     float diameter = 2;
 };
 
+/// Another implant or pin that new ones keep clear of.
+struct Standing {
+    ml::vec3f apex, top;
+    float diameter = 0;
+    float distance = 0;  ///< between its surface and that of a new implant
+};
+
 struct MissingTooth {
     int number = 0;   ///< 10 x quadrant + number in the quadrant
     Surface crown;    ///< as planned, in its place. `StandInCrown` makes one where none is planned
@@ -86,12 +93,15 @@ struct Input {
 
     std::vector<Nerve> nerves;
     float nerveDistance = 2;  ///< that every implant keeps from the surface of every canal
+    std::vector<Standing> standing;
+    float implantDistance = 3;  ///< between two implants of this run
     Surface scan;             ///< of the same jaw, for the room that sleeves have; may be empty
 
     xImplantSizeRange sizes;
     std::vector<xSleeveGroup> sleeves;   ///< may be empty
     std::vector<ImplantSize> catalogue;  ///< what can really be placed; only these are proposed. Empty: any size
     bool positionAbutments = false;      ///< choose angled abutments where a straight one misses the crown
+    std::vector<int> abutmentAngles;     ///< that there are, in degrees; empty: the usual ones
     unsigned seed = 1;                   ///< the same input and seed give the same implants
 };
 
@@ -103,11 +113,11 @@ Result<std::vector<xImplantPosition>> AutomaticPositioning(const Input& input, J
 struct Clearance {
     bool inBone = false;         ///< wholly, from its top to its apex
     std::optional<float> nerve;  ///< to the surface of the nearest canal; negative inside. Empty without nerves
-    bool keepsDistance = true;   ///< from every nerve
+    bool keepsDistance = true;   ///< from every nerve, and from what stands there
     bool IsSafe() const { return inBone && keepsDistance; }
 };
 /// `top` is the middle of the coronal end, `axis` the unit vector out of the bone. Uses the input's bone, which must
-/// not be empty, and its nerves.
+/// not be empty, its nerves and what stands in the jaw.
 Clearance CheckImplant(const Input& input, const ml::vec3f& top, const ml::vec3f& axis, float diameter, float length);
 
 /// A closed crown of the usual size for a tooth, for places without a planned one. `middle` is its middle.

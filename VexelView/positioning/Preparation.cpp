@@ -52,27 +52,25 @@ Surface ThreadThrough(const Nerve& nerve, float radius) {
     return tube;
 }
 
-Result<std::vector<xImplantPositioningCollider>> PreprocessNerves(const Input& input) {
-    std::vector<xImplantPositioningCollider> colliders;
-    for (const Nerve& nerve : input.nerves) {
-        Nerve distinct{{}, nerve.diameter};
-        for (const ml::vec3f& p : nerve.line)
-            if (distinct.line.empty() || ml::distance(p, distinct.line.back()) > 0.01f) distinct.line.push_back(p);
-        if (distinct.line.empty()) continue;
-        if (distinct.line.size() == 1) distinct.line.push_back(distinct.line[0] + ml::vec3f(0.02f, 0, 0));
+/// Lets implants keep a distance from a tube along a line.
+Status KeepClear(Run& run, const Nerve& nerve, float distance) {
+    Nerve distinct{{}, nerve.diameter};
+    for (const ml::vec3f& p : nerve.line)
+        if (distinct.line.empty() || ml::distance(p, distinct.line.back()) > 0.01f) distinct.line.push_back(p);
+    if (distinct.line.empty()) return {};
+    if (distinct.line.size() == 1) distinct.line.push_back(distinct.line[0] + ml::vec3f(0.02f, 0, 0));
 
-        const float radius = std::max(nerve.diameter / 2, 0.1f);
-        const xPolyDataPtr canal = ToMesh(ThreadThrough(distinct, radius)), obstacle = MakePolyData();
-        const int samples = xVolumeLibrary::EstimateVolumeSamples(canal.get(), 0.5);
-        const Status made = xMeshLibrary::MeshOffsetViaDistanceMap(canal.get(), input.nerveDistance + 0.02f,
-                                                                   obstacle.get(), false, samples);
-        if (!made) return tl::unexpected(made.error());
-        constexpr double Enough = 2000;
-        const double spare = 1 - Enough / std::max<double>(static_cast<double>(obstacle->GetNumberOfPoints()), 1);
-        if (spare > 0.2) static_cast<void>(xOpenMeshLibrary::Decimater(obstacle.get(), spare, obstacle.get()));
-        colliders.emplace_back(obstacle.get());
-    }
-    return colliders;
+    const float radius = std::max(nerve.diameter / 2, 0.1f);
+    const xPolyDataPtr canal = ToMesh(ThreadThrough(distinct, radius)), obstacle = MakePolyData();
+    const int samples = xVolumeLibrary::EstimateVolumeSamples(canal.get(), 0.5);
+    const Status made =
+        xMeshLibrary::MeshOffsetViaDistanceMap(canal.get(), distance + 0.02f, obstacle.get(), false, samples);
+    if (!made) return made;
+    constexpr double Enough = 2000;
+    const double spare = 1 - Enough / std::max<double>(static_cast<double>(obstacle->GetNumberOfPoints()), 1);
+    if (spare > 0.2) static_cast<void>(xOpenMeshLibrary::Decimater(obstacle.get(), spare, obstacle.get()));
+    run.nerves.emplace_back(obstacle.get());
+    return {};
 }
 
 xPolyDataPtr Combine(xPolyData* a, xPolyData* b, TBoolean how) {
@@ -96,17 +94,23 @@ xPolyDataPtr TakeOut(xPolyData* bone, xPolyData* teeth) {
     return whole;
 }
 
-Result<std::unique_ptr<const Run>> PrepareRun(const Input& input, Job& job) {
+Status AddStanding(Run& run, const Standing& implant) {
+    run.standing.push_back(implant);
+    return KeepClear(run, {{implant.apex, implant.top}, implant.diameter}, implant.distance);
+}
+
+Result<std::unique_ptr<Run>> PrepareRun(const Input& input, Job& job) {
     auto run = std::make_unique<Run>(input);
     run->sizes.maxHeight = std::min(run->sizes.maxHeight, 16.f);
     if (run->curve.size() < 2)
         return Fail(Failure::Kind::BadInput,
                     "Automatic positioning needs a dental curve. Draw it in the panoramic view.");
-    if (!run->IsUpper()) {
-        auto nerves = PreprocessNerves(input);
-        if (!nerves) return tl::unexpected(nerves.error());
-        run->nerves = std::move(*nerves);
-    }
+    Status kept;
+    for (const Nerve& nerve : input.nerves)
+        if (kept && !run->IsUpper()) kept = KeepClear(*run, nerve, input.nerveDistance);
+    for (const Standing& implant : input.standing)
+        if (kept) kept = KeepClear(*run, {{implant.apex, implant.top}, implant.diameter}, implant.distance);
+    if (!kept) return tl::unexpected(kept.error());
     if (job.IsCancelled()) return Cancelled();
 
     if (!input.bone.IsEmpty()) {

@@ -15,7 +15,8 @@ constexpr const char* TooLarge =
 constexpr const char* Suboptimal = "Positions may be suboptimal. Possibly because of an inaccurate CPR curve.";
 constexpr const char* CrownCorrected =
     "Crown orientation was automatically corrected. Verify implant position and correct the crown if needed.";
-constexpr const char* NoNerve = "No nerve is traced in this jaw. Check the implant's distance from the canal.";
+constexpr const char* NoNerve =
+    "No nerve is traced on this side of the jaw. Check the implant's distance from the canal.";
 constexpr const char* NoRoots =
     "The roots of the teeth beside it aren't known. Check the implant's distance from them.";
 
@@ -83,6 +84,15 @@ std::optional<std::pair<Size, double>> ChooseSize(const std::vector<Size>& sizes
     return std::nullopt;
 }
 
+/// In the lower jaw each side has a canal of its own.
+bool IsNerveTraced(const Run& run, const Site& site) {
+    const auto isLeft = [&](double x) { return x > run.curve.Center().x; };
+    return run.IsUpper() || std::ranges::any_of(run.input.nerves, [&](const Nerve& nerve) {
+               return !nerve.line.empty() &&
+                      isLeft(nerve.line[nerve.line.size() / 2].x) == isLeft(site.crownTopPoint.x);
+           });
+}
+
 std::string Remarks(const Run& run, const Site& site, bool larger) {
     std::string text;
     const auto add = [&](bool applies, const char* remark) {
@@ -91,7 +101,7 @@ std::string Remarks(const Run& run, const Site& site, bool larger) {
     add(larger, TooLarge);
     add(site.cprOutsideOfBoneWarning, Suboptimal);
     add(site.yawCorrected, CrownCorrected);
-    add(!run.IsUpper() && run.nerves.empty(), NoNerve);
+    add(!IsNerveTraced(run, site), NoNerve);
     add(!run.teethMesh, NoRoots);
     return text;
 }
@@ -115,7 +125,7 @@ xImplantPosition Propose(const Run& run, const Site& site, const OptimisedImplan
     }
 
     const double width = found.parameters[Width], height = found.parameters[Height];
-    const SafetyCheck safety(run.input, BoneFor(run, site), pose.implantTopPoint);
+    const SafetyCheck safety(run.input, run.standing, BoneFor(run, site), pose.implantTopPoint);
     const auto chosen = ChooseSize(SizesLike(run.input, width, height), pose, safety);
     if (!chosen) {
         xImplantPosition refused = Refused(site, PositioningStatus::NotEnoughBone);

@@ -41,8 +41,8 @@ xPolyDataPtr Around(xPolyData* bone, const Vec& place) {
 
 }  // namespace
 
-SafetyCheck::SafetyCheck(const Input& input, xPolyData* bone, const Vec& place)
-    : m_input(input), m_bone(Around(bone, place).get()) {}
+SafetyCheck::SafetyCheck(const Input& input, const std::vector<Standing>& standing, xPolyData* bone, const Vec& place)
+    : m_input(input), m_standing(standing), m_bone(Around(bone, place).get()) {}
 
 Clearance SafetyCheck::Check(const Cylinder& implant) const {
     Clearance clearance;
@@ -54,12 +54,14 @@ Clearance SafetyCheck::Check(const Cylinder& implant) const {
         clearance.nerve = std::min(distance, clearance.nerve.value_or(distance));
     }
     clearance.keepsDistance = !clearance.nerve || *clearance.nerve >= m_input.nerveDistance;
+    for (const Standing& other : m_standing)
+        clearance.keepsDistance &= DistanceTo(implant, {{other.apex, other.top}, other.diameter}) >= other.distance;
     return clearance;
 }
 
 Clearance CheckImplant(const Input& input, const ml::vec3f& top, const ml::vec3f& axis, float diameter, float length) {
     const xPolyDataPtr bone = ToMesh(input.bone);
-    return SafetyCheck(input, bone.get(), Vec(top)).Check({diameter / 2, length, Vec(top), ml::normalized(Vec(axis))});
+    return SafetyCheck(input, input.standing, bone.get(), Vec(top)).Check({diameter / 2, length, Vec(top), ml::normalized(Vec(axis))});
 }
 
 }  // namespace positioning

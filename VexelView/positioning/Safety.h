@@ -9,11 +9,12 @@ namespace positioning {
 class SafetyCheck {
 public:
     /// Looks at the bone near `place`, where all implants that are asked about lie.
-    SafetyCheck(const Input& input, xPolyData* bone, const Vec& place);
+    SafetyCheck(const Input& input, const std::vector<Standing>& standing, xPolyData* bone, const Vec& place);
     Clearance Check(const Cylinder& implant) const;
 
 private:
     const Input& m_input;
+    const std::vector<Standing>& m_standing;
     xImplantPositioningCollider m_bone;
 };
 

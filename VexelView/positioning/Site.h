@@ -9,7 +9,8 @@ namespace positioning {
 
 /// What all teeth of one run share; they only read it.
 struct Run {
-    explicit Run(const Input& given) : input(given), curve(given.dentalCurve), sizes(given.sizes) {}
+    explicit Run(const Input& given)
+        : input(given), curve(given.dentalCurve), sizes(given.sizes), standing(given.standing) {}
 
     const Input& input;
     DentalCurve curve;
@@ -20,7 +21,9 @@ struct Run {
     std::vector<xPolyDataPtr> teethPieces;  ///< the parts of teeth that lie in the bone
     xPolyDataPtr scanMesh;                  ///< may be null too
     std::shared_ptr<const ml::rtree::triangles> boneTree, teethTree, scanTree;
-    std::vector<xImplantPositioningCollider> nerves;  ///< canals with the distance that implants keep
+    /// Canals and standing implants, with the distance that new ones keep.
+    std::vector<xImplantPositioningCollider> nerves;
+    std::vector<Standing> standing;  ///< the implants of this run as well
 
     bool IsUpper() const { return input.jaw == TActiveJaw::Maxilla; }
 };

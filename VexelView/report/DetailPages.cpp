@@ -46,7 +46,9 @@ void TImplantReportAdvanced::createPlanningSchemePages(const std::vector<const T
             page.addItem(ReportItemSchemeImage)
                 .setPosition({place.x(), place.y(), place.width(), labelHeight})
                 .setFontSize(font)
-                .setBackground(item.collisionStatus & conflicts ? QColor(229, 123, 133) : QColor(213, 230, 169))
+                .setBackground(item.collisionStatus & conflicts ? QColor(229, 123, 133)
+                               : item.nerveChecked              ? QColor(213, 230, 169)
+                                                                : QColor(250, 214, 120))
                 .setTextContent((pins ? tr("Pin name: ") : tr("Implant number: ")) + item.number);
         }
     }

@@ -325,7 +325,7 @@ xVarororAzerudiDocument ImplantReportDialog::Settings() const {
     document.SetData("PlanningOverview", m_ui.generalNotes->toPlainText());
     for (const TImplant* const implant : ImplantsOf(m_form)) {
         QStringList note{implant->GetNote()};
-        if (implant->GetCollisionType() != _NO_COLLISION) note.prepend(implant->GetCollisionStatus());
+        if (const QString findings = implant->GetCollisionStatus(); !findings.isEmpty()) note.prepend(findings);
         document.SetData("ImplantNotes::" + implant->GetName(), note.join('\n'));
     }
     return document;

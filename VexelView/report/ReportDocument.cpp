@@ -39,7 +39,13 @@ QString SizeText(double diameter, double length) {
 
 /// Catalogue names join manufacturer and model.
 QString SleeveText(const TPin& pin) {
-    return pin.getSleeveName().replace("__", "/");
+    const QString name = pin.getSleeveName().replace("__", "/");
+    return pin.LacksSleeveSizes() ? name + '\n' + QObject::tr("Sleeve Parameters are not set!") : name;
+}
+
+void AddConflicts(const TPin& pin, Document& document, const QString& prefix) {
+    document.SetData(prefix + "COLLISION_STATUS", pin.GetCollisionType());
+    document.SetData(prefix + "NERVE_CHECKED", int(pin.IsNerveChecked()));
 }
 
 void AddDensity(const TMainForm& form, const TImplant& implant, QSizeF size, Document& document,
@@ -111,11 +117,11 @@ void CreateDenistyReport(const TMainForm& form, const TImplant& implant, const T
     Set(document, prefix + "ABUTMENT_MODEL", abutment.modelName);
     Set(document, prefix + "ABUTMENT_SELLING_CODE", abutment.sellingCode);
     document.SetData(prefix + "SLEEVE", SleeveText(implant));
-    if (!sleeve.name.empty())
+    if (!sleeve.name.empty() && sleeve.HasSizes())
         document.SetData(prefix + "SLEEVE_TOP_HEIGHT",
                          QString::number(double(sleeve.distanceFromImplant + sleeve.lSleeve), 'f', 2));
     Set(document, prefix + "SLEEVE_SELLING_CODE", sleeve.sellingCode);
-    document.SetData(prefix + "COLLISION_STATUS", implant.GetCollisionType());
+    AddConflicts(implant, document, prefix);
     AddSections(form, implant, curve, room.crossSection, document, prefix);
     AddDensity(form, implant, room.density, document, prefix);
 }
@@ -130,6 +136,7 @@ void CreatePinReport(const TMainForm& form, const TPin& pin, QSizeF pixels, Docu
     if (diameter > 0 && length > 0) document.SetData(prefix + "SIZE", SizeText(diameter, length).replace("phi", "Ø"));
     document.SetData(prefix + "IS_CUSTOM", int(!info.mesh));
     document.SetData(prefix + "SLEEVE", SleeveText(pin));
+    AddConflicts(pin, document, prefix);
     const VolumeVector axis = pin.Pose().Axis, side = views::Unit(views::Cross({{0, 0, 1}}, axis));
     const double height = 30 * pixels.height() / pixels.width();
     if (views::Length(side) > 0) {

@@ -99,13 +99,20 @@ void TImplantReportAdvanced::readGeneralImplantData() {
         data.sleeveTopHeight = text("SLEEVE_TOP_HEIGHT");
         data.densityGraphOutside = Picture(data.keyPrefix + "DENSITY_GRAPH_OUTSIDE");
         data.densityGraphInside = Picture(data.keyPrefix + "DENSITY_GRAPH_INSIDE");
-        m_report.GetData(data.keyPrefix + "COLLISION_STATUS", data.collisionStatus);
+        readConflicts(data);
         double at[3] = {};
         m_report.GetVector(data.keyPrefix + "PLANNING_SCHEME::IMPLANT_POSITION", at, 3);
         data.schemePosition = {at[0], at[1]};
         data.oppositeScheme = m_report.TagExists(data.keyPrefix + "PLANNING_SCHEME::OPPOSITE");
         implants.push_back(std::move(data));
     }
+}
+
+void TImplantReportAdvanced::readConflicts(TImplantReportImplantData& data) const {
+    m_report.GetData(data.keyPrefix + "COLLISION_STATUS", data.collisionStatus);
+    int checked = 1;
+    m_report.GetData(data.keyPrefix + "NERVE_CHECKED", checked);
+    data.nerveChecked = checked != 0;
 }
 
 void TImplantReportAdvanced::readGeneralPinData() {
@@ -119,6 +126,7 @@ void TImplantReportAdvanced::readGeneralPinData() {
         m_report.GetData(data.keyPrefix + "MANUFACTURER", data.manufacturer);
         m_report.GetData(data.keyPrefix + "SIZE", data.size);
         m_report.GetData(data.keyPrefix + "SLEEVE", data.sleeve);
+        readConflicts(data);
         double at[3] = {};
         m_report.GetVector(data.keyPrefix + "PLANNING_SCHEME::PIN_POSITION", at, 3);
         data.schemePosition = {at[0], at[1]};

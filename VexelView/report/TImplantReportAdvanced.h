@@ -19,6 +19,7 @@ struct TImplantReportImplantData {
     QPointF schemePosition;       ///< a pixel of the planning scheme
     bool oppositeScheme = false;  ///< it stands in the other jaw, which has a scheme of its own
     int collisionStatus = 0;
+    bool nerveChecked = true;  ///< or nothing tells how near the canal is
 };
 
 /// The implant report: pages of A4 across, for paper and PDF. It is built from two documents: what the user answered
@@ -48,6 +49,7 @@ private:
     void readDoctorPatientData();
     void readGeneralImplantData();
     void readGeneralPinData();
+    void readConflicts(TImplantReportImplantData& data) const;
     QString Setting(const TagPath& key) const;
     QImage Picture(const QString& key) const;
 

@@ -7,7 +7,7 @@ namespace {
 
 constexpr double RowStep = 6.8, RowHeight = 6.54;
 const QColor HeaderShade(200, 218, 225), EvenShade(240, 241, 241), OddShade(230, 231, 232), Clear(213, 230, 169),
-    Warning(229, 123, 133);
+    Warning(229, 123, 133), Unchecked(250, 214, 120);
 
 QString WithCode(const QString& text, const QString& code) {
     return code.isEmpty() ? text : text + "\n[" + code + "]";
@@ -17,7 +17,8 @@ struct Conflicts {
     QString Text;
     QColor Mark;
 };
-Conflicts ConflictsOf(int status) {
+Conflicts ConflictsOf(const TImplantReportImplantData& implant) {
+    const int status = implant.collisionStatus;
     const auto tr = [](const char* text) { return QCoreApplication::translate("TImplantReportAdvanced", text); };
     const std::pair<int, QString> messages[] = {{_ZONE_COLLISION, tr("Implant too near\nto another implant")},
                                                 {_IMPLANT_COLLISION, tr("Collision with implant")},
@@ -30,6 +31,10 @@ Conflicts ConflictsOf(int status) {
         if (!(status & bit)) continue;
         found << text;
         mark = bit == _ZONE_COLLISION ? QColor(Qt::darkYellow) : Warning;
+    }
+    if (!implant.nerveChecked) {
+        found << tr("Nerve not checked");
+        if (mark == Clear) mark = Unchecked;
     }
     return {found.isEmpty() ? tr("No collision") : found.join('\n'), mark};
 }
@@ -62,7 +67,7 @@ void TImplantReportAdvanced::addImplantTableHeader(TImplantReportPage& page, dou
 void TImplantReportAdvanced::addImplantTableLine(TImplantReportPage& page, int row,
                                                  const TImplantReportImplantData& implant, double top,
                                                  bool sleeveTopHeight) const {
-    const Conflicts conflicts = ConflictsOf(implant.collisionStatus);
+    const Conflicts conflicts = ConflictsOf(implant);
     const auto cells = Cells<8>(
         page,
         {implant.number, implant.manufacturer, implant.model, WithCode(implant.size, implant.implantSellingCode),

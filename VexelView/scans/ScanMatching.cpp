@@ -8,6 +8,7 @@
 #include "VexelView/scans/PlacedScan.h"
 #include "VexelView/scans/ScanView.h"
 #include "VexelView/scans/xMarkerVTK.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/xViewWidget3D.h"
@@ -158,17 +159,13 @@ void ScanMatching::Apply() {
 
 void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
     if (scan.Known) {
-        const int undo = form.StartUndoOperation(scan.Known, QCoreApplication::translate("ScanMatching", "Matching"));
+        const PlanStep step(*scan.Known, QCoreApplication::translate("ScanMatching", "Matching"));
         scan.Known->SetPose(scan.Pose);
-        form.EndUndoOperation(undo);
     } else {
         if (scan.Replaces) {
-            const int undo =
-                form.StartUndoOperation(scan.Replaces, QCoreApplication::translate("ScanMatching", "Delete Object"));
+            const PlanStep step(*scan.Replaces, QCoreApplication::translate("ScanMatching", "Delete Object"));
             form.Item3DCollection->DeleteItem(scan.Replaces);
-            form.EndUndoOperation(undo);
         }
         planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
     }
-    TItem3DCollection::CheckPlan(form);
 }

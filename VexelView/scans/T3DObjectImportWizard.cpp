@@ -5,6 +5,7 @@
 
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/scans/T3DObjectWidget.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
 
 /// Surfaces of the plan, but for teeth, which have pages of their own.
@@ -98,9 +99,7 @@ void T3DObjectImportWizard::Select(const T3DObjectWidget* selected) {
 
 void T3DObjectImportWizard::DeleteSelected() {
     if (!m_selected) return;
-    const int undo = m_form.StartUndoOperation(m_selected, tr("Delete"));
+    const PlanStep step(*m_selected, tr("Delete"));
     m_form.Item3DCollection->DeleteItem(m_selected);
-    m_form.EndUndoOperation(undo);
     m_form.SetIsSceneChanged();
-    m_form.Draw();
 }

@@ -6,6 +6,7 @@
 
 #include "VexelView/items/TImplant.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Icons.h"
 
@@ -44,15 +45,13 @@ bool T3DObjectPropertiesWidget::IsShown() const {
 
 void T3DObjectPropertiesWidget::Toggle(bool visible) {
     if (!m_object) return;
-    const int undo = m_form.StartUndoOperation(m_object, tr("Show or hide"));
+    const PlanStep step(*m_object, tr("Show or hide"));
     auto* const implant = dynamic_cast<TImplant*>(m_object);
     if (implant && m_part != _BASE_OBJECT) {
         implant->SetPartVisibility(visible, m_part);
     } else {
         m_object->SetVisible(visible);
     }
-    m_form.EndUndoOperation(undo);
     refreshState();
     m_form.SetIsSceneChanged();
-    m_form.Draw();
 }

@@ -74,6 +74,9 @@ public:
     void SetFontToItems(const QFont& font);
     void LayoutChanged();
 
+    /// Looks for what comes too close, and marks and reports it. The caller redraws.
+    virtual void CheckConflicts() {}
+
     // What the next mouse action creates or edits; the values belong to the collections. 0: nothing.
     int GetMode() const { return m_mode; }
     virtual void SetMode(int mode);

@@ -1,6 +1,7 @@
 #include <QCoreApplication>
 
 #include "VexelView/scene/TObject3D.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TObject3DCollection.h"
 
 QList<ContextCommand> TObject3D::SetupPopup(IxPlannerView*) const {
@@ -44,12 +45,9 @@ TObject3D::PopupResult TObject3D::popupTriggered(const QString& command) {
         m_host.OnItemChange(this, false);
         m_host.Draw();
     } else if (command == "hideobject") {
-        const QString name = QCoreApplication::translate("TObject3D", "Hide Object");
-        UndoOperation = m_host.StartUndoOperation(this, name);
+        const PlanStep step(*this, QCoreApplication::translate("TObject3D", "Hide Object"));
         m_host.SetItemVisibility(this, !IsVisible());
         m_host.OnItemSelect(nullptr, true);
-        m_host.Draw();
-        m_host.EndUndoOperation(UndoOperation);
     } else if (command == "renameobject") {
         Rename();
     }

@@ -111,6 +111,8 @@ bool TSTLLibraryBaseViewer::selectSleeveFromString(const QString& reference) {
 
 void TSTLLibraryBaseViewer::SelectDefaultSleeve() {
     if (m_implant && selectSleeveFromString(m_implant->sleeveString)) return;
+    // Among all sleeves of the library none is more likely to fit than another.
+    if (m_ui->sleeveAllVisibilitySwitcher->isChecked()) return;
     m_ui->listwidget_sleeve_manufacturer->SelectFirst();
     sleeveManufacturerChanged();
     m_ui->listwidget_sleeve->SelectFirst();

@@ -36,7 +36,11 @@ QString Size(double value) {
 QString Sizes(double diameter, double length) {
     return Size(diameter) + 'x' + QString::number(length);
 }
-QString Reference(const char* name) {
+/// "P15x16".
+QString PinSleeve(const PinSize& pin, double length) {
+    return pin.sleeve + ('x' + QString::number(length));
+}
+QString Reference(const QString& name) {
     return kMakerName + QStringLiteral("__") + name;
 }
 
@@ -66,7 +70,7 @@ void CatalogueWriter::Fill(STLExtendedData& item, const char* kind, const QStrin
 }
 
 void CatalogueWriter::AddSleeves() {
-    const auto add = [&](STLSleeve& sleeve, const char* kind, const char* name, const GuideSleeve& size) {
+    const auto add = [&](STLSleeve& sleeve, const char* kind, const QString& name, const GuideSleeve& size) {
         Fill(sleeve, kind, {}, name, kMaker, kSteel,
              [=] { return Sleeve(size.outer, size.inner, size.length, size.lip, size.lipHeight); });
         sleeve.original_name = Reference(name);
@@ -86,12 +90,16 @@ void CatalogueWriter::AddSleeves() {
         sleeve.hslsleeve = size.aboveImplant;
         add(sleeve, "sleeve", size.name, size);
     }
-    for (const PinSize& pin : kPins) {
-        STLSleeve sleeve;
-        sleeve.lpinsleeve = pin.lengths.front();
-        add(sleeve, "pin sleeve", pin.sleeve,
-            {pin.sleeve, pin.diameter + 2, pin.diameter + 0.05, 6, pin.diameter + 3, 0.6, 0, 0});
-    }
+    for (const PinSize& pin : kPins)
+        for (const double length : pin.lengths) {
+            // The head stops at the sleeve, so each length has one of its own.
+            constexpr double high = 6;
+            const QString name = PinSleeve(pin, length);
+            STLSleeve sleeve;
+            sleeve.lpinsleeve = length - high;
+            add(sleeve, "pin sleeve", name,
+                {pin.sleeve, pin.diameter + 2, pin.diameter + 0.05, high, pin.diameter + 3, 0.6, 0, 0});
+        }
 }
 
 void CatalogueWriter::AddAnalogs() {
@@ -247,12 +255,12 @@ void CatalogueWriter::AddPins() {
             pin.diameter = diameter;
             pin.length = length;
             for (const STLSleeve& sleeve : m_catalogue.sleeves)
-                if (sleeve.name == size.sleeve) pin.defaultSleeveId = sleeve.id;
+                if (sleeve.name == PinSleeve(size, length)) pin.defaultSleeveId = sleeve.id;
             pin.sleeveIds.append(*pin.defaultSleeveId);
             for (const STLExtrusion& analog : m_catalogue.extrusions)
                 if (analog.modelType == 0 && analog.dmodelpin == diameter) pin.defaultModelId = analog.id;
             pin.extrusionIds.append(*pin.defaultModelId);
-            pin.jsonData.insert(QStringLiteral("sleeveString"), Reference(size.sleeve));
+            pin.jsonData.insert(QStringLiteral("sleeveString"), Reference(PinSleeve(size, length)));
             pin.jsonData.insert(QStringLiteral("modelString"), QStringLiteral("Pin %1").arg(Size(diameter)));
             m_catalogue.pins.append(pin);
         }

@@ -35,7 +35,7 @@ TEST(GenericCatalogue, FillsEveryListOnTheFirstStart) {
     EXPECT_GT(library->implants.size(), 70u);
     EXPECT_GT(library->abutments.size(), 60u);
     EXPECT_FALSE(library->scanAbutments.empty() || library->secondaryAbutments.empty() || library->pins.empty());
-    EXPECT_EQ(library->sleeves.size(), 5u);
+    EXPECT_EQ(library->sleeves.size(), 9u);
 
     for (const auto& implant : library->getImplantsWithReferences()) {
         const auto mesh = manager.takeMesh(implant.uuid);
@@ -48,5 +48,12 @@ TEST(GenericCatalogue, FillsEveryListOnTheFirstStart) {
         EXPECT_NEAR(box[4], -implant.length, 1e-3);
         EXPECT_NEAR(box[5], implant.connectorHeight, 1e-3);
         EXPECT_TRUE(implant.sleeveString.startsWith("Generic__S")) << implant.sleeveString.toStdString();
+    }
+    // A pin's head stops at its sleeve, or the tip would go deeper than planned.
+    for (stllib::STLPin pin : library->pins) {
+        library->fillPinReferences(pin);
+        ASSERT_EQ(pin.resolvedSleeves.size(), 1u);
+        const stllib::STLSleeve& sleeve = pin.resolvedSleeves.front();
+        EXPECT_NEAR(sleeve.height + sleeve.sleeveLength, pin.length, 1e-3) << pin.name.toStdString();
     }
 }

@@ -84,9 +84,68 @@ TEST(Plan, DistanceToTheCanalAgreesWithThePatient) {
     EXPECT_NEAR(implant->DistanceToCanal(*nerve), truth, 0.05);
 }
 
+TEST(Plan, CallsNothingSafeThatWasNotChecked) {
+    PlanWindow window(Small, false);
+    window.DrawCanal(PlanWindow::Truth().rightCanal, _RIGHT_NERVE_OBJECT);
+    TImplant *const left = window.PlaceInGap(36, 4, 8), *const right = window.PlaceInGap(46, 4, 8);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_EQ(left->GetCollisionStatus(), "Nerve not checked");
+    EXPECT_EQ(right->GetCollisionStatus(), "");
+    EXPECT_EQ(window.Warnings, QStringList("Implant 36 - Implant\nNerve not checked\n "));
+
+    // A further object isn't the canal, a hidden canal isn't looked at, and one that ends in front says nothing of what
+    // stands behind it.
+    window.DrawCanal(PlanWindow::Truth().leftCanal, _BASE_OBJECT);
+    TNerve* const canal = window.DrawCanal(PlanWindow::Truth().leftCanal, _LEFT_NERVE_OBJECT);
+    EXPECT_EQ(left->GetCollisionStatus(), "");
+    EXPECT_EQ(window.Warnings.last(), "");
+    canal->SetVisible(false);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_FALSE(left->IsNerveChecked());
+    canal->SetVisible(true);
+    std::vector<VolumePoint> front = window.Along(PlanWindow::Truth().leftCanal.centre, 12);
+    front.erase(front.begin(), front.begin() + 9);
+    canal->SetPoints(front);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_FALSE(left->IsNerveChecked());
+}
+
+TEST(Plan, InventsNoSleeve) {
+    PlanWindow window(Small, false);
+    TSleeveInfo sleeve;
+    sleeve.name = "Maker__S", sleeve.distanceFromImplant = 9;
+    std::vector<TPin*> pins{window.PlaceInGap(36, 4, 10), window.PlaceInGap(46, 4, 10),
+                            window.PlacePin(1.5, 14, {{30, 30, 30}}, {{0, 0, 1}})};
+    for (TPin* const pin : pins) pin->SetSleeveVisibility(true);
+    pins[1]->SetSleeveParameters(sleeve);  // the catalogue has no sizes for it
+    EXPECT_EQ(window.Items.WithoutSleeve(), pins);
+    EXPECT_FALSE(pins[1]->GetSleevePolyObject() || pins[1]->MakeGuide(solids::GuidePart::Whole));
+    EXPECT_TRUE(pins[1]->GetCollisionStatus().contains("Sleeve Parameters are not set!"));
+
+    // Plans of earlier versions have the sizes of a usual sleeve instead.
+    xVarororAzerudiDocument plan;
+    ASSERT_TRUE(window.Items.SaveToXML(plan, "P::"));
+    for (const char* const item : {"P::OBJECT_0::", "P::OBJECT_1::"})
+        for (const auto& [key, mm] :
+             {std::pair("DEXTERNAL", 6), {"DINTERNAL", 5}, {"LSLEEVE", 3}, {"DISTANCE_FROM_IMPLANT", 5}})
+            plan.SetData(QString(item) + "SLEEVE_INFO::SLEEVE_" + key, mm);
+    PlanWindow again(Small, false);
+    ASSERT_TRUE(again.Items.LoadFromXML(plan, "P::"));
+    EXPECT_EQ(again.Items.WithoutSleeve().size(), 3u);
+
+    // What the catalogue leaves out, the sleeve's own mesh tells.
+    sleeve.mesh = shapes::Sleeve(6, 5, 4, 0, 0);
+    pins[1]->SetSleeveParameters(sleeve);
+    EXPECT_NEAR(pins[1]->SleeveInfo().dExternal, 6, 0.02);
+    EXPECT_NEAR(pins[1]->SleeveInfo().lSleeve, 4, 1e-4);
+    pins[0]->SetVisible(false);
+    EXPECT_EQ(window.Items.WithoutSleeve(), std::vector{pins[2]});
+}
+
 TEST(Plan, SaysEachConflictOnceAndTakesItBack) {
     PlanWindow window(Small, false);
     TNerve* const nerve = window.DrawCanal(PlanWindow::Truth().leftCanal, _LEFT_NERVE_OBJECT);
+    window.DrawCanal(PlanWindow::Truth().rightCanal, _RIGHT_NERVE_OBJECT);
     TImplant *const a = window.PlaceInGap(36, 4, 8), *const b = window.PlaceInGap(46, 4, 8);
     const ItemPose home = a->Pose();
     const auto place = [&](const VolumePoint& at) {

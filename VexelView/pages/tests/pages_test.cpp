@@ -1,12 +1,15 @@
 #include <QDir>
 #include <QGraphicsView>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
+#include <algorithm>
+#include <ranges>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -32,6 +35,7 @@
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/widgets/TPButton.h"
 #include "stllib/chooser/LibraryForm.h"
+#include "testing/phantom/anatomy.h"
 
 namespace {
 
@@ -127,7 +131,13 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     ASSERT_TRUE(nerve);
     Save("nerve");
     ASSERT_EQ(nerve->GetPointCount(), 4);
-    EXPECT_NEAR(nerve->GetPoint(3).v[2], At(canal.back()).v[2], 5);
+    // The panorama has no depth, but the points lie in the canal.
+    for (int i = 0; i < 4; ++i) {
+        const auto away = [&](const phantom::Point& p) {
+            return Millimetres(*Form().Volume(), nerve->GetPoint(i) - At(p));
+        };
+        EXPECT_LT(std::ranges::min(canal | std::views::transform(away)), 0.8) << i;
+    }
     Widget<QToolButton>("btnFinishDrawing").click();
     EXPECT_FALSE(nerve->IsDrawing());
     auto& list = Widget<QListWidget>("listWidgetNerve");
@@ -139,8 +149,11 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     Widget<QToolButton>("btnPinPlanning").click();
     kit::Settle();
     ClickPlace("pinWizardTeehView", Widget<TPinWizard>("pinWizard").Slots(), "Pin C");
-    const auto* const pin = Items().FindItem("Pin C", _PIN_OBJECT);
+    const auto* const pin = qobject_cast<TPin*>(Items().FindItem("Pin C", _PIN_OBJECT));
     ASSERT_TRUE(pin);
+    // Its tip holds in the bone and doesn't come out behind.
+    const MmPoint tip = Form().Volume()->Convert3D_mm(pin->GetPolyObjectVTK()->Bottom());
+    EXPECT_LT(phantom::Anatomy({}).LowerBone({tip.v[0], tip.v[1], tip.v[2]}), -0.5);
     Save("pins");
     Form().Undo();
     EXPECT_TRUE(pin->IsDeleted());
@@ -269,7 +282,8 @@ TEST_F(PlanningPages, ProposeImplantsForTheGaps) {
     QStringList gaps;
     for (const phantom::GapTruth& gap : Truth().gaps)
         if (gap.fdi > 30) gaps << QString::number(gap.fdi);
-    QStringList found = TeethWithoutImplant(Form());
+    QStringList found = FindPlannedTeeth(Form()).Gaps;
+    found.removeAll("38"), found.removeAll("48");
     found.sort(), gaps.sort();
     EXPECT_EQ(found, gaps);
 
@@ -283,13 +297,18 @@ TEST_F(PlanningPages, ProposeImplantsForTheGaps) {
         nerve->EndDraw();
     }
     LibraryDialog dialog(Items(), &Form());
-    const QStringList notes = PlaceImplantsAutomatically(Form(), dialog.Library(), gaps);
+    // What the library's panel shows and finds has no say in it.
+    dialog.Library().ui().lineedit_search->setText("ball 2.0x15");
+    const QStringList notes = PlaceImplantsAutomatically(
+        Form(), dialog.Library(), {gaps, "Generic [Imported]", "Conical Tapered", true, true});
     Form().Draw();
     Save("automatic");
     for (const phantom::GapTruth& gap : Truth().gaps) {
         if (gap.fdi < 30) continue;
         auto* const implant = qobject_cast<TImplant*>(Items().FindItem(QString::number(gap.fdi), _IMPLANT_OBJECT));
         ASSERT_TRUE(implant) << notes.join('\n').toStdString();
+        EXPECT_EQ(implant->GetImplantInfo().modelName, "Conical Tapered");
+        EXPECT_TRUE(implant->HasSleeve() && !implant->GetAbutmentInfo().IsEmpty());
         EXPECT_LT(Millimetres(*Form().Volume(), implant->GetTopOfImplantPoint() - At(gap.crest)), 5) << gap.fdi;
         for (const TNerve* const nerve : nerves) EXPECT_GT(implant->DistanceToCanal(*nerve), 1.9) << gap.fdi;
     }

@@ -23,7 +23,7 @@ namespace {
 /// The site of a missing molar, ready for the search.
 struct Prepared {
     Patient patient{{36}};
-    std::unique_ptr<const Run> run = std::move(*PrepareRun(patient.input, Job::Silent()));
+    std::unique_ptr<Run> run = std::move(*PrepareRun(patient.input, Job::Silent()));
     Site site{patient.input.missing.front()};
     std::vector<Parameters> tries;
 

@@ -13,7 +13,10 @@ WarningBar::WarningBar(QWidget* parent) : QFrame(parent), label(Named(new QLabel
     setObjectName("warningBar");
     setStyleSheet(
         "#warningBar { background-color: rgba(64, 46, 16, 92%); border: 1px solid rgb(214, 158, 66); "
-        "border-radius: 4px; }");
+        "border-radius: 4px; }"
+        // It looks alike in every theme, so its text does too.
+        "#warningBar QLabel { color: rgb(250, 236, 212); background: transparent; }"
+        "#warningBar QToolButton { background: transparent; border: none; }");
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(12, 8, 8, 8);
     row->setSpacing(10);
@@ -23,7 +26,7 @@ WarningBar::WarningBar(QWidget* parent) : QFrame(parent), label(Named(new QLabel
     label->setWordWrap(true);
     row->addWidget(label, 1);
     auto* const close = Named(new QToolButton, "closeWarning");
-    close->setIcon(ThemedIcon("TB_17"));
+    close->setIcon(IconPixmap("TB_17", adjustSz({16, 16}), QColor(250, 236, 212)));
     close->setToolTip(tr("Close"));
     connect(close, &QToolButton::clicked, this, &QWidget::hide);
     row->addWidget(close, 0, Qt::AlignTop);

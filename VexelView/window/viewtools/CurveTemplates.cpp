@@ -6,6 +6,7 @@
 
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/settings/xIni.h"
@@ -26,12 +27,10 @@ static void Load(TMainForm& form, const QString& jaw) {
     TCPRCurve* curve = FindCurrentCPR(*form.Item3DCollection);
     if (!curve) curve = AddCprCurve(form, jaw + "_CPR");
     if (!curve) return;
-    const int operation = form.StartUndoOperation(curve, QObject::tr("Edit Curve"));
+    const PlanStep step(*curve, QObject::tr("Edit Curve"));
     const Status loaded = LoadCPRShapeData(*curve, PathOf(jaw));
-    form.EndUndoOperation(operation);
     if (!loaded) return form.ReportError(QString::fromStdString(loaded.error().text));
     StartCPRDrawing(form);  // rarely it fits as it is
-    form.MainTabWidget->wizardUpdate();
 }
 
 void AddCurveTemplates(QMenu& menu, TMainForm& form) {

@@ -1,0 +1,34 @@
+// Where the plan knows the canals of the lower jaw.
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "foundation/settings/xIni.h"
+
+double TItem3DCollection::Midline() const {
+    const TCPRCurve* const curve = FindCurrentCPR(*this);
+    const TRawData& volume = *Host().Volume();
+    if (!curve || curve->GetSplinePointCount() < 2) return volume.Get3DDims()[0] / 2;
+    const std::vector<VolumePoint>& arch = curve->GetSpline()->Points();
+    const auto [right, left] = AroundMidline(arch, volume.ConvertScalar_mm_3D({12}).units);
+    return (arch[right].v[0] + arch[left].v[0]) / 2;
+}
+
+bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
+    const bool isPin = pin.GetType() == _PIN_OBJECT;
+    if (isPin ? Host().IsMaxillaOrientation() : pin.Pose().Axis.v[2] < 0) return true;
+    if (ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) != 1) return false;
+    const double middle = Midline();
+    const double back = std::max(pin.GetRotateOrigin(TurnAbout::Top).v[1], pin.GetRotateOrigin(TurnAbout::Bottom).v[1]);
+    for (const TNerve* const nerve : Live<TNerve>()) {
+        // Further objects can be anything.
+        if (nerve->GetSubType() != _LEFT_NERVE_OBJECT && nerve->GetSubType() != _RIGHT_NERVE_OBJECT) continue;
+        if (!nerve->IsVisible() || !nerve->WarningTube()) continue;
+        const auto& line = nerve->GetSpline()->Points();
+        if ((line[line.size() / 2].v[0] < middle) != (pin.GetOrigin().v[0] < middle)) continue;
+        // The canal ends in front of the jaw's teeth, but behind them it goes on.
+        const auto end = std::ranges::max_element(line, {}, [](const VolumePoint& p) { return p.v[1]; });
+        if (back <= end->v[1] + Host().Volume()->ConvertScalar_mm_3D({2}).units) return true;
+    }
+    return false;
+}
