@@ -1,0 +1,58 @@
+#include <gtest/gtest.h>
+#include <vtkFloatArray.h>
+#include <vtkPointData.h>
+
+#include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/library/volume/xPoissonReconstruction.h"
+
+namespace {
+
+/// A ball's points below a height, a little off their places, without triangles.
+xPolyDataPtr Cloud(float top, float noise) {
+    const xPolyDataPtr ball = MakeBall(80);
+    xPolyDataPtr cloud = MakePolyData();
+    const auto off = RandomPoints(static_cast<int>(ball->Points().size()), noise);
+    vtkNew<vtkPoints> points;
+    vtkNew<vtkFloatArray> normals;
+    normals->SetName("Normals");
+    normals->SetNumberOfComponents(3);
+    for (std::size_t i = 0; i < off.size(); ++i) {
+        const vec3f& p = ball->Points()[i];
+        if (p.z > top) continue;
+        points->InsertNextPoint((p + off[i]).data());
+        normals->InsertNextTuple((p / 10.f).data());
+    }
+    cloud->SetPoints(points);
+    cloud->GetPointData()->SetNormals(normals);
+    return cloud;
+}
+
+}  // namespace
+
+TEST(SurfaceFromPoints, IsClosedNearThePointsAndGoesOnWhereTheyAreMissing) {
+    for (const auto& [top, noise] : {std::pair(11.f, 0.f), {11.f, .1f}, {8.f, 0.f}}) {
+        SCOPED_TRACE(testing::Message() << top << " " << noise);
+        const xPolyDataPtr surface = Cloud(top, noise);
+        ASSERT_TRUE(xPoissonReconstruction::PoissonReconstruction(surface.get(), surface.get(), {.depth = 6}));
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
+        EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(surface.get()));
+        EXPECT_EQ(surface->GetNumberOfRegions(), 1);
+        const double ball = 4188.8, cap = M_PI * 4 * (30 - 2) / 3;
+        EXPECT_GT(surface->ComputeVolume(), ball - (top < 10 ? 1.3 * cap : 10));
+        EXPECT_LT(surface->ComputeVolume(), ball + 20);
+        for (const vec3f& p : surface->Points()) {
+            if (p.z > top - 1) continue;
+            ASSERT_NEAR(length(p), 10, .03 + noise);
+        }
+    }
+}
+
+TEST(SurfaceFromPoints, NeedsPointsThatKnowTheOutside) {
+    const xPolyDataPtr cloud = Cloud(11, 0), output = MakeBall(5);
+    cloud->GetPointData()->Initialize();
+    const auto before = output->GetNumberOfPolys();
+    EXPECT_FALSE(xPoissonReconstruction::PoissonReconstruction(cloud.get(), output.get()));
+    EXPECT_EQ(output->GetNumberOfPolys(), before);
+}
