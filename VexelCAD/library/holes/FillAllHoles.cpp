@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 
 #include "VexelCAD/library/curves/meshes/Protections.h"
 #include "VexelCAD/library/holes/CloseMeshBoundaryLoops.h"
@@ -68,7 +69,8 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
     return options;
 }
 
-/// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without.
+/// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without,
+/// but spikes are few: where the whole surface is rough, all of it stays.
 Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const surface&)>& choose_rims,
             xPolyData* patches, Job& job) {
     if (!std::ranges::all_of(mesh->Points(), [](const ml::vec3f& p) { return std::isfinite(p.x + p.y + p.z); }))
@@ -77,28 +79,40 @@ Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const sur
     const double edge = 1.6 * MeanEdgeLength(mesh, true);
     const xPolyDataPtr open = MakePolyData();
     CopyMesh(mesh, open.get(), false, false);
+    const auto write = [&](merged& all, xPolyData* from) {
+        if (patches) all.triangles.erase(all.triangles.begin(), all.triangles.begin() + from->GetNumberOfPolys());
+        write_mesh(all.points, all.triangles, patches ? patches : mesh);
+        RemoveUnusedPoints(patches ? patches : mesh);
+        if (patches && from != mesh) CopyMesh(from, mesh, false, false);
+    };
+    std::optional<merged> whole;  // with all spikes
+    const long long most = 5 + mesh->GetNumberOfPolys() / 200;
     for (int round = 0;; ++round) {
         const reader from(open.get());
         const id_lists rims = choose_rims(from.surface);
         auto all = fill_rims(from.surface, rims, choose(from.surface, rims, edge, large), job);
         if (!all) return tl::unexpected(all.error());
         if (all->spikes.empty() || round == Rounds) {
-            if (patches)
-                all->triangles.erase(all->triangles.begin(), all->triangles.begin() + open->GetNumberOfPolys());
-            write_mesh(all->points, all->triangles, patches ? patches : mesh);
-            RemoveUnusedPoints(patches ? patches : mesh);
-            if (patches) CopyMesh(open.get(), mesh, false, false);
+            write(*all, open.get());
             return {};
         }
         std::vector<ml::triangle_ids> kept(from.surface.triangles.begin(), from.surface.triangles.end());
         for (const int t : all->spikes) kept[t][0] = -1;
         std::erase_if(kept, [](const ml::triangle_ids& t) { return t[0] < 0; });
+        if (!whole) whole = std::move(*all);
+        if (mesh->GetNumberOfPolys() - static_cast<long long>(kept.size()) > most) {
+            const std::size_t added = whole->triangles.size() - static_cast<std::size_t>(mesh->GetNumberOfPolys());
+            if (10 * whole->spikes.size() > added)
+                return Fail(Failure::Kind::NoResult, "The surface around a hole is too rough for closing it");
+            write(*whole, mesh);
+            return {};
+        }
         open->SetPolys(ml::vtk::memory::make_polys(kept));
     }
 }
 
 /// A copy whose border can be filled.
-xPolyDataPtr prepare(xPolyData* mesh, float edgeLength) {
+xPolyDataPtr prepare(xPolyData* mesh, float edgeLength, bool apart) {
     xPolyDataPtr copy = MakePolyData();
     CopyMesh(mesh, copy.get(), false, false);
     if (edgeLength > 1.1920929e-7f) {
@@ -106,7 +120,7 @@ xPolyDataPtr prepare(xPolyData* mesh, float edgeLength) {
         BoundaryEdges(copy.get(), border.get());
         DecimateBoundary(copy.get(), border->GetPoints(), edgeLength);
     }
-    ForceUniqueBoundaryVertex(copy.get());
+    if (apart) ForceUniqueBoundaryVertex(copy.get());
     if (!copy->HasPolys()) CopyMesh(mesh, copy.get(), false, false);  // nothing but border
     return copy;
 }
@@ -153,7 +167,7 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
     if (!mesh || !mesh->HasPointsPolys()) return {};
     const int least = keepLongest ? 2 : 1;
     if (find_rims(reader(mesh).surface).size() < least) return {};
-    const xPolyDataPtr copy = prepare(mesh, edgeLength);
+    xPolyDataPtr copy = prepare(mesh, edgeLength, false);
     const auto rims = [&](const surface& s) {
         id_lists all = find_rims(s);
         if (!keepLongest || all.size() == 0) return all;
@@ -166,6 +180,12 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
         return fill(copy.get(), fairing && !poisson ? shape::taut : shape::curved, rims, nullptr, job);
     };
     Status done = close();
+    if (!done && done.error().kind == Failure::Kind::Cancelled) return done;
+    if (!done || is_open(copy.get(), least - 1) || !IsMeshManifold(copy.get())) {
+        // Holes that touch in a point can be in each other's way.
+        copy = prepare(mesh, edgeLength, true);
+        done = close();
+    }
     if (done && is_open(copy.get(), least - 1) && cut_out_tangles(copy.get())) done = close();
     if (!done) return done;
     if (is_open(copy.get(), least - 1)) return Fail(Failure::Kind::NoResult, "Some holes of the mesh can't be closed");
@@ -175,7 +195,7 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
 
 Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job) {
     if (!mesh || !mesh->HasPointsPolys() || find_rims(reader(mesh).surface).size() == 0) return {};
-    const xPolyDataPtr copy = prepare(mesh, edgeLength);
+    const xPolyDataPtr copy = prepare(mesh, edgeLength, true);
     const xPolyDataPtr added = MakePolyData();
     if (const Status done = fill(copy.get(), shape::curved, find_rims, added.get(), job); !done) return done;
     MergePolys({patches, added.get()}, patches, true, false);

@@ -49,8 +49,8 @@ void add_points(xPolyData* surface, double edgeLength, Job& job) {
         triangles.push_back({static_cast<int>(a), static_cast<int>(b), static_cast<int>(c)});
     patch p(points, triangles, static_cast<int>(points.size()));
     p.set_scale(std::vector<double>(points.size(), edgeLength), edgeLength);
-    p.relax();
-    p.refine(1, job);
+    p.relax(job);
+    p.refine(1, 200000, job);
     vtkNew<vtkPoints> all;
     for (const vec3d& q : p.points()) all->InsertNextPoint(q.data());
     triangles.clear();

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "VexelCAD/library/holes/flat_rim.h"
 #include "VexelCAD/library/holes/patch.h"
 
 namespace ml::holes {
@@ -105,15 +106,36 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
     const auto joinable = [&](int i, int k) {
         return taken.empty() || !taken.contains(static_cast<long>(i) * count + k);
     };
-    const auto triangles = minimal_triangulation({points, beyond, joinable, options.weights, options.area_scale}, job);
+    // A stray shred may be closed by itself once more, but not what the mesh is about.
+    const int sheet = options.refine ? count_flat_sheet(s, rim) : 0;
+    if (10 * sheet > static_cast<int>(s.triangles.size()) && sheet > 1)
+        return Fail(Failure::Kind::NoResult,
+                    "What would close the border of a flat surface lies on the surface itself");
+
+    std::vector<triangle> flat = fill_flat_rim(points);
+    const auto isBarred = [&](const triangle& t) {
+        for (int k = 0; k < 3; ++k) {
+            const int a = t[k], b = t[(k + 1) % 3], apart = std::abs(a - b);
+            if (apart > 1 && apart < count - 1 && !joinable(a, b)) return true;
+        }
+        return false;
+    };
+    if (std::ranges::any_of(flat, isBarred)) flat.clear();
+    const bool isFlat = !flat.empty();
+    const Result<std::vector<triangle>> triangles =
+        isFlat ? std::move(flat)
+               : minimal_triangulation({points, beyond, joinable, options.weights, options.area_scale}, job);
     if (!triangles && triangles.error().kind == Failure::Kind::Cancelled) return tl::unexpected(triangles.error());
     patch p = triangles ? patch(points, *triangles, count) : fan(points);
     p.joinable = joinable;
-    p.beyond = beyond;
+    if (!isFlat) p.beyond = beyond;
 
-    if (options.refine) {
+    if (options.refine && sheet == 0) {
         std::vector<double> scale(count);
-        for (int i = 0; i < count; ++i) scale[i] = edge_length(s, rim[i]);
+        for (int i = 0; i < count; ++i) {
+            const double own = distance(points[i], points[(i + 1) % count]);
+            scale[i] = std::max(edge_length(s, rim[i]), 0.1 * own);  // a point may have no triangles
+        }
         const double mean = std::accumulate(scale.begin(), scale.end(), 0.) / count;
         double largest = std::max(options.edge, 0.);
         if (largest > 0) {
@@ -123,7 +145,7 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
         }
         scale.resize(p.points().size(), std::max(mean, largest));
         p.set_scale(std::move(scale), largest);
-        p.relax();
+        p.relax(job);
         // From coarse to fine: a few points find the large shape, the many then only have to follow.
         double size = 1 / options.density;
         const double usual = std::max(mean, largest);
@@ -131,17 +153,20 @@ Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filli
             size *= 2;
         // The first time its angles are those of a flat patch, which misleads: it is bent again from there.
         for (int rounds = 3;; rounds = 1, size /= 2) {
-            if (!p.refine(size, job)) return Cancelled();
+            const double expected = area(p) / (0.43 * usual * usual * size * size);
+            const int most = static_cast<int>(std::min(2e5, 4 * expected + 8. * count + 100));
+            if (!p.refine(size, most, job)) return Cancelled();
             for (int i = 0; i < rounds; ++i) {
                 neighbourhood n = with_surroundings(s, rim, p);
                 if (fair(n, options.how, job)) std::copy_n(n.points.begin(), n.end, p.points().begin());
                 if (job.IsCancelled()) return Cancelled();
-                p.relax();
+                p.relax(job);
             }
             if (size <= 1 / options.density) break;
         }
     }
 
+    if (job.IsCancelled()) return Cancelled();
     filling result;
     for (std::size_t i = count; i < p.points().size(); ++i) result.points.emplace_back(p.points()[i]);
     const int first = static_cast<int>(s.points.size()) - count;

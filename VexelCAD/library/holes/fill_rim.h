@@ -25,7 +25,7 @@ struct filling {
     std::vector<std::array<int, 3>> triangles;
 };
 
-/// Closes one rim as find_rims returns it. Fails only when cancelled.
+/// Closes one rim as find_rims returns it. Fails when cancelled, or when it is the border of a flat sheet.
 Result<filling> fill_rim(const surface& s, std::span<const int> rim, const filling_options& options,
                          Job& job = Job::Silent());
 

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 
 #include "VexelCAD/library/holes/fill_rim.h"
@@ -145,18 +146,24 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
     for (const int p : rims.ids)
         for (const int t : s.around[p])
             for (const long long q : s.triangles[t]) nearRim[q] = 1;
+    std::vector<std::optional<Failure>> failures(rims.size());
     const auto fill = [&](std::vector<filling>& fillings, const auto& wanted) {
         alg::parallel_for(
             rims.size(),
             [&](long i) {
                 if (!wanted(i)) return;
-                if (auto one = fill_rim(s, rims[static_cast<int>(i)], options[i], job)) fillings[i] = std::move(*one);
+                if (auto one = fill_rim(s, rims[static_cast<int>(i)], options[i], job))
+                    fillings[i] = std::move(*one);
+                else
+                    failures[i] = std::move(one.error());
             },
             1);
     };
     std::vector<filling> fillings(rims.size());
     fill(fillings, [](long) { return true; });
     if (job.IsCancelled()) return Cancelled();
+    for (const auto& failure : failures)
+        if (failure) return tl::unexpected(*failure);
     merged all = merge(s, fillings);
     tangle found = find_tangle(s, tree, all, rims.size(), nearRim, job);
     const auto entangled = [deep = found.deep](long i) { return deep[i] > 0; };

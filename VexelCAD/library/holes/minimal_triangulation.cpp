@@ -18,6 +18,7 @@ constexpr double Never = std::numeric_limits<float>::max();
 /// The bend between two triangles at the edge u-v, in degrees; 0 is flat.
 double bend(const vec3d& u, const vec3d& v, const vec3d& a, const vec3d& b) {
     const vec3d na = cross(v - u, a - v), nb = cross(u - v, b - u);
+    if (!(length2(na) > 0)) return 180;  // no triangle at all is no way out
     const double size = std::sqrt(length2(na) * length2(nb));
     return size > 0 ? std::acos(std::clamp(dot(na, nb) / size, -1., 1.)) * (180 / M_PI) : 0;
 }

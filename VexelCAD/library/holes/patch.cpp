@@ -85,9 +85,10 @@ void patch::turn(int e) {
     link(4 * t + 2, 4 * s + 2);
 }
 
-void patch::relax_stack() {
+void patch::relax_stack(Job& job) {
     long patience = 60L * triangle_count() + 1000;  // on a bent surface edges could turn for ever
     while (!m_stack.empty() && --patience > 0) {
+        if (patience % 4096 == 0 && job.IsCancelled()) break;
         const int e = m_stack.back();
         m_stack.pop_back();
         if (!better_turned(e)) continue;
@@ -98,19 +99,19 @@ void patch::relax_stack() {
     m_stack.clear();
 }
 
-void patch::relax() {
+void patch::relax(Job& job) {
     for (int t = 0; t < triangle_count(); ++t)
         for (int k = 0; k < 3; ++k)
             if (m_cells[t].twin[k] > 4 * t) m_stack.push_back(4 * t + k);
-    relax_stack();
+    relax_stack(job);
 }
 
-bool patch::refine(double size, Job& job) {
+bool patch::refine(double size, int most, Job& job) {
     constexpr int Passes = 40;
     for (int pass = 0; pass < Passes; ++pass) {
         if (job.IsCancelled()) return false;
         const int count = triangle_count();
-        for (int t = 0; t < count; ++t) {
+        for (int t = 0; t < count && triangle_count() < most; ++t) {
             const auto [a, b, c] = corners(t);
             const vec3d middle = (m_points[a] + m_points[b] + m_points[c]) / 3.;
             const double mean = (m_scale[a] + m_scale[b] + m_scale[c]) / 3;
@@ -139,9 +140,9 @@ bool patch::refine(double size, Job& job) {
             for (const int e : {4 * t, 4 * s, 4 * s + 4}) m_stack.push_back(e);
         }
         if (triangle_count() == count) break;
-        relax_stack();
+        relax_stack(job);
     }
-    return true;
+    return !job.IsCancelled();
 }
 
 }  // namespace ml::holes

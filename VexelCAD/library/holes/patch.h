@@ -31,12 +31,12 @@ public:
         m_scale = std::move(scale);
         m_largest = largest;
     }
-    /// Divides triangles whose corners lie further from their middle than `size` times the wanted length. False when
-    /// cancelled.
-    bool refine(double size, Job& job);
+    /// Divides triangles whose corners lie further from their middle than `size` times the wanted length, until there
+    /// are `most`. False when cancelled.
+    bool refine(double size, int most, Job& job);
     /// Turns edges until each triangle's circle is free of its neighbours' corners. `joinable`: whether two rim points
     /// may get an edge.
-    void relax();
+    void relax(Job& job);
     std::function<bool(int, int)> joinable = [](int, int) { return true; };
     /// The far corner of the triangle outside each side of the rim. With these no triangle is folded over the surface.
     std::vector<vec3d> beyond;
@@ -60,7 +60,7 @@ private:
     bool better_turned(int e) const;
     bool folded(int side, int tip) const;
     void turn(int e);
-    void relax_stack();
+    void relax_stack(Job& job);
 
     std::vector<vec3d> m_points;
     std::vector<double> m_scale;

@@ -2,14 +2,17 @@
 #include <vtkPoints.h>
 
 #include <chrono>
+#include <functional>
+#include <random>
 #include <thread>
 
 #include "VexelCAD/library/holes/FillAllHoles.h"
-#include "VexelCAD/library/remesh/crossings.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/xOpenMesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/remesh/crossings.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 
 namespace {
@@ -154,6 +157,46 @@ TEST(FillAllHoles, OddRims) {
         SCOPED_TRACE(name);
         ASSERT_TRUE(FillAllHoles(mesh.get(), 0, false, false, false));
         ExpectClosed(mesh.get());
+    }
+}
+
+TEST(FillAllHoles, FlatBorders) {
+    constexpr int Side = 20;
+    const auto sheet = [](const std::function<float(int, int)>& height) {
+        std::vector<vec3f> points;
+        std::vector<ml::triangle_ids> triangles;
+        for (int i = 0; i <= Side; ++i)
+            for (int k = 0; k <= Side; ++k) {
+                points.emplace_back(float(i), float(k), height(i, k));
+                const long long a = i * (Side + 1) + k, b = a + Side + 1;
+                if (i == Side || k == Side) continue;
+                triangles.push_back({a, b, b + 1});
+                triangles.push_back({a, b + 1, a + 1});
+            }
+        return MakeMesh(points, triangles);
+    };
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> noise(-0.03f, 0.03f);
+    const auto block = [](int i, int k) { return std::min({i, k, Side - i, Side - k}) > 5 ? 5.f : 0.f; };
+    struct Case {
+        const char* name;
+        xPolyDataPtr mesh;
+        bool closes;
+    };
+    Case cases[] = {
+        {"flat", sheet([](int, int) { return 0.f; }), false},
+        {"flat and rough", sheet([&](int, int) { return noise(random); }), false},
+        {"a block on a plate", sheet(block), true},
+        {"a hole in the plate",
+         Open(sheet(block).get(), [](const vec3f& p) { return p.x < 4 && p.x > 1 && std::abs(p.y - 9) < 5; }), true}};
+    for (const auto& [name, mesh, closes] : cases) {
+        SCOPED_TRACE(name);
+        RemoveUnusedPoints(mesh.get());
+        const std::vector<ml::triangle_ids> before(mesh->Triangles().begin(), mesh->Triangles().end());
+        EXPECT_EQ(FillAllHoles(mesh.get(), 0, false, false, false).has_value(), closes);
+        ASSERT_GE(mesh->Triangles().size(), before.size());
+        EXPECT_TRUE(std::equal(before.begin(), before.end(), mesh->Triangles().begin())) << "the surface stays whole";
+        EXPECT_EQ(IsMeshClosed(mesh.get()), closes);
     }
 }
 
