@@ -68,6 +68,11 @@ void mesh_rows::resize_triangles(int count) const {
     m_mesh->DeleteCells();
 }
 
+void mesh_rows::mark_modified(bool triangles) const {
+    m_mesh->PointsModified();
+    if (triangles) m_mesh->PolysModified();
+}
+
 bool mesh_change::empty() const {
     return m_points.ids.empty() && m_points.count == m_points.other && !changes_triangles();
 }
@@ -113,7 +118,9 @@ void mesh_change::swap(const mesh_rows& mesh) {
         mesh.resize_points(count);
         return mesh.points();
     });
-    if (!changes_triangles()) return;
+    const bool triangles = changes_triangles();
+    mesh.mark_modified(triangles);
+    if (!triangles) return;
     swap(m_triangles, mesh.triangle_count(), {mesh.triangles()}, [&](int count) {
         mesh.resize_triangles(count);
         return std::vector{mesh.triangles()};

@@ -29,6 +29,8 @@ public:
     /// What is added isn't written.
     void resize_points(int count) const;
     void resize_triangles(int count) const;
+    /// What is drawn follows the arrays that are marked, not the mesh.
+    void mark_modified(bool triangles) const;
 
 private:
     xPolyData* m_mesh;

@@ -89,6 +89,7 @@ struct Sculpting : testing::Test {
 }  // namespace
 
 TEST_F(Sculpting, AStrokeAddsMaterialAndIsOneStep) {
+    const QImage untouched = kit::Grab(View());
     Start(xMeshLocalReshapeWidget::FirstKind + static_cast<int>(TLocalReshape::Add));
     const auto before = Points();
     kit::Drag(View(), At(-4, 2), At(4, 2), Qt::LeftButton, {}, 15);
@@ -113,6 +114,9 @@ TEST_F(Sculpting, AStrokeAddsMaterialAndIsOneStep) {
     xDocument::GetInputMode()->ResetTools();
     EXPECT_TRUE(history.Undo());
     EXPECT_EQ(Points(), after);
+    EXPECT_TRUE(history.Undo());
+    kit::Settle();
+    EXPECT_EQ(kit::Grab(View()), untouched) << "what is drawn follows the mesh";
 }
 
 TEST_F(Sculpting, ABrushThatRestsKeepsTheSurface) {
