@@ -219,11 +219,8 @@ void TModelEditWidgetParams::CollapseSimplify() {
 void TModelEditWidgetParams::OnToolChanged(TTool tool) {
     if (tool == TTool::None) return;
     CollapseSimplify();
-    // Tools look for borders and pieces once they are in place.
+    // The tool starts to work before that.
     dispatch([this] {
-        xToolBase* const widget = xDocument::GetInputMode()->GetToolWidget();
-        if (auto* const borders = dynamic_cast<xBorderEditWidget*>(widget)) borders->DetectBoundary();
-        if (auto* const pieces = dynamic_cast<xRemoveSmallComponentsWidget*>(widget)) pieces->DetectComponents();
         const auto section = m_sections.find(xDocument::GetInputMode()->GetTool());
         if (section != m_sections.end()) emit ToolOpened(section->second);
     });

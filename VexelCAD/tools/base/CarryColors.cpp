@@ -1,4 +1,4 @@
-#include "VexelCAD/tools/cutting/CarryColors.h"
+#include "VexelCAD/tools/base/CarryColors.h"
 
 #include <vtkPointData.h>
 

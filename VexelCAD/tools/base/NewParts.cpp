@@ -1,4 +1,4 @@
-#include "VexelCAD/tools/cutting/NewParts.h"
+#include "VexelCAD/tools/base/NewParts.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/tools/cutting/CarryColors.h"
+#include "VexelCAD/tools/base/CarryColors.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/xError.h"
 

@@ -20,6 +20,15 @@ xWidget::~xWidget() {
     if (const auto& history = xDocument::GetUndoManager()) history->Remove(static_cast<xUndo*>(this), false);
 }
 
+void xWidget::SetToolLayer(TToolLayer layer) {
+    xToolBase::SetToolLayer(layer);
+    dispatch([this] { OnStarted(); });
+}
+
+void xWidget::Bind(params::Button& button, std::function<void()> action) const {
+    button.InvokeCallback = [this, action = std::move(action)] { dispatch(action); };
+}
+
 void xWidget::SetVisibility(bool visible) {
     if (std::exchange(m_visible, visible) != visible) visible ? Show() : Hide();
 }

@@ -3,12 +3,14 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/tools/base/ToolParts.h"
 #include "VexelCAD/tools/params/TWidgetParam.h"
-#include "VexelCAD/views/xToolInput.h"
+#include "VexelCAD/tools/params/elements.h"
 #include "foundation/Job.h"
 
 /// A tool of the document. It lives from the moment it is switched on until its layer gets another one, and takes its
 /// own records out of the history when it goes. What it changes in objects is recorded under the objects and stays.
+/// Events go on to its parts; a tool overrides a handler only for what they don't do.
 class xWidget : public xToolBase, public xToolInput, public IxInteractorEvent, public qv::enable_dispatch_t {
 public:
     /// `undo`: the history marks the start of the tool.
@@ -19,9 +21,38 @@ public:
     virtual QString GetLabel() const = 0;
     /// The panel: the tool's own parameter object first.
     virtual TWidgetParams GetParams() { return {}; }
-    void OnViewWidgetEvent(xView*, TViewEvent) override {}
+    void SetToolLayer(TToolLayer layer) override;
+
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnMouseMove(x, y, lastX, lastY, keys, view);
+    }
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnMouseLeftBeginDrag(x, y, keys, view);
+    }
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnMouseLeftEndDrag(x, y, keys, view);
+    }
+    bool OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnMouseRightBeginDrag(x, y, keys, view);
+    }
+    bool OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnMouseRightEndDrag(x, y, keys, view);
+    }
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnMouseWheel(steps, keys, view);
+    }
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnKeyPress(key, autoRepeat, keys, view);
+    }
+    bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override {
+        return m_parts.OnKeyRelease(key, autoRepeat, keys, view);
+    }
+    void OnEnter(xViewWidget* view) override { m_parts.OnEnter(view); }
+    void OnLeave(xViewWidget* view) override { m_parts.OnLeave(view); }
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_parts.OnViewWidgetEvent(view, event); }
 
     void SetVisibility(bool visible);
+    bool IsVisible() const { return m_visible; }
     virtual void Hide() {}
     virtual void Show() {}
 
@@ -30,6 +61,11 @@ public:
     void OnInteractorModified(xView*) override {}
 
 protected:
+    /// Once the tool is in its place and everybody knows of it. Long work belongs here, not into the constructor.
+    virtual void OnStarted() {}
+    /// A button of the panel. The panel may go with what the button does, so that is done after the click.
+    void Bind(params::Button& button, std::function<void()> action) const;
+
     /// Adds an object without a step, and selects it too.
     void AddObject(const std::shared_ptr<xVisualObject>& object) const;
     /// Takes it out again, with all that could bring it back.
@@ -42,6 +78,7 @@ protected:
     void Finish();
 
     xDocument* const m_document;
+    ToolParts m_parts;
     bool m_interacting = false;
 
 private:

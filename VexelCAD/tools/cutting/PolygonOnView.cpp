@@ -60,7 +60,7 @@ int PolygonOnView::Find(int x, int y, xViewWidget* view) const {
     return found;
 }
 
-bool PolygonOnView::OnMouseMove(int x, int y, xViewWidget* view) {
+bool PolygonOnView::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
     if (!view->IsViewMode3D()) return false;
     if (!m_dragging) {
         if (const int found = Find(x, y, view); std::exchange(m_active, found) != found) Update();
@@ -77,23 +77,23 @@ bool PolygonOnView::OnMouseMove(int x, int y, xViewWidget* view) {
     return true;
 }
 
-bool PolygonOnView::OnMouseLeftBeginDrag(int x, int y, xViewWidget* view) {
+bool PolygonOnView::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D()) return false;
     OnActiveCameraChange(nullptr, view);
     m_active = Find(x, y, view);
     m_dragging = true;
-    return OnMouseMove(x, y, view);
+    return OnMouseMove(x, y, x, y, keys, view);
 }
 
-bool PolygonOnView::OnMouseLeftEndDrag() {
+bool PolygonOnView::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     return std::exchange(m_dragging, false);
 }
 
-bool PolygonOnView::OnMouseRightBeginDrag(xViewWidget* view) const {
+bool PolygonOnView::OnMouseRightBeginDrag(int, int, TModifierKeys, xViewWidget* view) {
     return view->IsViewMode3D() && !m_points.empty();
 }
 
-bool PolygonOnView::OnMouseRightEndDrag() {
+bool PolygonOnView::OnMouseRightEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (m_points.empty()) return false;
     m_points.pop_back();
     m_active = -1;

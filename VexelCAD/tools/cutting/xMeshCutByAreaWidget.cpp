@@ -11,7 +11,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
-#include "VexelCAD/tools/cutting/NewParts.h"
+#include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
 #include "foundation/settings/xIni.h"
 
@@ -24,6 +24,7 @@ const QString group = "MESH_CUT_BY_AREA", key = "PredefinedMaterialCutOut";
 }
 
 xMeshCutByAreaWidget::xMeshCutByAreaWidget(xMeshLabel* object, const xObject* parameters) : xMeshEditWidget(object) {
+    m_parts.Add(m_polygon);
     m_params.SetSaveCutPartVisible(Asks(parameters, "SaveCutPart"));
     m_params.SetRoundnessVisible(Asks(parameters, "CutRoundness"));
     m_params.SetDepthVisible(Asks(parameters, "UseDepth"));
@@ -36,8 +37,7 @@ xMeshCutByAreaWidget::xMeshCutByAreaWidget(xMeshLabel* object, const xObject* pa
     };
     m_params.Invert.ChangedCallback = [this](bool now, bool) { m_polygon.SetInverted(now); };
     m_params.Deselect.InvokeCallback = [this] { m_polygon.Clear(); };
-    // The button belongs to the panel that goes with the tool.
-    m_params.Cut.InvokeCallback = [this] { dispatch([this] { Cut(); }); };
+    Bind(m_params.Cut, [this] { Cut(); });
     m_polygon.Changed = [this] { m_params.SetCutEnable(m_polygon.GetPoints().size() > 2); };
     m_params.SetCutEnable(false);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/base/ToolActors.h"
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class xPolygonOnPlaneFunction;
@@ -20,7 +20,7 @@ class xMeshCutByAreaParams : public QObject {
 
 /// Draws a polygon across the space view: a drag draws, one that begins on a corner moves it, and the right button
 /// takes back the last corner. It lies on the plane through what the camera looks at.
-class PolygonOnView : public IxActiveCameraEvent {
+class PolygonOnView : public xToolInput, public IxActiveCameraEvent {
 public:
     PolygonOnView();
     ~PolygonOnView() override;
@@ -35,11 +35,11 @@ public:
     /// Tints all but the polygon.
     void SetInverted(bool inverted);
 
-    bool OnMouseMove(int x, int y, xViewWidget* view);
-    bool OnMouseLeftBeginDrag(int x, int y, xViewWidget* view);
-    bool OnMouseLeftEndDrag();
-    bool OnMouseRightBeginDrag(xViewWidget* view) const;
-    bool OnMouseRightEndDrag();
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event);
     void OnActiveCameraChange(IxActiveCameraEvent*, xView* view) override;
 
@@ -70,18 +70,6 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Cut By Area"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
-    bool OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) override {
-        return m_polygon.OnMouseMove(x, y, view);
-    }
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) override {
-        return m_polygon.OnMouseLeftBeginDrag(x, y, view);
-    }
-    bool OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) override { return m_polygon.OnMouseLeftEndDrag(); }
-    bool OnMouseRightBeginDrag(int, int, TModifierKeys, xViewWidget* view) override {
-        return m_polygon.OnMouseRightBeginDrag(view);
-    }
-    bool OnMouseRightEndDrag(int, int, TModifierKeys, xViewWidget*) override { return m_polygon.OnMouseRightEndDrag(); }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_polygon.OnViewWidgetEvent(view, event); }
 
 private:
     void Cut();

@@ -1,17 +1,10 @@
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 
-namespace {
-const QString context = "MeshCutByBrush";
-}
-
 xMeshCutByBrushWidget::xMeshCutByBrushWidget(xMeshLabel* object, const xObject* parameters)
     : xMeshCutBySelectionWidget(object, TAreaSelectionMode::Brush, parameters) {
-    const auto recall = [&](auto& element, const QString& name) {
-        element.Value = element.Clamped(m_document->ReadContextFloatSetting(context, name, element.Value));
-    };
-    recall(m_params.ToolSize, "ToolSize");
-    recall(m_params.Offset, "Offset");
-    recall(m_params.OffsetTransition, "OffsetTransition");
+    m_remembered.Keep(m_params.ToolSize, "ToolSize");
+    m_remembered.Keep(m_params.Offset, "Offset");
+    m_remembered.Keep(m_params.OffsetTransition, "OffsetTransition");
     if (const QVariant offset = parameters ? parameters->GetProperty("DefaultOffset") : QVariant(); offset.isValid())
         m_params.Offset.Value = m_params.Offset.Clamped(offset.toFloat());
     m_params.SetOffsetTransitionVisible(m_offset);
@@ -28,12 +21,6 @@ xMeshCutByBrushWidget::xMeshCutByBrushWidget(xMeshLabel* object, const xObject* 
     // The brush is shown by its radius.
     m_params.ToolSize.ChangedCallback = [this](float size, float) { GetArea().SetToolSize(size / 2); };
     GetArea().SetToolSize(m_params.ToolSize.Value / 2);
-}
-
-xMeshCutByBrushWidget::~xMeshCutByBrushWidget() {
-    m_document->WriteContextFloatSetting(context, "ToolSize", m_params.ToolSize.Value);
-    m_document->WriteContextFloatSetting(context, "Offset", m_params.Offset.Value);
-    m_document->WriteContextFloatSetting(context, "OffsetTransition", m_params.OffsetTransition.Value);
 }
 
 bool xMeshCutByBrushWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget*) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 
@@ -23,11 +24,11 @@ public:
     static constexpr TTool Kind{17}, OffsetKind{21};
 
     xMeshCutByBrushWidget(xMeshLabel* object, const xObject* parameters);
-    ~xMeshCutByBrushWidget() override;
 
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
 
 private:
     xMeshCutByBrushParams m_params;
+    Remembered m_remembered{"MeshCutByBrush"};
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 
@@ -22,8 +23,7 @@ public:
 
     xMeshCutByLassoWidget(xMeshLabel* object, const xObject* parameters)
         : xMeshCutBySelectionWidget(object, TAreaSelectionMode::Lasso, parameters) {
-        m_params.Offset.Value = m_params.Offset.Clamped(
-            m_document->ReadContextFloatSetting("MeshCutByLasso", "Offset", m_params.Offset.Value));
+        m_remembered.Keep(m_params.Offset, "Offset");
         Connect(m_params, parameters, [this] {
             Work work;
             work.closeHole = m_params.CloseHole.Visible && m_params.CloseHole.Value;
@@ -33,12 +33,10 @@ public:
             return work;
         });
     }
-    ~xMeshCutByLassoWidget() override {
-        m_document->WriteContextFloatSetting("MeshCutByLasso", "Offset", m_params.Offset.Value);
-    }
 
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
     xMeshCutByLassoWidgetParams m_params;
+    Remembered m_remembered{"MeshCutByLasso"};
 };

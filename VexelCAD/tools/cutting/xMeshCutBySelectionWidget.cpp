@@ -9,9 +9,9 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MeshOutline.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/tools/cutting/CarryColors.h"
+#include "VexelCAD/tools/base/CarryColors.h"
+#include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
-#include "VexelCAD/tools/cutting/NewParts.h"
 
 using ml::csg::classification;
 
@@ -41,7 +41,9 @@ xMeshCutBySelectionWidget::xMeshCutBySelectionWidget(xMeshLabel* object, TAreaSe
                   own.SetOpacity(1, false);
                   own.SetVisibility(true, false);
               }),
-      m_area(object, this, mode) {}
+      m_area(object, this, mode) {
+    m_parts.Add(m_area);
+}
 
 QString xMeshCutBySelectionWidget::GetLabel() const {
     return m_offset ? QObject::tr("Offset Areas") : QObject::tr("Cut By Brush");

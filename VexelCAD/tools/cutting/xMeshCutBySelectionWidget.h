@@ -2,7 +2,7 @@
 
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 
 /// What the tools have in common that mark a part of a surface and then cut it away, or push it out.
 class xMeshCutBySelectionWidget : public xMeshEditWidget {
@@ -14,17 +14,6 @@ public:
     xAreaSelectionWidget& GetArea() { return m_area; }
 
     QString GetLabel() const override;
-    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
-        return m_area.OnMouseMove(x, y, lastX, lastY, keys, view);
-    }
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
-        return m_area.OnMouseLeftBeginDrag(x, y, keys, view);
-    }
-    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
-        return m_area.OnMouseLeftEndDrag(x, y, keys, view);
-    }
-    void OnLeave(xViewWidget* view) override { m_area.OnLeave(view); }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_area.OnViewWidgetEvent(view, event); }
 
 protected:
     struct Work {
@@ -62,6 +51,5 @@ void xMeshCutBySelectionWidget::Connect(Params& params, const xObject* parameter
     params.ClearArea.InvokeCallback = [this] { m_area.ClearSelection(); };
     params.Invert.InvokeCallback = [this] { Invert(); };
     params.SelectAll.InvokeCallback = [this] { m_area.SetScalars(std::vector<float>(m_area.GetScalars().size(), -1)); };
-    // The button belongs to the panel that goes with the tool.
-    params.Cut.InvokeCallback = [this, work] { dispatch([this, work] { Run(work()); }); };
+    Bind(params.Cut, [this, work] { Run(work()); });
 }

@@ -10,9 +10,9 @@
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/holes/StraightenMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/tools/cutting/CarryColors.h"
+#include "VexelCAD/tools/base/CarryColors.h"
+#include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
-#include "VexelCAD/tools/cutting/NewParts.h"
 #include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
 #include "foundation/widgets/xError.h"
 
@@ -68,18 +68,17 @@ xMeshCutBySplineWidget::xMeshCutBySplineWidget(xMeshLabel* object, const xObject
               }),
       m_curve(object, this),
       m_overlay(object) {
+    m_parts.Add(m_overlay, m_curve);
     m_params.SetCloseHoleVisible(Asks(parameters, "CloseHole"));
     m_params.SetSaveCutPartVisible(Asks(parameters, "SaveCutPart"));
     m_params.InvertCuttingArea.ChangedCallback = [this](bool, bool) { ShowArea(); };
     m_params.ClearCurve.InvokeCallback = [this] { m_curve.SetControlPoints({}, false); };
-    m_params.Cut.InvokeCallback = [this] {
-        if (m_curve.GetControlPoints().size() < 3) {
+    Bind(m_params.Cut, [this] {
+        if (m_curve.GetControlPoints().size() < 3)
             xError::ShowError(QObject::tr("At least three points have to be defined!"), QObject::tr("Warning"));
-            return;
-        }
-        // The button belongs to the panel that goes with the tool.
-        dispatch([this] { Cut(); });
-    };
+        else
+            Cut();
+    });
     m_curve.CurveChanged = [this] { UpdateArea(); };
 }
 
@@ -163,9 +162,4 @@ void xMeshCutBySplineWidget::Cut() {
     if (!cut) return;
     if (savePart) AddPart(m_object, taken.mesh.get(), QObject::tr("Cut"));
     finishedCallback ? finishedCallback() : Finish();
-}
-
-void xMeshCutBySplineWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    m_overlay.OnViewWidgetEvent(view, event);
-    m_curve.OnViewWidgetEvent(view, event);
 }

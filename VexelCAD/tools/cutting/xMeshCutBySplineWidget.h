@@ -4,7 +4,7 @@
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/Preview.h"
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class xMeshCutBySplineParams : public QObject {
@@ -29,16 +29,6 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Cut By Spline"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
-    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
-        return m_curve.OnMouseMove(x, y, lastX, lastY, keys, view);
-    }
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
-        return m_curve.OnMouseLeftBeginDrag(x, y, keys, view);
-    }
-    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
-        return m_curve.OnMouseLeftEndDrag(x, y, keys, view);
-    }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     void UpdateArea();

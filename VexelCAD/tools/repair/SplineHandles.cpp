@@ -119,11 +119,19 @@ vec3d SplineHandles::Follow(const vec3d& from, int x, int y, bool free, xViewWid
     return from + n * ((dot(way, n) - across * dot(way, look)) / (1 - across * across));
 }
 
-bool SplineHandles::OnMouseMove(int x, int y, TModifierKeys keys, xViewWidget* view) {
+void SplineHandles::Highlight(int point) {
+    if (std::exchange(m_active, point) != point) Update();
+}
+
+void SplineHandles::OnLeave(xViewWidget*) {
+    if (!m_dragging) Highlight(-1);
+}
+
+bool SplineHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D() || m_points.empty()) return false;
     if (!m_dragging) {
         const Under under = Find(x, y, view);
-        if (std::exchange(m_active, under.point) != under.point) Update();
+        Highlight(under.point);
         return under.point >= 0 || under.piece >= 0;
     }
     const auto place =
@@ -145,7 +153,7 @@ bool SplineHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xView
         if (under.point >= 0 && std::ssize(m_points) > (m_closed ? 3 : 2))
             m_points.erase(m_points.begin() + under.point);
         m_active = -1;
-        OnMouseLeftEndDrag();
+        EndEdit();
     } else if (under.point < 0) {
         m_active = under.piece + 1;
         m_points.insert(m_points.begin() + m_active, under.place);
@@ -154,7 +162,7 @@ bool SplineHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xView
     return true;
 }
 
-bool SplineHandles::OnMouseLeftEndDrag() {
+bool SplineHandles::EndEdit() {
     if (!std::exchange(m_dragging, false)) return false;
     Update();
     const bool same = m_before.size() == m_points.size() &&

@@ -9,7 +9,7 @@
 
 /// Points in space and a smooth curve through them, as handles of a tool. A drag moves a point, a press on the curve
 /// puts one there, and Control takes one out.
-class SplineHandles {
+class SplineHandles : public xToolInput {
 public:
     /// `owner` is the tool under which the history keeps the edits.
     SplineHandles(xUndo* owner, bool closed, const xColor& color);
@@ -28,9 +28,10 @@ public:
     /// Evenly spaced. A closed curve doesn't repeat its first point; an open one keeps both ends.
     std::vector<ml::vec3f> Sample(int count) const;
 
-    bool OnMouseMove(int x, int y, TModifierKeys keys, xViewWidget* view);
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view);
-    bool OnMouseLeftEndDrag();
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) override { return EndEdit(); }
+    void OnLeave(xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) const { m_actors.OnViewWidgetEvent(view, event); }
 
 private:
@@ -41,6 +42,8 @@ private:
     };
     Under Find(int x, int y, xViewWidget* view) const;
     ml::vec3d Follow(const ml::vec3d& from, int x, int y, bool free, xViewWidget* view) const;
+    void Highlight(int point);
+    bool EndEdit();
     void Update();
 
     xUndo* const m_owner;

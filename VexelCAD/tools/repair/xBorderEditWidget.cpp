@@ -55,8 +55,8 @@ const xBorderEditWidget::Border* xBorderEditWidget::Nearest(const std::vector<Bo
 
 void xBorderEditWidget::DetectBoundary() {
     if (!IsObjectAlive()) return;
-    // The panel shows the old one's controls until it is told of the new ones.
-    const auto before = std::move(m_selection);
+    m_parts.Remove(m_selection);
+    m_selection = nullptr;
     m_borders.clear();
     const Status found = RunWithProgress(QObject::tr("Detect Boundary"),
                                          [&](Job&) -> Status {
@@ -67,7 +67,7 @@ void xBorderEditWidget::DetectBoundary() {
     if (!found) m_borders.clear();
     std::vector<CurvePicker::Curve> curves;
     for (const Border& border : m_borders) curves.push_back(border.line);
-    m_selection = std::make_unique<xCurveSelectionWidget>(m_object, std::move(curves), GetLabel());
+    m_selection = m_parts.Own(std::make_unique<xCurveSelectionWidget>(m_object, std::move(curves), GetLabel()), true);
     m_selection->SelectionChanged = [this] { OnSelectionChanged(); };
     OnDetected();
     OnSelectionChanged();

@@ -1,33 +1,19 @@
 #pragma once
 
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/repair/xCurveSelectionWidget.h"
 
-/// What the tools have in common that work on chosen open borders of a mesh. Whoever starts one calls DetectBoundary
-/// once the change of tools has ended; it follows changes of the mesh itself.
+/// What the tools have in common that work on chosen open borders of a mesh. They find the borders when they start, and
+/// again when the mesh changes.
 class xBorderEditWidget : public xMeshEditWidget {
 public:
     explicit xBorderEditWidget(xMeshLabel* object);
     ~xBorderEditWidget() override;
 
-    /// Finds the borders anew and lets the user choose among them.
-    void DetectBoundary();
     int GetNumberOfBorders() const { return static_cast<int>(m_borders.size()); }
-    xCurveSelectionWidget* GetSelection() const { return m_selection.get(); }
+    xCurveSelectionWidget* GetSelection() const { return m_selection; }
 
     TWidgetParams GetParams() override;
-    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
-        return m_selection && m_selection->OnMouseMove(x, y, lastX, lastY, keys, view);
-    }
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
-        return m_selection && m_selection->OnMouseLeftBeginDrag(x, y, keys, view);
-    }
-    void OnLeave(xViewWidget* view) override {
-        if (m_selection) m_selection->OnLeave(view);
-    }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override {
-        if (m_selection) m_selection->OnViewWidgetEvent(view, event);
-    }
 
 protected:
     struct Border {
@@ -47,8 +33,12 @@ protected:
     void End();
 
     std::vector<Border> m_borders;
-    std::unique_ptr<xCurveSelectionWidget> m_selection;
+    xCurveSelectionWidget* m_selection = nullptr;  ///< a part
 
 private:
+    void OnStarted() override { DetectBoundary(); }
+    /// Finds the borders anew and lets the user choose among them.
+    void DetectBoundary();
+
     bool m_ended = false;
 };

@@ -7,10 +7,11 @@
 using ml::vec3f;
 
 xBoundaryCleaningWidget::xBoundaryCleaningWidget(xMeshLabel* object) : xMeshEditWidget(object), m_copy(MakePolyData()) {
+    m_parts.Add(m_actors);
     m_actors.Add(m_tube, xColor(1, 0, 0));
     m_object->GetMesh(m_copy.get());
     m_params.CleanFactor.ChangedCallback = [this](float, float) { UpdatePreviewCurve(); };
-    m_params.Apply.InvokeCallback = [this] { dispatch([this] { CleanBoundary(); }); };
+    Bind(m_params.Apply, [this] { CleanBoundary(); });
     UpdatePreviewCurve();
 }
 

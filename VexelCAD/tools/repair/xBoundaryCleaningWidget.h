@@ -2,7 +2,7 @@
 
 #include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/ToolActors.h"
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class xBoundaryCleaningParams : public QObject {
@@ -20,7 +20,6 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Boundary Refinement"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_actors.OnViewWidgetEvent(view, event); }
 
 private:
     void UpdatePreviewCurve();

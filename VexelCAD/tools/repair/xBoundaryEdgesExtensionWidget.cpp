@@ -34,22 +34,21 @@ std::pair<vec3d, vec3d> FitPlane(const std::vector<vec3f>& line) {
 
 xBoundaryEdgesExtensionWidget::xBoundaryEdgesExtensionWidget(xMeshLabel* object)
     : xBorderEditWidget(object), m_target(this, true, xColor(1, 0, 0)) {
+    m_parts.Add(m_actors, m_target);
     m_actors.Add(m_bands, xColor(0.99f, 0.6f, 0.2f));
     m_target.Changed = [this] { ShowBands(); };
     m_target.Released = [this] { ShowBands(); };
-    // The panel changes with the stage.
-    const auto later = [this](auto run) { return [this, run] { dispatch(run); }; };
-    m_params.AddFreeExtensionCurve.InvokeCallback = later([this] { Enter(Stage::Drawing); });
-    m_params.AddBoundaryExtensionCurve.InvokeCallback = later([this] { TakeBorder(); });
-    m_params.AcceptExtensionCurve.InvokeCallback = later([this] { TakePolygon(); });
-    m_params.RejectExtensionCurve.InvokeCallback = later([this] { Enter(Stage::Start); });
+    Bind(m_params.AddFreeExtensionCurve, [this] { Enter(Stage::Drawing); });
+    Bind(m_params.AddBoundaryExtensionCurve, [this] { TakeBorder(); });
+    Bind(m_params.AcceptExtensionCurve, [this] { TakePolygon(); });
+    Bind(m_params.RejectExtensionCurve, [this] { Enter(Stage::Start); });
     m_params.CardinalBasis.ChangedCallback = [this](bool round, bool) {
         m_target.SetRoundEdges(round);
         ShowBands();
     };
-    m_params.SelectExtensionBoundary.InvokeCallback = later([this] { Enter(Stage::Choosing); });
-    m_params.AcceptExtensionBoundary.InvokeCallback = later([this] { Extension(); });
-    m_params.RejectExtensionBoundary.InvokeCallback = later([this] { Enter(Stage::Target); });
+    Bind(m_params.SelectExtensionBoundary, [this] { Enter(Stage::Choosing); });
+    Bind(m_params.AcceptExtensionBoundary, [this] { Extension(); });
+    Bind(m_params.RejectExtensionBoundary, [this] { Enter(Stage::Target); });
     Enter(Stage::Start);
 }
 
@@ -63,7 +62,8 @@ TWidgetParams xBoundaryEdgesExtensionWidget::GetParams() {
 void xBoundaryEdgesExtensionWidget::Enter(Stage stage) {
     m_stage = stage;
     if (stage == Stage::Start || stage == Stage::Drawing) m_target.SetPoints({});
-    m_polygon = stage == Stage::Drawing ? std::make_unique<PolygonOnView>() : nullptr;
+    m_parts.Remove(m_polygon);
+    m_polygon = stage == Stage::Drawing ? m_parts.Own(std::make_unique<PolygonOnView>()) : nullptr;
     const bool any = GetNumberOfBorders() > 0;
     m_params.SetAddFreeExtensionCurveEnable(any && (stage == Stage::Start || stage == Stage::Target));
     m_params.SetAddBoundaryExtensionCurveEnable(any && (stage == Stage::Start || stage == Stage::Target));
@@ -175,28 +175,4 @@ void xBoundaryEdgesExtensionWidget::Extension() {
         return {};
     });
     if (extended) End();
-}
-
-bool xBoundaryEdgesExtensionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
-                                                xViewWidget* view) {
-    if (m_polygon) return m_polygon->OnMouseMove(x, y, view);
-    if (m_target.OnMouseMove(x, y, keys, view)) return true;
-    return m_stage == Stage::Choosing && xBorderEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
-}
-
-bool xBoundaryEdgesExtensionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (m_polygon) return m_polygon->OnMouseLeftBeginDrag(x, y, view);
-    if (m_target.OnMouseLeftBeginDrag(x, y, keys, view)) return true;
-    return m_stage == Stage::Choosing && xBorderEditWidget::OnMouseLeftBeginDrag(x, y, keys, view);
-}
-
-bool xBoundaryEdgesExtensionWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
-    return m_polygon ? m_polygon->OnMouseLeftEndDrag() : m_target.OnMouseLeftEndDrag();
-}
-
-void xBoundaryEdgesExtensionWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    if (m_polygon) m_polygon->OnViewWidgetEvent(view, event);
-    m_target.OnViewWidgetEvent(view, event);
-    m_actors.OnViewWidgetEvent(view, event);
-    xBorderEditWidget::OnViewWidgetEvent(view, event);
 }

@@ -28,16 +28,6 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Boundary Extension"); }
     TWidgetParams GetParams() override;
-    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
-    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
-    bool OnMouseRightBeginDrag(int, int, TModifierKeys, xViewWidget* view) override {
-        return m_polygon && m_polygon->OnMouseRightBeginDrag(view);
-    }
-    bool OnMouseRightEndDrag(int, int, TModifierKeys, xViewWidget*) override {
-        return m_polygon && m_polygon->OnMouseRightEndDrag();
-    }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     enum class Stage { Start, Drawing, Target, Choosing };
@@ -53,7 +43,7 @@ private:
 
     xBoundaryEdgesExtensionParams m_params;
     Stage m_stage = Stage::Start;
-    std::unique_ptr<PolygonOnView> m_polygon;
+    PolygonOnView* m_polygon = nullptr;  ///< a part, while it is drawn
     SplineHandles m_target;
     vtkNew<vtkPolyData> m_bands;
     ToolActors m_actors;

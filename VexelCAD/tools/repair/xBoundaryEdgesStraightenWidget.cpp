@@ -22,7 +22,7 @@ void Smooth(std::span<vec3f> line, int strength) {
 xBoundaryEdgesStraightenWidget::xBoundaryEdgesStraightenWidget(xMeshLabel* object) : xBorderEditWidget(object) {
     m_params.NumberOfIterations.ChangedCallback = [this](int, int) { UpdatePreview(); };
     m_params.SmoothDistance.ChangedCallback = [this](float, float) { UpdateDistance(); };
-    m_params.Apply.InvokeCallback = [this] { dispatch([this] { Straighten(); }); };
+    Bind(m_params.Apply, [this] { Straighten(); });
     m_params.SetApplyEnable(false);
 }
 
@@ -32,13 +32,9 @@ TWidgetParams xBoundaryEdgesStraightenWidget::GetParams() {
     return all;
 }
 
-void xBoundaryEdgesStraightenWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    if (m_band) m_band->OnViewWidgetEvent(view, event);
-    xBorderEditWidget::OnViewWidgetEvent(view, event);
-}
-
 void xBoundaryEdgesStraightenWidget::OnDetected() {
-    m_band = std::make_unique<AreaOverlay>(m_object);
+    m_parts.Remove(m_band);
+    m_band = m_parts.Own(std::make_unique<AreaOverlay>(m_object));
     m_selection->Select(0, true);
     const bool any = GetNumberOfBorders() > 0;
     m_params.SetNumberOfIterationsEnable(any);

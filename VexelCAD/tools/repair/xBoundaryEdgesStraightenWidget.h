@@ -20,7 +20,6 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Boundary Straighten"); }
     TWidgetParams GetParams() override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     void OnDetected() override;
@@ -30,6 +29,6 @@ private:
     void Straighten();
 
     xBoundaryEdgesStraightenParams m_params;
-    std::unique_ptr<AreaOverlay> m_band;
+    AreaOverlay* m_band = nullptr;   ///< a part
     std::vector<float> m_distances;  ///< from the chosen borders, for each point
 };

@@ -9,7 +9,6 @@
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/views/xViewWidget.h"
-#include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
@@ -17,29 +16,24 @@ using ml::vec3f;
 
 namespace {
 
-const QString group = "CAD_BOUNDARY_RESTORATION";
 const xColor curveColor(252 / 255.f, 102 / 255.f, 0), patchColor(0.99f, 0.75f, 0.45f);
 
 }  // namespace
 
 xBoundaryRestorationWidget::xBoundaryRestorationWidget(xMeshLabel* object)
     : xBorderEditWidget(object), m_curve(this, false, curveColor) {
+    m_parts.Add(m_actors, m_curve);
     m_actors.Add(m_balls, curveColor);
     m_actors.Add(m_stretch, curveColor);
     m_actors.Add(m_patch, patchColor);
-    m_params.BridgeMode.Value = ReadIntegerSetting(group, "Bridge_Mode", 0) != 0;
-    m_params.BridgeType.Selected = ReadIntegerSetting(group, "Fill_Type", 0) == 1;
+    m_remembered.Keep(m_params.BridgeMode, "Bridge_Mode");
+    m_remembered.Keep(m_params.BridgeType, "Fill_Type");
     m_params.SetApplyEnable(false);
     m_params.BridgeMode.ChangedCallback = [this](bool, bool) { Reset(); };
     m_params.BridgeType.ChangedCallback = [this](int, int) { UpdateFilling(); };
-    m_params.Apply.InvokeCallback = [this] { dispatch([this] { Apply(); }); };
+    Bind(m_params.Apply, [this] { Apply(); });
     m_curve.Place = [this](int point, int x, int y, xViewWidget* view) { return Slide(point, x, y, view); };
     m_curve.Released = [this] { OnCurveChanged(); };
-}
-
-xBoundaryRestorationWidget::~xBoundaryRestorationWidget() {
-    WriteIntegerSetting(group, "Fill_Type", m_params.BridgeType.Selected);
-    WriteIntegerSetting(group, "Bridge_Mode", m_params.BridgeMode.Value);
 }
 
 void xBoundaryRestorationWidget::OnDetected() {
@@ -221,21 +215,10 @@ void xBoundaryRestorationWidget::Apply() {
     if (applied) End();
 }
 
-bool xBoundaryRestorationWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
-                                             xViewWidget* view) {
-    return m_curve.OnMouseMove(x, y, keys, view) || xBorderEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
-}
-
 bool xBoundaryRestorationWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (m_curve.OnMouseLeftBeginDrag(x, y, keys, view)) return true;
     const auto hit = m_picker.Pick(x, y, view, m_object);
     if (!hit || keys != TModifierKeys::None) return false;
     AddPlace({hit.curve, hit.segment});
     return true;
-}
-
-void xBoundaryRestorationWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    xBorderEditWidget::OnViewWidgetEvent(view, event);
-    m_curve.OnViewWidgetEvent(view, event);
-    m_actors.OnViewWidgetEvent(view, event);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/base/Preview.h"
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 #include "VexelCAD/tools/repair/SplineHandles.h"
 #include "VexelCAD/tools/repair/xBorderEditWidget.h"
@@ -20,14 +21,10 @@ public:
     static constexpr TTool Kind{104};
 
     explicit xBoundaryRestorationWidget(xMeshLabel* object);
-    ~xBoundaryRestorationWidget() override;
 
     QString GetLabel() const override { return QObject::tr("Boundary Restoration"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
-    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
-    bool OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) override { return m_curve.OnMouseLeftEndDrag(); }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     struct Place {
@@ -55,6 +52,7 @@ private:
     void Apply();
 
     xBoundaryRestorationParams m_params;
+    Remembered m_remembered{"CAD_BOUNDARY_RESTORATION", true};
     std::vector<Place> m_places;
     SplineHandles m_curve;
     CurvePicker m_picker;

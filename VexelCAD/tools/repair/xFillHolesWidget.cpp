@@ -1,21 +1,14 @@
 #include "VexelCAD/tools/repair/xFillHolesWidget.h"
 
 #include "VexelCAD/document/observers/xUndoManager.h"
-#include "foundation/settings/xIni.h"
-
-namespace {
-const QString group = "CAD_FILL_HOLES", key = "Fill_Mode";
-}
 
 xFillHolesWidget::xFillHolesWidget(xMeshLabel* object) : xBorderEditWidget(object) {
-    if (const int place = m_params.FillType.Find(ReadIntegerSetting(group, key, 0)); place >= 0)
-        m_params.FillType.Selected = place;
+    m_remembered.Keep(m_params.FillType, "Fill_Mode");
     m_params.SetFillEnable(false);
-    m_params.Fill.InvokeCallback = [this] { dispatch([this] { Fill(); }); };
+    Bind(m_params.Fill, [this] { Fill(); });
 }
 
 xFillHolesWidget::~xFillHolesWidget() {
-    WriteIntegerSetting(group, key, m_params.FillType.Selected);
     const auto& history = xDocument::GetUndoManager();
     if (!history || !m_filled) return;
     // The steps of single holes were for the work in the tool.

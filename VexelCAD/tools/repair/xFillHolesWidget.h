@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 #include "VexelCAD/tools/repair/xBorderEditWidget.h"
 
@@ -28,5 +29,6 @@ private:
     void Fill();
 
     xFillHolesParams m_params;
+    Remembered m_remembered{"CAD_FILL_HOLES", true};
     bool m_filled = false;
 };

@@ -10,11 +10,10 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
-#include "VexelCAD/tools/cutting/NewParts.h"
+#include "VexelCAD/tools/base/NewParts.h"
 
 namespace {
 
-const QString context = "Boolean";
 /// Voxels along the longest side of a mesh that is offset.
 constexpr int offsetSamples = 250;
 
@@ -31,23 +30,11 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
     m_params.SetObjectBItems(std::move(ids), std::move(names));
     m_params.SetApplyEnable(!m_params.ObjectB.Items.empty());
 
-    const auto recall = [this](params::Switch& element, const QString& key) {
-        element.Value = m_document->ReadContextIntegerSetting(context, key, element.Value) != 0;
-    };
-    recall(m_params.RemoveSmallParticles, "Remove_Small_Particles");
-    recall(m_params.CreateNewObject, "Create_New_Object");
-    m_params.Offset.Value =
-        m_params.Offset.Clamped(m_document->ReadContextFloatSetting(context, "Offset", m_params.Offset.Value));
-    m_params.Roundness.Value =
-        m_params.Roundness.Clamped(m_document->ReadContextFloatSetting(context, "Roundness", m_params.Roundness.Value));
-    m_params.Apply.InvokeCallback = [this] { dispatch([this] { Apply(); }); };
-}
-
-xMeshBooleanWidget::~xMeshBooleanWidget() {
-    m_document->WriteContextIntegerSetting(context, "Remove_Small_Particles", m_params.RemoveSmallParticles.Value);
-    m_document->WriteContextIntegerSetting(context, "Create_New_Object", m_params.CreateNewObject.Value);
-    m_document->WriteContextFloatSetting(context, "Offset", m_params.Offset.Value);
-    m_document->WriteContextFloatSetting(context, "Roundness", m_params.Roundness.Value);
+    m_remembered.Keep(m_params.RemoveSmallParticles, "Remove_Small_Particles");
+    m_remembered.Keep(m_params.CreateNewObject, "Create_New_Object");
+    m_remembered.Keep(m_params.Offset, "Offset");
+    m_remembered.Keep(m_params.Roundness, "Roundness");
+    Bind(m_params.Apply, [this] { Apply(); });
 }
 
 xMeshLabel* xMeshBooleanWidget::GetOther() const {

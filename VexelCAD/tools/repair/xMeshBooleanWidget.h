@@ -1,6 +1,7 @@
 #pragma once
 
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/Remembered.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class xMeshBooleanParams : public QObject {
@@ -24,7 +25,6 @@ public:
     static constexpr TTool Kind{112};
 
     explicit xMeshBooleanWidget(xMeshLabel* object);
-    ~xMeshBooleanWidget() override;
 
     QString GetLabel() const override { return QObject::tr("Mesh Boolean"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
@@ -37,4 +37,5 @@ private:
     Status Combine(xPolyData& own, xMeshLabel* other, xPolyData* result, Job& job) const;
 
     xMeshBooleanParams m_params;
+    Remembered m_remembered{"Boolean"};
 };

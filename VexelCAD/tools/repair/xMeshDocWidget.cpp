@@ -6,14 +6,12 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
-#include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3f;
 
 namespace {
 
-const QString group = "MESH_DOC", key = "Expand_Regions";
 constexpr float lift = 0.04f;
 
 /// The triangles a hair above the surface, so that the two don't fight for the same pixels.
@@ -39,6 +37,7 @@ void SetShape(vtkPolyData* shape, xPolyData* mesh, const std::vector<int>& trian
 }  // namespace
 
 xMeshDocWidget::xMeshDocWidget(xMeshLabel* object) : xMeshEditWidget(object) {
+    m_parts.Add(m_actors);
     const auto add = [this](params::Switch& box, void (xMeshDocParams::*enable)(bool), const xColor& color) {
         const auto shape = vtkSmartPointer<vtkPolyData>::New();
         m_actors.Add(shape, color)->GetProperty()->LightingOff();
@@ -52,16 +51,15 @@ xMeshDocWidget::xMeshDocWidget(xMeshLabel* object) : xMeshEditWidget(object) {
     add(m_params.HighlyCreasedEdges, &xMeshDocParams::SetHighlyCreasedEdgesEnable, xColor(1, 1, 0));
     add(m_params.SmallHoles, &xMeshDocParams::SetSmallHolesEnable, xColor(1, 0, 1));
     m_params.Empty1.BottomBorder = true;
-    m_params.ExpandRegions.Value = ReadIntegerSetting(group, key, 0) != 0;
+    m_remembered.Keep(m_params.ExpandRegions, "Expand_Regions");
     m_params.ExpandRegions.ChangedCallback = [this](bool, bool) { UpdateSelection(); };
-    m_params.FixMesh.InvokeCallback = [this] { dispatch([this] { FixMesh(); }); };
+    Bind(m_params.FixMesh, [this] { FixMesh(); });
     Take({});
     m_object->RegisterLambda(this, [this] { RunCheck(); });
     RunCheck();
 }
 
 xMeshDocWidget::~xMeshDocWidget() {
-    WriteIntegerSetting(group, key, m_params.ExpandRegions.Value);
     if (IsObjectAlive()) m_object->UnregisterLambda(this);
 }
 

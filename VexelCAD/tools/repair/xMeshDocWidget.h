@@ -1,8 +1,9 @@
 #pragma once
 
 #include "VexelCAD/tools/base/Preview.h"
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/ToolActors.h"
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/repair/MeshCheck.h"
 
@@ -29,7 +30,6 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Mesh Repair"); }
     TWidgetParams GetParams() override { return {{QString(), &m_params, false, false}}; }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_actors.OnViewWidgetEvent(view, event); }
 
 private:
     /// One kind of flaw: its box in the panel, what was found, and where it shows.
@@ -49,6 +49,7 @@ private:
 
     xMeshDocParams m_params;
     std::vector<Row> m_rows;
+    Remembered m_remembered{"MESH_DOC", true};
     ToolActors m_actors;
     std::shared_ptr<xPolyData> m_copy;  ///< for the background
     Preview m_preview;

@@ -16,8 +16,8 @@
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
-#include "VexelCAD/tools/cutting/NewParts.h"
-#include "VexelCAD/tools/cutting/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/NewParts.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "foundation/widgets/xError.h"
 
 namespace {

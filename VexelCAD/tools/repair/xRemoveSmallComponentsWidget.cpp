@@ -23,16 +23,15 @@ xRemoveSmallComponentsWidget::xRemoveSmallComponentsWidget(xMeshLabel* object)
           own.SetVisibility(true, false);
           HideObject(own);
       }) {
-    m_params.Apply.InvokeCallback = [this] {
+    Bind(m_params.Apply, [this] {
         if (std::all_of(m_pieces.begin(), m_pieces.end(), [](const Piece& piece) { return piece.selected; })) {
             xError::ShowError(QObject::tr("Selecting all components would result in the deletion of the object. Please "
                                           "deselect at least one component."),
                               QObject::tr("Warning"));
             return;
         }
-        // The button belongs to the panel that goes with the tool.
-        dispatch([this] { RemoveComponents(); });
-    };
+        RemoveComponents();
+    });
     m_params.ClearSelection.InvokeCallback = [this] {
         m_params.SetRemovalRatioEmit(0, false);
         UpdateComponentSelection();

@@ -13,7 +13,6 @@ class xRemoveSmallComponentsParams : public QObject {
 };
 
 /// Shows the loose pieces of a mesh and removes those that are selected: small ones at first, clicked ones after that.
-/// Whoever starts the tool calls DetectComponents once the change of tools has ended.
 class xRemoveSmallComponentsWidget : public xWidget, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{22};
@@ -21,7 +20,6 @@ public:
     explicit xRemoveSmallComponentsWidget(xMeshLabel* object);
     ~xRemoveSmallComponentsWidget() override;
 
-    void DetectComponents();
     /// Selects the pieces whose volume is below the chosen part of the largest one's.
     void UpdateComponentSelection();
     void RemoveComponents();
@@ -47,6 +45,8 @@ private:
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
     void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
+    void OnStarted() override { DetectComponents(); }
+    void DetectComponents();
     void Hover(int piece);
     void Paint(std::size_t piece);
     void EnableButtons();

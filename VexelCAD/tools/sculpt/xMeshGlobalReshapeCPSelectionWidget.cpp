@@ -20,6 +20,7 @@ vec3d Beside(int x, int y, const xViewWidget* view, const vec3d& place) {
 }  // namespace
 
 xMeshGlobalReshapeCPSelectionWidget::xMeshGlobalReshapeCPSelectionWidget() {
+    m_parts.Add(m_actors);
     m_actors.Add(m_balls, pointColor);
     m_actors.Add(m_active, hoverColor);
     xColor disc = pointColor;

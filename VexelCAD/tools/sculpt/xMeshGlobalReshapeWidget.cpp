@@ -18,25 +18,17 @@ constexpr float Reach = 1.5f;
 
 }  // namespace
 
-xMeshGlobalReshapeWidget::xMeshGlobalReshapeWidget(xMeshLabel* object) : xReshapeWidget(object) {
-    auto& size = m_params.ToolSize;
-    size.Value = size.Clamped(m_document->ReadContextFloatSetting(Settings, "ToolSize", size.Value));
-    size.ChangedCallback = [this](float, float) {
+xMeshGlobalReshapeWidget::xMeshGlobalReshapeWidget(xMeshLabel* object)
+    : xReshapeWidget(object), m_remembered(Settings) {
+    m_parts.Add(m_actors);
+    m_remembered.Keep(m_params.ToolSize, "ToolSize");
+    m_params.ToolSize.ChangedCallback = [this](float, float) {
         if (!m_dragging && m_place) ShowBrush(m_place, Radius(), m_view);
     };
     m_outline.SetColor(handleColor);
     m_outline.SetDashed(true);
     m_actors.Add(m_cone, handleColor);
     m_actors.SetVisibility(false);
-}
-
-xMeshGlobalReshapeWidget::~xMeshGlobalReshapeWidget() {
-    m_document->WriteContextFloatSetting(Settings, "ToolSize", m_params.ToolSize.Value);
-}
-
-void xMeshGlobalReshapeWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    xReshapeWidget::OnViewWidgetEvent(view, event);
-    m_actors.OnViewWidgetEvent(view, event);
 }
 
 void xMeshGlobalReshapeWidget::ShowCone(TModifierKeys keys) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 
@@ -17,7 +18,6 @@ public:
     static constexpr TTool Kind{14};
 
     explicit xMeshGlobalReshapeWidget(xMeshLabel* object);
-    ~xMeshGlobalReshapeWidget() override;
 
     QString GetLabel() const override { return QObject::tr("Local Deformation"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
@@ -28,7 +28,6 @@ public:
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     float Radius() const { return m_params.ToolSize.Value / 2; }
@@ -37,6 +36,7 @@ private:
     ml::vec3d Target(int x, int y, TModifierKeys keys, const xViewWidget* view) const;
 
     xMeshGlobalReshapeParams m_params;
+    Remembered m_remembered;
     Place m_place;
     ml::vec3d m_start, m_normal, m_previous;
     vtkNew<vtkPolyData> m_cone;

@@ -33,12 +33,9 @@ constexpr int HoldInterval = 30;
 }  // namespace
 
 xMeshLocalReshapeWidget::xMeshLocalReshapeWidget(TLocalReshape mode, xMeshLabel* object)
-    : xReshapeWidget(object), m_mode(mode) {
-    const auto read = [&](auto& number, const char* key) {
-        number.Value = number.Clamped(m_document->ReadContextFloatSetting(Of(m_mode).settings, key, number.Value));
-    };
-    read(m_params.ToolSize, "ToolSize");
-    read(m_params.ToolStrength, "ToolStrength");
+    : xReshapeWidget(object), m_mode(mode), m_remembered(Of(mode).settings) {
+    m_remembered.Keep(m_params.ToolSize, "ToolSize");
+    m_remembered.Keep(m_params.ToolStrength, "ToolStrength");
     m_params.ToolSize.ChangedCallback = [this](float, float) {
         if (!m_dragging && m_place) ShowBrush(m_place, Radius(), m_last.view);
     };
@@ -54,11 +51,6 @@ xMeshLocalReshapeWidget::xMeshLocalReshapeWidget(TLocalReshape mode, xMeshLabel*
         const auto busy = [](const char* property) { return qApp->property(property).toBool(); };
         if (!busy("eventLoggerIsRecording") && !busy("eventLoggerIsReplaying")) Dab(m_last);
     });
-}
-
-xMeshLocalReshapeWidget::~xMeshLocalReshapeWidget() {
-    m_document->WriteContextFloatSetting(Of(m_mode).settings, "ToolSize", m_params.ToolSize.Value);
-    m_document->WriteContextFloatSetting(Of(m_mode).settings, "ToolStrength", m_params.ToolStrength.Value);
 }
 
 QString xMeshLocalReshapeWidget::GetLabel() const {

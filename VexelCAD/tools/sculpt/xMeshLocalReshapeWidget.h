@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 
 class xMeshLocalReshapeParams : public QObject {
@@ -22,7 +23,6 @@ public:
     static constexpr int FirstKind = 8;
 
     xMeshLocalReshapeWidget(TLocalReshape mode, xMeshLabel* object);
-    ~xMeshLocalReshapeWidget() override;
 
     QString GetLabel() const override;
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
@@ -52,6 +52,7 @@ private:
 
     const TLocalReshape m_mode;
     xMeshLocalReshapeParams m_params;
+    Remembered m_remembered;
     Held m_last;
     Place m_place;
     QTimer m_hold;

@@ -12,18 +12,15 @@ using ml::vec3f;
 
 namespace {
 
-constexpr const char* Settings = "MeshPaintPull";
 constexpr double HandleRadius = 0.8;
 
 }  // namespace
 
 xMeshPaintPullWidget::xMeshPaintPullWidget(xMeshLabel* object)
     : xReshapeWidget(object), m_object(object), m_alive(object->track_lifetime()) {
-    const auto read = [&](auto& number, const char* key) {
-        number.Value = number.Clamped(m_document->ReadContextFloatSetting(Settings, key, number.Value));
-    };
-    read(m_params.ToolSize, "ToolSize");
-    read(m_params.LocalityScale, "LocalityScale");
+    m_parts.Add(m_tints, m_handleActor);
+    m_remembered.Keep(m_params.ToolSize, "ToolSize");
+    m_remembered.Keep(m_params.LocalityScale, "LocalityScale");
     m_params.ToolSize.ChangedCallback = [this](float size, float) {
         for (Region& region : m_regions) region.area->SetToolSize(size / 2);
     };
@@ -55,15 +52,14 @@ xMeshPaintPullWidget::~xMeshPaintPullWidget() {
     xDocument::GetUndoManager()->UnregisterLambda(this);
     EndStroke(false);
     xDocument::GetUndoManager()->Remove(&m_marks, false);
-    m_document->WriteContextFloatSetting(Settings, "ToolSize", m_params.ToolSize.Value);
-    m_document->WriteContextFloatSetting(Settings, "LocalityScale", m_params.LocalityScale.Value);
 }
 
 void xMeshPaintPullWidget::MakeRegions() {
     xDocument::GetUndoManager()->Remove(&m_marks, false);
     for (Region& region : m_regions) {
         const auto scalars = region.area ? region.area->GetScalars() : std::vector<float>();
-        region.area = std::make_unique<xAreaSelectionWidget>(m_object, &m_marks, m_markMode);
+        m_parts.Remove(region.area);
+        region.area = m_parts.Own(std::make_unique<xAreaSelectionWidget>(m_object, &m_marks, m_markMode));
         region.area->SetToolSize(m_params.ToolSize.Value / 2);
         region.area->SetScalars(scalars);
     }
@@ -96,6 +92,7 @@ void xMeshPaintPullWidget::ShowTints() {
 
 void xMeshPaintPullWidget::UpdateButtons() {
     const bool pulls = IsInStroke();
+    for (const Region& region : m_regions) m_parts.SetActive(region.area, !pulls && region.area == &Active());
     m_params.SetBrushModeState(m_markMode == TAreaSelectionMode::Brush);
     m_params.SetLassoModeState(m_markMode == TAreaSelectionMode::Lasso);
     m_params.SetPaintMovingState(m_paintMode == TPaintMode::Moving);
@@ -207,7 +204,7 @@ bool xMeshPaintPullWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModi
     if (!m_alive) return false;
     if (!IsInStroke()) {
         if (m_time != m_object->GetMesh()->structure_mod_time()) MakeRegions();
-        return Active().OnMouseMove(x, y, lastX, lastY, keys, view);
+        return xReshapeWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
     }
     if (!m_dragging) return false;
     const vec3d target = view->DisplayToWorld(x, y, &m_handle);
@@ -221,14 +218,14 @@ bool xMeshPaintPullWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModi
 
 bool xMeshPaintPullWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!m_alive) return false;
-    if (!IsInStroke()) return Active().OnMouseLeftBeginDrag(x, y, keys, view);
+    if (!IsInStroke()) return xReshapeWidget::OnMouseLeftBeginDrag(x, y, keys, view);
     m_dragging = distance(view->DisplayToWorld(x, y, &m_handle), m_handle) < HandleRadius;
     return m_dragging;
 }
 
 bool xMeshPaintPullWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!m_alive) return false;
-    if (!IsInStroke()) return Active().OnMouseLeftEndDrag(x, y, keys, view);
+    if (!IsInStroke()) return xReshapeWidget::OnMouseLeftEndDrag(x, y, keys, view);
     return std::exchange(m_dragging, false);
 }
 
@@ -237,14 +234,4 @@ bool xMeshPaintPullWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewW
     const auto& size = m_params.ToolSize;
     m_params.SetToolSizeEmit(size.Value + 2 * static_cast<float>(steps) * size.Step, true);
     return true;
-}
-
-void xMeshPaintPullWidget::OnLeave(xViewWidget* view) {
-    if (m_alive && !IsInStroke()) Active().OnLeave(view);
-}
-
-void xMeshPaintPullWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    for (const Region& region : m_regions) region.area->OnViewWidgetEvent(view, event);
-    m_tints.OnViewWidgetEvent(view, event);
-    m_handleActor.OnViewWidgetEvent(view, event);
 }

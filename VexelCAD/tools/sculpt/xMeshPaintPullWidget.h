@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 
 class xMeshPaintPullParams : public QObject {
@@ -45,12 +46,10 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
-    void OnLeave(xViewWidget* view) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     struct Region {
-        std::unique_ptr<xAreaSelectionWidget> area;
+        xAreaSelectionWidget* area = nullptr;  ///< a part
         vtkNew<vtkPolyData> tint;
     };
     xAreaSelectionWidget& Active() { return *m_regions[static_cast<int>(m_paintMode)].area; }
@@ -66,6 +65,7 @@ private:
     xMeshLabel* const m_object;
     const qv::is_live_t m_alive;
     xMeshPaintPullParams m_params;
+    Remembered m_remembered{"MeshPaintPull"};
     xUndo m_marks;  ///< owns the steps of marking, which end with a pull
     std::array<Region, 2> m_regions;
     TAreaSelectionMode m_markMode = TAreaSelectionMode::Brush;

@@ -12,7 +12,9 @@
 using ml::vec3d;
 using ml::vec3f;
 
-xReshapeWidget::xReshapeWidget(xMeshLabel* object) : m_objectId(object ? object->GetId() : -1) {}
+xReshapeWidget::xReshapeWidget(xMeshLabel* object) : m_objectId(object ? object->GetId() : -1) {
+    m_parts.Add(m_outline);
+}
 
 xReshapeWidget::~xReshapeWidget() {
     EndStroke();

@@ -25,7 +25,6 @@ public:
     explicit xReshapeWidget(xMeshLabel* object);
     ~xReshapeWidget() override;
     void OnLeave(xViewWidget*) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_outline.OnViewWidgetEvent(view, event); }
 
 protected:
     struct Place {

@@ -18,6 +18,7 @@ const xColor engraved(1, 0, 0), embossed(0, 1, 0);
 }  // namespace
 
 xVolumeAddTextWidget::xVolumeAddTextWidget() {
+    m_parts.Add(m_preview);
     m_preview.Add(m_text.GetMesh(), engraved);
     m_params.SetGenerateTextVisible(false);
     for (params::Number<float>* const number : {&m_params.Size, &m_params.Depth, &m_params.Spacing})
@@ -66,7 +67,8 @@ void xVolumeAddTextWidget::Update() {
 
 void xVolumeAddTextWidget::UpdateMode() {
     m_params.SetCreateTextEnable(m_params.AlongCurve.Value);
-    m_curve.reset();
+    if (m_curve) xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
+    m_parts.Remove(std::exchange(m_curve, nullptr));
     m_surface.reset();
     SetTarget(nullptr);
     if (m_params.AlongCurve.Value) {
@@ -76,7 +78,7 @@ void xVolumeAddTextWidget::UpdateMode() {
             SetTarget(object.get());
             m_surface = std::make_unique<xMeshLabel>(QString(), object->GetType(), -1, object->GetMesh());
             m_surface->SetTransform(object->GetTransform());
-            m_curve = std::make_unique<xCurveOnSurfaceWidget>(m_surface.get(), this);
+            m_curve = m_parts.Own(std::make_unique<xCurveOnSurfaceWidget>(m_surface.get(), this));
             m_curve->CurveChanged = [this] { Update(); };
             break;
         }
@@ -116,18 +118,18 @@ bool xVolumeAddTextWidget::Place(int x, int y, xViewWidget* view) {
 }
 
 bool xVolumeAddTextWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
-    if (m_curve) return m_curve->OnMouseMove(x, y, lastX, lastY, keys, view);
-    return !m_params.AlongCurve.Value && view->IsViewMode3D() && Place(x, y, view);
+    if (m_params.AlongCurve.Value) return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    return view->IsViewMode3D() && Place(x, y, view);
 }
 
 bool xVolumeAddTextWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (m_curve) return m_curve->OnMouseLeftBeginDrag(x, y, keys, view);
+    if (m_params.AlongCurve.Value) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
     m_dragging = OnMouseMove(x, y, x, y, keys, view);
     return m_dragging;
 }
 
 bool xVolumeAddTextWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (m_curve) return m_curve->OnMouseLeftEndDrag(x, y, keys, view);
+    if (m_params.AlongCurve.Value) return xWidget::OnMouseLeftEndDrag(x, y, keys, view);
     if (!std::exchange(m_dragging, false) || m_target < 0) return false;
     if (CreateText()) Finish();
     return true;
@@ -146,11 +148,6 @@ bool xVolumeAddTextWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewW
     else
         return false;
     return true;
-}
-
-void xVolumeAddTextWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    m_preview.OnViewWidgetEvent(view, event);
-    if (m_curve) m_curve->OnViewWidgetEvent(view, event);
 }
 
 void xVolumeAddTextWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {

@@ -35,7 +35,6 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
@@ -56,6 +55,6 @@ private:
     int m_target = -1;
     ml::vec3d m_anchor, m_direction, m_up;
     bool m_dragging = false;
-    std::unique_ptr<xMeshLabel> m_surface;  ///< what the curve is drawn on
-    std::unique_ptr<xCurveOnSurfaceWidget> m_curve;
+    std::unique_ptr<xMeshLabel> m_surface;     ///< what the curve is drawn on
+    xCurveOnSurfaceWidget* m_curve = nullptr;  ///< a part, while the text follows one
 };

@@ -18,7 +18,6 @@ using ml::vec3f;
 namespace {
 
 constexpr double radius = 1.5;
-constexpr const char* settings = "SANDBOX_VOLUME_BAR";
 
 std::vector<xMeshLabel*> GetVisibleBars() {
     std::vector<xMeshLabel*> bars;
@@ -37,26 +36,26 @@ bool Succeeded(const Status& done) {
 
 }  // namespace
 
-xVolumeBarConstructionWidget::xVolumeBarConstructionWidget() : m_surface(QString(), TCADObjectType::Generic, -1, 0) {
+xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
+    : m_surface(QString(), TCADObjectType::Generic, -1, 0), m_curve(&m_surface, this) {
     m_preview.Add(m_shape, xColor(0.85f, 0.85f, 0.85f, 0.7f));
-    const auto read = [&](const char* key) { return m_document->ReadContextIntegerSetting(settings, key, 0); };
-    m_params.SetContactTypeSelected(read("ContactType"));
-    m_params.SetRoundedEnd(read("RoundedEnd"));
-    m_params.SetSubtractVisibleObjects(read("BooleanWithVisibleObjects"));
-    m_params.SetBarCenterOffset(m_document->ReadContextFloatSetting(settings, "BarCenterOffset", 0));
+    m_parts.Add(m_preview, m_curve);
+    m_remembered.Keep(m_params.ContactType, "ContactType");
+    m_remembered.Keep(m_params.RoundedEnd, "RoundedEnd");
+    m_remembered.Keep(m_params.SubtractVisibleObjects, "BooleanWithVisibleObjects");
+    m_remembered.Keep(m_params.BarCenterOffset, "BarCenterOffset");
     UpdateSurface();
-    m_curve = std::make_unique<xCurveOnSurfaceWidget>(&m_surface, this);
-    m_curve->CurveChanged = [this] { Update(); };
+    m_curve.CurveChanged = [this] { Update(); };
 
     m_params.ClearLastPoint.InvokeCallback = [this] {
-        std::vector<vec3d> points = m_curve->GetControlPoints();
+        std::vector<vec3d> points = m_curve.GetControlPoints();
         if (points.empty()) return;
         points.pop_back();
-        m_curve->SetControlPoints(std::move(points), false);
+        m_curve.SetControlPoints(std::move(points), false);
     };
-    m_params.ClearAllPoints.InvokeCallback = [this] { m_curve->SetControlPoints({}, false); };
+    m_params.ClearAllPoints.InvokeCallback = [this] { m_curve.SetControlPoints({}, false); };
     m_params.CloseBar.ChangedCallback = [this](bool closed, bool) {
-        if (m_curve->GetClosed() != closed) m_curve->SetControlPoints(m_curve->GetControlPoints(), closed);
+        if (m_curve.GetClosed() != closed) m_curve.SetControlPoints(m_curve.GetControlPoints(), closed);
     };
     m_params.ContactType.ChangedCallback = [this](int, int) { Update(); };
     m_params.BarCenterOffset.ChangedCallback = [this](float, float) { Update(); };
@@ -70,11 +69,6 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget() : m_surface(QString
 
 xVolumeBarConstructionWidget::~xVolumeBarConstructionWidget() {
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
-    m_document->WriteContextIntegerSetting(settings, "ContactType", m_params.ContactType.Selected);
-    m_document->WriteContextIntegerSetting(settings, "RoundedEnd", m_params.RoundedEnd.Value);
-    m_document->WriteContextIntegerSetting(settings, "BooleanWithVisibleObjects",
-                                           m_params.SubtractVisibleObjects.Value);
-    m_document->WriteContextFloatSetting(settings, "BarCenterOffset", m_params.BarCenterOffset.Value);
 }
 
 void xVolumeBarConstructionWidget::UpdateSurface() {
@@ -92,7 +86,7 @@ void xVolumeBarConstructionWidget::UpdateSurface() {
 
 BarLine xVolumeBarConstructionWidget::GetLine() const {
     const int contact = m_params.ContactType.Selected;
-    const BarLine line{m_curve->GetPath(false), m_curve->GetClosed()};
+    const BarLine line{m_curve.GetPath(false), m_curve.GetClosed()};
     if (line.points.size() < 2) return {};
     // What follows the surface would follow its bumps too.
     constexpr int Even = 6;
@@ -104,9 +98,9 @@ void xVolumeBarConstructionWidget::Update() {
     const BarLine line = GetLine();
     shapes::SetTube(m_shape, line.points, line.closed, radius);
     const int contact = m_params.ContactType.Selected;
-    const std::size_t points = m_curve->GetControlPoints().size(), bars = GetVisibleBars().size();
-    m_params.SetCloseBarEmit(m_curve->GetClosed(), false);
-    m_params.SetRoundedEndEnable(!m_curve->GetClosed());
+    const std::size_t points = m_curve.GetControlPoints().size(), bars = GetVisibleBars().size();
+    m_params.SetCloseBarEmit(m_curve.GetClosed(), false);
+    m_params.SetRoundedEndEnable(!m_curve.GetClosed());
     m_params.SetBarCenterOffsetVisible(contact == Center);
     m_params.SetSmoothSplineStrengthVisible(contact != Free);
     m_params.SetClearLastPointEnable(points > 0);
@@ -147,7 +141,7 @@ void xVolumeBarConstructionWidget::CreateBar() {
         return bar->HasPointsPolys() ? Status{} : Fail(Failure::Kind::NoResult, "Nothing remains of the bar.");
     });
     if (!Succeeded(made)) return;
-    m_curve->SetControlPoints({}, false);
+    m_curve.SetControlPoints({}, false);
     AddBar(bar.get(), "Bar");
 }
 
@@ -203,20 +197,7 @@ void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
 bool xVolumeBarConstructionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
                                                xViewWidget* view) {
     if (std::exchange(m_stale, false)) UpdateSurface();
-    return m_curve->OnMouseMove(x, y, lastX, lastY, keys, view);
-}
-
-bool xVolumeBarConstructionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    return m_curve->OnMouseLeftBeginDrag(x, y, keys, view);
-}
-
-bool xVolumeBarConstructionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    return m_curve->OnMouseLeftEndDrag(x, y, keys, view);
-}
-
-void xVolumeBarConstructionWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    m_preview.OnViewWidgetEvent(view, event);
-    m_curve->OnViewWidgetEvent(view, event);
+    return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
 }
 
 void xVolumeBarConstructionWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/BarShape.h"
 
@@ -36,9 +37,6 @@ public:
     QString GetLabel() const override { return QObject::tr("Bar Construction"); }
     TWidgetParams GetParams() override { return {{QString(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
-    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
@@ -55,8 +53,9 @@ private:
     void MergeBarsWithVolumes();
 
     xVolumeBarConstructionParams m_params;
+    Remembered m_remembered{"SANDBOX_VOLUME_BAR"};
     xMeshLabel m_surface;  ///< of all visible objects
-    std::unique_ptr<xCurveOnSurfaceWidget> m_curve;
+    xCurveOnSurfaceWidget m_curve;
     vtkNew<vtkPolyData> m_shape;
     ToolActors m_preview;
     bool m_stale = false;

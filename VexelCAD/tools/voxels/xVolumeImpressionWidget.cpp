@@ -11,6 +11,7 @@
 using ml::vec3d;
 
 xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_shape(xImpressionShape().MakeMesh()) {
+    m_parts.Add(m_preview);
     vtkActor* const actor = m_preview.Add(m_shape.get(), xColor(0.22f, 0.87f, 0.13f));
     actor->SetUserTransform(m_stretched);
     m_preview.SetVisibility(false);

@@ -29,7 +29,6 @@ public:
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_preview.OnViewWidgetEvent(view, event); }
 
 private:
     /// Finds what lies under the mouse, and puts the shape there.

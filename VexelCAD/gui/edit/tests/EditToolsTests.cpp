@@ -74,8 +74,6 @@ TEST_F(EditedScan, GetsItsHolesFilledInEachWay) {
     for (const int type : {0, 1, 2}) {
         auto& tool = Open<xFillHolesWidget>();
         EXPECT_EQ(tool.GetNumberOfBorders(), 4);
-        tool.DetectBoundary();
-        EXPECT_EQ(tool.GetNumberOfBorders(), 4);
         static_cast<xFillHolesParams*>(tool.GetParams().back().mParams)->SetFillTypeSelected(type);
         if (type == 0) {
             kit::Save(window, "edit-fill-holes");

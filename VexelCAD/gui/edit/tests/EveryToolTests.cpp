@@ -1,6 +1,4 @@
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
-#include "VexelCAD/tools/repair/xBorderEditWidget.h"
-#include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 
 namespace {
 
@@ -60,9 +58,7 @@ TEST_F(ScanToEdit, IsAsBeforeAfterToolsThatWereLeft) {
         for (std::size_t steps = 0; steps <= script.size(); ++steps) {
             SCOPED_TRACE(testing::Message() << "tool " << number << ", closed after step " << steps);
             ASSERT_TRUE(mode.SetTool(kind, ToolFor(scan)));
-            if (auto* const borders = dynamic_cast<xBorderEditWidget*>(mode.GetToolWidget())) borders->DetectBoundary();
-            if (auto* const pieces = dynamic_cast<xRemoveSmallComponentsWidget*>(mode.GetToolWidget()))
-                pieces->DetectComponents();
+            QCoreApplication::processEvents();
             for (std::size_t i = 0; i < steps; ++i) script[i]();
             if (steps == script.size()) kit::Save(window, QString("edit-tool-%1").arg(number));
             mode.ResetTools();

@@ -43,7 +43,7 @@ struct Balls : testing::Test {
         kit::Show(window, {1000, 600});
         xDocument::GetDocumentState()->SceneRepaint(true);
         EXPECT_TRUE(xDocument::GetInputMode()->SetTool(xRemoveSmallComponentsWidget::Kind, ToolFor(scan)));
-        Tool().DetectComponents();
+        kit::Settle();
     }
     ~Balls() override {
         input.reset();

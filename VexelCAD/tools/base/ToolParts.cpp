@@ -1,0 +1,92 @@
+#include "VexelCAD/tools/base/ToolParts.h"
+
+#include <algorithm>
+
+#include "VexelCAD/document/observers/xDocumentContext.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+
+void ToolParts::Remove(const void* part) {
+    const auto entry = std::ranges::find_if(m_entries, [part](const Entry& e) { return part && e.part.get() == part; });
+    if (entry == m_entries.end()) return;
+    for (xToolInput** const holder : {&m_left, &m_right})
+        if (*holder == entry->input) *holder = nullptr;
+    m_leaving.push_back(std::move(entry->part));
+    m_entries.erase(entry);
+    dispatch([this] {
+        m_leaving.clear();
+        if (xDocumentState* const state = xDocumentContext::Get().state) state->SceneRefresh();
+    });
+}
+
+void ToolParts::SetActive(const void* part, bool active) {
+    for (Entry& entry : m_entries)
+        if (entry.part.get() == part) entry.active = active;
+}
+
+template <class Ask>
+xToolInput* ToolParts::FirstOf(Ask&& ask) const {
+    // Those that are asked may add and remove parts.
+    const std::vector<Entry> entries = m_entries;
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
+        if (entry->IsAsked() && ask(*entry->input)) return entry->input;
+    return nullptr;
+}
+
+void ToolParts::OnViewWidgetEvent(xView* view, TViewEvent event) const {
+    for (const Entry& entry : m_entries)
+        if (entry.draw) entry.draw(entry.part.get(), view, event);
+}
+
+bool ToolParts::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (m_left) return m_left->OnMouseMove(x, y, lastX, lastY, keys, view);
+    bool used = false;
+    FirstOf([&](xToolInput& part) {
+        // Only one thing under the mouse lights up.
+        if (used)
+            part.OnLeave(view);
+        else
+            used = part.OnMouseMove(x, y, lastX, lastY, keys, view);
+        return false;
+    });
+    return used;
+}
+
+bool ToolParts::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_left = FirstOf([&](xToolInput& part) { return part.OnMouseLeftBeginDrag(x, y, keys, view); });
+    return m_left;
+}
+
+bool ToolParts::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (xToolInput* const part = std::exchange(m_left, nullptr)) return part->OnMouseLeftEndDrag(x, y, keys, view);
+    return FirstOf([&](xToolInput& part) { return part.OnMouseLeftEndDrag(x, y, keys, view); });
+}
+
+bool ToolParts::OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_right = FirstOf([&](xToolInput& part) { return part.OnMouseRightBeginDrag(x, y, keys, view); });
+    return m_right;
+}
+
+bool ToolParts::OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    xToolInput* const part = std::exchange(m_right, nullptr);
+    return part && part->OnMouseRightEndDrag(x, y, keys, view);
+}
+
+bool ToolParts::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) {
+    return FirstOf([&](xToolInput& part) { return part.OnMouseWheel(steps, keys, view); });
+}
+
+bool ToolParts::OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) {
+    return FirstOf([&](xToolInput& part) { return part.OnKeyPress(key, autoRepeat, keys, view); });
+}
+
+bool ToolParts::OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) {
+    return FirstOf([&](xToolInput& part) { return part.OnKeyRelease(key, autoRepeat, keys, view); });
+}
+
+void ToolParts::OnEnter(xViewWidget* view) {
+    FirstOf([&](xToolInput& part) { return part.OnEnter(view), false; });
+}
+
+void ToolParts::OnLeave(xViewWidget* view) {
+    FirstOf([&](xToolInput& part) { return part.OnLeave(view), false; });
+}
