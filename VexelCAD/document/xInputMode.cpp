@@ -20,6 +20,12 @@ void xInputMode::RegisterTool(TTool tool, MakeTool make) {
     Tools()[tool] = std::move(make);
 }
 
+std::vector<TTool> xInputMode::GetRegisteredTools() {
+    std::vector<TTool> numbers;
+    for (const auto& [number, make] : Tools()) numbers.push_back(number);
+    return numbers;
+}
+
 void xInputMode::RegisterToolData(const QString& elementName, MakeData make) {
     DataClasses()[elementName] = std::move(make);
 }

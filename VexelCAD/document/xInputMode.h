@@ -38,6 +38,7 @@ public:
 
     /// Modules with tools register them once, at start.
     static void RegisterTool(TTool tool, MakeTool make);
+    static std::vector<TTool> GetRegisteredTools();
     static void RegisterToolData(const QString& elementName, MakeData make);
     /// Null for elements that nobody registered.
     static std::unique_ptr<xSerialize> MakeToolData(const QString& elementName);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/gui/params/TToolCollapsible.h"
 
 TModelEditPanel::TModelEditPanel(xVisualObject* object, TModelEditWidgetParams::Options options, QWidget* parent)
     : QScrollArea(parent), m_params(object, std::move(options)) {
@@ -20,8 +21,9 @@ TModelEditPanel::TModelEditPanel(xVisualObject* object, TModelEditWidgetParams::
     setWidget(content);
     viewport()->setAutoFillBackground(false);
     content->setAutoFillBackground(false);
-    connect(&m_params, &TModelEditWidgetParams::ToolOpened, this, [this](const QString& section) {
-        m_opened = findChild<QWidget*>(section);
+    connect(&m_params, &TModelEditWidgetParams::ToolOpened, this, [this] {
+        for (auto* const section : findChildren<TToolCollapsible*>())
+            if (section->contentShowing()) m_opened = section;
         Reveal();
     });
     // A section grows once its controls are laid out, and tools change theirs.

@@ -7,6 +7,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/SelectLabelsToMerge.h"
+#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByLassoWidget.h"
@@ -25,8 +26,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
-#define BIND_TOOL(KIND, NAME, ICON) \
-    BindTool(KIND, #NAME "Collapsible", NAME##Collapsible, NAME##ActiveTool, "ik_" ICON "_128")
+#define BIND_TOOL(KIND, NAME, ICON) BindTool(KIND, NAME##Collapsible, NAME##ActiveTool, "ik_" ICON "_128")
 
 TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options options)
     : m_object(object), m_mesh(dynamic_cast<xMeshLabel*>(object)), m_options(std::move(options)) {
@@ -49,6 +49,8 @@ TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options op
         }
         BIND_TOOL(xVolumeSmoothWidget::Kind, VolumeGlobalSmooth, "smoothWhole");
     }
+
+    AddOfferedTools();
 
     xDocument::GetInputMode()->RegisterLambda(this,
                                               [this](TTool now, TTool, TToolLayer layer, xInputMode::TToolEndChange) {
@@ -156,9 +158,8 @@ void TModelEditWidgetParams::BindCommands() {
     ModelFromScan.InvokeCallback = m_options.modelFromScan;
 }
 
-void TModelEditWidgetParams::BindTool(TTool tool, const QString& name, params::Collapsible& section,
-                                      params::ActiveTool& panel, const QString& icon) {
-    m_sections[tool] = name;
+void TModelEditWidgetParams::BindTool(TTool tool, params::Collapsible& section, params::ActiveTool& panel,
+                                      const QString& icon) {
     section.EnabledFor = panel.EnabledFor = {tool};
     section.IconPath = icon;
     section.ToolCallback = [this, tool] { ToggleTool(tool); };
@@ -167,17 +168,30 @@ void TModelEditWidgetParams::BindTool(TTool tool, const QString& name, params::C
     m_toolActions[tool] = section.ToolCallback;
 }
 
+void TModelEditWidgetParams::AddOfferedTools() {
+    for (const EditTool& tool : GetEditTools()) {
+        if (!(m_mesh ? tool.forMeshes : tool.forVolumes)) continue;
+        xToolSectionParams& own = *m_offered.emplace_back(std::make_unique<xToolSectionParams>());
+        own.Section.Label = tool.title;
+        BindTool(tool.kind, own.Section, own.Tool, tool.icon);
+    }
+}
+
+TWidgetParams TModelEditWidgetParams::GetAppendParams() const {
+    TWidgetParams sections;
+    for (const auto& own : m_offered) sections.push_back({"Append", own.get(), false, false});
+    return sections;
+}
+
 void TModelEditWidgetParams::ToggleTool(TTool tool) {
     xInputMode* const input = xDocument::GetInputMode().get();
     if (input->GetTool() == tool)
         input->ResetTool(TToolLayer::Default);
     else if (m_object) {
-        // Tools for volumes work on what is selected.
-        if (!m_mesh) {
-            xSelection only;
-            only.Add(m_object);
-            xDocument::GetInstance()->SetSelection(only, nullptr, false);
-        }
+        // Some tools work on what is selected.
+        xSelection only;
+        only.Add(m_object);
+        xDocument::GetInstance()->SetSelection(only, nullptr, false);
         input->SetTool(tool, ToolParameters(tool));
     }
 }
@@ -220,10 +234,7 @@ void TModelEditWidgetParams::OnToolChanged(TTool tool) {
     if (tool == TTool::None) return;
     CollapseSimplify();
     // The tool starts to work before that.
-    dispatch([this] {
-        const auto section = m_sections.find(xDocument::GetInputMode()->GetTool());
-        if (section != m_sections.end()) emit ToolOpened(section->second);
-    });
+    dispatch([this] { emit ToolOpened(); });
 }
 
 void TModelEditWidgetParams::Update() {

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/document/observers/xUndoStack.h"
+#include "VexelCAD/gui/edit/xToolSectionParams.h"
 #include "VexelCAD/tools/params/TWidgetParam.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "foundation/dispatch/dispatch.h"
@@ -12,7 +13,8 @@ class xMeshLabel;
 class xObject;
 class xVisualObject;
 
-/// The panel with all tools that mend and edit one object of the document. Tools open in sections of their own.
+/// The panel with all tools that mend and edit one object of the document. Tools open in sections of their own; those
+/// that modules offer besides come last.
 class TModelEditWidgetParams : public TWidgetParamsBase, public qv::enable_dispatch_t {
     Q_OBJECT
     PARAM_COLLAPSIBLE(MeshRepairCollapsible, tr("Mesh Repair"), TParamsGroup(1), 0)
@@ -77,18 +79,19 @@ public:
     void SetTool(TTool tool);
     /// Shows how many triangles there are.
     void Update();
+    Q_INVOKABLE TWidgetParams GetAppendParams() const;
 
 signals:
-    /// A tool is ready; its controls are in the section of that name.
-    void ToolOpened(const QString& section);
+    /// A tool is ready; its controls are in the only open section.
+    void ToolOpened();
 
 private:
     void BindCommands();
     void BindMeshTools();
     void HideMeshElements();
     QString ObjectKey() const { return m_mesh ? "MeshLabel" : "VolumeLabel"; }
-    void BindTool(TTool tool, const QString& name, params::Collapsible& section, params::ActiveTool& panel,
-                  const QString& icon);
+    void BindTool(TTool tool, params::Collapsible& section, params::ActiveTool& panel, const QString& icon);
+    void AddOfferedTools();
     void ToggleTool(TTool tool);
     std::unique_ptr<xObject> ToolParameters(TTool tool) const;
     void ApplyTool();
@@ -100,7 +103,7 @@ private:
     xMeshLabel* m_mesh;  ///< the object, when it is a mesh
     const Options m_options;
     std::map<TTool, std::function<void()>> m_toolActions;
-    std::map<TTool, QString> m_sections;
+    std::vector<std::unique_ptr<xToolSectionParams>> m_offered;
     std::optional<TTool> m_requested;
     bool m_visible = false;
 };

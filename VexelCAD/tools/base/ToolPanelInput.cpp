@@ -6,7 +6,7 @@ ToolPanelInput::ToolPanelInput(xInputMode& input)
     : m_input{input, input, [&input](TToolLayer layer) { return input.GetTool(layer); },
               [&input](TToolLayer layer) {
                   auto* const tool = dynamic_cast<xWidget*>(input.GetToolWidget(layer));
-                  return tool ? tool->GetParams() : TWidgetParams();
+                  return tool ? tool->GetPanel() : TWidgetParams();
               },
               [&input](TToolLayer layer) { input.ResetTool(layer); }} {
     ToolContext::Get().input = &m_input;

@@ -25,6 +25,14 @@ void xWidget::SetToolLayer(TToolLayer layer) {
     dispatch([this] { OnStarted(); });
 }
 
+TWidgetParams xWidget::GetPanel() {
+    TWidgetParams panel = GetParams();
+    m_hint.Param.Visible = !m_hint.Param.Text.isEmpty();
+    m_hint.Param.BottomBorder = false;
+    if (!panel.isEmpty()) panel.push_back({"Append", &m_hint, false, false});
+    return panel;
+}
+
 void xWidget::Bind(params::Button& button, std::function<void()> action) const {
     button.InvokeCallback = [this, action = std::move(action)] { dispatch(action); };
 }

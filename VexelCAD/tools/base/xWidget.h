@@ -4,8 +4,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/base/ToolParts.h"
+#include "VexelCAD/tools/params/SingleParams.h"
 #include "VexelCAD/tools/params/TWidgetParam.h"
-#include "VexelCAD/tools/params/elements.h"
 #include "foundation/Job.h"
 
 /// A tool of the document. It lives from the moment it is switched on until its layer gets another one, and takes its
@@ -21,6 +21,8 @@ public:
     virtual QString GetLabel() const = 0;
     /// The panel: the tool's own parameter object first.
     virtual TWidgetParams GetParams() { return {}; }
+    /// These, and below them the line that tells what to do next.
+    TWidgetParams GetPanel();
     void SetToolLayer(TToolLayer layer) override;
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
@@ -63,6 +65,8 @@ public:
 protected:
     /// Once the tool is in its place and everybody knows of it. Long work belongs here, not into the constructor.
     virtual void OnStarted() {}
+    /// What the user can do next, in a line.
+    void SetHint(const QString& text) { m_hint.SetParamText(text); }
     /// A button of the panel. The panel may go with what the button does, so that is done after the click.
     void Bind(params::Button& button, std::function<void()> action) const;
 
@@ -83,6 +87,7 @@ protected:
 
 private:
     bool m_visible = true;
+    xLabelParam m_hint;
 };
 
 /// What a tool is started with: an object of the document by its number, so that one that is gone is missed and not
@@ -90,12 +95,3 @@ private:
 std::unique_ptr<xObject> ToolFor(const xVisualObject* object, const QString& key = "MeshLabel");
 /// Null when there is none.
 xMeshLabel* GetToolMesh(const std::unique_ptr<xObject>& parameters, const QString& key = "MeshLabel");
-
-/// For tools that work on one mesh: `Tool::Kind` is their number, and their constructor takes the mesh.
-template <class Tool>
-void RegisterMeshTool() {
-    xInputMode::RegisterTool(Tool::Kind, [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
-        xMeshLabel* const mesh = GetToolMesh(parameters);
-        return mesh ? std::make_unique<Tool>(mesh) : nullptr;
-    });
-}

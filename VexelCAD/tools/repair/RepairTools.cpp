@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/repair/RepairTools.h"
 
+#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/repair/xBoundaryCleaningWidget.h"
 #include "VexelCAD/tools/repair/xBoundaryEdgesExtensionWidget.h"
 #include "VexelCAD/tools/repair/xBoundaryEdgesStraightenWidget.h"
@@ -7,28 +8,17 @@
 #include "VexelCAD/tools/repair/xFillHolesWidget.h"
 #include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
+#include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 
-namespace {
-
-/// Tools that can't work without a surface.
-template <class Tool>
-void Register() {
-    xInputMode::RegisterTool(Tool::Kind, [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
-        xMeshLabel* const mesh = GetToolMesh(parameters);
-        return mesh && mesh->GetMesh()->HasPointsPolys() ? std::make_unique<Tool>(mesh) : nullptr;
-    });
-}
-
-}  // namespace
-
 void RegisterRepairTools() {
-    Register<xRemoveSmallComponentsWidget>();
-    Register<xFillHolesWidget>();
-    Register<xBoundaryCleaningWidget>();
-    Register<xBoundaryEdgesStraightenWidget>();
-    Register<xBoundaryEdgesExtensionWidget>();
-    Register<xBoundaryRestorationWidget>();
-    Register<xMeshBooleanWidget>();
-    Register<xMeshDocWidget>();
+    RegisterMeshTool<xRemoveSmallComponentsWidget>();
+    RegisterMeshTool<xFillHolesWidget>();
+    RegisterMeshTool<xBoundaryCleaningWidget>();
+    RegisterMeshTool<xBoundaryEdgesStraightenWidget>();
+    RegisterMeshTool<xBoundaryEdgesExtensionWidget>();
+    RegisterMeshTool<xBoundaryRestorationWidget>();
+    RegisterMeshTool<xMeshBooleanWidget>();
+    RegisterMeshTool<xMeshDocWidget>();
+    RegisterMeshTool<xMirrorSelectionWidget>(QObject::tr("Mirror"), "ik_mirrorMesh_128");
 }

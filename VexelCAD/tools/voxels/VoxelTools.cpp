@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 
+#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
@@ -33,6 +34,17 @@ void RegisterTypeTool() {
 }  // namespace
 
 void RegisterVoxelTools() {
+    const auto offer = [](TTool kind, const QString& title, const char* icon, bool forMeshes = true) {
+        OfferEditTool({kind, title, icon, forMeshes, true});
+    };
+    offer(xVolumeFillHoles2DWidget::Kind, QObject::tr("Fill Holes"), "ik_fillHoles_128", false);
+    offer(xVolumeSplitToComponentsWidget::Kind, QObject::tr("Split To Components"), "ik_splitIsolatedComponents_128",
+          false);
+    offer(xVolumeImpressionWidget::CylinderKind, QObject::tr("Cylinder Extrusion"), "ik_cylinder_128");
+    offer(xVolumeImpressionWidget::SlotKind, QObject::tr("Slot Extrusion"), "ik_ellipsoid_128");
+    offer(xVolumeAddTextWidget::Kind, QObject::tr("Add Text"), "ik_addText_128");
+    offer(xVolumeBarConstructionWidget::Kind, QObject::tr("Bar Construction"), "ik_customBar_128");
+
     using enum TVolumeBrushFilter;
     constexpr std::pair<int, TVolumeBrushFilter> Brushes[]{{27, Smooth},  {28, Add},     {29, Remove}, {30, Fill},
                                                            {32, Paint},   {33, Erase},   {34, Scrape}, {88, Paint2D},

@@ -20,6 +20,10 @@ const xColor engraved(1, 0, 0), embossed(0, 1, 0);
 xVolumeAddTextWidget::xVolumeAddTextWidget() {
     m_parts.Add(m_preview);
     m_preview.Add(m_text.GetMesh(), engraved);
+    m_field.Text.ChangedCallback = [this](const QString& text, const QString&) {
+        m_text.Text = text;
+        Update();
+    };
     m_params.SetGenerateTextVisible(false);
     for (params::Number<float>* const number : {&m_params.Size, &m_params.Depth, &m_params.Spacing})
         number->ChangedCallback = [this](float, float) { Update(); };
@@ -41,6 +45,7 @@ xVolumeAddTextWidget::~xVolumeAddTextWidget() {
 }
 
 void xVolumeAddTextWidget::SetText(const QString& text) {
+    m_field.SetTextVisible(false);
     m_text.Text = text;
     Update();
 }
@@ -66,6 +71,8 @@ void xVolumeAddTextWidget::Update() {
 }
 
 void xVolumeAddTextWidget::UpdateMode() {
+    SetHint(m_params.AlongCurve.Value ? QObject::tr("Type the text, draw a curve on the object, then create the text.")
+                                      : QObject::tr("Type the text, then click where it goes."));
     m_params.SetCreateTextEnable(m_params.AlongCurve.Value);
     if (m_curve) xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
     m_parts.Remove(std::exchange(m_curve, nullptr));
@@ -124,7 +131,7 @@ bool xVolumeAddTextWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModi
 
 bool xVolumeAddTextWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (m_params.AlongCurve.Value) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
-    m_dragging = OnMouseMove(x, y, x, y, keys, view);
+    m_dragging = !m_text.Text.isEmpty() && OnMouseMove(x, y, x, y, keys, view);
     return m_dragging;
 }
 

@@ -15,6 +15,11 @@ class xVolumeAddTextParams : public QObject {
     PARAM_BUTTON(CreateText, QObject::tr("Create Text"), 6)
 };
 
+class xVolumeTextParams : public QObject {
+    Q_OBJECT
+    PARAM_LINE_EDIT(Text, QObject::tr("Text"), -1)
+};
+
 /// Puts a text on a selected volume or mesh: where the mouse is released, or along a curve that is drawn on it. The
 /// letters become an object of their own, which is cut out or added when the design is finished.
 class xVolumeAddTextWidget : public xWidget, private IxObjectsChangeEvent {
@@ -24,13 +29,16 @@ public:
     xVolumeAddTextWidget();
     ~xVolumeAddTextWidget() override;
 
+    /// From a page that has a field for it, in place of the tool's own.
     void SetText(const QString& text);
     /// Takes the finished text instead of the document.
     using Create = std::function<void(const QString& text, xPolyData* mesh, bool engrave, bool generate, int objectId)>;
     void SetCreateTextCallback(Create callback) { m_create = std::move(callback); }
 
     QString GetLabel() const override { return QObject::tr("Add Text"); }
-    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    TWidgetParams GetParams() override {
+        return {{GetLabel(), &m_field, false, false}, {"Append", &m_params, false, false}};
+    }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -48,6 +56,7 @@ private:
     void UpdateMode();
     bool CreateText();
 
+    xVolumeTextParams m_field;
     xVolumeAddTextParams m_params;
     xTextExtrusion m_text;
     ToolActors m_preview;

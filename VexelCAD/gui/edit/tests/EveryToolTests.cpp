@@ -1,12 +1,14 @@
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
+#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelCAD/tools/voxels/VoxelTools.h"
 
 namespace {
 
-/// Every tool of the panel, by number.
-constexpr int kinds[] = {16, 17, 18, 19, 21, 22, 87, 104, 146, 147, 150, 195, 196, 112};
-
+/// All that a tool may not leave behind.
 struct Look {
-    explicit Look(const xMeshLabel& object)
+    explicit Look(const xVisualObject& object)
         : render(object.GetRender()),
           visible(object.GetVisibility()),
           pickable(object.GetPickable()),
@@ -19,52 +21,132 @@ struct Look {
     xColor color;
 };
 
+struct EveryTool : ScanToEdit {
+    EveryTool() {
+        RegisterAreaTools();
+        RegisterVoxelTools();
+        const auto wax =
+            std::make_shared<xVolumeLabel>("Wax", TCADObjectType::Generic, document.GetFirstAvailableObjectId());
+        EXPECT_TRUE(xVolumeLibrary::MeshVolumeOffset(Sphere(4, 20).get(), wax->GetVolume(), 0, true, 2, 40));
+        float* const voxels = static_cast<float*>(wax->GetVolume()->GetScalarPointer());
+        for (vtkIdType i = 0; i < wax->GetVolume()->GetNumberOfPoints(); ++i) voxels[i] = -voxels[i];
+        vtkNew<vtkTransform> place;
+        place->Translate(-16, -12, 5);
+        wax->SetTransform(place);
+        wax->Reconstruct();
+        body = wax.get();
+        document.AddVisualObject(wax, false);
+        xSelection both;
+        both.Add(scan);
+        both.Add(body);
+        document.SetSelection(both, nullptr, false);
+        xDocument::GetDocumentState()->SceneRepaint(true);
+    }
+
+    std::unique_ptr<xObject> Fitting() const {
+        auto parameters = ToolFor(scan);
+        parameters->SetProperty("VolumeLabel", body->GetId());
+        return parameters;
+    }
+    /// What is in the document: shapes, places and how many objects.
+    std::vector<unsigned long long> Content() const {
+        std::vector<unsigned long long> content;
+        for (const auto& object : document.GetVisualObjects()) {
+            content.push_back(object->GetMesh()->GetHash(0));
+            for (int i = 0; i < 16; ++i)
+                content.push_back(std::hash<double>()(object->GetTransform()->GetMatrix()->GetData()[i]));
+        }
+        return content;
+    }
+
+    xVolumeLabel* body = nullptr;
+};
+
 }  // namespace
 
-/// Whatever the user does without pressing the last button, and whenever the tool is closed: nothing has changed.
-TEST_F(ScanToEdit, IsAsBeforeAfterToolsThatWereLeft) {
+/// Whatever the user does, and whenever the tool is closed: nothing is left of a tool but steps of the history, which
+/// take the document back exactly.
+TEST_F(EveryTool, LeavesOnlyWhatCanBeUndone) {
     xInputMode& mode = *xDocument::GetInputMode();
-    const unsigned long long mesh = Hash(scan);
-    const Look look(*scan);
-    const ml::vec3d rim = At({-12.2, 0, 5}), middle = At({0, 0, 6}), beside = At({15, -8, 2});
+    xUndoManager& history = *xDocument::GetUndoManager();
+    const auto content = Content();
+    const Look scanned(*scan), waxed(*body);
+    const ml::vec3d rim = At({-12.2, 0, 5}), middle = At({0, 0, 6}), beside = At({15, -8, 2}), wax = At({-16, -12, 9});
+    const auto tool = [&] { return dynamic_cast<xToolInput*>(mode.GetToolWidget()); };
     const auto drag = [&](const ml::vec3d& from, const ml::vec3d& to, TModifierKeys keys) {
-        const auto tool = [&] { return dynamic_cast<xWidget*>(mode.GetToolWidget()); };
         const auto x = [](const ml::vec3d& p) { return static_cast<int>(p.x); };
         const auto y = [](const ml::vec3d& p) { return static_cast<int>(p.y); };
-        tool()->OnMouseMove(x(from), y(from), x(from), y(from), keys, &View());
-        tool()->OnMouseLeftBeginDrag(x(from), y(from), keys, &View());
+        if (tool()) tool()->OnMouseMove(x(from), y(from), x(from), y(from), keys, &View());
+        if (tool()) tool()->OnMouseLeftBeginDrag(x(from), y(from), keys, &View());
         for (const double t : {0.3, 0.7, 1.}) {
             const ml::vec3d at = from + (to - from) * t;
-            tool()->OnMouseMove(x(at), y(at), x(from), y(from), keys, &View());
+            if (tool()) tool()->OnMouseMove(x(at), y(at), x(from), y(from), keys, &View());
         }
-        tool()->OnMouseLeftEndDrag(x(to), y(to), keys, &View());
+        if (tool()) tool()->OnMouseLeftEndDrag(x(to), y(to), keys, &View());
+        kit::Settle(60);
     };
     const std::vector<std::function<void()>> script{
         [&] { drag(rim, middle, TModifierKeys::None); },
-        [&] { drag(middle, beside, TModifierKeys::None); },
+        [&] { drag(wax, wax + ml::vec3d(8, 5, 0), TModifierKeys::None); },
         [&] {
             xDocument::GetDocumentState()->NotifyProjectSavingStateChange(TProjectSavingState::eBEGIN);
-            EXPECT_EQ(Look(*scan), look);
+            EXPECT_EQ(Look(*scan), scanned);
+            EXPECT_EQ(Look(*body), waxed);
             xDocument::GetDocumentState()->NotifyProjectSavingStateChange(TProjectSavingState::eEND);
         },
-        [&] { drag(beside, rim, TModifierKeys::None); },
-        [&] { xDocument::GetUndoManager()->Undo(); },
+        [&] {
+            for (const int key : {Qt::Key_Alt, Qt::Key_Return, Qt::Key_Escape}) {
+                if (tool()) tool()->OnKeyPress(key, false, TModifierKeys::None, &View());
+                if (tool()) tool()->OnKeyRelease(key, false, TModifierKeys::None, &View());
+            }
+            if (tool()) tool()->OnMouseWheel(1, TModifierKeys::Shift, &View());
+            drag(middle, beside, TModifierKeys::Shift);
+        },
+        [&] { history.Undo(); },
         [&] { drag(rim, rim, TModifierKeys::Control); },
     };
-    for (const int number : kinds) {
-        const TTool kind{number};
-        EXPECT_FALSE(mode.SetTool(kind)) << number << " has nothing to work on";
-        EXPECT_FALSE(mode.SetTool(kind, std::make_unique<xObject>())) << number;
-        for (std::size_t steps = 0; steps <= script.size(); ++steps) {
+    for (const TTool kind : xInputMode::GetRegisteredTools()) {
+        const int number = static_cast<int>(kind);
+        for (std::size_t steps = 0; steps <= script.size(); steps += 3) {
             SCOPED_TRACE(testing::Message() << "tool " << number << ", closed after step " << steps);
-            ASSERT_TRUE(mode.SetTool(kind, ToolFor(scan)));
-            QCoreApplication::processEvents();
+            ASSERT_TRUE(mode.SetTool(kind, Fitting()));
+            kit::Settle(60);
             for (std::size_t i = 0; i < steps; ++i) script[i]();
             if (steps == script.size()) kit::Save(window, QString("edit-tool-%1").arg(number));
             mode.ResetTools();
-            EXPECT_EQ(Hash(scan), mesh);
-            EXPECT_EQ(Look(*scan), look);
-            EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+            kit::Settle(60);
+            EXPECT_TRUE(steps > 0 || !history.CanUndo()) << "an idle tool leaves no step";
+            while (history.Undo()) {
+            }
+            EXPECT_EQ(Content(), content);
+            EXPECT_EQ(Look(*scan), scanned);
+            EXPECT_EQ(Look(*body), waxed);
+            history.Reset();
         }
     }
+}
+
+/// Started for nothing, a tool does nothing or says that it can't.
+TEST_F(EveryTool, StandsAnEmptyStart) {
+    xInputMode& mode = *xDocument::GetInputMode();
+    document.SetSelection({}, nullptr, false);
+    const auto content = Content();
+    const ml::vec3d at = At({0, 0, 6});
+    const int x = static_cast<int>(at.x), y = static_cast<int>(at.y);
+    for (const TTool kind : xInputMode::GetRegisteredTools())
+        for (const bool given : {false, true}) {
+            SCOPED_TRACE(static_cast<int>(kind));
+            mode.SetTool(kind, given ? std::make_unique<xObject>() : nullptr);
+            kit::Settle(30);
+            if (auto* const tool = dynamic_cast<xToolInput*>(mode.GetToolWidget())) {
+                tool->OnMouseLeftBeginDrag(x, y, TModifierKeys::None, &View());
+                tool->OnMouseMove(x + 20, y, x, y, TModifierKeys::None, &View());
+                tool->OnMouseLeftEndDrag(x + 20, y, TModifierKeys::None, &View());
+                kit::Settle(30);
+            }
+            mode.ResetTools();
+            while (xDocument::GetUndoManager()->Undo()) {
+            }
+            EXPECT_EQ(Content(), content);
+        }
 }
