@@ -3,6 +3,7 @@
 #include <vtkRegularPolygonSource.h>
 
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 
 using ml::vec3d;
 
@@ -37,7 +38,9 @@ xMirrorSelectionWidget::xMirrorSelectionWidget(xMeshLabel* object)
     m_plane.SetTransform(place);
 
     const xColor& own = object->GetColor();
-    m_preview.Add(object->GetMesh(), xColor(own.red, own.green, own.blue, 0.5f))->SetUserTransform(m_mirrored);
+    xMeshLibrary::CopyMesh(object->GetMesh(), m_image.get(), false, true);
+    m_image->ReversePolys();
+    m_preview.Add(m_image.get(), xColor(own.red, own.green, own.blue, 0.5f))->SetUserTransform(m_mirrored);
     m_parts.Add(m_preview, m_plane, m_handles);
     m_handles.OnTransformChanged = [this](vtkTransform*) { UpdatePreview(); };
     xDocument::GetUndoManager()->RegisterLambda(this, [this] { UpdatePreview(); });

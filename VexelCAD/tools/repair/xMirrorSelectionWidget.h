@@ -28,8 +28,9 @@ private:
     void Mirror();
 
     xMirrorSelectionParams m_params;
-    xMeshLabel m_plane;               ///< not in the document
-    vtkNew<vtkTransform> m_mirrored;  ///< from the object's frame to where its image is
+    xMeshLabel m_plane;                           ///< not in the document
+    vtkNew<vtkTransform> m_mirrored;              ///< from the object's frame to where its image is
+    const xPolyDataPtr m_image = MakePolyData();  ///< turned inside out, as the mirror turns it back
     ToolActors m_preview;
     xMeshLabelTransformWidget m_handles;
 };

@@ -20,7 +20,7 @@ const xColor engraved(1, 0, 0), embossed(0, 1, 0);
 xVolumeAddTextWidget::xVolumeAddTextWidget() {
     m_parts.Add(m_preview);
     m_preview.Add(m_text.GetMesh(), engraved);
-    m_field.Text.ChangedCallback = [this](const QString& text, const QString&) {
+    m_params.Text.ChangedCallback = [this](const QString& text, const QString&) {
         m_text.Text = text;
         Update();
     };
@@ -45,7 +45,7 @@ xVolumeAddTextWidget::~xVolumeAddTextWidget() {
 }
 
 void xVolumeAddTextWidget::SetText(const QString& text) {
-    m_field.SetTextVisible(false);
+    m_params.SetTextVisible(false);
     m_text.Text = text;
     Update();
 }

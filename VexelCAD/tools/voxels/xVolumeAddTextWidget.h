@@ -6,6 +6,7 @@
 
 class xVolumeAddTextParams : public QObject {
     Q_OBJECT
+    PARAM_LINE_EDIT(Text, QObject::tr("Text"), -1)
     PARAM_NUMBER(float, Size, QObject::tr("Size"), "pt", 1.5f, 0.1f, 10, 0.1f, 0)
     PARAM_NUMBER(float, Depth, QObject::tr("Depth"), "mm", 0.8f, 0.1f, 10, 0.1f, 1)
     PARAM_NUMBER(float, Spacing, QObject::tr("Spacing"), "pt", 1, 0, 10, 0.1f, 2)
@@ -13,11 +14,6 @@ class xVolumeAddTextParams : public QObject {
     PARAM_SWITCH(GenerateText, QObject::tr("Generate 3D Text"), false, 4)
     PARAM_SWITCH(AlongCurve, QObject::tr("Along Curve"), false, 5)
     PARAM_BUTTON(CreateText, QObject::tr("Create Text"), 6)
-};
-
-class xVolumeTextParams : public QObject {
-    Q_OBJECT
-    PARAM_LINE_EDIT(Text, QObject::tr("Text"), -1)
 };
 
 /// Puts a text on a selected volume or mesh: where the mouse is released, or along a curve that is drawn on it. The
@@ -36,9 +32,7 @@ public:
     void SetCreateTextCallback(Create callback) { m_create = std::move(callback); }
 
     QString GetLabel() const override { return QObject::tr("Add Text"); }
-    TWidgetParams GetParams() override {
-        return {{GetLabel(), &m_field, false, false}, {"Append", &m_params, false, false}};
-    }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -56,7 +50,6 @@ private:
     void UpdateMode();
     bool CreateText();
 
-    xVolumeTextParams m_field;
     xVolumeAddTextParams m_params;
     xTextExtrusion m_text;
     ToolActors m_preview;

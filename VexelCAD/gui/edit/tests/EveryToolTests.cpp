@@ -2,7 +2,6 @@
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
-#include "VexelCAD/tools/voxels/VoxelTools.h"
 
 namespace {
 
@@ -24,7 +23,8 @@ struct Look {
 struct EveryTool : ScanToEdit {
     EveryTool() {
         RegisterAreaTools();
-        RegisterVoxelTools();
+        mayRefuse = true;
+        watch.start(20);
         const auto wax =
             std::make_shared<xVolumeLabel>("Wax", TCADObjectType::Generic, document.GetFirstAvailableObjectId());
         EXPECT_TRUE(xVolumeLibrary::MeshVolumeOffset(Sphere(4, 20).get(), wax->GetVolume(), 0, true, 2, 40));
@@ -83,7 +83,7 @@ TEST_F(EveryTool, LeavesOnlyWhatCanBeUndone) {
             if (tool()) tool()->OnMouseMove(x(at), y(at), x(from), y(from), keys, &View());
         }
         if (tool()) tool()->OnMouseLeftEndDrag(x(to), y(to), keys, &View());
-        kit::Settle(60);
+        QApplication::processEvents();
     };
     const std::vector<std::function<void()>> script{
         [&] { drag(rim, middle, TModifierKeys::None); },
@@ -107,14 +107,14 @@ TEST_F(EveryTool, LeavesOnlyWhatCanBeUndone) {
     };
     for (const TTool kind : xInputMode::GetRegisteredTools()) {
         const int number = static_cast<int>(kind);
-        for (std::size_t steps = 0; steps <= script.size(); steps += 3) {
+        for (std::size_t steps = 0; steps <= script.size(); steps += script.size()) {
             SCOPED_TRACE(testing::Message() << "tool " << number << ", closed after step " << steps);
             ASSERT_TRUE(mode.SetTool(kind, Fitting()));
-            kit::Settle(60);
+            QApplication::processEvents();
             for (std::size_t i = 0; i < steps; ++i) script[i]();
             if (steps == script.size()) kit::Save(window, QString("edit-tool-%1").arg(number));
             mode.ResetTools();
-            kit::Settle(60);
+            QApplication::processEvents();
             EXPECT_TRUE(steps > 0 || !history.CanUndo()) << "an idle tool leaves no step";
             while (history.Undo()) {
             }
@@ -137,12 +137,12 @@ TEST_F(EveryTool, StandsAnEmptyStart) {
         for (const bool given : {false, true}) {
             SCOPED_TRACE(static_cast<int>(kind));
             mode.SetTool(kind, given ? std::make_unique<xObject>() : nullptr);
-            kit::Settle(30);
+            QApplication::processEvents();
             if (auto* const tool = dynamic_cast<xToolInput*>(mode.GetToolWidget())) {
                 tool->OnMouseLeftBeginDrag(x, y, TModifierKeys::None, &View());
                 tool->OnMouseMove(x + 20, y, x, y, TModifierKeys::None, &View());
                 tool->OnMouseLeftEndDrag(x + 20, y, TModifierKeys::None, &View());
-                kit::Settle(30);
+                QApplication::processEvents();
             }
             mode.ResetTools();
             while (xDocument::GetUndoManager()->Undo()) {

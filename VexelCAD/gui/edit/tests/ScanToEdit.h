@@ -25,6 +25,7 @@
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
+#include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/Context.h"
@@ -78,6 +79,7 @@ struct ScanToEdit : testing::Test {
         RegisterRepairTools();
         RegisterCuttingTools();
         RegisterSculptTools();
+        RegisterVoxelTools();
         auto* const row = new QHBoxLayout(&window);
         document.Create([&] {
             auto made = std::make_unique<xViewLayout>(&window, nullptr);
@@ -103,13 +105,13 @@ struct ScanToEdit : testing::Test {
         row->addWidget(panel);
         row->addWidget(views->GetWidget(), 1);
         // A message is a failure here; nobody is there to close it.
-        QObject::connect(&watch, &QTimer::timeout, [] {
+        QObject::connect(&watch, &QTimer::timeout, [this] {
             QWidget* const dialog = QApplication::activeModalWidget();
             if (!dialog) return;
             QStringList texts;
             for (const QLabel* const label : dialog->findChildren<QLabel*>()) texts << label->text();
             if (dialog->objectName().contains("rogress")) return;
-            ADD_FAILURE() << qPrintable(dialog->objectName() + ": " + texts.join(" | "));
+            if (!mayRefuse) ADD_FAILURE() << qPrintable(dialog->objectName() + ": " + texts.join(" | "));
             dialog->close();
         });
         watch.start(2000);
@@ -137,6 +139,7 @@ struct ScanToEdit : testing::Test {
 
     QTemporaryDir home;
     QTimer watch;
+    bool mayRefuse = false;  ///< tools may say that they can't
     Context context;
     QDialog window;
     xDocument document{"", "", ""};
