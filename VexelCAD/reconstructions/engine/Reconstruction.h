@@ -18,6 +18,12 @@ public:
         for (const auto& design : xReconstruction::Take()) own.push_back(static_cast<const D&>(*design));
         return own;
     }
+    /// Of that jaw; an empty one when it has none. The place in the list doesn't tell the jaw.
+    D TakeJaw(int jaw) const {
+        for (D& design : Take())
+            if (design.jaw == jaw) return std::move(design);
+        return {};
+    }
     Status Change(const QString& what, const std::vector<Act<D>>& acts) {
         std::vector<AnyAct> any;
         for (const Act<D>& act : acts) any.push_back(Workflow<D>::Any(act));

@@ -113,10 +113,10 @@ void xReconstruction::Begin(const Designs& start) {
 
 // Where it stands.
 
-const WorkflowTable::Step& xReconstruction::Here() const {
+const WorkflowTable::Step& xReconstruction::At(int step) const {
     static const WorkflowTable::Step unknown;  // of a newer program
-    const auto here = m_table.steps.find(m_wizardStep);
-    return here == m_table.steps.end() ? unknown : here->second;
+    const auto known = m_table.steps.find(step);
+    return known == m_table.steps.end() ? unknown : known->second;
 }
 
 xReconstruction* xReconstruction::Guest() const {
@@ -195,7 +195,7 @@ Status xReconstruction::WizardNext(int choice) {
     const int to = returns ? m_road.back().step : way->to;
     Designs after;
     for (const auto& design : before) after.push_back(m_table.kind->make(design.get()));
-    if (Status done = Run(QObject::tr(m_table.steps.at(to).title), after, way->acts); !done) return done;
+    if (Status done = Run(QObject::tr(At(to).title), after, way->acts); !done) return done;
 
     // Nothing can fail from here on.
     Differences differences = Compare(before, after);

@@ -80,7 +80,8 @@ private:
     std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, int jaw) const;
     void Arrive(int step);
     void Look(xMeshLabel& object, const Role& role) const;
-    const WorkflowTable::Step& Here() const;
+    const WorkflowTable::Step& At(int step) const;
+    const WorkflowTable::Step& Here() const { return At(m_wizardStep); }
     xReconstruction* Guest() const;
     void DismissGuest();
     void DeleteObjects();

@@ -14,6 +14,8 @@ Result<std::vector<D>> TakeJawScans(const WorkflowCase& material) {
         D& design = start.emplace_back();
         design.jaw = jaw;
         design.meshes[{Roles::Model, 0}] = scan;
+        for (const auto& [number, tooth] : material.teeth)
+            if ((number < 30) == (jaw == xDocument::Maxilla)) design.teeth[number] = tooth;
     }
     if (start.empty())
         return Fail(Failure::Kind::BadInput,

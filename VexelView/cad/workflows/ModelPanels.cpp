@@ -95,7 +95,7 @@ public:
         column->addStretch();
         const QString text = workflow.Take().front().text;
         m_text->setText(text);
-        if (text.isEmpty()) m_text->setPlaceholderText(form.DicomPatientName);
+        if (text.isEmpty()) m_text->setPlaceholderText(QString(form.DicomPatientName).replace('^', ' '));
         connect(engrave, &QToolButton::clicked, this, [this] { dispatch([this] { Engrave(); }); });
     }
 

@@ -8,6 +8,7 @@
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
 namespace {
 
@@ -51,6 +52,15 @@ WorkflowTable Fragile(WorkflowTable table) {
     return table;
 }
 
+/// What the user does in a step before it can go on, by the name of its panel.
+const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
+    {"ModelShape", [](xReconstruction& workflow) {
+         const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
+             return design.shell = false, Status();
+         };
+         return dynamic_cast<Reconstruction<ModelDesign>&>(workflow).Change("Shell", {solid});
+     }}};
+
 /// Goes everywhere that a table leads, there and back. A new workflow is tried as soon as it is registered.
 class Walk {
 public:
@@ -60,7 +70,7 @@ public:
         DocumentClasses::RegisterReconstruction(m_table.element, [this] { return m_entry.make(m_table); });
         const auto begun = Workflows::Add(m_entry, material);
         if (!begun) {
-            ADD_FAILURE() << begun.error().text;
+            EXPECT_NE(begun.error().text, "");
             return;
         }
         m_work = *begun;
@@ -69,6 +79,9 @@ public:
             EXPECT_TRUE(m_seen.count(number)) << "no way leads to step " << number << ", " << step.title;
     }
 
+    /// False when it needs something else than this case has.
+    bool HasBegun() const { return m_work; }
+
 private:
     void Explore() {
         const int step = m_work->GetWizardStep();
@@ -76,8 +89,12 @@ private:
         SCOPED_TRACE("step " + std::to_string(step));
         EXPECT_FALSE(m_work->Title().isEmpty());
         EXPECT_FALSE(m_work->Panel().isEmpty());
+        if (const auto hand = Hands.find(m_work->Panel()); hand != Hands.end()) {
+            const Status done = hand->second(m_work->GetCurrent());
+            EXPECT_TRUE(done) << done.error().text;
+        }
         SaveAndLoad();
-        const auto here = Look();
+        const auto here = Look(), objects = Objects();
         for (const auto& [choice, label] : m_work->Ways()) {
             for (const bool cancelled : {false, true})
                 for (Trouble = {0, 0, cancelled}; Trouble.act < CountActs(step, choice); ++Trouble.act) {
@@ -93,7 +110,9 @@ private:
                 ASSERT_TRUE(went) << label.toStdString() << ": " << went.error().text;
                 if (again) Explore();
                 EXPECT_TRUE(m_work->WizardBack());
-                EXPECT_EQ(Look(), here) << "after " << label.toStdString() << " and back";
+                // Values that the user's hand changed there stay.
+                EXPECT_EQ(again ? Objects() : Look(), again ? objects : here)
+                    << "after " << label.toStdString() << " and back";
             }
         }
     }
@@ -111,20 +130,23 @@ private:
         ASSERT_TRUE(m_work);
         EXPECT_EQ(Look(), before) << "after loading";
     }
-    /// All that can be seen, and all that the workflow remembers.
-    std::string Look() const {
+    std::string Objects() const {
         std::map<int, std::string> objects;
         for (const auto& object : m_document.GetVisualObjects())
             objects[object->GetId()] = object->GetName().toStdString() + ' ' +
                                        std::to_string(object->ComputeMeshHash(true)) + ' ' +
                                        std::to_string(object->GetVisibility() * object->GetOpacity()) + '\n';
+        std::string all;
+        for (const auto& [id, object] : objects) all += std::to_string(id) + ' ' + object;
+        return all;
+    }
+    /// All that can be seen, and all that the workflow remembers.
+    std::string Look() const {
         QDomDocument text;
         QDomElement root = text.createElement("Values");
         text.appendChild(root);
         m_work->WriteData(text, root, nullptr);
-        std::string all = text.toString().toStdString();
-        for (const auto& [id, object] : objects) all += std::to_string(id) + ' ' + object;
-        return all;
+        return text.toString().toStdString() + Objects();
     }
 
     xDocument m_document{"", "", ""};
@@ -144,9 +166,12 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
                   upper = MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000});
     const std::vector<WorkflowCase> cases{{"lower", {{36, {}}}, lower, nullptr},
                                           {"both", {{16, {}}, {36, {}}}, lower, upper}};
-    for (const WorkflowEntry& entry : Workflows::GetAll())
+    for (const WorkflowEntry& entry : Workflows::GetAll()) {
+        bool begun = false;
         for (const WorkflowCase& material : cases) {
             SCOPED_TRACE(entry.table->name + (", " + material.name.toStdString()));
-            Walk(entry, material);
+            begun |= Walk(entry, material).HasBegun();
         }
+        EXPECT_TRUE(begun) << entry.table->name << " needs a case of its own";
+    }
 }

@@ -43,8 +43,7 @@ Act<CrownDesign> Grow(const Role& role, const Role& from) {
     };
 }
 Status TakeTeeth(CrownDesign& design, Job&) {
-    const auto guest = dynamic_cast<const Reconstruction<Design>&>(*design.guest).Take();
-    design.teeth = guest[design.jaw].teeth;
+    design.teeth = dynamic_cast<const Reconstruction<Design>&>(*design.guest).TakeJaw(design.jaw).teeth;
     return {};
 }
 Status FailLate(CrownDesign& design, Job&) {
