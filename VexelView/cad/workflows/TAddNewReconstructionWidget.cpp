@@ -12,6 +12,7 @@
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -135,9 +136,18 @@ void TAddNewReconstructionWidget::ShowDesign() {
     edtName->setPlaceholderText(tr(entry.table->name));
 }
 
+TLayoutType TAddNewReconstructionWidget::Run(TMainForm& form, xDocument& document) {
+    TAddNewReconstructionWidget dialog(form, document);
+    if (dialog.exec() != Accepted) return _NOT_DEFINED_TYPE;
+    const TLayoutType own =
+        WorkflowPanels::GetLayout(Workflows::GetAll()[dialog.lstDesigns->currentRow()].table->element);
+    return own == _NOT_DEFINED_TYPE ? form.GetLayoutType() : own;
+}
+
 void TAddNewReconstructionWidget::Add() {
     const int row = lstDesigns->currentRow();
     if (row < 0) return;
+    if (WorkflowPanels::GetLayout(Workflows::GetAll()[row].table->element) != _NOT_DEFINED_TYPE) return accept();
     const auto scan = [this](const QComboBox& box) {
         const int at = box.currentData().toInt();
         return at < 0 ? MeshPtr() : m_scans[at].mesh();

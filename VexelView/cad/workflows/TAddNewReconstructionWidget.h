@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VexelCAD/reconstructions/engine/Design.h"
+#include "VexelView/scene/ViewTypes.h"
 
 class QComboBox;
 class QLabel;
@@ -20,9 +21,12 @@ class TAddNewReconstructionWidget : public QDialog {
     Q_OBJECT
 
 public:
-    TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
+    /// Where the new workflow is: on the page that asked, or on one of its own. _NOT_DEFINED_TYPE when the user
+    /// cancelled.
+    static TLayoutType Run(TMainForm& form, xDocument& document);
 
 private:
+    TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
     void FindScans();
     QComboBox* AddJaw(QVBoxLayout& column, const char* name, bool upper);
     void ShowPictures();

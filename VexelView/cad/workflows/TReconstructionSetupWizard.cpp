@@ -14,6 +14,7 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
@@ -110,7 +111,9 @@ void TReconstructionSetupWizard::LoadActiveReconstruction() {
 }
 
 void TReconstructionSetupWizard::AddReconstruction() {
-    if (TAddNewReconstructionWidget(m_form, m_document).exec() == QDialog::Accepted && Added) Added();
+    const TLayoutType place = TAddNewReconstructionWidget::Run(m_form, m_document);
+    if (place == _NOT_DEFINED_TYPE) return;
+    place == m_form.GetLayoutType() ? Added() : m_form.LayoutManager->SetLayoutType(place);
 }
 
 int TReconstructionSetupWizard::Ask(const QString& title) const {

@@ -28,6 +28,7 @@
 TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPlace place)
     : m_form(form), m_cad(cad), m_place(std::move(place)) {
     setObjectName("workflowPage");
+    if (!m_place.element.isEmpty()) WorkflowPanels::RegisterLayout(m_place.element, m_place.layout);
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(m_pages = new QStackedWidget);
@@ -228,7 +229,7 @@ void TWorkflowPage::Finish() {
     xDocument::GetInputMode()->ResetTools(false);
     end(*Workflow(), m_form);
     if (m_form.GetLayoutType() != m_place.layout) return;  // it led to another page
-    xDocument::GetUndoManager()->Reset();
+    xDocument::GetUndoManager()->OnDataRemoved();          // the plan has shown its own undo
     m_place.element.isEmpty() ? ShowSetup() : ShowStep();
 }
 

@@ -30,3 +30,12 @@ WorkflowPanels::End WorkflowPanels::GetEnd(const QString& element) {
     const auto found = Registered<End>().find(element);
     return found == Registered<End>().end() ? End() : found->second;
 }
+
+void WorkflowPanels::RegisterLayout(const QString& element, TLayoutType layout) {
+    Registered<TLayoutType>()[element] = layout;
+}
+
+TLayoutType WorkflowPanels::GetLayout(const QString& element) {
+    const auto found = Registered<TLayoutType>().find(element);
+    return found == Registered<TLayoutType>().end() ? _NOT_DEFINED_TYPE : found->second;
+}

@@ -2,6 +2,8 @@
 
 #include <functional>
 
+#include "VexelView/scene/ViewTypes.h"
+
 class QString;
 class QWidget;
 class TMainForm;
@@ -21,5 +23,10 @@ using End = std::function<void(xReconstruction& workflow, TMainForm& form)>;
 void RegisterEnd(const QString& element, End end);
 /// Empty when there is none.
 End GetEnd(const QString& element);
+
+/// Workflows that have a page of their own are begun there.
+void RegisterLayout(const QString& element, TLayoutType layout);
+/// _NOT_DEFINED_TYPE when it has none.
+TLayoutType GetLayout(const QString& element);
 
 }  // namespace WorkflowPanels

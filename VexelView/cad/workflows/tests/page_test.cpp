@@ -2,6 +2,7 @@
 
 #include <QComboBox>
 #include <QLabel>
+#include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QTest>
@@ -104,6 +105,15 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
     window->LayoutManager->WizardBack();
     kit::Settle();
     EXPECT_EQ(window->GetLayoutType(), _IMPLANT_LAYOUT);
+
+    // The CAD project offers it, and leads there.
+    WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) {
+        auto& designs = *dialog.findChild<QListWidget*>("lstDesigns");
+        designs.setCurrentItem(designs.findItems("Fork", Qt::MatchExactly).first());
+        dialog.findChild<QPushButton*>("okButton")->click();
+    });
+    window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window->GetLayoutType() == _WIZARD_CAD_ANALOG_MODEL; }, 20000));
     RegisterPlannerPart("one workflow", 63, [](TMainForm&) {});
 }
 
