@@ -73,22 +73,22 @@ Status KeepClear(Run& run, const Nerve& nerve, float distance) {
     return {};
 }
 
-xPolyDataPtr Combine(xPolyData* a, xPolyData* b, TBoolean how) {
+xPolyDataPtr Combine(xPolyData* a, xPolyData* b, TBoolean how, Job& job) {
     xPolyDataPtr out = MakePolyData();
     out->ShallowCopy(a);
-    const Status made = xMeshLibrary::Combine(out.get(), b, how, Job::Silent());
+    const Status made = xMeshLibrary::Combine(out.get(), b, how, job);
     return made && out->HasPointsPolys() ? std::move(out) : nullptr;
 }
 
 }  // namespace
 
-xPolyDataPtr TakeOut(xPolyData* bone, xPolyData* teeth) {
+xPolyDataPtr TakeOut(xPolyData* bone, xPolyData* teeth, Job& job) {
     const xPolyDataPtr grown = MakePolyData();
     if (teeth->HasPointsPolys()) {
         const int samples = xVolumeLibrary::EstimateVolumeSamples(teeth, 0.3);
-        if (!xMeshLibrary::MeshOffsetViaDistanceMap(teeth, 0.5f, grown.get(), false, samples)) return nullptr;
+        if (!xMeshLibrary::MeshOffsetViaDistanceMap(teeth, 0.5f, grown.get(), false, samples, job)) return nullptr;
     }
-    if (grown->HasPointsPolys()) return Combine(bone, grown.get(), BooleanDifference);
+    if (grown->HasPointsPolys()) return Combine(bone, grown.get(), BooleanDifference, job);
     xPolyDataPtr whole = MakePolyData();
     xMeshLibrary::CopyMesh(bone, whole.get(), false, false);
     return whole;
@@ -126,11 +126,11 @@ Result<std::unique_ptr<Run>> PrepareRun(const Input& input, Job& job) {
     if (!run->boneMesh) return Fail(Failure::Kind::NoResult, "No bone was found under the crowns.");
     if (job.IsCancelled()) return Cancelled();
     if (run->teethMesh) {
-        run->boneWithoutTeeth = TakeOut(run->boneMesh.get(), run->teethMesh.get());
+        run->boneWithoutTeeth = TakeOut(run->boneMesh.get(), run->teethMesh.get(), job);
         // Where the teeth are known, an implant must not run into them.
         if (!run->boneWithoutTeeth)
             return Fail(Failure::Kind::NoResult, "The teeth couldn't be told from the bone around them.");
-        const xPolyDataPtr inBone = Combine(run->teethMesh.get(), run->boneMesh.get(), BooleanIntersection);
+        const xPolyDataPtr inBone = Combine(run->teethMesh.get(), run->boneMesh.get(), BooleanIntersection, job);
         if (inBone && xMeshLibrary::FilterSmallParticles(inBone.get(), 50, false, false, {}))
             xMeshLibrary::ExtractMeshes(inBone.get(), run->teethPieces, false);
         run->teethTree = run->teethMesh->polygon_tree();

@@ -12,6 +12,6 @@ Status AddStanding(Run& run, const Standing& implant);
 
 /// The bone without these teeth and half a millimetre around them. Null when they can't be taken out; all of the bone
 /// when there are none.
-xPolyDataPtr TakeOut(xPolyData* bone, xPolyData* teeth);
+xPolyDataPtr TakeOut(xPolyData* bone, xPolyData* teeth, Job& job = Job::Silent());
 
 }  // namespace positioning

@@ -8,7 +8,8 @@
 
 namespace xMeshLibrary {
 
-Status MeshOffsetViaDistanceMap(xPolyData* mesh, float offset, xPolyData* output, bool showProgress, int samples) {
+Status MeshOffsetViaDistanceMap(xPolyData* mesh, float offset, xPolyData* output, bool showProgress, int samples,
+                                Job& job) {
     if (!mesh || !output) return {};
     if (!mesh->HasPointsPolys()) {
         output->InitializeMesh();
@@ -18,7 +19,8 @@ Status MeshOffsetViaDistanceMap(xPolyData* mesh, float offset, xPolyData* output
     CopyMesh(mesh, surface.get(), false, false);
     xVolumeLibrary::OffsetOptions options;
     if (showProgress) options.title = QCoreApplication::translate("xMeshLibrary", "Mesh Offset").toStdString();
-    const auto done = xVolumeLibrary::MeshVolumeOffset(surface.get(), offset, true, 0, false, samples, true, options);
+    const auto done =
+        xVolumeLibrary::MeshVolumeOffset(surface.get(), offset, true, 0, false, samples, true, options, job);
     if (!done) return tl::unexpected(done.error());
     CopyMesh(surface.get(), output, false, false);
     return {};

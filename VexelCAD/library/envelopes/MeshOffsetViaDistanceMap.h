@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/Job.h"
 #include "foundation/Result.h"
 
 class xPolyData;
@@ -10,6 +11,7 @@ namespace xMeshLibrary {
 /// Unlike a move along normals this may join or part pieces. `samples` is the number of voxels along the longest side.
 /// An input without triangles gives an empty output, and is no failure. Both may be the same mesh; after a failure, or
 /// a cancel behind the progress window, the output is as it was.
-Status MeshOffsetViaDistanceMap(xPolyData* mesh, float offset, xPolyData* output, bool showProgress, int samples);
+Status MeshOffsetViaDistanceMap(xPolyData* mesh, float offset, xPolyData* output, bool showProgress, int samples,
+                                Job& job = Job::Silent());
 
 }  // namespace xMeshLibrary

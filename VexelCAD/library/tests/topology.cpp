@@ -4,6 +4,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/xPointsConnectivity.h"
 #include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/tests/shapes.h"
 
 using namespace ml;
@@ -20,6 +21,25 @@ std::vector<std::vector<int>> Lists(const topology::id_lists& lists) {
     std::vector<std::vector<int>> all;
     for (int i = 0; i < lists.size(); ++i) all.emplace_back(lists[i].begin(), lists[i].end());
     return all;
+}
+
+/// Threads that write results next to each other must not lose one.
+TEST(ParallelReduce, ForgetsNoPieceThatFails) {
+    constexpr long Count = 6400;
+    for (int run = 0; run < 300; ++run) {
+        const bool all = ml::alg::parallel_reduce(
+            Count, true,
+            [&](long begin, long end, bool fine) {
+                double work = 1;
+                for (long i = begin; i < end; ++i) {
+                    for (int k = 0; k < 20; ++k) work = std::sin(work + k);
+                    fine = fine && i != run * 7 && work < 2;
+                }
+                return fine;
+            },
+            [](bool a, bool b) { return a && b; }, 100);
+        ASSERT_FALSE(all) << run;
+    }
 }
 
 TEST(MeshTables, NameNeighboursInAFixedOrder) {

@@ -54,7 +54,7 @@ Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData*
     if (m_params.Offset.Value > 0) {
         xPolyData* const grown = surface ? theirs.get() : &own;
         if (const Status done =
-                xMeshLibrary::MeshOffsetViaDistanceMap(grown, m_params.Offset.Value, grown, false, offsetSamples);
+                xMeshLibrary::MeshOffsetViaDistanceMap(grown, m_params.Offset.Value, grown, false, offsetSamples, job);
             !done)
             return done;
     }

@@ -3,8 +3,8 @@
 
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/fit/WallThickness.h"
 #include "VexelCAD/library/fit/xMillingTool.h"
-#include "VexelCAD/library/fit/xThicknessEstimation.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -28,29 +28,18 @@ xPolyDataPtr Box(const vec3f& low, const vec3f& high) {
 
 }  // namespace
 
-TEST(ThicknessEstimation, MeasuresWallsAndShowsThinOnesRed) {
-    const auto shell = Shell(10, 9);
-    xThicknessEstimation walls(shell.get());
-    walls.SetConeAngle(30);
-    ASSERT_TRUE(walls.EstimateThickness());
-    ASSERT_EQ(walls.GetThickness().size(), shell->Points().size());
-    for (const float t : walls.GetThickness()) ASSERT_NEAR(t, 1, 0.08);
-
-    const auto block = MakeBall(20, 20);
-    xThicknessEstimation thick(block.get());
-    ASSERT_TRUE(thick.EstimateThickness());
-    EXPECT_EQ(thick.GetRange()[1], xThicknessEstimation::Most) << "no ray arrives";
-
-    walls.SetMinThickness(2);
-    walls.CreateMinThicknessTexture();
-    const auto* const color = static_cast<unsigned char*>(walls.GetTextureThreshold()->GetScalarPointer());
-    EXPECT_EQ(color[0], 255);
-    EXPECT_EQ(color[1], 0);
-
+TEST(WallThickness, IsTheWayToTheOtherSide) {
+    const auto shell = Shell(10, 9), block = MakeBall(20, 20);
+    const auto walls = xMeshLibrary::WallThickness(shell.get(), {.cone = 30});
+    ASSERT_TRUE(walls);
+    ASSERT_EQ(walls->size(), shell->Points().size());
+    for (const float t : *walls) ASSERT_NEAR(t, 1, 0.08);
+    const auto thick = xMeshLibrary::WallThickness(block.get());
+    ASSERT_TRUE(thick);
+    for (const float t : *thick) ASSERT_EQ(t, 15) << "no ray arrives";
     Job job;
     job.Cancel();
-    EXPECT_FALSE(walls.EstimateThickness(job));
-    EXPECT_FALSE(walls.GetThickness().empty());
+    EXPECT_FALSE(xMeshLibrary::WallThickness(shell.get(), {}, job));
 }
 
 TEST(PlacedMeshes, FollowADragUntilTheyTouch) {

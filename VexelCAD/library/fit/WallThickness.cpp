@@ -1,4 +1,4 @@
-#include "VexelCAD/library/fit/xThicknessEstimation.h"
+#include "VexelCAD/library/fit/WallThickness.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,52 +46,17 @@ double Thickness(std::vector<hit>& hits) {
     return weights > 0 ? sum / weights : median;
 }
 
-struct stop {
-    double at;
-    vec3d color;
-};
-
-void Fill(vtkImageData* strip, int texels, const std::vector<stop>& stops) {
-    strip->SetDimensions(texels, 1, 1);
-    strip->AllocateScalars(VTK_UNSIGNED_CHAR, 3);
-    auto* out = static_cast<unsigned char*>(strip->GetScalarPointer());
-    for (int i = 0; i < texels; ++i) {
-        const double at = i / std::max(texels - 1., 1.);
-        const auto next = std::find_if(stops.begin(), stops.end(), [&](const stop& s) { return s.at > at; });
-        vec3d color = next == stops.begin() ? next->color : std::prev(next)->color;
-        if (next != stops.begin() && next != stops.end())
-            color += (next->color - color) * ((at - std::prev(next)->at) / (next->at - std::prev(next)->at));
-        for (int k = 0; k < 3; ++k) *out++ = static_cast<unsigned char>(color[k] * 255);
-    }
-    strip->Modified();
-}
-
-constexpr vec3d Red(1, 0, 0), Yellow(1, 1, 0), Green(0, 1, 0), Cyan(0, 1, 1), Blue(0, 0, 1);
-
 }  // namespace
 
-xThicknessEstimation::xThicknessEstimation(xPolyData* mesh)
-    : m_mesh(mesh),
-      m_coordinates(vtkSmartPointer<vtkFloatArray>::New()),
-      m_texture(vtkSmartPointer<vtkImageData>::New()),
-      m_threshold(vtkSmartPointer<vtkImageData>::New()) {
-    SetConeAngle(120);
-    m_coordinates->SetNumberOfComponents(2);
-}
-
-void xThicknessEstimation::SetConeAngle(float degrees) {
-    m_angle = static_cast<float>(degrees * M_PI / 180);
-}
-
-Status xThicknessEstimation::EstimateThickness(Job& job) {
-    if (!m_mesh || !m_mesh->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The object has no surface.");
+Result<std::vector<float>> xMeshLibrary::WallThickness(xPolyData* mesh, const ThicknessOptions& options, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The object has no surface.");
     const xPolyDataPtr surface = MakePolyData();  // whose normals are its own
-    surface->ShallowCopy(m_mesh);
+    surface->ShallowCopy(mesh);
     surface->ComputeNormals(false);
     const auto points = surface->Points();
     const auto* const normals = reinterpret_cast<const ml::vec3f*>(surface->GetPointNormalsPointer());
-    const auto tree = m_mesh->polygon_tree();
-    const std::vector<vec3d> cone = Cone(m_rays, m_angle);
+    const auto tree = mesh->polygon_tree();
+    const std::vector<vec3d> cone = Cone(options.rays, options.cone * M_PI / 180);
     const long count = static_cast<long>(points.size());
     std::vector<float> thickness(points.size());
     std::atomic<long> done = 0;
@@ -105,36 +70,14 @@ Status xThicknessEstimation::EstimateThickness(Job& job) {
             for (const vec3d& d : cone) {
                 constexpr double Inside = 0.01;  // the surface around the point doesn't count
                 const vec3d way = u * d.x + v * d.y + n * d.z;
-                const auto found = tree->first_hit({p - way * Inside, -way}, 0, Most);
+                const auto found = tree->first_hit({p - way * Inside, -way}, 0, options.most);
                 if (found) hits.push_back({length(found.point - p), 1 - std::acos(std::min(d.z, 1.)) / M_PI});
             }
             // Where no ray arrives, the wall is thicker than they are long.
-            thickness[i] = hits.empty() ? Most : std::min(Most, static_cast<float>(Thickness(hits)));
+            thickness[i] = hits.empty() ? options.most : std::min(options.most, static_cast<float>(Thickness(hits)));
         }
         job.Report(static_cast<double>(done += end - begin) / static_cast<double>(count));
     });
     if (job.IsCancelled()) return Cancelled();
-
-    m_thickness = std::move(thickness);
-    const auto [low, high] = std::minmax_element(m_thickness.begin(), m_thickness.end());
-    m_range = {*low, *high};
-    m_coordinates->SetNumberOfTuples(count);
-    const float size = m_range[1] - m_range[0], edge = 0.5f / static_cast<float>(std::max(m_texels, 1));
-    for (long i = 0; i < count; ++i) {
-        const float at = size > 0 ? (m_thickness[i] - m_range[0]) / size : 0.5f;
-        m_coordinates->SetTuple2(i, std::clamp(at, edge, 1 - edge), 0);
-    }
-    m_coordinates->Modified();
-    return {};
-}
-
-void xThicknessEstimation::CreateThicknessTexture() {
-    Fill(m_texture, m_texels, {{0, Red}, {0.25, Yellow}, {0.5, Green}, {0.75, Cyan}, {1, Blue}});
-}
-
-void xThicknessEstimation::CreateMinThicknessTexture() {
-    constexpr float Transition = 2;
-    const float size = std::max(m_range[1] - m_range[0], 1e-6f);
-    Fill(m_threshold, m_texels,
-         {{(m_least - m_range[0]) / size, Red}, {(m_least + Transition - m_range[0]) / size, Green}});
+    return thickness;
 }
