@@ -10,6 +10,19 @@
 #include "VexelOpen/study/import/SourceFiles.h"
 #include "VexelOpen/study/import/StorageFiles.h"
 
+namespace {
+
+void LeaveOut(const QString& path, const ImageImport::Neighbour& near, std::vector<ImportReport::Unsure>& unsure) {
+    auto group = std::find_if(unsure.begin(), unsure.end(), [&](const auto& one) { return one.study == near.study; });
+    if (group == unsure.end()) group = unsure.insert(group, {near.study, near.patientName, {}, {}});
+    const QFileInfo file(path);
+    const auto holdsIt = [&](const QString& folder) { return (file.path() + '/').startsWith(folder + '/'); };
+    if (std::none_of(group->folders.begin(), group->folders.end(), holdsIt)) group->folders << file.path();
+    if (!group->files.contains(file.fileName())) group->files << file.fileName();
+}
+
+}  // namespace
+
 Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request, Job& job) {
     if (Status may = database.checkWritable(); !may) return tl::unexpected(may.error());
     if (!request.targetStudy.isEmpty() && !database.loadStudiesDom(request.targetStudy))
@@ -34,8 +47,15 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
     for (const SourceFile& file : others) {
         if (job.IsCancelled()) return Cancelled();
         if (file.kind == SourceFile::Kind::Ignored) continue;
-        const QString study =
-            request.targetStudy.isEmpty() ? imageImport.StudyNear(QFileInfo(file.path).path()) : request.targetStudy;
+        QString study = request.targetStudy;
+        if (study.isEmpty()) {
+            const ImageImport::Neighbour near = imageImport.Near(QFileInfo(file.path).path());
+            study = near.study;
+            if (request.leavesUnsure && !near.isSure && !study.isEmpty()) {
+                LeaveOut(file.path, near, report.unsure);
+                continue;
+            }
+        }
         if (study.isEmpty()) {
             report.refused.push_back(
                 {file.path, "It isn't clear whose file this is. Select its patient, then import it again."});
@@ -51,6 +71,10 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
                                      change);
     else if (!projects.last().isEmpty() && !request.targetStudy.isEmpty())
         ModificationFiles::NameAfterProject(database, projects.last(), request.targetStudy, change);
+
+    for (ImportReport::Refused& refused : report.refused) refused.file = names.Meant(refused.file);
+    for (ImportReport::Unsure& unsure : report.unsure)
+        for (QString& folder : unsure.folders) folder = names.Meant(folder);
 
     if (Status flushed = files.Flush(); !flushed) return tl::unexpected(flushed.error());
     if (Status written = database.writeDom(change); !written) return tl::unexpected(written.error());

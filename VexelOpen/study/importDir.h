@@ -20,6 +20,10 @@ struct ImportRequest {
     bool onlyAxial = false;
     QString scanType;  ///< of a double scan: "Upper jaw", "Lower jaw" or "Anatomy DICOM"
 
+    /// Leaves out files in whose folder no images lie, as they may be another patient's. Otherwise they go to the one
+    /// whose images lie nearest.
+    bool leavesUnsure = false;
+
     enum class Clash { Overwrite, Rename, Skip };
     struct ClashAnswer {
         Clash clash = Clash::Skip;
@@ -41,6 +45,14 @@ struct ImportReport {
     };
     std::vector<Refused> refused;
     QStringList otherPatients;
+
+    /// What `leavesUnsure` has left out, and whose it may be.
+    struct Unsure {
+        QString study, patientName;
+        QStringList folders;  ///< import these into the study when they are this patient's
+        QStringList files;
+    };
+    std::vector<Unsure> unsure;
 
     QStringList studies;  ///< ids of those that received something
     /// Where the last image went, to select it.

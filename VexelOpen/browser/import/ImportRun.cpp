@@ -10,6 +10,7 @@
 #include "foundation/archive/TZIPUtil.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/xError.h"
 
@@ -57,6 +58,17 @@ ImportRequest::ClashAnswer AskAboutClash(const QString& project, QWidget* parent
     return accepted ? ImportRequest::ClashAnswer{Clash::Rename, name} : ImportRequest::ClashAnswer{};
 }
 
+/// Scans don't say whose they are, and a folder may hold several patients.
+bool AskWhetherTheirs(const ImportReport::Unsure& unsure, QWidget* parent) {
+    constexpr int most = 6;
+    QString names = unsure.files.mid(0, most).join('\n');
+    if (unsure.files.size() > most) names += '\n' + tr("and %1 more").arg(unsure.files.size() - most);
+    const QString question =
+        tr("These files lie in another folder than the images of %1:\n%2\n\nDo they belong to this patient?");
+    return xError::ShowError(question.arg(ReadableName(unsure.patientName), names), tr("Import"), true, parent, true) ==
+           0;
+}
+
 }  // namespace
 
 std::optional<ImportReport> RunImport(TDatabase& database, ImportRequest request, QWidget* parent) {
@@ -71,10 +83,12 @@ std::optional<ImportReport> RunImport(TDatabase& database, ImportRequest request
             qApp, [&] { answer = AskAboutClash(project, parent); }, Qt::BlockingQueuedConnection);
         return answer;
     };
-    const auto run = [&] {
+    request.leavesUnsure = true;
+    const auto runOne = [&](const ImportRequest& one) {
         const ImportMark mark;
-        return RunWithProgress(tr("Importing"), [&](Job& job) { return importDir(database, request, job); });
+        return RunWithProgress(tr("Importing"), [&](Job& job) { return importDir(database, one, job); });
     };
+    const auto run = [&] { return runOne(request); };
 
     Status backup;
     if (database.isWritable()) backup = database.backupDBFiles(BackupPreImport);
@@ -89,6 +103,21 @@ std::optional<ImportReport> RunImport(TDatabase& database, ImportRequest request
         }
     }
     if (!Succeeded(report, tr("Import"), parent)) return {};
+    for (const ImportReport::Unsure& unsure : report->unsure) {
+        if (!AskWhetherTheirs(unsure, parent)) {
+            for (const QString& folder : unsure.folders)
+                report->refused.push_back({folder, tr("Select the patient that this belongs to, then import it.")});
+            continue;
+        }
+        ImportRequest theirs = request;
+        theirs.sources = unsure.folders;
+        theirs.targetStudy = unsure.study;
+        const Result<ImportReport> added = runOne(theirs);
+        if (!Succeeded(added, tr("Import"), parent)) continue;
+        report->projects += added->projects;
+        report->filesCopied += added->filesCopied;
+        if (!report->studies.contains(unsure.study)) report->studies << unsure.study;
+    }
     if (!report->refused.empty() || report->studies.isEmpty()) ImportReportDialog(*report, parent).exec();
     if (report->studies.isEmpty() && report->known == 0) return {};
     return *report;

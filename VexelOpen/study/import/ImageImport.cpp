@@ -226,9 +226,10 @@ void ImageImport::ListSeries(const Image& image, int frames, DatabaseChange& cha
     change.addNodeToSerDom(row);
 }
 
-QString ImageImport::StudyNear(const QString& folder) const {
+ImageImport::Neighbour ImageImport::Near(const QString& folder) const {
     const QString place = folder + '/';
-    QString study, patient;
+    Neighbour near;
+    QString patient;
     int longest = -1;
     bool isClear = false;
     for (const Image& image : m_images) {
@@ -237,14 +238,20 @@ QString ImageImport::StudyNear(const QString& folder) const {
         const int common = place.left(static_cast<int>(end - place.begin())).lastIndexOf('/');
         if (common < longest) continue;
         if (common > longest) {
-            study.clear();
+            near = {};
             patient = image.patient;
             isClear = true;
         }
         longest = common;
         isClear = isClear && patient == image.patient;
+        near.isSure = near.isSure || common == folder.size() || image.path.lastIndexOf('/') == common;
         const bool isFiled = image.state == Image::State::Added || image.state == Image::State::Known;
-        if (isFiled && study.isEmpty()) study = image.ids.study;
+        if (!isFiled || !near.study.isEmpty()) continue;
+        near.study = image.ids.study;
+        near.patientName = image.header.patientName;
     }
-    return isClear ? study : QString();
+    // Studies that this program has exported keep their projects apart from the images.
+    static const QStringList own = {"Projects", "SavedImages", "Documents"};
+    near.isSure = near.isSure || own.contains(place.mid(longest + 1).section('/', 0, 0));
+    return isClear ? near : Neighbour();
 }

@@ -21,9 +21,13 @@ public:
     /// Rows for what was copied; fills the report.
     void List(DatabaseChange& change, ImportReport& report) const;
 
-    /// The study whose images lie nearest to a folder; empty when there are none, or when as near ones belong to
-    /// several patients.
-    QString StudyNear(const QString& folder) const;
+    /// Whose images lie nearest to a folder.
+    struct Neighbour {
+        QString study;  ///< empty when there is none, or when as near images belong to several patients
+        QString patientName;
+        bool isSure = false;  ///< false: the images have a folder of their own, apart from this one
+    };
+    Neighbour Near(const QString& folder) const;
 
 private:
     struct Image {

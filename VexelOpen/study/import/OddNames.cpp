@@ -4,7 +4,6 @@
 #include <QFile>
 #include <QTemporaryDir>
 #include <filesystem>
-#include <vector>
 
 namespace fs = std::filesystem;
 
@@ -23,15 +22,23 @@ static std::vector<fs::path> OddOnes(const QString& folder) {
     return odd;
 }
 
-/// The user sees the name in the import's report.
 QString OddNames::LinkTo(const std::string& target) {
-    if (!m_links) m_links = std::make_shared<QTemporaryDir>();
-    const QString folder = m_links->filePath(QString::number(m_count++));
+    if (!m_folder) m_folder = std::make_shared<QTemporaryDir>();
+    const QString folder = m_folder->filePath(QString::number(m_links.size()));
     const QString link = folder + '/' + Decoded(fs::path(target).filename().string()).replace(QChar(0xFFFD), '_');
     std::error_code error;
     QDir().mkpath(folder);
     fs::create_symlink(target, link.toStdString(), error);
-    return error ? QString() : link;
+    if (error) return {};
+    m_links.emplace_back(link, Decoded(target));
+    return link;
+}
+
+QString OddNames::Meant(QString path) const {
+    for (auto link = m_links.rbegin(); link != m_links.rend(); ++link)
+        if (path == link->first || path.startsWith(link->first + '/'))
+            path.replace(0, link->first.size(), link->second);
+    return path;
 }
 
 QString OddNames::Find(const QString& path) {

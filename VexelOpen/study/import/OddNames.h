@@ -2,6 +2,7 @@
 
 #include <QStringList>
 #include <memory>
+#include <vector>
 
 class QTemporaryDir;
 
@@ -13,10 +14,12 @@ public:
     QString Find(const QString& path);
     /// Links to the folder's files and folders with such names.
     QStringList In(const QString& folder);
+    /// What a path below a link means, so that `Find` knows it again.
+    QString Meant(QString path) const;
 
 private:
     QString LinkTo(const std::string& target);
 
-    std::shared_ptr<const QTemporaryDir> m_links;
-    int m_count = 0;
+    std::shared_ptr<const QTemporaryDir> m_folder;
+    std::vector<std::pair<QString, QString>> m_links;  ///< and where they lead
 };

@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <filesystem>
+#include <fstream>
 
 #include "VexelOpen/study/SeriesReader.h"
 #include "VexelOpen/study/TDatabase.h"
@@ -185,10 +186,18 @@ TEST_F(Import, FilesAScanOnlyWhereItsPatientIsClear) {
     fixture::Write(source.filePath("10/ct"), fixture::RampVolume(), other);
     for (const char* scan : {"1/a.stl", "10/scans/b.stl", "c.stl", "1x/d.stl"}) Put(source.filePath(scan), scan);
 
-    const ImportReport report = Run(source.path());
+    ImportRequest request = From(source.path());
+    request.leavesUnsure = true;
+    const ImportReport report = Run(request);
     QStringList refused;
-    for (const ImportReport::Refused& file : report.refused) refused << QDir(source.path()).relativeFilePath(file.file);
-    EXPECT_THAT(refused, testing::UnorderedElementsAre("c.stl", "1x/d.stl"));
+    for (const ImportReport::Refused& file : report.refused) refused << QFileInfo(file.file).fileName();
+    EXPECT_THAT(refused, testing::UnorderedElementsAre("c.stl", "d.stl"));
+    ASSERT_EQ(report.unsure.size(), 1u);
+    EXPECT_EQ(report.unsure[0].patientName, "Other^Person");
+    EXPECT_EQ(report.unsure[0].files, QStringList("b.stl"));
+    request.sources = report.unsure[0].folders;
+    request.targetStudy = report.unsure[0].study;
+    EXPECT_EQ(Run(request).filesCopied, 1);
     for (const TStudy& study : database.loadStudyData("*")) {
         const QString projects = "Storage/" + study.study_instance_UID + "/Projects/";
         const bool isOther = study.patient_name == "Other^Person";
@@ -247,6 +256,13 @@ TEST_F(Import, ReadsFoldersWhoseNamesAreNoText) {
     const QString chosen = QFile::decodeName(odd.c_str());
     EXPECT_EQ(Run(chosen).images, 16);
     EXPECT_EQ(Run(source.path()).known, 16);
+    std::filesystem::create_directory(odd + "/Bj\xF6rn");
+    std::ofstream(odd + "/Bj\xF6rn/scan.stl") << "scan";
+    std::ofstream(odd + "/Bj\xF6rn/readme") << "text";
+    const ImportReport report = Run(chosen);
+    ASSERT_EQ(report.refused.size(), 1u);
+    EXPECT_EQ(report.refused[0].file, QFile::decodeName((odd + "/Bj\xF6rn/readme").c_str()));
+    EXPECT_EQ(Run(report.refused[0].file).refused.size(), 1u);
 }
 
 /// Opening a pipe would wait for ever.
