@@ -9,8 +9,9 @@
 namespace {
 
 /// Benchmarks are named "case/who": `ours` and its yardsticks. The table at the end gives, for
-/// each yardstick, its time over ours, so that more than 1 means that we are faster. Its rows go to
-/// the file QUVERO_RATIOS where that is set: one table for several programs.
+/// each yardstick, its time over ours, so that more than 1 means that we are faster, and the counter
+/// of both that is called "error ...", since a fast wrong result is worth nothing. Its rows go to the
+/// file QUVERO_RATIOS where that is set: one table for several programs.
 class RatioReporter : public benchmark::ConsoleReporter {
 public:
     RatioReporter() : ConsoleReporter(OO_Tabular) {}
@@ -26,7 +27,7 @@ public:
             std::string row = name.substr(0, slash);
             for (const std::string& detail : {run.run_name.args, run.run_name.threads})
                 if (!detail.empty()) row += " " + detail;
-            m_cases[row][name.substr(slash + 1)] = ms;
+            m_cases[row][name.substr(slash + 1)] = {ms, ErrorOf(run)};
         }
     }
 
@@ -37,17 +38,32 @@ public:
         if (!table) return;
         for (const auto& [name, who] : m_cases) {
             const auto ours = who.find("ours");
-            for (const auto& [other, ms] : who) {
+            for (const auto& [other, result] : who) {
                 if (other == "ours" || ours == who.end()) continue;
-                std::fprintf(table, "%-48s %12.3f  %-32s %12.3f %8.2f\n", name.c_str(), ours->second, other.c_str(), ms,
-                             ms / ours->second);
+                std::fprintf(table, "%-40s %10.3f %12s  %-32s %10.3f %12s %7.2f\n", name.c_str(), ours->second.ms,
+                             ours->second.error.c_str(), other.c_str(), result.ms, result.error.c_str(),
+                             result.ms / ours->second.ms);
             }
         }
         if (path) std::fclose(table);
     }
 
 private:
-    std::map<std::string, std::map<std::string, double>> m_cases;
+    struct Result {
+        double ms = 0;
+        std::string error;
+    };
+    static std::string ErrorOf(const Run& run) {
+        for (const auto& [name, counter] : run.counters)
+            if (name.starts_with("error")) {
+                char text[32];
+                std::snprintf(text, sizeof text, "%.3g%s", counter.value, name.c_str() + 5);
+                return text;
+            }
+        return "";
+    }
+
+    std::map<std::string, std::map<std::string, Result>> m_cases;
 };
 
 }  // namespace

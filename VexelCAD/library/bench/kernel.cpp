@@ -3,13 +3,13 @@
 #include <CGAL/AABB_triangle_primitive.h>
 #include <CGAL/Simple_cartesian.h>
 #include <benchmark/benchmark.h>
-#include <tbb/global_control.h>
 #include <vtkStaticCellLocator.h>
 #include <vtkStaticCleanPolyData.h>
 
 #include "VexelCAD/library/mesh/clean_polys.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "testing/bench/Threads.h"
 
 /// On a surface of 500,000 triangles that waves like a scan. The argument is the number of threads.
 namespace {
@@ -28,15 +28,6 @@ const std::vector<vec3f>& Queries() {
     }();
     return queries;
 }
-
-class Threads {
-public:
-    explicit Threads(benchmark::State& state)
-        : m_control(tbb::global_control::max_allowed_parallelism, static_cast<std::size_t>(state.range(0))) {}
-
-private:
-    tbb::global_control m_control;
-};
 
 using kernel = CGAL::Simple_cartesian<double>;
 using triangle_list = std::vector<kernel::Triangle_3>;
@@ -193,8 +184,7 @@ void TablesVtk(benchmark::State& state) {
     for (auto _ : state) mesh->BuildLinks();
 }
 
-#define CASE(function, name) \
-    BENCHMARK(function)->Name(name)->ArgName("threads")->Arg(8)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime()
+#define CASE(function, name) BENCHMARK(function)->Name(name)->Apply(AtOneAndEight)
 CASE(BuildTree, "search tree/ours");
 CASE(BuildTreeCgal, "search tree/CGAL");
 CASE(BuildTreeVtk, "search tree/vtkStaticCellLocator");

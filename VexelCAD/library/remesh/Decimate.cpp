@@ -58,7 +58,7 @@ Result<bool> quadric_decimate(vtkPolyData* input, vtkPolyData* output, std::vect
         }
         return mesh;
     };
-    const auto made = csg::make_untangled(range::points(input), run, job);
+    const auto made = csg::make_untangled(range::points(input), range::triangles(input), run, job);
     if (!made) return tl::unexpected(made.error());
     const edit_mesh& mesh = *made;
     csg::write(mesh, output);

@@ -29,7 +29,7 @@ Result<edit_mesh> Thin(xPolyData* in, const std::vector<unsigned char>& protecti
         mesh->compact();
         return mesh;
     };
-    return ml::csg::make_untangled(in->Points(), run, job);
+    return ml::csg::make_untangled(in->Points(), in->Triangles(), run, job);
 }
 
 }  // namespace

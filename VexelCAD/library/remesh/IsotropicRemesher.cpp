@@ -30,7 +30,7 @@ Status Rework(xPolyData* in, double length, std::vector<unsigned char>& protecti
         if (job.IsCancelled()) return Cancelled();
         return mesh;
     };
-    const auto mesh = ml::csg::make_untangled(in->Points(), run, job);
+    const auto mesh = ml::csg::make_untangled(in->Points(), in->Triangles(), run, job);
     if (!mesh) return tl::unexpected(mesh.error());
     ml::csg::write(*mesh, out);
     protection.assign(mesh->mask.begin(), mesh->mask.end());

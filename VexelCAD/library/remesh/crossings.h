@@ -17,4 +17,9 @@ std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, s
                                                 int first = 0, const rtree::triangles* others = nullptr,
                                                 Job& job = Job::Silent());
 
+/// Only those between triangles that face ways more than a sixth of a turn apart: all that editing a sound surface can
+/// bring about, as when a thin wall passes through its other side. Several times as fast.
+std::vector<std::pair<int, int>> find_crossing_walls(std::span<const vec3f> points,
+                                                     std::span<const triangle_ids> triangles, Job& job = Job::Silent());
+
 }  // namespace ml::csg

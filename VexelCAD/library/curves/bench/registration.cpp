@@ -4,6 +4,7 @@
 #include <vtkLandmarkTransform.h>
 
 #include "VexelCAD/library/curves/tests/scans.h"
+#include "testing/bench/Threads.h"
 
 /// Two scans of one jaw with 300,000 points each, a millimetre and four degrees apart. All methods pair as many points
 /// of the source and make as many steps. The counters tell how far each ends from the truth.
@@ -31,7 +32,7 @@ Scans& TheScans() {
 
 void Report(benchmark::State& state, vtkLinearTransform* found) {
     const Misfit misfit(TheScans().source.get(), found, TheScans().moved);
-    state.counters["um"] = 1000 * misfit.distance;
+    state.counters["error um"] = 1000 * misfit.distance;
     state.counters["mdeg"] = 1000 * misfit.angle;
     state.counters["points"] = static_cast<double>(TheScans().source->GetNumberOfPoints());
 }
@@ -50,6 +51,7 @@ void Run(benchmark::State& state, Icp* icp) {
 }
 
 void Ours(benchmark::State& state) {
+    const Threads threads(state);
     TheScans();
     for (auto _ : state) {
         // Nothing is left from the last round.
@@ -61,21 +63,20 @@ void Ours(benchmark::State& state) {
         Run(state, icp.Get());
     }
 }
-BENCHMARK(Ours)->Name("registration of two scans/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Ours)->Name("registration of two scans/ours")->Apply(AtOneAndEight);
 
 void Vtk(benchmark::State& state) {
+    const Threads threads(state);
     TheScans();
     for (auto _ : state) {
         vtkNew<vtkIterativeClosestPointTransform> icp;
         Run(state, icp.Get());
     }
 }
-BENCHMARK(Vtk)
-    ->Name("registration of two scans/vtkIterativeClosestPointTransform")
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
+BENCHMARK(Vtk)->Name("registration of two scans/vtkIterativeClosestPointTransform")->Apply(AtOneAndEight);
 
 void Pcl(benchmark::State& state) {
+    const Threads threads(state);
     using cloud = pcl::PointCloud<pcl::PointXYZ>;
     const auto make = [](xPolyData* mesh, std::size_t stride) {
         const auto points = std::make_shared<cloud>();
@@ -105,6 +106,6 @@ void Pcl(benchmark::State& state) {
         state.ResumeTiming();
     }
 }
-BENCHMARK(Pcl)->Name("registration of two scans/PCL")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Pcl)->Name("registration of two scans/PCL")->Apply(AtOneAndEight);
 
 }  // namespace

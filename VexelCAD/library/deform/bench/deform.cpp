@@ -3,19 +3,21 @@
 #include <CGAL/Surface_mesh.h>
 #include <CGAL/Surface_mesh_deformation.h>
 #include <benchmark/benchmark.h>
-#include <vtkWindowedSincPolyDataFilter.h>
+#include <vtkSmoothPolyDataFilter.h>
 
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/deform/xLaplacianDeformation.h"
 #include "VexelCAD/library/deform/xLocalizedMeshDeformation.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "testing/bench/Threads.h"
 
 /// Each on a ball of radius 10 with 100,000 points.
 namespace {
 
 constexpr int Rings = 224;
 constexpr float Radius = 10;
+constexpr int Rounds = 20;  // of smoothing
 
 using Kernel = CGAL::Simple_cartesian<double>;
 using Mesh = CGAL::Surface_mesh<Kernel::Point_3>;
@@ -50,29 +52,33 @@ double Roughness(std::span<const vec3f> points) {
 }
 
 void SmoothOurs(benchmark::State& state) {
+    const Threads threads(state);
     const xPolyDataPtr noisy = NoisyBall(), ball = MakePolyData();
     for (auto _ : state) {
         state.PauseTiming();
         ball->DeepCopy(noisy.get());
         state.ResumeTiming();
-        xMeshLibrary::SmoothMesh(ball.get(), true, false, false, 5, 1);
+        xMeshLibrary::SmoothMesh(ball.get(), true, false, false, Rounds, 1);
     }
     state.counters["error um"] = Roughness(ball->Points());
 }
-BENCHMARK(SmoothOurs)->Name("smoothing/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(SmoothOurs)->Name("smoothing/ours")->Apply(AtOneAndEight);
 
 void SmoothVtk(benchmark::State& state) {
+    const Threads threads(state);
     const xPolyDataPtr noisy = NoisyBall();
-    vtkNew<vtkWindowedSincPolyDataFilter> filter;
+    vtkNew<vtkSmoothPolyDataFilter> filter;
     filter->SetInputData(noisy.get());
-    filter->NormalizeCoordinatesOn();
+    filter->SetNumberOfIterations(Rounds);
+    filter->SetRelaxationFactor(1);
+    filter->SetConvergence(0);
     for (auto _ : state) {
         filter->Modified();
         filter->Update();
     }
     state.counters["error um"] = Roughness(ml::vtk::range::points(filter->GetOutput()));
 }
-BENCHMARK(SmoothVtk)->Name("smoothing/vtkWindowedSinc")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(SmoothVtk)->Name("smoothing/vtkSmoothPolyDataFilter")->Apply(AtOneAndEight);
 
 template <class Distance>
 void ReportErrors(benchmark::State& state, int seed, Distance&& distance) {
@@ -85,13 +91,14 @@ void ReportErrors(benchmark::State& state, int seed, Distance&& distance) {
         sum += error;
         worst = std::max(worst, error);
     }
-    state.counters["mean error %"] = 100 * sum / static_cast<double>(points.size());
+    state.counters["error %"] = 100 * sum / static_cast<double>(points.size());
     state.counters["worst %"] = 100 * worst;
 }
 
 constexpr int Seed = 40000;
 
 void DistanceOurs(benchmark::State& state, bool prepared) {
+    const Threads threads(state);
     std::vector<float> distances;
     for (auto _ : state) {
         if (!prepared) Ball()->PolysModified();
@@ -99,17 +106,12 @@ void DistanceOurs(benchmark::State& state, bool prepared) {
     }
     ReportErrors(state, Seed, [&](std::size_t i) { return distances[i]; });
 }
-BENCHMARK_CAPTURE(DistanceOurs, first, false)
-    ->Name("surface distance/ours")
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
-BENCHMARK_CAPTURE(DistanceOurs, again, true)
-    ->Name("surface distance again/ours")
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
+BENCHMARK_CAPTURE(DistanceOurs, first, false)->Name("surface distance/ours")->Apply(AtOneAndEight);
+BENCHMARK_CAPTURE(DistanceOurs, again, true)->Name("surface distance again/ours")->Apply(AtOneAndEight);
 
 /// With `prepared` the mesh has served such a search before.
 void DistanceCgal(benchmark::State& state, bool prepared) {
+    const Threads threads(state);
     using Heat = CGAL::Heat_method_3::Surface_mesh_geodesic_distances_3<Mesh>;
     const Mesh mesh = ToCgal(*Ball());
     std::vector<double> values(mesh.number_of_vertices());
@@ -127,14 +129,8 @@ void DistanceCgal(benchmark::State& state, bool prepared) {
     }
     ReportErrors(state, Seed, [&](std::size_t i) { return values[i]; });
 }
-BENCHMARK_CAPTURE(DistanceCgal, first, false)
-    ->Name("surface distance/CGAL heat method")
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
-BENCHMARK_CAPTURE(DistanceCgal, again, true)
-    ->Name("surface distance again/CGAL heat method")
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
+BENCHMARK_CAPTURE(DistanceCgal, first, false)->Name("surface distance/CGAL heat method")->Apply(AtOneAndEight);
+BENCHMARK_CAPTURE(DistanceCgal, again, true)->Name("surface distance again/CGAL heat method")->Apply(AtOneAndEight);
 
 /// Points around the pole are dragged, those around the other one are held.
 bool Dragged(const vec3f& p) {
@@ -144,7 +140,22 @@ bool Held(const vec3f& p) {
     return p.z < -9;
 }
 
+/// By how much edges change their length, as the root of the mean square.
+template <class Place>
+void ReportStretch(benchmark::State& state, Place&& place) {
+    const auto points = Ball()->Points();
+    double sum = 0;
+    for (const auto& t : Ball()->Triangles())
+        for (int k = 0; k < 3; ++k) {
+            const long long a = t[k], b = t[(k + 1) % 3];
+            const double change = distance(place(a), place(b)) / distance(points[a], points[b]) - 1;
+            sum += change * change;
+        }
+    state.counters["error %"] = 100 * std::sqrt(sum / (3. * static_cast<double>(Ball()->Triangles().size())));
+}
+
 void DeformOurs(benchmark::State& state) {
+    const Threads threads(state);
     const auto points = Ball()->Points();
     std::vector<unsigned char> moving, fixed;
     for (const vec3f& p : points) {
@@ -156,10 +167,12 @@ void DeformOurs(benchmark::State& state) {
     xLocalizedMeshDeformation::Points targets, out;
     for (const int id : deformation.GetMovingIds()) targets.emplace_back(points[id] + vec3f(1, 0, 1));
     for (auto _ : state) deformation.Deform(targets, out);
+    ReportStretch(state, [&](long long i) { return out[i]; });
 }
-BENCHMARK(DeformOurs)->Name("deformation step/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(DeformOurs)->Name("deformation step/ours")->Apply(AtOneAndEight);
 
 void DeformCgal(benchmark::State& state) {
+    const Threads threads(state);
     Mesh mesh = ToCgal(*Ball());
     CGAL::Surface_mesh_deformation<Mesh> deformation(mesh);
     const auto points = Ball()->Points();
@@ -171,11 +184,16 @@ void DeformCgal(benchmark::State& state) {
     for (const auto v : mesh.vertices())
         if (Dragged(points[v])) deformation.set_target_position(v, mesh.point(v) + Kernel::Vector_3(1, 0, 1));
     for (auto _ : state) deformation.deform(1, 0);
+    ReportStretch(state, [&](long long i) {
+        const auto& p = mesh.point(Mesh::Vertex_index(static_cast<unsigned>(i)));
+        return vec3f(ml::vec3d(p.x(), p.y(), p.z()));
+    });
 }
-BENCHMARK(DeformCgal)->Name("deformation step/CGAL")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(DeformCgal)->Name("deformation step/CGAL")->Apply(AtOneAndEight);
 
 /// The region around a point of the ball that is dragged by it, with what is held around the region.
 void DragOurs(benchmark::State& state, bool prepared) {
+    const Threads threads(state);
     constexpr int Dragged = 60000;
     const auto points = Ball()->Points();
     std::vector<int> region{Dragged}, free;
@@ -196,7 +214,7 @@ void DragOurs(benchmark::State& state, bool prepared) {
     }
     state.counters["points"] = static_cast<double>(region.size());
 }
-BENCHMARK_CAPTURE(DragOurs, first, false)->Name("drag/first")->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(DragOurs, again, true)->Name("drag/again")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(DragOurs, first, false)->Name("drag/first")->Apply(AtOneAndEight);
+BENCHMARK_CAPTURE(DragOurs, again, true)->Name("drag/again")->Apply(AtOneAndEight);
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include <CGAL/Polygon_mesh_processing/border.h>
 #include <CGAL/Polygon_mesh_processing/triangulate_hole.h>
 #include <CGAL/Simple_cartesian.h>
 #include <CGAL/Surface_mesh.h>
@@ -5,7 +6,12 @@
 
 #include <cmath>
 
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "testing/bench/Threads.h"
 
 /// The cap missing from a ball of 10 mm, whose rim has 800 edges. The filled surface should be the ball's again.
 namespace {
@@ -54,12 +60,13 @@ void Judge(benchmark::State& state, const std::vector<ml::vec3d>& points,
             off = std::max(off, std::abs(length(a) - Radius));
             sharpest = std::min(sharpest, std::acos(std::clamp(dot(u, v), -1., 1.)) * 180 / M_PI);
         }
-    state.counters["off mm"] = off;
+    state.counters["error um"] = 1000 * off;
     state.counters["smallest angle"] = sharpest;
     state.counters["triangles"] = static_cast<double>(triangles.size());
 }
 
 void Ours(benchmark::State& state) {
+    const Threads threads(state);
     const Ball& ball = Opened();
     const ml::topology::point_poly_connectivity around(ball.triangles, static_cast<int>(ball.points.size()));
     const ml::holes::surface s{ball.points, ball.triangles, around, {}};
@@ -76,7 +83,7 @@ void Ours(benchmark::State& state) {
     for (const vec3f& p : result.points) points.emplace_back(p);
     Judge(state, points, result.triangles);
 }
-BENCHMARK(Ours)->Name("hole of 800 edges/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Ours)->Name("hole of 800 edges/ours")->Apply(AtOneAndEight);
 
 void Cgal(benchmark::State& state) {
     using kernel = CGAL::Simple_cartesian<double>;
@@ -109,6 +116,74 @@ void Cgal(benchmark::State& state) {
     }
     Judge(state, points, triangles);
 }
-BENCHMARK(Cgal)->Name("hole of 800 edges/CGAL")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Cgal)->Name("hole of 800 edges/CGAL")->Apply(Once);
+
+/// A ball with pieces bitten out, as a scan has them. The error is the missing or added volume.
+xPolyData& Bitten() {
+    static const xPolyDataPtr mesh = [] {
+        const xPolyDataPtr ball = MakeBall(130, Radius);
+        const std::vector<vec3f> bites = RandomPoints(40, 1);
+        std::vector<triangle_ids> kept;
+        for (const auto& t : ball->Triangles())
+            if (std::ranges::none_of(bites, [&](const vec3f& b) {
+                    return distance(normalized(b) * float(Radius), ball->Points()[t[0]]) < 0.2f + std::abs(b.x);
+                }))
+                kept.push_back(t);
+        xPolyDataPtr bitten = MakeMesh({ball->Points().begin(), ball->Points().end()}, kept);
+        xMeshLibrary::RemoveUnusedPoints(bitten.get());
+        return bitten;
+    }();
+    return *mesh;
+}
+void JudgeVolume(benchmark::State& state, xPolyData& mesh) {
+    static const double whole = MakeBall(130, Radius)->ComputeVolume();
+    state.counters["error permille"] = 1000 * std::abs(mesh.ComputeVolume() / whole - 1);
+    state.counters["triangles"] = static_cast<double>(mesh.GetNumberOfPolys());
+}
+
+void ManyOurs(benchmark::State& state) {
+    const Threads threads(state);
+    const xPolyDataPtr mesh = MakePolyData();
+    for (auto _ : state) {
+        state.PauseTiming();
+        xMeshLibrary::CopyMesh(&Bitten(), mesh.get(), false, false);
+        state.ResumeTiming();
+        if (!xMeshLibrary::FillAllHoles(mesh.get(), 0, false, false, false)) state.SkipWithError("failed");
+    }
+    JudgeVolume(state, *mesh);
+}
+BENCHMARK(ManyOurs)->Name("holes of a scan/ours")->Apply(AtOneAndEight);
+
+void ManyCgal(benchmark::State& state) {
+    using kernel = CGAL::Simple_cartesian<double>;
+    using surface = CGAL::Surface_mesh<kernel::Point_3>;
+    surface mesh;
+    for (auto _ : state) {
+        state.PauseTiming();
+        mesh.clear();
+        for (const vec3f& p : Bitten().Points()) mesh.add_vertex({p.x, p.y, p.z});
+        const auto id = [](long long i) { return surface::Vertex_index(static_cast<unsigned>(i)); };
+        for (const auto& [a, b, c] : Bitten().Triangles()) mesh.add_face(id(a), id(b), id(c));
+        state.ResumeTiming();
+        std::vector<surface::Halfedge_index> rims;
+        CGAL::Polygon_mesh_processing::extract_boundary_cycles(mesh, std::back_inserter(rims));
+        for (const auto rim : rims) {
+            std::vector<surface::Face_index> faces;
+            std::vector<surface::Vertex_index> added;
+            CGAL::Polygon_mesh_processing::triangulate_refine_and_fair_hole(mesh, rim, std::back_inserter(faces),
+                                                                            std::back_inserter(added));
+        }
+    }
+    std::vector<vec3f> points;
+    std::vector<triangle_ids> triangles;
+    for (const auto v : mesh.vertices())
+        points.push_back(vec3f(ml::vec3d(mesh.point(v).x(), mesh.point(v).y(), mesh.point(v).z())));
+    for (const auto f : mesh.faces()) {
+        const auto h = mesh.halfedge(f);
+        triangles.push_back({mesh.source(h), mesh.target(h), mesh.target(mesh.next(h))});
+    }
+    JudgeVolume(state, *MakeMesh(points, triangles));
+}
+BENCHMARK(ManyCgal)->Name("holes of a scan/CGAL")->Apply(AtOneAndEight);
 
 }  // namespace

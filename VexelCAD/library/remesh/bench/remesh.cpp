@@ -5,13 +5,13 @@
 #include <CGAL/Surface_mesh_simplification/Policies/Edge_collapse/GarlandHeckbert_policies.h>
 #include <CGAL/Surface_mesh_simplification/edge_collapse.h>
 #include <benchmark/benchmark.h>
-#include <tbb/global_control.h>
 #include <vtkQuadricDecimation.h>
 
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
+#include "testing/bench/Threads.h"
 #include "testing/phantom/head.h"
 
 /// On the scan of a jaw with 400,000 triangles. The argument is the number of threads. Beside the time stand the
@@ -22,15 +22,6 @@ namespace {
 using ml::vec3d, ml::vec3f;
 using kernel = CGAL::Simple_cartesian<double>;
 using cgal_mesh = CGAL::Surface_mesh<kernel::Point_3>;
-
-class Threads {
-public:
-    explicit Threads(benchmark::State& state)
-        : m_control(tbb::global_control::max_allowed_parallelism, static_cast<std::size_t>(state.range(0))) {}
-
-private:
-    tbb::global_control m_control;
-};
 
 xPolyData& Scan() {
     static const xPolyDataPtr scan = [] {
@@ -73,8 +64,8 @@ void Judge(benchmark::State& state, xPolyData& mesh) {
     state.counters["triangles"] = static_cast<double>(mesh.GetNumberOfPolys());
     const auto [most, mean] = Deviation(mesh, Scan());
     const auto [mostBack, meanBack] = Deviation(Scan(), mesh);
-    state.counters["um"] = 1000 * std::max(most, mostBack);
-    state.counters["um_rms"] = 1000 * std::max(mean, meanBack);
+    state.counters["largest um"] = 1000 * std::max(most, mostBack);
+    state.counters["error um"] = 1000 * std::max(mean, meanBack);
     state.counters["angle1%"] = angles[angles.size() / 100];
     state.counters["least"] = angles[0];
 }
@@ -166,12 +157,10 @@ void RemeshCgal(benchmark::State& state) {
     Judge(state, mesh);
 }
 
-#define CASE(function, name, ...) \
-    BENCHMARK(function)->Name(name)->ArgName("threads") __VA_ARGS__->Unit(benchmark::kMillisecond)->UseRealTime()
-CASE(Decimate, "decimation/ours", ->Arg(8)->Arg(1));
-CASE(DecimateVtk, "decimation/vtkQuadricDecimation", ->Arg(1)->Iterations(1));
-CASE(DecimateCgal, "decimation/CGAL", ->Arg(1)->Iterations(1));
-CASE(Remesh, "isotropic remeshing/ours", ->Arg(8)->Arg(1));
-CASE(RemeshCgal, "isotropic remeshing/CGAL", ->Arg(1)->Iterations(1));
+BENCHMARK(Decimate)->Name("decimation/ours")->Apply(AtOneAndEight);
+BENCHMARK(DecimateVtk)->Name("decimation/vtkQuadricDecimation")->Apply(Once);
+BENCHMARK(DecimateCgal)->Name("decimation/CGAL")->Apply(Once);
+BENCHMARK(Remesh)->Name("isotropic remeshing/ours")->Apply(AtOneAndEight);
+BENCHMARK(RemeshCgal)->Name("isotropic remeshing/CGAL")->Apply(Once);
 
 }  // namespace
