@@ -60,23 +60,26 @@ long collapse_short_edges(edit_mesh& m, float shortest, float longest, bool keep
     };
     const long before = m.triangle_count();
     // What lies between two pieces has its turn in the second round.
-    for (int half = 0; half < 2; ++half) {
-        const neighbourhoods pieces(m, 2 * round + half);
+    const neighbourhoods halves[2] = {{m, 2 * round}, {m, 2 * round + 1}};
+    for (const neighbourhoods& pieces : halves) {
+        const bool again = &pieces != halves;
         pieces.for_each([&](int, std::span<const int> points) {
             std::vector<short_edge> edges;
             for (const int a : points)
-                if (pieces.is_inner(a) && !stays(a))
+                if (!stays(a))
                     m.neighbours(a, [&](int b) {
+                        if (b < a || !pieces.share(a, b)) return;
                         const float d = distance2(m.points[a], m.points[b]);
-                        if (a < b && d < shortest * shortest && pieces.is_inner(b) && !stays(b))
+                        if (d < shortest * shortest && !stays(b) && pieces.is_inner(a, b) &&
+                            !(again && halves[0].is_inner(a, b)))
                             edges.push_back({d, a, b});
                     });
             std::sort(edges.begin(), edges.end());
             for (const auto& [d, a, b] : edges)
                 if (!((m.flags[a] | m.flags[b]) & edit_mesh::removed) && !merge(b, a)) merge(a, b);
         });
-        m.compact();
     }
+    m.compact();
     return before - m.triangle_count();
 }
 

@@ -41,7 +41,7 @@ extent measure(const edit_mesh& m) {
 
 }  // namespace
 
-neighbourhoods::neighbourhoods(const edit_mesh& mesh, int round) {
+neighbourhoods::neighbourhoods(const edit_mesh& mesh, int round) : m_mesh(mesh) {
     const long count = mesh.point_count();
     const extent e = measure(mesh);
     // Cubes of a grid, large enough for one to hold about as many points as wanted.
@@ -61,19 +61,14 @@ neighbourhoods::neighbourhoods(const edit_mesh& mesh, int round) {
         }
         return number;
     };
-    buffer<int> cells(count);
+    buffer<int>& cells = m_cells;
+    cells.resize(count);
     alg::parallel_for(count, [&](long i) { cells[i] = cell(mesh.points[i]); });
     buffer<int> begin;
     alg::gather_indices_of_equal_elements(std::span<const int>(cells), one ? 1 : 32 * 32 * 32, m_points, begin);
     begin.erase(std::unique(begin.begin(), begin.end()), begin.end());
     if (begin.size() < 2) begin.assign(2, 0);
     m_begin.swap(begin);
-    m_inner.resize(count);
-    alg::parallel_for(count, [&](long i) {
-        bool inner = true;
-        mesh.neighbours(static_cast<int>(i), [&](int other) { inner &= cells[other] == cells[i]; });
-        m_inner[i] = inner;
-    });
 }
 
 }  // namespace ml::csg

@@ -25,11 +25,19 @@ public:
         return {m_points.data() + m_begin[piece], m_points.data() + m_begin[piece + 1]};
     }
     /// Whether all neighbours belong to the point's own piece.
-    bool is_inner(int point) const { return m_inner[point]; }
+    bool is_inner(int point) const {
+        bool inner = true;
+        m_mesh.neighbours(point, [&](int other) { inner &= m_cells[other] == m_cells[point]; });
+        return inner;
+    }
+    /// Whether the neighbours of both belong to one piece.
+    bool is_inner(int a, int b) const { return share(a, b) && is_inner(a) && is_inner(b); }
+    /// Whether both belong to one piece, so that its thread alone changes what is kept for them.
+    bool share(int a, int b) const { return m_cells[a] == m_cells[b]; }
 
 private:
-    buffer<int> m_points, m_begin;
-    buffer<unsigned char> m_inner;
+    const edit_mesh& m_mesh;
+    buffer<int> m_points, m_begin, m_cells;
 };
 
 }  // namespace ml::csg

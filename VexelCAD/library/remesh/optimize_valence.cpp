@@ -22,15 +22,17 @@ void optimize_valence(edit_mesh& m, int round) {
         m.around(static_cast<int>(i), [&](int) { ++around; });
         excess[i] = around - (m.flags[i] & edit_mesh::boundary ? 4 : 6);
     });
-    const auto improve = [&](int c) {
+    const auto improve = [&](const neighbourhoods& pieces, int c) {
         const int across = m.twin[c], a = m.corners[c], b = m.target(c);
         if (across < 0) return;
         const int p = m.corners[edit_mesh::prev(c)], q = m.corners[edit_mesh::prev(across)];
         if ((m.flags[p] | m.flags[q]) & edit_mesh::tangled) return;  // who touches them isn't known
+        if (!pieces.share(a, b) || !pieces.share(a, p) || !pieces.share(a, q)) return;
         const auto now = std::abs(excess[a]) + std::abs(excess[b]) + std::abs(excess[p]) + std::abs(excess[q]);
         const auto then =
             std::abs(excess[a] - 1) + std::abs(excess[b] - 1) + std::abs(excess[p] + 1) + std::abs(excess[q] + 1);
-        if (then >= now || (m.is_held(a) && m.is_held(b)) || (m.is_held(p) && m.is_held(q))) return;
+        if (then >= now || !pieces.is_inner(a, b)) return;
+        if ((m.is_held(a) && m.is_held(b)) || (m.is_held(p) && m.is_held(q))) return;
         const vec3f &A = m.points[a], &B = m.points[b], &P = m.points[p], &Q = m.points[q];
         const vec3d old1 = area_vector(A, B, P), old2 = area_vector(B, A, Q);
         const vec3d new1 = area_vector(Q, B, P), new2 = area_vector(P, A, Q);
@@ -41,19 +43,19 @@ void optimize_valence(edit_mesh& m, int round) {
         m.flip(c);
         --excess[a], --excess[b], ++excess[p], ++excess[q];
     };
-    for (int half = 0; half < 2; ++half) {
-        const neighbourhoods pieces(m, 2 * round + half);
+    const neighbourhoods halves[2] = {{m, 2 * round}, {m, 2 * round + 1}};
+    for (const neighbourhoods& pieces : halves) {
+        const bool again = &pieces != halves;
         pieces.for_each([&](int, std::span<const int> points) {
             std::vector<int> edges;
             for (const int a : points) {
-                if (!pieces.is_inner(a)) continue;
                 edges.clear();
                 m.around(a, [&](int c) {
-                    if (a < m.target(c) && pieces.is_inner(m.target(c))) edges.push_back(c);
+                    if (const int b = m.target(c); a < b && !(again && halves[0].is_inner(a, b))) edges.push_back(c);
                 });
                 // A flip may have put another edge in a corner's place.
                 for (const int c : edges)
-                    if (m.corners[c] == a && pieces.is_inner(m.target(c))) improve(c);
+                    if (m.corners[c] == a) improve(pieces, c);
             }
         });
     }

@@ -1,3 +1,5 @@
+#include <span>
+
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
 #include "VexelCAD/library/remesh/split_pattern.h"
@@ -52,29 +54,61 @@ void split_long_edges(edit_mesh& m, float longest, bool keepBoundary) {
         return pattern;
     };
     const int triangles = m.triangle_count();
+    buffer<unsigned char> patterns(triangles);
     buffer<int> first(triangles);
-    alg::parallel_for(triangles, [&](long t) { first[t] = split_pattern(pattern_of(static_cast<int>(t))).count - 1; });
-    const int more = alg::exclusive_sum(first.data(), triangles);
-    buffer<int> corners(3L * (triangles + more));
-    buffer<unsigned char> sharp(m.sharp.empty() ? 0 : corners.size());
     alg::parallel_for(triangles, [&](long t) {
-        const int base = 3 * static_cast<int>(t);
+        patterns[t] = static_cast<unsigned char>(pattern_of(static_cast<int>(t)));
+        first[t] = split_pattern(patterns[t]).count - 1;
+    });
+    const int more = alg::exclusive_sum(first.data(), triangles);
+    buffer<int> corners(3L * (triangles + more)), twin(corners.size());
+    buffer<unsigned char> sharp(m.sharp.empty() ? 0 : corners.size());
+    /// The new corner that starts the side between two numbers of an old triangle.
+    const auto corner_of = [&](int t, int from, int to) {
+        const int side = find_split_side(patterns[t], from, to), piece = side / 3;
+        return 3 * (piece == 0 ? t : triangles + first[t] + piece - 1) + side % 3;
+    };
+    alg::parallel_for(triangles, [&](long at) {
+        const int t = static_cast<int>(at), base = 3 * t;
         const int ids[6] = {m.corners[base], m.corners[base + 1], m.corners[base + 2],
                             middle_of(base), middle_of(base + 1), middle_of(base + 2)};
-        const auto& pattern = split_pattern(pattern_of(static_cast<int>(t)));
-        for (int i = 0; i < pattern.count; ++i) {
-            const long place = i == 0 ? t : triangles + first[t] + i - 1;
-            for (int k = 0; k < 3; ++k) corners[3 * place + k] = ids[pattern.corners[i][k]];
-            if (sharp.empty()) continue;
+        for (const auto& piece : std::span(split_pattern(patterns[t]).corners).first(split_pattern(patterns[t]).count))
             for (int k = 0; k < 3; ++k) {
-                const int side = split_side(pattern.corners[i][k], pattern.corners[i][(k + 1) % 3]);
-                sharp[3 * place + k] = side >= 0 && m.sharp[base + side];
+                const int from = piece[k], to = piece[(k + 1) % 3], c = corner_of(t, from, to);
+                const int side = split_side(from, to);
+                corners[c] = ids[from];
+                if (!sharp.empty()) sharp[c] = side >= 0 && m.sharp[base + side];
+                const int across = side >= 0 ? m.twin[base + side] : -1;
+                if (side < 0) {
+                    twin[c] = corner_of(t, to, from);
+                } else if (across < 0) {
+                    twin[c] = across;
+                } else {
+                    const auto there = [&](int i) {
+                        const int k2 = across % 3;
+                        return i == side ? (k2 + 1) % 3 : i == 3 + side ? 3 + k2 : k2;
+                    };
+                    twin[c] = corner_of(across / 3, there(to), there(from));
+                }
             }
-        }
+    });
+    // Fans start where they did, and those of new points at the halved edge.
+    const auto end_of = [&](int c) { return middle_of(c) >= 0 ? 3 + c % 3 : (c + 1) % 3; };
+    m.start.resize(count + added);
+    alg::parallel_for(count, [&](long i) {
+        const int c = m.start[i];
+        if (c >= 0) m.start[i] = corner_of(c / 3, c % 3, end_of(c));
+    });
+    alg::parallel_for(sides, [&](long at) {
+        const int c = static_cast<int>(at);
+        if (!marked[c]) return;
+        const long p = count + middle[c];
+        m.start[p] = corner_of(c / 3, 3 + c % 3, (c + 1) % 3);
+        if (m.twin[c] < 0) m.flags[p] |= edit_mesh::boundary;
     });
     m.corners.swap(corners);
+    m.twin.swap(twin);
     m.sharp.swap(sharp);
-    m.connect();
 }
 
 }  // namespace ml::csg
