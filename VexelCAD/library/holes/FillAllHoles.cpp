@@ -29,6 +29,7 @@ using ml::topology::id_lists;
 
 constexpr double LargeRim = 5;
 constexpr int LargeRimPoints = 16;
+constexpr float LeastLength = 1.1920929e-7f;
 
 /// The mesh as the filler reads it. Its tables stay while the mesh doesn't change.
 struct reader {
@@ -70,32 +71,34 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
 }
 
 /// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without,
-/// but spikes are few: where the whole surface is rough, all of it stays.
-Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const surface&)>& choose_rims,
-            xPolyData* patches, Job& job) {
+/// but spikes are few: where the whole surface is rough, all of it stays. With `patches` these get the fillings, and
+/// `output` what they fit to. Returns whether the fillings join the surface as they should.
+Result<bool> fill(xPolyData* mesh, xPolyData* output, shape large,
+                  const std::function<id_lists(const surface&)>& choose_rims, xPolyData* patches, Job& job) {
     if (!std::ranges::all_of(mesh->Points(), [](const ml::vec3f& p) { return std::isfinite(p.x + p.y + p.z); }))
         return Fail(Failure::Kind::BadInput, "The mesh has points without a place");
     constexpr int Rounds = 8;
-    const double edge = 1.6 * MeanEdgeLength(mesh, true);
-    const xPolyDataPtr open = MakePolyData();
-    CopyMesh(mesh, open.get(), false, false);
+    const double edge = 1.6 * MeanEdgeLength(mesh, false);
     const auto write = [&](merged& all, xPolyData* from) {
-        if (patches) all.triangles.erase(all.triangles.begin(), all.triangles.begin() + from->GetNumberOfPolys());
-        write_mesh(all.points, all.triangles, patches ? patches : mesh);
-        RemoveUnusedPoints(patches ? patches : mesh);
-        if (patches && from != mesh) CopyMesh(from, mesh, false, false);
+        const bool sealed = is_sealed({from->Points(), from->Triangles(), *from->point_poly_connectivity(), {}}, all);
+        if (patches) {
+            all.triangles.erase(all.triangles.begin(), all.triangles.begin() + from->GetNumberOfPolys());
+            if (from != output) CopyMesh(from, output, false, false);
+        }
+        write_mesh(all.points, all.triangles, patches ? patches : output);
+        RemoveUnusedPoints(patches ? patches : output);
+        return sealed;
     };
     std::optional<merged> whole;  // with all spikes
     const long long most = 5 + mesh->GetNumberOfPolys() / 200;
+    const xPolyDataPtr open = MakePolyData();
     for (int round = 0;; ++round) {
-        const reader from(open.get());
+        xPolyData* const now = round == 0 ? mesh : open.get();
+        const reader from(now);
         const id_lists rims = choose_rims(from.surface);
         auto all = fill_rims(from.surface, rims, choose(from.surface, rims, edge, large), job);
         if (!all) return tl::unexpected(all.error());
-        if (all->spikes.empty() || round == Rounds) {
-            write(*all, open.get());
-            return {};
-        }
+        if (all->spikes.empty() || round == Rounds) return write(*all, now);
         std::vector<ml::triangle_ids> kept(from.surface.triangles.begin(), from.surface.triangles.end());
         for (const int t : all->spikes) kept[t][0] = -1;
         std::erase_if(kept, [](const ml::triangle_ids& t) { return t[0] < 0; });
@@ -104,23 +107,23 @@ Status fill(xPolyData* mesh, shape large, const std::function<id_lists(const sur
             const std::size_t added = whole->triangles.size() - static_cast<std::size_t>(mesh->GetNumberOfPolys());
             if (10 * whole->spikes.size() > added)
                 return Fail(Failure::Kind::NoResult, "The surface around a hole is too rough for closing it");
-            write(*whole, mesh);
-            return {};
+            return write(*whole, mesh);
         }
+        if (round == 0) CopyMesh(mesh, open.get(), false, false);
         open->SetPolys(ml::vtk::memory::make_polys(kept));
     }
 }
 
 /// A copy whose border can be filled.
-xPolyDataPtr prepare(xPolyData* mesh, float edgeLength, bool apart) {
+xPolyDataPtr prepare(xPolyData* mesh, float edgeLength) {
     xPolyDataPtr copy = MakePolyData();
     CopyMesh(mesh, copy.get(), false, false);
-    if (edgeLength > 1.1920929e-7f) {
+    if (edgeLength > LeastLength) {
         const xPolyDataPtr border = MakePolyData();
         BoundaryEdges(copy.get(), border.get());
         DecimateBoundary(copy.get(), border->GetPoints(), edgeLength);
     }
-    if (apart) ForceUniqueBoundaryVertex(copy.get());
+    ForceUniqueBoundaryVertex(copy.get());
     if (!copy->HasPolys()) CopyMesh(mesh, copy.get(), false, false);  // nothing but border
     return copy;
 }
@@ -158,7 +161,9 @@ Status fill_free(xPolyData* mesh, const std::vector<unsigned char>& protection, 
         return select(all,
                       [&](int i) { return std::ranges::none_of(all[i], [&](int p) { return protection[p] != 0; }); });
     };
-    return rims(reader(mesh).surface).size() == 0 ? Status() : fill(mesh, large, rims, nullptr, job);
+    if (rims(reader(mesh).surface).size() == 0) return {};
+    const auto done = fill(mesh, mesh, large, rims, nullptr, job);
+    return done ? Status() : tl::unexpected(done.error());
 }
 
 }  // namespace
@@ -166,38 +171,48 @@ Status fill_free(xPolyData* mesh, const std::vector<unsigned char>& protection, 
 Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest, Job& job) {
     if (!mesh || !mesh->HasPointsPolys()) return {};
     const int least = keepLongest ? 2 : 1;
-    if (find_rims(reader(mesh).surface).size() < least) return {};
-    xPolyDataPtr copy = prepare(mesh, edgeLength, false);
+    int loose = 0;
+    std::optional<id_lists> known = find_rims(reader(mesh).surface, &loose);
+    if (known->size() < least) return {};
     const auto rims = [&](const surface& s) {
-        id_lists all = find_rims(s);
+        const id_lists all = known ? std::move(*known) : find_rims(s);
+        known.reset();
         if (!keepLongest || all.size() == 0) return all;
         int longest = 0;
         for (int i = 1; i < all.size(); ++i)
             if (rim_length(s, all[i]) > rim_length(s, all[longest])) longest = i;
         return select(all, [&](int i) { return i != longest; });
     };
-    const auto close = [&] {
-        return fill(copy.get(), fairing && !poisson ? shape::taut : shape::curved, rims, nullptr, job);
-    };
-    Status done = close();
-    if (!done && done.error().kind == Failure::Kind::Cancelled) return done;
-    if (!done || is_open(copy.get(), least - 1) || !IsMeshManifold(copy.get())) {
-        // Holes that touch in a point can be in each other's way.
-        copy = prepare(mesh, edgeLength, true);
-        done = close();
+    const shape large = fairing && !poisson ? shape::taut : shape::curved;
+    const xPolyDataPtr result = MakePolyData();
+    if (!(edgeLength > LeastLength)) {
+        const auto done = fill(mesh, result.get(), large, rims, nullptr, job);
+        if (!done && done.error().kind == Failure::Kind::Cancelled) return tl::unexpected(done.error());
+        if (done && *done && loose == 0) {
+            CopyMesh(result.get(), mesh, false, false);
+            return {};
+        }
     }
-    if (done && is_open(copy.get(), least - 1) && cut_out_tangles(copy.get())) done = close();
-    if (!done) return done;
-    if (is_open(copy.get(), least - 1)) return Fail(Failure::Kind::NoResult, "Some holes of the mesh can't be closed");
-    CopyMesh(copy.get(), mesh, false, false);
+    // Holes that touch in a point can be in each other's way.
+    known.reset();
+    const xPolyDataPtr copy = prepare(mesh, edgeLength);
+    auto done = fill(copy.get(), result.get(), large, rims, nullptr, job);
+    if (done && is_open(result.get(), least - 1) && cut_out_tangles(result.get()))
+        done = fill(result.get(), result.get(), large, rims, nullptr, job);
+    if (!done) return tl::unexpected(done.error());
+    if (is_open(result.get(), least - 1))
+        return Fail(Failure::Kind::NoResult, "Some holes of the mesh can't be closed");
+    CopyMesh(result.get(), mesh, false, false);
     return {};
 }
 
 Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job) {
     if (!mesh || !mesh->HasPointsPolys() || find_rims(reader(mesh).surface).size() == 0) return {};
-    const xPolyDataPtr copy = prepare(mesh, edgeLength, true);
+    const xPolyDataPtr copy = prepare(mesh, edgeLength);
     const xPolyDataPtr added = MakePolyData();
-    if (const Status done = fill(copy.get(), shape::curved, find_rims, added.get(), job); !done) return done;
+    const auto rims = [](const surface& s) { return find_rims(s); };
+    if (const auto done = fill(copy.get(), copy.get(), shape::curved, rims, added.get(), job); !done)
+        return tl::unexpected(done.error());
     MergePolys({patches, added.get()}, patches, true, false);
     CopyMesh(copy.get(), mesh, false, false);
     return {};
@@ -248,11 +263,8 @@ Status FillHolesPoisson(xPolyData* input, xPolyData* output,
         const id_lists all = find_rims(s);
         return select(all, [&](int i) { return std::ranges::any_of(all[i], [&](int p) { return wanted[p] != 0; }); });
     };
-    const xPolyDataPtr result = MakePolyData();
-    CopyMesh(input, result.get(), false, false);
-    const Status done = fill(result.get(), shape::curved, chosen, nullptr, job);
-    if (done) CopyMesh(result.get(), output, false, false);
-    return done;
+    const auto done = fill(input, output, shape::curved, chosen, nullptr, job);
+    return done ? Status() : tl::unexpected(done.error());
 }
 
 void FillHolesByTriangulateOnPlaneContour(xPolyData* input, xPolyData* output) {

@@ -39,6 +39,8 @@ struct merged {
     std::vector<int> spikes;
 };
 merged merge(const surface& s, std::span<const filling> fillings);
+/// Whether each edge of the fillings has two triangles.
+bool is_sealed(const surface& s, const merged& all);
 
 /// Closes all rims, each in its own way. A filling that passes through itself or through the surface gets the other
 /// shape when that does better.

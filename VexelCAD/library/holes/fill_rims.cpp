@@ -27,7 +27,61 @@ merged merge(const surface& s, std::span<const filling> fillings) {
     return all;
 }
 
+bool is_sealed(const surface& s, const merged& all) {
+    std::vector<std::pair<long long, long long>> edges;
+    for (std::size_t t = s.triangles.size(); t < all.triangles.size(); ++t)
+        for (int k = 0; k < 3; ++k) edges.push_back(std::minmax(all.triangles[t][k], all.triangles[t][(k + 1) % 3]));
+    std::ranges::sort(edges);
+    const auto given = static_cast<long long>(s.points.size());
+    for (std::size_t i = 0, end; i < edges.size(); i = end) {
+        for (end = i + 1; end < edges.size() && edges[end] == edges[i];) ++end;
+        const auto [a, b] = edges[i];
+        const int own = b < given ? s.triangles_at(static_cast<int>(a), static_cast<int>(b)) : 0;
+        if (own + static_cast<int>(end - i) != 2) return false;
+    }
+    return true;
+}
+
 namespace {
+
+/// The triangles of the surface that lie near fillings: all that these can touch.
+struct surroundings {
+    surroundings(const surface& s, const merged& all) {
+        // A coarse grid in which the cells around the fillings are marked.
+        constexpr int Cells = 48;
+        box3f room;
+        for (const vec3f& p : all.points) room.add(p);
+        const vec3f size = room.max - room.min;
+        const float cell = std::max({size.x, size.y, size.z, 1e-30f}) / (Cells - 2);
+        const auto at = [&](const vec3f& p, int axis, int more) {
+            return std::clamp(static_cast<int>((p[axis] - room.min[axis]) / cell) + more, 0, Cells - 1);
+        };
+        std::vector<char> marked(Cells * Cells * Cells, 0);
+        const auto any = [&](const triangle_ids& t, int margin, const auto& visit) {
+            box3f box;
+            for (const long long p : t) box.add(all.points[p]);
+            for (int x = at(box.min, 0, -margin); x <= at(box.max, 0, margin); ++x)
+                for (int y = at(box.min, 1, -margin); y <= at(box.max, 1, margin); ++y)
+                    for (int z = at(box.min, 2, -margin); z <= at(box.max, 2, margin); ++z)
+                        if (visit(marked[(x * Cells + y) * Cells + z])) return true;
+            return false;
+        };
+        for (std::size_t t = s.triangles.size(); t < all.triangles.size(); ++t)
+            any(all.triangles[t], 1, [](char& c) {
+                c = 1;
+                return false;
+            });
+        std::vector<triangle_ids> near;
+        for (int t = 0; t < static_cast<int>(s.triangles.size()); ++t)
+            if (any(s.triangles[t], 0, [](char c) { return c != 0; })) {
+                ids.push_back(t);
+                near.push_back(s.triangles[t]);
+            }
+        tree = rtree::triangles(s.points, near);
+    }
+    rtree::triangles tree;
+    std::vector<int> ids;  ///< of the tree's triangles
+};
 
 /// Where fillings pass through something.
 struct tangle {
@@ -37,12 +91,12 @@ struct tangle {
     std::set<int> spiked;   ///< these rims
 };
 
-tangle find_tangle(const surface& s, const rtree::triangles& tree, const merged& all, int rims,
+tangle find_tangle(const surface& s, const surroundings& tree, const merged& all, int rims,
                    const std::vector<char>& nearRim, Job& job) {
     const int given = static_cast<int>(s.triangles.size());
     tangle found;
     found.deep.resize(rims);
-    found.pairs = csg::find_crossings(all.points, all.triangles, given, &tree, job);
+    found.pairs = csg::find_crossings(all.points, all.triangles, given, &tree.tree, job, tree.ids);
     for (const auto& [a, b] : found.pairs) {
         const int rim = all.owners[a - given];
         if (b < given && std::ranges::any_of(all.triangles[b], [&](long long p) { return nearRim[p] != 0; })) {
@@ -109,7 +163,7 @@ void settle(merged& all, long long id, const loose_point& point, std::span<const
     all.points[id] = chosen;
 }
 
-void move_away(const surface& s, const rtree::triangles& tree, const tangle& found, merged& all) {
+void move_away(const surface& s, const surroundings& tree, const tangle& found, merged& all) {
     const int given = static_cast<int>(s.triangles.size());
     std::map<long long, loose_point> loose;
     for (const auto& [a, b] : found.pairs) {
@@ -125,7 +179,8 @@ void move_away(const surface& s, const rtree::triangles& tree, const tangle& fou
         for (const int t : point.around)
             for (const long long q : all.triangles[t]) room.add(all.points[q]);
         for (const vec3f& p : point.choices) room.add(p);
-        std::vector<int> near = tree.overlapping(room);
+        std::vector<int> near;
+        for (const int t : tree.tree.overlapping(room)) near.push_back(tree.ids[t]);
         for (const int t : own.overlapping(room)) near.push_back(t + given);
         settle(all, id, point, near);
     }
@@ -141,7 +196,6 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
     for (char& n : visits) n = n > 1;
     surface s = mesh;
     if (touch) s.touching = visits;
-    const rtree::triangles tree(s.points, s.triangles);
     std::vector<char> nearRim(s.points.size(), 0);
     for (const int p : rims.ids)
         for (const int t : s.around[p])
@@ -165,6 +219,7 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
     for (const auto& failure : failures)
         if (failure) return tl::unexpected(*failure);
     merged all = merge(s, fillings);
+    const surroundings tree(s, all);
     tangle found = find_tangle(s, tree, all, rims.size(), nearRim, job);
     const auto entangled = [deep = found.deep](long i) { return deep[i] > 0; };
     if (std::ranges::any_of(found.deep, [](int n) { return n > 0; })) {

@@ -20,14 +20,16 @@ int surface::beyond(int a, int b) const {
     return -1;
 }
 
-topology::id_lists find_rims(const surface& s) {
+topology::id_lists find_rims(const surface& s, int* loose) {
     const topology::id_lists loops = topology::compute_boundary_paths(s.triangles, s.around);
     topology::id_lists rims;
     rims.offsets.push_back(0);
     std::vector<int> way;
     std::vector<char> on(s.points.size(), 0);
+    int edges = 0;
     for (int i = 0; i < loops.size(); ++i) {
         const auto loop = loops[i];
+        edges += static_cast<int>(loop.size()) - 1;
         if (loop.size() < 4 || loop.front() != loop.back()) continue;
         way.clear();
         // The surface's triangles run along the loop, so those of the filling run against it.
@@ -47,6 +49,7 @@ topology::id_lists find_rims(const surface& s) {
         }
         for (const int p : way) on[p] = 0;
     }
+    if (loose) *loose = edges - static_cast<int>(rims.ids.size());
     return rims;
 }
 

@@ -22,6 +22,7 @@ struct surface {
 
 /// The holes' rims as lists of points, each point once, running so that triangles that fill a hole go from each point
 /// to the next. A rim that passes a point twice is taken apart there. Open and two-point ones are left out.
-topology::id_lists find_rims(const surface& s);
+/// `loose`, when given, gets how many border edges that leaves.
+topology::id_lists find_rims(const surface& s, int* loose = nullptr);
 
 }  // namespace ml::holes

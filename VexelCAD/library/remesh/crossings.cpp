@@ -57,7 +57,8 @@ bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const
 }
 
 std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
-                                                int first, const rtree::triangles* others, Job& job) {
+                                                int first, const rtree::triangles* others, Job& job,
+                                                std::span<const int> ids) {
     const rtree::triangles own(points, triangles.subspan(first));
     std::optional<rtree::triangles> made;
     if (!others && first > 0) others = &made.emplace(points, triangles.first(first));
@@ -69,18 +70,18 @@ std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, s
             const int a = static_cast<int>(i) + first;
             box3f room;
             for (const long long p : triangles[a]) room.add(points[p]);
-            const auto look = [&](const rtree::triangles& tree, int shift, int after) {
+            const auto look = [&](const rtree::triangles& tree, std::span<const int> names, int shift, int after) {
                 const std::span<const int> items = tree.tree().items();
                 tree.tree().search([&](const box3f& b) { return b.overlaps(room); },
                                    [&](int place, int count) {
                                        for (int k = place; k < place + count; ++k)
-                                           if (const int b = items[k] + shift;
+                                           if (const int b = names.empty() ? items[k] + shift : names[items[k]];
                                                b > after && triangles_cross(points, triangles[a], triangles[b]))
                                                out.emplace_back(a, b);
                                    });
             };
-            if (others) look(*others, 0, -1);
-            look(own, first, a);  // each pair once
+            if (others) look(*others, ids, 0, -1);
+            look(own, {}, first, a);  // each pair once
         },
         64);
     return {found.begin(), found.end()};
