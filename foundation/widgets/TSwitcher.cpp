@@ -58,6 +58,13 @@ QSize TSwitcher::calculateRequiredSize() const {
     return {width, adjustHeight(30)};
 }
 
+QSize TSwitcher::minimumSizeHint() const {
+    const QSize whole = calculateRequiredSize();
+    constexpr double Share = 0.6;  // lines break between words
+    return type == TextSwitch ? QSize(adjustWidth(42) + static_cast<int>(Share * TextWidth(text())), whole.height())
+                              : whole;
+}
+
 void TSwitcher::mousePressEvent(QMouseEvent* event) {
     setFocus(Qt::MouseFocusReason);
     toggle();
@@ -77,7 +84,8 @@ void TSwitcher::paintEvent(QPaintEvent*) {
     painter.setFont(CaptionFont());
     painter.setPen(QPen(colours.line, 1.5));
     const auto caption = [&](qreal x, const QString& text) {
-        painter.drawText(QRectF(x, 0, width() - x, height()), Qt::AlignVCenter | Qt::AlignLeft, text);
+        painter.drawText(QRectF(x, 0, width() - x, height()), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap,
+                         text);
     };
     if (type == OnOffSwitch) {
         caption(0, "OFF");

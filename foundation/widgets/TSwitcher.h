@@ -17,7 +17,8 @@ public:
 
     QSize calculateRequiredSize() const;
     QSize sizeHint() const override { return calculateRequiredSize(); }
-    QSize minimumSizeHint() const override { return calculateRequiredSize(); }
+    /// A long text may take two lines.
+    QSize minimumSizeHint() const override;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;

@@ -164,6 +164,7 @@ void TModelEditWidgetParams::BindTool(TTool tool, params::Collapsible& section, 
     section.IconPath = icon;
     section.ToolCallback = [this, tool] { ToggleTool(tool); };
     panel.Inline = true;
+    panel.Margin = 4;
     panel.Group = section.ChildrenGroup;
     m_toolActions[tool] = section.ToolCallback;
 }

@@ -3,6 +3,7 @@
 TToolSwitcher::TToolSwitcher(QObject* params, const TToolMethods& methods, QWidget* parent)
     : TSwitcher(parent), ToolElement(params, methods, 8, 9) {
     setText(m_element.Get(3, QString()));
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     const auto read = [this] {
         const QSignalBlocker quiet(this);
         setChecked(m_element.Get(0, false));

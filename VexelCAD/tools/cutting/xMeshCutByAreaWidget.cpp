@@ -37,6 +37,7 @@ xMeshCutByAreaWidget::xMeshCutByAreaWidget(xMeshLabel* object, const xObject* pa
     };
     m_params.Invert.ChangedCallback = [this](bool now, bool) { m_polygon.SetInverted(now); };
     m_params.Deselect.InvokeCallback = [this] { m_polygon.Clear(); };
+    SetHint(QObject::tr("Click corners around what goes. The right button takes back the last one."));
     Bind(m_params.Cut, [this] { Cut(); });
     m_polygon.Changed = [this] { m_params.SetCutEnable(m_polygon.GetPoints().size() > 2); };
     m_params.SetCutEnable(false);

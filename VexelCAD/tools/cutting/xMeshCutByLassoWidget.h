@@ -24,6 +24,7 @@ public:
     xMeshCutByLassoWidget(xMeshLabel* object, const xObject* parameters)
         : xMeshCutBySelectionWidget(object, TAreaSelectionMode::Lasso, parameters) {
         m_remembered.Keep(m_params.Offset, "Offset");
+        SetHint(QObject::tr("Draw around the part. With Control it is taken out again."));
         Connect(m_params, parameters, [this] {
             Work work;
             work.closeHole = m_params.CloseHole.Visible && m_params.CloseHole.Value;

@@ -73,6 +73,7 @@ xMeshCutBySplineWidget::xMeshCutBySplineWidget(xMeshLabel* object, const xObject
     m_params.SetSaveCutPartVisible(Asks(parameters, "SaveCutPart"));
     m_params.InvertCuttingArea.ChangedCallback = [this](bool, bool) { ShowArea(); };
     m_params.ClearCurve.InvokeCallback = [this] { m_curve.SetControlPoints({}, false); };
+    SetHint(QObject::tr("Click points around the part that goes, then press Cut."));
     Bind(m_params.Cut, [this] {
         if (m_curve.GetControlPoints().size() < 3)
             xError::ShowError(QObject::tr("At least three points have to be defined!"), QObject::tr("Warning"));

@@ -11,6 +11,7 @@ xBoundaryCleaningWidget::xBoundaryCleaningWidget(xMeshLabel* object) : xMeshEdit
     m_actors.Add(m_tube, xColor(1, 0, 0));
     m_object->GetMesh(m_copy.get());
     m_params.CleanFactor.ChangedCallback = [this](float, float) { UpdatePreviewCurve(); };
+    SetHint(QObject::tr("Set how far inside the border the red curve runs, then press Apply."));
     Bind(m_params.Apply, [this] { CleanBoundary(); });
     UpdatePreviewCurve();
 }

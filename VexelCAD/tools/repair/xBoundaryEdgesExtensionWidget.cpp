@@ -61,6 +61,19 @@ TWidgetParams xBoundaryEdgesExtensionWidget::GetParams() {
 
 void xBoundaryEdgesExtensionWidget::Enter(Stage stage) {
     m_stage = stage;
+    switch (stage) {
+        case Stage::Start:
+            SetHint(QObject::tr("Draw a curve that the border shall reach, or start with the border itself."));
+            break;
+        case Stage::Drawing:
+            SetHint(QObject::tr("Click corners around the object, then accept the curve."));
+            break;
+        case Stage::Target:
+            SetHint(QObject::tr("Drag the curve to where the border shall end, then select the border."));
+            break;
+        case Stage::Choosing:
+            SetHint(QObject::tr("Click the borders to extend, then accept."));
+    }
     if (stage == Stage::Start || stage == Stage::Drawing) m_target.SetPoints({});
     m_parts.Remove(m_polygon);
     m_polygon = stage == Stage::Drawing ? m_parts.Own(std::make_unique<PolygonOnView>()) : nullptr;

@@ -22,6 +22,7 @@ void Smooth(std::span<vec3f> line, int strength) {
 xBoundaryEdgesStraightenWidget::xBoundaryEdgesStraightenWidget(xMeshLabel* object) : xBorderEditWidget(object) {
     m_params.NumberOfIterations.ChangedCallback = [this](int, int) { UpdatePreview(); };
     m_params.SmoothDistance.ChangedCallback = [this](float, float) { UpdateDistance(); };
+    SetHint(QObject::tr("Click borders to choose them. They are drawn as they will run."));
     Bind(m_params.Apply, [this] { Straighten(); });
     m_params.SetApplyEnable(false);
 }

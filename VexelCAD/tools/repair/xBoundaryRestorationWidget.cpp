@@ -47,6 +47,9 @@ void xBoundaryRestorationWidget::OnDetected() {
 }
 
 void xBoundaryRestorationWidget::Reset() {
+    SetHint(m_params.BridgeMode.Value
+                ? QObject::tr("Click two places on each of the two stretches to join, then press Apply.")
+                : QObject::tr("Click two places on a border, bend the curve between them, then press Apply."));
     m_places.clear();
     m_curve.SetPoints({});
     UpdateFilling();

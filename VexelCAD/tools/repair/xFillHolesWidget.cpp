@@ -5,6 +5,7 @@
 xFillHolesWidget::xFillHolesWidget(xMeshLabel* object) : xBorderEditWidget(object) {
     m_remembered.Keep(m_params.FillType, "Fill_Mode");
     m_params.SetFillEnable(false);
+    SetHint(QObject::tr("Click borders to choose the holes; green ones are filled."));
     Bind(m_params.Fill, [this] { Fill(); });
 }
 

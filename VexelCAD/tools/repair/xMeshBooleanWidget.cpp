@@ -34,6 +34,7 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
     m_remembered.Keep(m_params.CreateNewObject, "Create_New_Object");
     m_remembered.Keep(m_params.Offset, "Offset");
     m_remembered.Keep(m_params.Roundness, "Roundness");
+    SetHint(QObject::tr("Choose what to do and the other object, then press Apply."));
     Bind(m_params.Apply, [this] { Apply(); });
 }
 

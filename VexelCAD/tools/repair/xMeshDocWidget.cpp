@@ -53,6 +53,7 @@ xMeshDocWidget::xMeshDocWidget(xMeshLabel* object) : xMeshEditWidget(object) {
     m_params.Empty1.BottomBorder = true;
     m_remembered.Keep(m_params.ExpandRegions, "Expand_Regions");
     m_params.ExpandRegions.ChangedCallback = [this](bool, bool) { UpdateSelection(); };
+    SetHint(QObject::tr("Flaws are coloured. Choose what to mend, then press Repair."));
     Bind(m_params.FixMesh, [this] { FixMesh(); });
     Take({});
     m_object->RegisterLambda(this, [this] { RunCheck(); });

@@ -23,6 +23,7 @@ xRemoveSmallComponentsWidget::xRemoveSmallComponentsWidget(xMeshLabel* object)
           own.SetVisibility(true, false);
           HideObject(own);
       }) {
+    SetHint(QObject::tr("Click pieces to select them; the selected ones are removed."));
     Bind(m_params.Apply, [this] {
         if (std::all_of(m_pieces.begin(), m_pieces.end(), [](const Piece& piece) { return piece.selected; })) {
             xError::ShowError(QObject::tr("Selecting all components would result in the deletion of the object. Please "

@@ -25,6 +25,7 @@ xMeshGlobalReshapeWidget::xMeshGlobalReshapeWidget(xMeshLabel* object)
     m_params.ToolSize.ChangedCallback = [this](float, float) {
         if (!m_dragging && m_place) ShowBrush(m_place, Radius(), m_view);
     };
+    SetHint(QObject::tr("Take hold of the surface and pull. With Shift it follows the mouse."));
     m_outline.SetColor(handleColor);
     m_outline.SetDashed(true);
     m_actors.Add(m_cone, handleColor);

@@ -45,6 +45,7 @@ xMeshLocalReshapeWidget::xMeshLocalReshapeWidget(TLocalReshape mode, xMeshLabel*
     };
     UpdateColor();
     UpdateDashes(TModifierKeys::None);
+    SetHint(QObject::tr("Stroke over the surface. Shift and the wheel change the size."));
     m_hold.setInterval(HoldInterval);
     QObject::connect(&m_hold, &QTimer::timeout, &m_hold, [this] {
         // A record holds the moves alone.

@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
@@ -34,14 +35,15 @@ void RegisterTypeTool() {
 }  // namespace
 
 void RegisterVoxelTools() {
+    RegisterMeshTool<xVolumeEditWidget>(QObject::tr("Volume Editor"), "ik_volumeFromContact_128");
     const auto offer = [](TTool kind, const QString& title, const char* icon, bool forMeshes = true) {
         OfferEditTool({kind, title, icon, forMeshes, true});
     };
     offer(xVolumeFillHoles2DWidget::Kind, QObject::tr("Fill Holes"), "ik_fillHoles_128", false);
     offer(xVolumeSplitToComponentsWidget::Kind, QObject::tr("Split To Components"), "ik_splitIsolatedComponents_128",
           false);
-    offer(xVolumeImpressionWidget::CylinderKind, QObject::tr("Cylinder Extrusion"), "ik_cylinder_128");
-    offer(xVolumeImpressionWidget::SlotKind, QObject::tr("Slot Extrusion"), "ik_ellipsoid_128");
+    offer(xVolumeImpressionWidget::CylinderKind, QObject::tr("Cylinder Extrusion"), "cylinder");
+    offer(xVolumeImpressionWidget::SlotKind, QObject::tr("Slot Extrusion"), "ellipsoid");
     offer(xVolumeAddTextWidget::Kind, QObject::tr("Add Text"), "ik_addText_128");
     offer(xVolumeBarConstructionWidget::Kind, QObject::tr("Bar Construction"), "ik_customBar_128");
 

@@ -85,6 +85,7 @@ xVolumeBrushWidget::xVolumeBrushWidget(TVolumeBrushFilter filter, const xVolumeL
     m_params.SetToolInnerSizeVisible(byImage);
     m_params.SetToolUpperThresholdVisible(byImage);
     m_params.SetToolLowerThresholdVisible(byImage);
+    SetHint(QObject::tr("Stroke over the body. Shift and the wheel change the size."));
     ReadSettings();
     m_params.ToolSize.ChangedCallback = [this](float, float) { ShowCursor(); };
     m_params.ToolStrength.ChangedCallback = [this](float, float) { ShowCursor(); };

@@ -36,6 +36,7 @@ xVolumeFillHoles2DWidget::xVolumeFillHoles2DWidget(const xVolumeLabel* label) : 
     m_params.SelectAllCoronal.InvokeCallback = [this] { Select(1); };
     m_params.SelectAllAxial.InvokeCallback = [this] { Select(2); };
     m_params.ClearSelection.InvokeCallback = [this] { Select(-1); };
+    SetHint(QObject::tr("Click holes in the slices, then press Fill."));
     m_params.Fill.InvokeCallback = [this] { Fill(); };
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     Update();

@@ -14,6 +14,7 @@ xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_sh
     m_parts.Add(m_preview);
     vtkActor* const actor = m_preview.Add(m_shape.get(), xColor(0.22f, 0.87f, 0.13f));
     actor->SetUserTransform(m_stretched);
+    SetHint(QObject::tr("Click where the opening goes. Shift and the wheel change its size."));
     m_preview.SetVisibility(false);
     m_params.SetImpressionAngleVisible(slot);
     for (params::Number<float>* const value :

@@ -9,6 +9,7 @@
 
 xVolumeSmoothWidget::xVolumeSmoothWidget(std::optional<TCADObjectType> type) : m_type(type) {
     m_params.SetSmoothStrengthEmit(m_document->ReadContextFloatSetting("Smoothing", "Strength", 1), false);
+    SetHint(QObject::tr("Press Smooth, and again for more."));
     m_params.Smooth.InvokeCallback = [this] { Smooth(); };
 }
 

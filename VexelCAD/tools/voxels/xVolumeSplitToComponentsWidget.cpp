@@ -35,6 +35,7 @@ xVolumeSplitToComponentsWidget::Source::Source(xVolumeLabel* label, std::unique_
       }) {}
 
 xVolumeSplitToComponentsWidget::xVolumeSplitToComponentsWidget(std::optional<TCADObjectType> type) : m_type(type) {
+    SetHint(QObject::tr("Click a piece, then press Split to make it an object of its own."));
     m_params.Deselect.InvokeCallback = [this] { Select(-1); };
     m_params.Split.InvokeCallback = [this] {
         // The button belongs to the panel that goes with the tool.

@@ -18,6 +18,8 @@
 #include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
+#include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
 
 namespace {
 
@@ -374,6 +376,60 @@ TEST_F(EditedScan, KeepsItsShapeUnderCommands) {
     xMeshLabelUtils::SplitIsolatedComponents(scan);
     EXPECT_EQ(document.GetVisualObjects().size(), 3u);
     EXPECT_EQ(Hash(scan), before);
+}
+
+/// As a lump of wax: what the brush didn't touch stays where it was, to the micrometre.
+TEST_F(EditedScan, IsWorkedAsAVolume) {
+    constexpr double Radius = 8;
+    scan->UpdateMesh(Sphere(Radius, 60).get(), true);
+    const xPolyDataPtr ball = MakePolyData();
+    scan->GetTransformedMesh(ball.get());
+    const unsigned long long untouched = Hash(scan);
+    const double volume = scan->GetMesh()->ComputeVolume();
+    auto& tool = Open<xVolumeEditWidget>();
+    kit::Settle();
+    ASSERT_TRUE(tool.GetVolume());
+    static_cast<xVolumeEditParams*>(tool.GetParams()[0].mParams)->InvokePaint();
+    kit::Settle();
+    kit::Drag(View(), Pixel({-2, 0, Radius}), Pixel({2, 0, Radius}), Qt::LeftButton, {}, 20);
+    kit::Settle();
+    kit::Save(window, "edit-volume");
+    Press("Apply");
+    EXPECT_EQ(document.GetVisualObjects().size(), 1u);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(scan->GetMesh()));
+    EXPECT_GT(scan->GetMesh()->ComputeVolume(), volume + 1);
+    const auto before = ball->polygon_tree();
+    scan->GetTransformedMesh(ball.get());
+    double farthest = 0;
+    for (const ml::vec3f& p : ball->Points())
+        if (p.z < 0) farthest = std::max<double>(farthest, distance(before->closest(p).point, p));
+    EXPECT_LT(farthest, 1e-3);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Hash(scan), untouched);
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}
+
+TEST_F(EditedScan, IsMirrored) {
+    auto& tool = Open<xMirrorSelectionWidget>();
+    vtkNew<vtkTransform> place;
+    place->Translate(5, 0, 0);
+    place->RotateY(90);
+    tool.GetPlane().SetTransform(place);
+    const auto world = [&] {
+        xPolyDataPtr mesh = MakePolyData();
+        scan->GetTransformedMesh(mesh.get());
+        return mesh;
+    };
+    const xPolyDataPtr original = world();
+    Press("Apply");
+    const xPolyDataPtr image = world();
+    ASSERT_EQ(image->Points().size(), original->Points().size());
+    for (std::size_t i = 0; i < image->Points().size(); ++i) {
+        const ml::vec3f p = original->Points()[i];
+        ASSERT_LT(distance(image->Points()[i], ml::vec3f(10 - p.x, p.y, p.z)), 1e-4);
+    }
+    EXPECT_NEAR(image->ComputeVolume(), original->ComputeVolume(), 1) << "not inside out";
+    ExpectOneStep();
 }
 
 /// The module can be unloaded while a tool is open and its panel on the screen.

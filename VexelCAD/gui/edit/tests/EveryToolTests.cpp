@@ -1,5 +1,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/gui/params/xParamsParsing.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 
@@ -123,6 +125,51 @@ TEST_F(EveryTool, LeavesOnlyWhatCanBeUndone) {
             EXPECT_EQ(Look(*body), waxed);
             history.Reset();
         }
+    }
+}
+
+/// Each control is there, with its caption and unit, starts within its limits, and fits into the page.
+TEST_F(EveryTool, ShowsAllOfItsPanel) {
+    constexpr int Width = 238;  // of a section of the edit page, on the smallest screen
+    QWidget page;
+    TActiveToolWidget tools(&page);
+    auto* const column = new QVBoxLayout(&page);
+    column->addWidget(&tools);
+    kit::Show(page, {Width, 600});
+    xInputMode& mode = *xDocument::GetInputMode();
+    for (const TTool kind : xInputMode::GetRegisteredTools()) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        mode.SetTool(kind, Fitting());
+        QApplication::processEvents();
+        const auto* const tool = dynamic_cast<xWidget*>(mode.GetToolWidget());
+        if (!tool) continue;
+        EXPECT_FALSE(tool->GetLabel().isEmpty());
+        for (const TWidgetParam& part : const_cast<xWidget*>(tool)->GetPanel())
+            for (const auto& element : xParamsParsing::ParseToolGuiInfo(part.mParams, TParamsGroup::NONE).mElements) {
+                SCOPED_TRACE(element.Name.toStdString());
+                const auto* const control = tools.findChild<QWidget*>(element.Name);
+                ASSERT_TRUE(control);
+                QStringList texts;
+                for (const QLabel* const text : control->findChildren<QLabel*>()) texts << text->text();
+                const auto check = [&]<class T>(T) {
+                    const auto get = [&](const char* what, auto value) {
+                        QMetaObject::invokeMethod(part.mParams, ("Get" + element.Name + what).toUtf8(),
+                                                  QReturnArgument<decltype(value)>(
+                                                      QMetaType::typeName(qMetaTypeId<decltype(value)>()), value));
+                        return value;
+                    };
+                    EXPECT_LT(get("Min", T()), get("Max", T()));
+                    EXPECT_GT(get("Step", T()), 0);
+                    EXPECT_GE(get("Value", T()), get("Min", T()));
+                    EXPECT_LE(get("Value", T()), get("Max", T()));
+                    for (const char* const text : {"Label", "UnitLabel"})
+                        EXPECT_TRUE(texts.contains(get(text, QString()))) << text;
+                };
+                if (element.ValueType == QMetaType::Float) check(0.f);
+                if (element.ValueType == QMetaType::Int) check(0);
+            }
+        EXPECT_LE(tools.minimumSizeHint().width(), Width) << tool->GetLabel().toStdString();
+        mode.ResetTools();
     }
 }
 

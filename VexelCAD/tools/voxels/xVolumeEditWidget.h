@@ -1,0 +1,57 @@
+#pragma once
+
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xVolumeEditParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(Add, QObject::tr("Add"), 0)
+    PARAM_BUTTON(Remove, QObject::tr("Remove"), 0)
+    PARAM_BUTTON(Smooth, QObject::tr("Smooth"), 0)
+    PARAM_BUTTON(Fill, QObject::tr("Fill"), 0)
+    PARAM_BUTTON(Scrape, QObject::tr("Scrape"), 0)
+    PARAM_BUTTON(Paint, QObject::tr("Paint"), 1)
+    PARAM_BUTTON(Erase, QObject::tr("Erase"), 1)
+    PARAM_BUTTON(SmoothVolume, QObject::tr("Smooth Volume"), 1)
+    PARAM_BUTTON(FillHoles, QObject::tr("Fill Holes"), 1)
+    PARAM_BUTTON(Split, QObject::tr("Split To Components"), 1)
+    PARAM_ACTIVE_TOOL(Inner, 2)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 3)
+    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 3)
+};
+
+/// Lets the user work on a closed mesh as on a lump of wax: for that time it is a body of voxels, with the tools for
+/// volumes in the layer above. Where nothing was changed, the mesh gets its own surface back.
+class xVolumeEditWidget : public xMeshEditWidget {
+public:
+    static constexpr TTool Kind{300};
+
+    explicit xVolumeEditWidget(xMeshLabel* object);
+    ~xVolumeEditWidget() override;
+
+    /// Null until the voxels are there.
+    xVolumeLabel* GetVolume() const { return m_volume >= 0 ? GetVolumeLabelById(m_volume) : nullptr; }
+
+    QString GetLabel() const override { return QObject::tr("Volume Editor"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+
+private:
+    void OnStarted() override;
+    void StartTool(const params::Button& button);
+    void Apply();
+    /// The body's surface in the object's frame.
+    xPolyDataPtr GetSurface(const xVolumeLabel& volume, xPolyData& before) const;
+
+    xVolumeEditParams m_params;
+    struct Inner {
+        params::Button* button;
+        void (xVolumeEditParams::*show)(bool);
+        TTool tool;
+    };
+    std::vector<Inner> m_tools;
+    BorrowedLook m_hidden;
+    int m_volume = -1;
+    vtkNew<vtkImageData> m_original;
+};
