@@ -104,6 +104,7 @@ Widgets InRows(std::vector<Control> controls, const std::map<int, int>& shared, 
             result.push_back(std::move(frame));
         }
         const int stretch = control.Widget->property(kStretch).toInt();
+        control.Widget->setProperty("beside", true);
         row->addWidget(control.Widget.release(), stretch);
     }
     return result;

@@ -8,6 +8,7 @@
 #include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
 
@@ -40,6 +41,8 @@ void RegisterVoxelTools() {
         OfferEditTool({kind, title, icon, forMeshes, true});
     };
     offer(xVolumeFillHoles2DWidget::Kind, QObject::tr("Fill Holes"), "ik_fillHoles_128", false);
+    offer(xVolumeMorphologyOperationsWidget::Kind, QObject::tr("Morphology Operations"), "ik_boundaryExtension_128",
+          false);
     offer(xVolumeSplitToComponentsWidget::Kind, QObject::tr("Split To Components"), "ik_splitIsolatedComponents_128",
           false);
     offer(xVolumeImpressionWidget::CylinderKind, QObject::tr("Cylinder Extrusion"), "cylinder");
@@ -68,6 +71,7 @@ void RegisterVoxelTools() {
         return std::make_unique<xVolumeBarConstructionWidget>();
     });
     RegisterTypeTool<xVolumeSmoothWidget>();
+    RegisterTypeTool<xVolumeMorphologyOperationsWidget>();
     RegisterTypeTool<xVolumeSplitToComponentsWidget>();
     for (const bool slot : {false, true})
         xInputMode::RegisterTool(

@@ -12,6 +12,7 @@
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -46,6 +47,8 @@ xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(objec
     add(m_params.Paint, &Params::SetPaintState, TTool{32}, "ik_paint");
     add(m_params.Erase, &Params::SetEraseState, TTool{33}, "ik_erase");
     add(m_params.SmoothVolume, &Params::SetSmoothVolumeState, xVolumeSmoothWidget::Kind, "ik_smoothWhole_128");
+    add(m_params.Morphology, &Params::SetMorphologyState, xVolumeMorphologyOperationsWidget::Kind,
+        "ik_boundaryExtension_128");
     add(m_params.FillHoles, &Params::SetFillHolesState, xVolumeFillHoles2DWidget::Kind, "ik_fillHoles_128");
     add(m_params.Split, &Params::SetSplitState, xVolumeSplitToComponentsWidget::Kind, "ik_splitIsolatedComponents_128");
     m_params.Inner.ToolLayer = innerLayer;

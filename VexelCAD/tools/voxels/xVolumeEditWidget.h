@@ -11,15 +11,16 @@ class xVolumeEditParams : public QObject {
     PARAM_BUTTON(Remove, QObject::tr("Remove"), 0)
     PARAM_BUTTON(Smooth, QObject::tr("Smooth"), 0)
     PARAM_BUTTON(Fill, QObject::tr("Fill"), 0)
-    PARAM_BUTTON(Scrape, QObject::tr("Scrape"), 0)
+    PARAM_BUTTON(Scrape, QObject::tr("Scrape"), 1)
     PARAM_BUTTON(Paint, QObject::tr("Paint"), 1)
     PARAM_BUTTON(Erase, QObject::tr("Erase"), 1)
-    PARAM_BUTTON(SmoothVolume, QObject::tr("Smooth Volume"), 1)
     PARAM_BUTTON(FillHoles, QObject::tr("Fill Holes"), 1)
-    PARAM_BUTTON(Split, QObject::tr("Split To Components"), 1)
-    PARAM_ACTIVE_TOOL(Inner, 2)
-    PARAM_BUTTON(Apply, QObject::tr("Apply"), 3)
-    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 3)
+    PARAM_BUTTON(SmoothVolume, QObject::tr("Smooth Volume"), 2)
+    PARAM_BUTTON(Morphology, QObject::tr("Morphology Operations"), 2)
+    PARAM_BUTTON(Split, QObject::tr("Split To Components"), 2)
+    PARAM_ACTIVE_TOOL(Inner, 3)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 4)
+    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 4)
 };
 
 /// Lets the user work on a closed mesh as on a lump of wax: for that time it is a body of voxels, with the tools for

@@ -4,6 +4,7 @@
 #include "VexelCAD/gui/params/xParamsParsing.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "foundation/widgets/Look.h"
 
 namespace {
 
@@ -131,6 +132,7 @@ TEST_F(EveryTool, LeavesOnlyWhatCanBeUndone) {
 /// Each control is there, with its caption and unit, starts within its limits, and fits into the page.
 TEST_F(EveryTool, ShowsAllOfItsPanel) {
     constexpr int Width = 238;  // of a section of the edit page, on the smallest screen
+    InstallLook(*qApp);
     QWidget page;
     TActiveToolWidget tools(&page);
     auto* const column = new QVBoxLayout(&page);

@@ -6,6 +6,7 @@
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
 
@@ -31,6 +32,23 @@ TEST_F(VoxelTools, SmoothVolumesOfAnyTypeInOneStep) {
     EXPECT_FALSE(Voxels(*label) == before);
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(Voxels(*label) == before);
+}
+
+TEST_F(VoxelTools, MakeVolumesThickerAndThinnerAllAround) {
+    const auto ball = [](double r) { return 4 / 3. * M_PI * r * r * r; };
+    const double radius = std::cbrt(Volume() / ball(1));
+    const std::tuple<int, double> operations[]{{0, ball(radius + 0.5)}, {1, ball(radius - 0.5)}, {2, ball(radius)}};
+    Start(180);
+    for (const auto& [operation, expected] : operations) {
+        auto& params = GetParams<xVolumeMorphologyOperationsParams>();
+        params.SetRadiusSwitch(false);
+        params.SetDistance(0.5);
+        params.SetOperationSelected(operation);
+        params.InvokeApply();
+        kit::Settle();
+        EXPECT_NEAR(Volume(), expected, 0.01 * expected) << operation;
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    }
 }
 
 TEST_F(VoxelTools, StampAWindowWhereTheMouseIs) {
