@@ -26,6 +26,7 @@ void TRawData::FlipX() {
             std::swap_ranges(&m_voxels[At(0, low, z)], &m_voxels[At(0, low, z)] + m_dims[0], &m_voxels[At(0, high, z)]);
         }
     }
+    m_altered = true;
     emit VoxelsChanged();
 }
 
@@ -33,6 +34,7 @@ void TRawData::FlipY() {
     for (std::size_t row = 0; row < VoxelCount(); row += m_dims[0]) {
         std::reverse(&m_voxels[row], &m_voxels[row] + m_dims[0]);
     }
+    m_altered = true;
     emit VoxelsChanged();
 }
 
@@ -40,6 +42,7 @@ void TRawData::FlipZ() {
     for (int low = 0, high = m_dims[2] - 1; low < high; ++low, --high) {
         std::swap_ranges(&m_voxels[At(0, 0, low)], &m_voxels[At(0, 0, low)] + SliceSize(), &m_voxels[At(0, 0, high)]);
     }
+    m_altered = true;
     emit VoxelsChanged();
 }
 
@@ -71,6 +74,7 @@ Status TRawData::Rotate(int a, int b, bool forward) {
         }
     });
     std::swap(m_spacing[a], m_spacing[b]);
+    m_altered = true;
     Adopt(turned, dims);
     return {};
 }
@@ -129,6 +133,7 @@ Status TRawData::TrimVolume(const std::array<int, 3>& lo, const std::array<int, 
         for (int y = lo[1]; y < hi[1]; ++y) to = std::copy_n(&m_voxels[At(lo[0], y, z)], dims[0], to);
     }
     VolumeVector offset;
+    TeethSetupImageOrigin = m_origin;
     for (int a = 0; a < 3; ++a) {
         m_origin.v[a] += lo[a] * m_spacing[a];
         offset.v[a] = lo[a] * m_spacing[a] / GetDataSpacing();

@@ -33,7 +33,15 @@ xViewWidget3D::xViewWidget3D(QWidget* parent, TImageType type, TRawData* volume,
     if (!volume) return;
     if (type == TImageType::View3D) {
         m_volumeLook = std::make_unique<xVolumeVTK>(*this, *volume);
-        connect(volume, &TRawData::ImageChanged, this, [this] { m_volumeLook->ResetVolume(); });
+        connect(volume, &TRawData::ImageChanged, this, [this] {
+            BoxWidgetOff();
+            makeCurrent();
+            m_trimBox.reset();  // the next one stands around the new volume
+            m_volumeLook->SetClippingPlanes(false);
+            m_volumeLook->InitializeCropPlanes();
+            m_volumeLook->ResetVolume();
+            doneCurrent();
+        });
         connect(volume, &TRawData::VoxelsChanged, this, [this] { m_volumeLook->ResetVolume(); });
     }
 }

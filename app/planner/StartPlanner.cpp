@@ -6,12 +6,14 @@
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/scans/Scans.h"
+#include "VexelView/volume/VolumePages.h"
 #include "VexelView/window/PlannerTable.h"
 #include "app/planner/LibraryPreview.h"
 
 /// The whole planner behind one name, for a program that loads it while it runs.
 extern "C" const PlannerEntry* StartPlanner() {
     RegisterProject();
+    RegisterVolumePages();
     RegisterScans();
     RegisterPages();
     RegisterDataExport();

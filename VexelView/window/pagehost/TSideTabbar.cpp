@@ -111,7 +111,7 @@ void TSideTabbar::EnableAll(bool on) {
 // Texts or icons alone.
 
 int TSideTabbar::getMinimmumButtonHeight() const {
-    return adjustHeight(32) + QFontMetrics(QApplication::font()).height() + adjustHeight(11);
+    return adjustHeight(iconSize) + QFontMetrics(QApplication::font()).height() + adjustHeight(iconSize / 3);
 }
 
 int TSideTabbar::getEstimatedExpandedButtonHeight() const {
@@ -124,6 +124,7 @@ void TSideTabbar::SetLook(bool withText) {
     for (QToolButton* const button : buttons) {
         button->setToolButtonStyle(withText ? Qt::ToolButtonTextUnderIcon : Qt::ToolButtonIconOnly);
         button->setToolTip(withText ? QString() : button->text());
+        button->setIconSize(adjustSz(withText ? QSize(iconSize, iconSize) : QSize(32, 32)));
         button->setFixedHeight(height);
         button->setProperty("expandedToolbarButton", withText);
         button->style()->unpolish(button);
@@ -141,8 +142,15 @@ void TSideTabbar::collapseButtons() {
 void TSideTabbar::updateCollapseExpand() {
     const int room = scrollArea->viewport()->height();
     if (room < 1) return;
-    const bool fits = room >= getEstimatedExpandedButtonHeight();
-    if (fits == expanded && buttons.size() > 0 && buttons.back()->property("expandedToolbarButton").toBool() == fits)
+    const int before = iconSize;
+    // Smaller pictures tell more than pictures without words.
+    bool fits = false;
+    for (const int size : {32, 26, 22}) {
+        iconSize = size;
+        if ((fits = room >= getEstimatedExpandedButtonHeight())) break;
+    }
+    if (fits == expanded && iconSize == before && buttons.size() > 0 &&
+        buttons.back()->property("expandedToolbarButton").toBool() == fits)
         return;
     expanded = fits;
     SetLook(fits);

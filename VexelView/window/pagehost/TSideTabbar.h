@@ -59,5 +59,6 @@ private:
     std::vector<QToolButton*> buttons;
     bool disabled = false;
     bool expanded = false;
+    int iconSize = 32;  ///< of buttons with text
     const bool isSubmenuBar;
 };

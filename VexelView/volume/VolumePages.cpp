@@ -1,0 +1,24 @@
+#include "VexelView/volume/VolumePages.h"
+
+#include "VexelView/volume/TImageWizard.h"
+#include "VexelView/volume/TSettings3D.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/Icons.h"
+
+void RegisterVolumePages() {
+    RegisterPlannerPart("volume", 1, [](TMainForm& form) {
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        const auto add = [&](const QString& text, TabWidgetTab tab, const char* icon, TLayoutType layout,
+                             TBaseWizard* page) {
+            tabs.addTabButton(text, tab, Icon(icon));
+            tabs.addWizard(page, layout);
+            tabs.showWizardOnTab(tab, layout);
+        };
+        add(TMainTabWidget::tr("Images"), TabWidgetTab::VolumeOfInterest, "box", _WIZARD_TRIM_LAYOUT,
+            new TImageWizard(form));
+        add(TMainTabWidget::tr("3D Settings"), TabWidgetTab::Settings3D, "TB_29", _WIZARD_3D_SETTINGS_LAYOUT,
+            new TSettings3D(form));
+    });
+}
