@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <tbb/global_control.h>
 
-#include "VexelCAD/library/boolean/mesh_boolean.h"
+#include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/tests/shapes.h"
 
 /// The argument is the number of threads; the yardstick works on one.
@@ -66,12 +66,11 @@ void OursSubtract(benchmark::State& state, xPolyData* from, const std::vector<xP
     const tbb::global_control threads(tbb::global_control::max_allowed_parallelism,
                                       static_cast<std::size_t>(state.range(0)));
     for (auto _ : state) {
-        vtkSmartPointer<vtkPolyData> body = from;
-        for (xPolyData* const cutter : cutters) {
-            auto result = ml::vtk::boolean(body, cutter, ml::csg::boolean_operation_type::boolean_difference);
-            if (!result) return state.SkipWithError(result.error().text.c_str());
-            body = result->mesh;
-        }
+        const xPolyDataPtr body = MakePolyData();
+        body->ShallowCopy(from);
+        for (xPolyData* const cutter : cutters)
+            if (const Status cut = xMeshLibrary::Combine(body.get(), cutter, BooleanDifference, Job::Silent()); !cut)
+                return state.SkipWithError(cut.error().text.c_str());
         state.counters["triangles"] = static_cast<double>(body->GetNumberOfPolys());
     }
 }

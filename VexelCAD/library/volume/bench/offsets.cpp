@@ -2,13 +2,16 @@
 #include <openvdb/openvdb.h>
 #include <openvdb/tools/MeshToVolume.h>
 #include <openvdb/tools/VolumeToMesh.h>
+#include <tbb/global_control.h>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/volume/AllocateVolume.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/library/volume/bench/peak_memory.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 
-/// The surface 2 mm around an arch of 400,000 triangles, through voxels of 0.1 mm.
+/// The surface 2 mm around an arch of 400,000 triangles, through voxels of 0.1 mm. The argument is the number of
+/// threads.
 namespace {
 
 constexpr float Distance = 2, Voxel = 0.1f;
@@ -18,21 +21,44 @@ xPolyData* Arch() {
     return mesh.get();
 }
 
+tbb::global_control Threads(const benchmark::State& state) {
+    return {tbb::global_control::max_allowed_parallelism, static_cast<std::size_t>(state.range(0))};
+}
+
+/// How far 99 of 100 triangles are off, in their middles, and how many pass through others.
+void Judge(benchmark::State& state, xPolyData* surface) {
+    std::vector<float> errors;
+    const auto points = surface->Points();
+    for (const auto& [a, b, c] : surface->Triangles()) {
+        const vec3f middle = (points[a] + points[b] + points[c]) / 3.f;
+        errors.push_back(std::abs(std::sqrt(Arch()->polygon_tree()->closest(middle).distance2) - Distance));
+    }
+    const auto most = errors.begin() + static_cast<long>(errors.size() * 99 / 100);
+    std::nth_element(errors.begin(), most, errors.end());
+    state.counters["off in voxels"] = *most / Voxel;
+    state.counters["crossing"] = static_cast<double>(
+        xMeshLibrary::FindCrossingTriangles(points, surface->Triangles(), *surface->polygon_tree()).size());
+    state.counters["triangles"] = static_cast<double>(surface->GetNumberOfPolys());
+}
+
 void Ours(benchmark::State& state) {
+    const auto threads = Threads(state);
     const int samples = xVolumeLibrary::EstimateVolumeSamples(Arch(), Voxel, 10000) + 5 + int(2 * Distance / Voxel);
     const PeakMemory memory;
+    xPolyDataPtr surface;
     for (auto _ : state) {
-        const xPolyDataPtr surface = MakePolyData();
+        surface = MakePolyData();
         surface->DeepCopy(Arch());
         const auto cap = xVolumeLibrary::MeshVolumeOffset(surface.get(), Distance, true, 0, false, samples, false);
-        if (!cap) state.SkipWithError(cap.error().text.c_str());
-        state.counters["triangles"] = static_cast<double>(surface->GetNumberOfPolys());
+        if (!cap) return state.SkipWithError(cap.error().text.c_str());
     }
     state.counters["peak MB"] = memory.Megabytes();
+    Judge(state, surface.get());
 }
-BENCHMARK(Ours)->Name("offset of an arch/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Ours)->Name("offset of an arch/ours")->Arg(8)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void OpenVdb(benchmark::State& state) {
+    const auto threads = Threads(state);
     openvdb::initialize();
     std::vector<openvdb::Vec3s> points;
     std::vector<openvdb::Vec3I> triangles;
@@ -41,15 +67,22 @@ void OpenVdb(benchmark::State& state) {
     const auto transform = openvdb::math::Transform::createLinearTransform(Voxel);
     const openvdb::tools::QuadAndTriangleDataAdapter<openvdb::Vec3s, openvdb::Vec3I> mesh(points, triangles);
     const PeakMemory memory;
+    std::vector<openvdb::Vec3s> around;
+    std::vector<openvdb::Vec4I> quads;
     for (auto _ : state) {
         const auto grid = openvdb::tools::meshToVolume<openvdb::FloatGrid>(mesh, *transform, Distance / Voxel + 2, 1);
-        std::vector<openvdb::Vec3s> around;
-        std::vector<openvdb::Vec4I> quads;
         openvdb::tools::volumeToMesh(*grid, around, quads, Distance);
-        state.counters["triangles"] = 2 * static_cast<double>(quads.size());
     }
     state.counters["peak MB"] = memory.Megabytes();
+    std::vector<vec3f> places;
+    std::vector<ml::triangle_ids> halves;
+    for (const auto& p : around) places.emplace_back(p.x(), p.y(), p.z());
+    for (const auto& q : quads) {
+        halves.push_back({q[0], q[1], q[2]});
+        halves.push_back({q[0], q[2], q[3]});
+    }
+    Judge(state, MakeMesh(places, halves).get());
 }
-BENCHMARK(OpenVdb)->Name("offset of an arch/OpenVDB")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(OpenVdb)->Name("offset of an arch/OpenVDB")->Arg(8)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace
