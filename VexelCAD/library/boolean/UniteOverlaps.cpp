@@ -1,7 +1,10 @@
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 
+#include <vtkPointData.h>
+
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/assemble.h"
+#include "VexelCAD/library/boolean/carry.h"
 #include "VexelCAD/library/boolean/codes.h"
 #include "VexelCAD/library/boolean/tidy.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
@@ -27,11 +30,14 @@ Status UniteOverlaps(xPolyData* mesh, Job& job) {
         if (Status done = parts.classify(false, true, corners, job); !done) return done;
         const assembly made = assemble(divided, parts, {ml::csg::op::merge}, -1);
         if (!made.closed || made.mesh->GetNumberOfPolys() == 0) continue;
+        vtkNew<vtkPolyData> none;
+        carry_point_data(mesh, none, divided, made);
         const xPolyDataPtr united = MakePolyData();
         united->SetPoints(made.mesh->GetPoints());
         united->SetPolys(made.mesh->GetPolys());
+        united->GetPointData()->ShallowCopy(made.mesh->GetPointData());
         ml::csg::tidy(united.get(), made.layout.polygon_offsets, made.layout.point_offsets[2]);
-        xMeshLibrary::CleanPolysWithoutTolerance(united.get(), united.get(), false);
+        xMeshLibrary::CleanPolysWithoutTolerance(united.get(), united.get(), true);
         if (!xMeshLibrary::IsMeshClosed(united.get())) continue;
         mesh->ShallowCopy(united.get());
         return {};

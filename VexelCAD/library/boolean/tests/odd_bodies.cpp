@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
+#include <vtkFloatArray.h>
+#include <vtkPointData.h>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/boolean/tests/bodies.h"
 
@@ -57,6 +60,26 @@ TEST(OddBodies, WhatFacesInwardsIsTurned) {
     EXPECT_NEAR(Left(Turned(Joined(cube(10, {}), Turned(cube(6, {2, 2, 2})))).get(), tool.get()), 1000 - 216 - 32,
                 1e-3);
     EXPECT_NEAR(Left(pair.get(), tool.get()), 1000 + 8 - 32, 1e-3);
+}
+
+/// Two bodies in one mesh that cross far from the cut are one afterwards, with their colours.
+TEST(OddBodies, WhatCrossesItselfBecomesWhatItEncloses) {
+    const auto body = Joined(Placed(MakeCube(), {}, 10), Placed(MakeCube(), {8, 2, 2}, 6));
+    vtkNew<vtkFloatArray> values;
+    values->SetName("Values");
+    for (const vec3f& p : body->Points()) values->InsertNextValue(p.x);
+    body->GetPointData()->AddArray(values);
+    ASSERT_TRUE(
+        xMeshLibrary::Combine(body.get(), Placed(MakeCube(), {-1, 4, 4}, 2).get(), BooleanDifference, Job::Silent()));
+    EXPECT_TRUE(IsClosed(body.get()));
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(body.get()));
+    EXPECT_NEAR(Volume(body.get()), 1000 + 216 - 72 - 4, 1e-3);
+    auto* const carried = body->GetPointData()->GetArray("Values");
+    ASSERT_TRUE(carried);
+    for (int i = 0; i < body->GetNumberOfPoints(); ++i) {
+        if (body->Points()[i].x == 1) continue;  // the tool's own
+        EXPECT_NEAR(carried->GetComponent(i, 0), body->Points()[i].x, 1e-4);
+    }
 }
 
 TEST(OddBodies, ACutThroughALargerHoleIsRefused) {
