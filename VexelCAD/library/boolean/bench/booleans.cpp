@@ -2,12 +2,11 @@
 #include <CGAL/Polygon_mesh_processing/corefinement.h>
 #include <CGAL/Surface_mesh.h>
 #include <benchmark/benchmark.h>
-#include <tbb/global_control.h>
 
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "testing/bench/Threads.h"
 
-/// The argument is the number of threads; the yardstick works on one.
 namespace {
 
 using cgal_mesh = CGAL::Surface_mesh<CGAL::Exact_predicates_inexact_constructions_kernel::Point_3>;
@@ -63,8 +62,7 @@ cgal_mesh ForCgal(xPolyData* mesh) {
 }
 
 void OursSubtract(benchmark::State& state, xPolyData* from, const std::vector<xPolyData*>& cutters) {
-    const tbb::global_control threads(tbb::global_control::max_allowed_parallelism,
-                                      static_cast<std::size_t>(state.range(0)));
+    const Threads threads(state);
     for (auto _ : state) {
         const xPolyDataPtr body = MakePolyData();
         body->ShallowCopy(from);
@@ -108,12 +106,7 @@ void SpheresCgal(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(GuideOurs)
-    ->Name("guide minus six sleeves/ours")
-    ->Arg(8)
-    ->Arg(1)
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
-BENCHMARK(GuideCgal)->Name("guide minus six sleeves/CGAL")->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(SpheresOurs)->Name("spheres of 500,000/ours")->Arg(8)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(SpheresCgal)->Name("spheres of 500,000/CGAL")->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(GuideOurs)->Name("guide minus six sleeves/ours")->Apply(AtOneAndEight);
+BENCHMARK(GuideCgal)->Name("guide minus six sleeves/CGAL")->Apply(AtOneAndEight);
+BENCHMARK(SpheresOurs)->Name("spheres of 500,000/ours")->Apply(AtOneAndEight);
+BENCHMARK(SpheresCgal)->Name("spheres of 500,000/CGAL")->Apply(AtOneAndEight);

@@ -2,16 +2,15 @@
 #include <openvdb/openvdb.h>
 #include <openvdb/tools/MeshToVolume.h>
 #include <openvdb/tools/VolumeToMesh.h>
-#include <tbb/global_control.h>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/volume/AllocateVolume.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/library/volume/bench/peak_memory.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "testing/bench/Threads.h"
 
-/// The surface 2 mm around an arch of 400,000 triangles, through voxels of 0.1 mm. The argument is the number of
-/// threads.
+/// The surface 2 mm around an arch of 400,000 triangles, through voxels of 0.1 mm.
 namespace {
 
 constexpr float Distance = 2, Voxel = 0.1f;
@@ -19,10 +18,6 @@ constexpr float Distance = 2, Voxel = 0.1f;
 xPolyData* Arch() {
     static const xPolyDataPtr mesh = MakeArch({.triangles = 400000, .closed = true});
     return mesh.get();
-}
-
-tbb::global_control Threads(const benchmark::State& state) {
-    return {tbb::global_control::max_allowed_parallelism, static_cast<std::size_t>(state.range(0))};
 }
 
 /// How far 99 of 100 triangles are off, in their middles, and how many pass through others.
@@ -35,14 +30,14 @@ void Judge(benchmark::State& state, xPolyData* surface) {
     }
     const auto most = errors.begin() + static_cast<long>(errors.size() * 99 / 100);
     std::nth_element(errors.begin(), most, errors.end());
-    state.counters["off in voxels"] = *most / Voxel;
+    state.counters["error in voxels"] = *most / Voxel;
     state.counters["crossing"] = static_cast<double>(
         xMeshLibrary::FindCrossingTriangles(points, surface->Triangles(), *surface->polygon_tree()).size());
     state.counters["triangles"] = static_cast<double>(surface->GetNumberOfPolys());
 }
 
 void Ours(benchmark::State& state) {
-    const auto threads = Threads(state);
+    const Threads threads(state);
     const int samples = xVolumeLibrary::EstimateVolumeSamples(Arch(), Voxel, 10000) + 5 + int(2 * Distance / Voxel);
     const PeakMemory memory;
     xPolyDataPtr surface;
@@ -55,10 +50,10 @@ void Ours(benchmark::State& state) {
     state.counters["peak MB"] = memory.Megabytes();
     Judge(state, surface.get());
 }
-BENCHMARK(Ours)->Name("offset of an arch/ours")->Arg(8)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Ours)->Name("offset of an arch/ours")->Apply(AtOneAndEight);
 
 void OpenVdb(benchmark::State& state) {
-    const auto threads = Threads(state);
+    const Threads threads(state);
     openvdb::initialize();
     std::vector<openvdb::Vec3s> points;
     std::vector<openvdb::Vec3I> triangles;
@@ -83,6 +78,6 @@ void OpenVdb(benchmark::State& state) {
     }
     Judge(state, MakeMesh(places, halves).get());
 }
-BENCHMARK(OpenVdb)->Name("offset of an arch/OpenVDB")->Arg(8)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(OpenVdb)->Name("offset of an arch/OpenVDB")->Apply(AtOneAndEight);
 
 }  // namespace
