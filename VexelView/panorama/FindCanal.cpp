@@ -62,8 +62,8 @@ double WallAround(const Section& section, double across, double up) {
 }  // namespace
 
 std::optional<VolumePoint> FindCanal(const TRawData& volume, const VolumePoint& seen, const CurveFrame& frame) {
-    constexpr double reach = 12, rise = 1.5, step = 0.25;  // mm
-    constexpr double clear = 150, apart = 2.5, rival = 0.75;
+    constexpr double reach = 12, rise = 7, near = 2.5, step = 0.25;  // mm
+    constexpr double clear = 150, apart = 2.5, rival = 0.8;
     struct Place {
         double Across, Up, Wall;
     };
@@ -73,7 +73,8 @@ std::optional<VolumePoint> FindCanal(const TRawData& volume, const VolumePoint& 
         for (double up = -rise; up <= rise; up += step)
             if (const double wall = WallAround(section, across, up); wall > clear) places.push_back({across, up, wall});
     const auto best = std::ranges::max_element(places, {}, &Place::Wall);
-    if (best == places.end()) return {};
+    // A canal that is seen elsewhere wasn't meant, and what lies here is none.
+    if (best == places.end() || std::abs(best->Up) > near) return {};
     const bool doubtful = std::ranges::any_of(places, [&](const Place& place) {
         return std::hypot(place.Across - best->Across, place.Up - best->Up) > apart && place.Wall > rival * best->Wall;
     });
