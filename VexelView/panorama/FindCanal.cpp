@@ -27,8 +27,7 @@ public:
         constexpr int air = -1000;
         const VolumePoint p = At(across, up);
         double sum = 0;
-        for (const double step : {-1., 0., 1.})
-            sum += m_volume.GetRawIntensityValue(p + m_along * step).value_or(air);
+        for (const double step : {-1., 0., 1.}) sum += m_volume.GetRawIntensityValue(p + m_along * step).value_or(air);
         return sum / 3;
     }
 

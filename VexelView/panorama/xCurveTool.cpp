@@ -26,6 +26,7 @@ xCurveTool::xCurveTool(ViewHost& host, TCurve3D& curve) : m_host(host), m_curve(
 }
 
 xCurveTool::~xCurveTool() {
+    if (m_asked) m_host.ShowWarning({});
     m_host.Events.Cameras.Unregister(this);
     if (m_curve) m_curve->PointsChangedHook = nullptr;
     for (auto& [view, marks] : m_marks) {
@@ -106,6 +107,7 @@ bool xCurveTool::OnMouseLeftBeginDrag(int x, int y, TToolModifierKeys keys, xVie
     if (keys != 0 || !Shows(view)) return false;
     Hover(x, y, view);  // a press may come without a move before it
     m_leftDrag = true;
+    if (std::exchange(m_asked, false)) m_host.ShowWarning({});
     m_before = m_hover < 0 ? std::nullopt : std::optional(m_curve->GetPoint(m_hover));
     if (m_curve) m_step.emplace(*m_curve, QCoreApplication::translate("xCurveTool", "Edit Curve"));
     if (Drag(x, y, view)) return true;
@@ -166,15 +168,11 @@ void xCurveTool::PutIntoCanal(const xViewWidgetBase* view) {
     TCoordinateSystem* const cross = m_host.Controls() ? m_host.Controls()->GetActiveWheelControl(nullptr) : nullptr;
     if (cross) cross->SetCenter(found.value_or(seen), nullptr);
     const auto tr = [](const char* text) { return QCoreApplication::translate("xCurveTool", text); };
-    if (!found) {
+    m_asked = !found;
+    if (m_asked)
         m_host.ShowWarning(
             tr("The panorama doesn't show how deep the canal lies, and it can't be told apart here. Click "
                "on it in the cross-section, which stands at this place now."));
-    } else if (m_asked) {
-        m_host.ShowWarning({});
-    }
-    m_asked = !found;
-    if (found) m_host.ShowInfo(tr("Check the point in the cross-section, and drag it if it lies beside the canal"));
 }
 
 bool xCurveTool::OnMouseRightBeginDrag(int x, int y, TToolModifierKeys, xViewWidgetBase*) {

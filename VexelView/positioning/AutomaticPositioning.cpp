@@ -49,6 +49,11 @@ Result<std::vector<xImplantPosition>> AutomaticPositioning(const Input& input, J
             positions.emplace_back().tooth = tooth.number;
             continue;
         }
+        // In front of the premolars the canal has ended.
+        if (tooth.number % 10 > 3 && !IsNerveTraced(**run, tooth)) {
+            positions.push_back(NeedsNerve(tooth));
+            continue;
+        }
         const auto position = PositionImplant(**run, tooth, job, progress);
         if (!position) return Cancelled();
         positions.push_back(*position);

@@ -30,7 +30,7 @@ struct xSleeveGroup {
 
 /// Callers know these numbers.
 enum class PositioningStatus {
-    Skipped = 0,          ///< the entry has no crown
+    Skipped = 0,          ///< the entry has no crown, or the nerve that runs below it isn't traced
     NotEnoughBone = 1,    ///< nothing fits under the crown without leaving the bone or touching a nerve
     ScrewHoleMissed = 2,  ///< what fits doesn't point to the crown
     OutsideOfBone = 3,    ///< placed, but the dental curve doesn't run through the bone here: look at it again
@@ -95,7 +95,7 @@ struct Input {
     float nerveDistance = 2;  ///< that every implant keeps from the surface of every canal
     std::vector<Standing> standing;
     float implantDistance = 3;  ///< between two implants of this run
-    Surface scan;             ///< of the same jaw, for the room that sleeves have; may be empty
+    Surface scan;               ///< of the same jaw, for the room that sleeves have; may be empty
 
     xImplantSizeRange sizes;
     std::vector<xSleeveGroup> sleeves;   ///< may be empty

@@ -17,6 +17,8 @@ constexpr const char* CrownCorrected =
     "Crown orientation was automatically corrected. Verify implant position and correct the crown if needed.";
 constexpr const char* NoNerve =
     "No nerve is traced on this side of the jaw. Check the implant's distance from the canal.";
+constexpr const char* NerveFirst =
+    "No nerve is traced on this side of the jaw. Trace it first, as an implant here can reach the canal.";
 constexpr const char* NoRoots =
     "The roots of the teeth beside it aren't known. Check the implant's distance from them.";
 
@@ -84,15 +86,6 @@ std::optional<std::pair<Size, double>> ChooseSize(const std::vector<Size>& sizes
     return std::nullopt;
 }
 
-/// In the lower jaw each side has a canal of its own.
-bool IsNerveTraced(const Run& run, const Site& site) {
-    const auto isLeft = [&](double x) { return x > run.curve.Center().x; };
-    return run.IsUpper() || std::ranges::any_of(run.input.nerves, [&](const Nerve& nerve) {
-               return !nerve.line.empty() &&
-                      isLeft(nerve.line[nerve.line.size() / 2].x) == isLeft(site.crownTopPoint.x);
-           });
-}
-
 std::string Remarks(const Run& run, const Site& site, bool larger) {
     std::string text;
     const auto add = [&](bool applies, const char* remark) {
@@ -101,12 +94,28 @@ std::string Remarks(const Run& run, const Site& site, bool larger) {
     add(larger, TooLarge);
     add(site.cprOutsideOfBoneWarning, Suboptimal);
     add(site.yawCorrected, CrownCorrected);
-    add(!IsNerveTraced(run, site), NoNerve);
+    add(!IsNerveTraced(run, site.tooth), NoNerve);
     add(!run.teethMesh, NoRoots);
     return text;
 }
 
 }  // namespace
+
+bool IsNerveTraced(const Run& run, const MissingTooth& tooth) {
+    double middle = 0;
+    for (const ml::vec3f& p : tooth.crown.points) middle += p.x / double(tooth.crown.points.size());
+    const auto isLeft = [&](double x) { return x > run.curve.Center().x; };
+    return run.IsUpper() || std::ranges::any_of(run.input.nerves, [&](const Nerve& nerve) {
+               return !nerve.line.empty() && isLeft(nerve.line[nerve.line.size() / 2].x) == isLeft(middle);
+           });
+}
+
+xImplantPosition NeedsNerve(const MissingTooth& tooth) {
+    xImplantPosition position;
+    position.tooth = tooth.number;
+    position.reason = NerveFirst;
+    return position;
+}
 
 xImplantPosition Refused(const Site& site, PositioningStatus status) {
     xImplantPosition position;

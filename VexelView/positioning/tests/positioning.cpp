@@ -111,6 +111,11 @@ TEST(AutomaticPositioning, ProposesOnlySizesThatExistAndRepeatsItself) {
     EXPECT_FALSE(check(4.1f, 20).keepsDistance);
     EXPECT_FALSE(check(14, 8).inBone);
 
+    // Where one stands there is no room for another.
+    patient.input.standing = {{implant.apexPoint, implant.TopPoint(), 4, 3}};
+    EXPECT_FALSE(AutomaticPositioning(patient.input)->front().IsPlaced());
+    patient.input.standing.clear();
+
     // One that is too long for every place isn't made to fit.
     patient.input.catalogue = {{5, 25}};
     const auto none = AutomaticPositioning(patient.input);
@@ -155,7 +160,9 @@ TEST(AutomaticPositioning, SaysWhyNothingCanBeTried) {
     ASSERT_TRUE(found);
     ASSERT_EQ(found->size(), 2u);
     EXPECT_EQ(found->front().status, PositioningStatus::Skipped);
+    EXPECT_FALSE(found->back().IsPlaced());
     EXPECT_NE(found->back().reason.find("No nerve is traced"), std::string::npos);
+    input.nerves = patient.input.nerves;
 
     Job job([&](double part) {
         if (part > 0.4) job.Cancel();
