@@ -53,7 +53,7 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
         if (!pin || pin->IsDeleted() || !pin->IsVisible() || !pin->GetPolyObjectVTK() ||
             pin->GetSubType() == _STL_OBJECT)
             continue;
-        if (pin->SleeveInfo().dExternal <= 0 || pin->SleeveInfo().lSleeve <= 0)
+        if (!pin->HasSleeve())
             without << pin->GetDisplayText();
         else if (IsWiderThanItsSeat(pin->SleeveInfo()))
             wider << pin->GetDisplayText();

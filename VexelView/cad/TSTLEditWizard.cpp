@@ -18,6 +18,7 @@
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/scans/T3DObjectImportWizard.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -135,13 +136,11 @@ bool TSTLEditWizard::PutBack() {
         changed.emplace_back(copy.Original, InItem(*mesh, *copy.Original->GetPolyObjectVTK(), *m_form.Volume()));
     }
     for (const auto& [object, mesh] : changed) {
-        const int undo = m_form.StartUndoOperation(object, tr("STL Edit"));
+        const PlanStep step(*object, tr("STL Edit"));
         object->SetMesh(mesh);
-        m_form.EndUndoOperation(undo);
     }
     if (changed.empty()) return true;
     m_form.Item3DCollection->SetModified(true);
-    TItem3DCollection::CheckPlan(m_form);
     m_form.SetIsSceneChanged();
     return true;
 }

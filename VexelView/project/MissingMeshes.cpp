@@ -18,13 +18,19 @@ QStringList FindMissingMeshes(const TObject3DCollection& items) {
         auto* const pin = dynamic_cast<TPin*>(item);
         if (implant && implant->ImplantType() == TImplantType::Implant) {
             const TImplantInfo& info = implant->GetImplantInfo();
+            if (info.mesh) continue;
             // One that has sizes alone is a plain body by itself.
-            if (info.mesh || info.fileName.empty()) continue;
+            const bool sized = info.diameter > 0 && info.length > 0;
+            if (info.fileName.empty() && sized) continue;
             if (ItemMeshPtr mesh = library::plannedMesh(assetLibrary(), info)) {
                 implant->SetMesh(std::move(mesh));
-            } else {
-                lacks(*implant, info.manufacturerName, info.modelName);
+                continue;
             }
+            if (!info.fileName.empty()) lacks(*implant, info.manufacturerName, info.modelName);
+            if (!sized)
+                missing << QCoreApplication::translate(
+                               "Project", "%1: its size isn't known. The body that is shown only marks its place.")
+                               .arg(implant->GetName());
         } else if (pin && !implant) {
             TPinInfo info = pin->GetPinInfo();
             if (info.mesh || info.stlFile.empty()) continue;
