@@ -233,7 +233,8 @@ void TPinWizard::addNewPin(const QString& position) {
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
         pin->SetSleeveVisibility(true);
     }
-    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
+    if (!type.resolvedExtrusions.empty())
+        pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
     pin->EndDraw();
     PlanStep::Created(*pin, tr("Add Pin"));
     chartpage::Select(m_form, pin);
@@ -251,15 +252,14 @@ void TPinWizard::ChooseType(int row) {
     info->name = pin->GetName().toStdString();
     WriteStringSetting("PinLibraryLastSelected", "PinSize", type.name);
     const PlanStep step(*pin, tr("Change Pin"));
-    const VolumePoint top = pin->GetTopOfImplantPoint();
-    const double before = pin->GetPolyObjectVTK()->Mesh().Height();
+    // However long it is, it goes as deep into the jaw as before.
+    const VolumePoint tip = pin->GetRotateOrigin(TurnAbout::Bottom);
     pin->SetPinInfo(*info);
-    // A longer one reaches further out, not deeper into the jaw.
-    const double longer = std::max(0., pin->GetPolyObjectVTK()->Mesh().Height() - before);
-    pin->SetTopOfImplant(top + pin->Pose().Axis * m_form.Volume()->ConvertScalar_mm_3D({longer}).units);
+    pin->Move(tip - pin->GetRotateOrigin(TurnAbout::Bottom));
     if (!type.resolvedSleeves.empty())
         pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
-    if (!type.resolvedExtrusions.empty()) pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
+    if (!type.resolvedExtrusions.empty())
+        pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
 }
 
 void TPinWizard::ChooseSleeve(int row) {

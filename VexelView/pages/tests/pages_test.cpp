@@ -149,16 +149,35 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     Widget<QToolButton>("btnPinPlanning").click();
     kit::Settle();
     ClickPlace("pinWizardTeehView", Widget<TPinWizard>("pinWizard").Slots(), "Pin C");
-    const auto* const pin = qobject_cast<TPin*>(Items().FindItem("Pin C", _PIN_OBJECT));
+    const auto* const pin = Items().FindItem("Pin C", _PIN_OBJECT);
     ASSERT_TRUE(pin);
-    // Its tip holds in the bone and doesn't come out behind.
-    const MmPoint tip = Form().Volume()->Convert3D_mm(pin->GetPolyObjectVTK()->Bottom());
-    EXPECT_LT(phantom::Anatomy({}).LowerBone({tip.v[0], tip.v[1], tip.v[2]}), -0.5);
     Save("pins");
     Form().Undo();
     EXPECT_TRUE(pin->IsDeleted());
     Form().Redo();
     EXPECT_FALSE(pin->IsDeleted());
+}
+
+TEST_F(PlanningPages, KeepPinsWithinTheJaw) {
+    const phantom::Anatomy anatomy({});
+    for (const bool upper : {false, true}) {
+        DrawCurve(upper);
+        ClickTab(TabWidgetTab::ImplantPlanning);
+        Widget<QToolButton>("btnPinPlanning").click();
+        for (const QString name : {"Pin A", "Pin D", "Pin G"}) {
+            emit Widget<TPinWizard>("pinWizard").Slots().addObject(name);
+            const auto* const pin = qobject_cast<TPin*>(Items().FindItem(name, _PIN_OBJECT));
+            ASSERT_TRUE(pin) << upper << name.toStdString();
+            for (const int type : {0, 2, 0}) {  // a longer one, and back
+                Widget<QListWidget>("pinTypeSelector").setCurrentRow(type);
+                const MmPoint tip = Form().Volume()->Convert3D_mm(pin->GetPolyObjectVTK()->Bottom());
+                const phantom::Vec at{tip.v[0], tip.v[1], tip.v[2]};
+                EXPECT_LT(upper ? anatomy.UpperBone(at) : anatomy.LowerBone(at), 0) << upper << name.toStdString();
+            }
+            Items().DeleteItem(pin, true);
+        }
+        Items().DeleteItem(Form().GetCurrentCPR(), true);
+    }
 }
 
 TEST_F(PlanningPages, ForgetACurveThatIsLeftAtItsFirstPoint) {
@@ -299,8 +318,8 @@ TEST_F(PlanningPages, ProposeImplantsForTheGaps) {
     LibraryDialog dialog(Items(), &Form());
     // What the library's panel shows and finds has no say in it.
     dialog.Library().ui().lineedit_search->setText("ball 2.0x15");
-    const QStringList notes = PlaceImplantsAutomatically(
-        Form(), dialog.Library(), {gaps, "Generic [Imported]", "Conical Tapered", true, true});
+    const QStringList notes = PlaceImplantsAutomatically(Form(), dialog.Library(),
+                                                         {gaps, "Generic [Imported]", "Conical Tapered", true, true});
     Form().Draw();
     Save("automatic");
     for (const phantom::GapTruth& gap : Truth().gaps) {
@@ -358,8 +377,8 @@ TEST_F(PlanningPages, MarkTeethForTheImplantsThatFollow) {
     Widget<QToolButton>("btnIdentifyTooth").click();
     ASSERT_EQ(Items().NamesLeft(), QStringList({"46", "45"}));
 
-    auto& space = *dynamic_cast<xViewWidgetBase*>(
-        Form().FindPresenterWindow(TImageType::View3D, false)->GetMainWidgetVTK());
+    auto& space =
+        *dynamic_cast<xViewWidgetBase*>(Form().FindPresenterWindow(TImageType::View3D, false)->GetMainWidgetVTK());
     for (const QPoint beside : {QPoint(-30, 40), QPoint(0, 40)}) {
         QTest::mouseMove(&space, space.rect().center() + beside);
         kit::Settle();
