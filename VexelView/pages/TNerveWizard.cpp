@@ -30,10 +30,9 @@ TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     setObjectName("NerveWizard");
     QVBoxLayout* const column = page::Column(this, tr("Nerve Wizard"));
     page::Section(column, "label_5", tr("Manual drawing"));
-    page::Text(
-        column, "hint",
-        tr("Choose a side, then click along the canal in the panorama or the slices. The panorama has no depth, so "
-           "check its points in the cross-section, and drag them if they lie beside the canal."));
+    page::Text(column, "hint",
+               tr("Choose a side, then click along the canal. The panorama has no depth: check its points in the "
+                  "cross-section."));
     btnAddRightNerve = page::Button(column, "btnAddRightNerve", tr("Add Right Nerve"), true);
     btnAddLeftNerve = page::Button(column, "btnAddLeftNerve", tr("Add Left Nerve"), true);
     btnAddCustomObject = page::Button(column, "btnAddCustomObject", tr("Add custom object"), true);

@@ -1,0 +1,56 @@
+"""A plan tells what nobody has checked: a nerve that isn't traced, a sleeve that isn't there."""
+import subprocess
+from pathlib import Path
+
+import driving
+from driving import *
+
+LOAD = 90  # patience for what reads a whole study or positions implants
+phantom = Path(driving.program.process.args[0]).with_name("quvero_phantom")
+subprocess.run([phantom, "dicom", Path.home() / "ct", "--size", "230x200x190", "--spacing", "0.5"], check=True)
+file_dialog(Path.home() / "ct")
+press("importFolderButton")
+wait_for("openSeriesButton", patience=LOAD)
+press("openSeriesButton")
+wait_for("frmMainForm", patience=LOAD)
+
+press(label="Pano")
+press(label="Mandible", window="showWarningDialog")
+gone("showWarningDialog")
+drag(kind="xViewWidget2D", nth=1, start=(0.3, 0.5), end=(0.3, 0.66))  # down to the lower jaw
+for x, y in ((0.23, 0.52), (0.27, 0.38), (0.34, 0.27), (0.5, 0.18), (0.66, 0.27), (0.73, 0.38), (0.77, 0.52)):
+    press(kind="xViewWidget2D", at=(x, y))
+press(label="Nerve")
+press("btnAddRightNerve")
+panorama = dict(kind="xViewWidgetCPR")
+press(**panorama, at=(0.29, 0.75))  # there is no canal
+assert "cross-section" in text("warningText")
+for place in ((0.33, 0.595), (0.303, 0.6), (0.271, 0.605)):
+    press(**panorama, at=place)
+picture("plan-1-nerve")
+press("btnFinishDrawing")
+
+press(label="Implants")
+chart, right, left = "implantWizardTeethView", (0.228, 0.417), (0.772, 0.417)
+press("btnAutomaticImplantPositioning")
+choice = dict(window="SelectImplantPositioningWidget")
+assert not find("okButton", **choice, enabled=False)["enabled"], "nobody chose a tooth"
+press("teethWidget", at=(0.328, 0.44), **choice)
+press("teethWidget", at=(0.628, 0.44), **choice)
+picture("plan-2-choice")
+press("okButton", **choice)
+wait_for("showWarningDialog", enabled=False, patience=LOAD)
+picture("plan-3-positioned")
+press("okButton", window="showWarningDialog")
+gone("showWarningDialog")
+
+press(chart, at=right)
+press("deleteBtn", nth=2)
+press("okButton", window="showWarningDialog")
+gone("showWarningDialog")
+picture("plan-4-no-sleeve")
+press(chart, at=left)
+press("btnApply", window="ImplantLibrary")
+gone("ImplantLibrary")
+picture("plan-5-unchecked")
+assert text("warningText") == "36 - Implant\nNerve not checked\n "
