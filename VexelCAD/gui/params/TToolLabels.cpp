@@ -35,6 +35,7 @@ TToolLineEdit::TToolLineEdit(QObject* params, const TToolMethods& methods, QWidg
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(new QLabel(m_element.Get(6, QString()), this));
     layout->addWidget(m_text, 1);
+    m_text->setObjectName("text");
     const auto read = [this] {
         const QSignalBlocker quiet(m_text);
         if (const auto text = m_element.Get(0, QString()); text != m_text->text()) m_text->setText(text);

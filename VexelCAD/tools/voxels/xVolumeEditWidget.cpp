@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -10,12 +12,12 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/AllocateVolume.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
+#include "VexelCAD/tools/base/CarryColors.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
-#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3f;
@@ -30,7 +32,8 @@ constexpr float room = 10;  ///< to grow, in mm
 
 }  // namespace
 
-xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(object), m_hidden(object, HideObject) {
+xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(object) {
+    m_hidden.emplace(object, HideObject);
     const auto add = [this](params::Button& button, void (xVolumeEditParams::*show)(bool), TTool tool,
                             const char* icon) {
         button.IconPath = icon;
@@ -54,14 +57,20 @@ xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(objec
     m_params.Inner.ToolLayer = innerLayer;
     m_params.Inner.Inline = true;
     m_params.Inner.Margin = 0;
-    Bind(m_params.Apply, [this] { Apply(); });
-    Bind(m_params.Cancel, [this] { Finish(); });
+    Bind(m_params.Apply, [this] { Finish(); });
+    Bind(m_params.Cancel, [this] {
+        m_cancelled = true;
+        Finish();
+    });
     SetHint(QObject::tr("Choose a brush and stroke over the body. Apply keeps what you made."));
 }
 
 xVolumeEditWidget::~xVolumeEditWidget() {
-    if (m_volume < 0) return;
-    xDocument::GetInputMode()->ResetTool(innerLayer, false);
+    const auto& input = xDocument::GetInputMode();
+    if (m_volume < 0 || !input) return;
+    input->ResetTool(innerLayer, false);
+    m_hidden.reset();
+    TakeOver();
     for (xVolumeLabel* const volume : GetVolumeLabels())
         if (volume->GetId() >= m_volume) RemoveObject(volume);
 }
@@ -89,6 +98,7 @@ void xVolumeEditWidget::OnStarted() {
     volume->SetTransform(m_object->GetTransform());
     volume->SetColor(m_object->GetColor(), false);
     volume->Reconstruct();
+    volume->SetDisableSave(true);
     m_volume = volume->GetId();
     m_document->AddVisualObject(volume, false);
     xSelection only;
@@ -137,19 +147,30 @@ xPolyDataPtr xVolumeEditWidget::GetSurface(const xVolumeLabel& volume, xPolyData
     return surface;
 }
 
-void xVolumeEditWidget::Apply() {
-    xVolumeLabel* const volume = GetVolume();
-    if (!volume || !IsObjectAlive()) return Finish();
-    xDocument::GetInputMode()->ResetTool(innerLayer);
+bool xVolumeEditWidget::HasChanged(const xVolumeLabel& volume) const {
+    vtkImageData* const now = volume.GetVolume();
+    const long count = m_original->GetNumberOfPoints();
+    return now->GetNumberOfPoints() != count ||
+           std::memcmp(now->GetScalarPointer(), m_original->GetScalarPointer(), count * sizeof(float)) != 0;
+}
+
+void xVolumeEditWidget::TakeOver() {
+    const xVolumeLabel* const volume = GetVolume();
+    if (m_cancelled || !volume || !IsObjectAlive() || !HasChanged(*volume)) return;
+    xPolyData& before = *m_object->GetMesh();
+    const xPolyDataPtr surface = GetSurface(*volume, before);
+    if (!surface->HasPointsPolys()) {
+        qv::dispatch(m_object, [title = GetLabel()] {
+            xError::ShowError(QObject::tr("Nothing of the object would be left. It stays as it was."), title);
+        });
+        return;
+    }
+    CarryColors(&before, surface.get());
     std::vector<xPolyDataPtr> pieces;
-    const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
-    const bool applied = Edit([&](xPolyData& mesh, Job&) -> Status {
-        for (const xVolumeLabel* const each : GetVolumeLabels())
-            if (each->GetId() > m_volume) pieces.push_back(GetSurface(*each, mesh));
-        mesh.ShallowCopy(GetSurface(*volume, mesh).get());
-        return {};
-    });
-    if (!applied) return;
+    for (const xVolumeLabel* const piece : GetVolumeLabels())
+        if (piece->GetId() > m_volume) pieces.push_back(GetSurface(*piece, before));
+    xUndoManager& history = *xDocument::GetUndoManager();
+    const xUndoStep step(&history, GetLabel(), TUndoEvent::Refresh);
+    history.Add(m_object, std::make_unique<xMeshLabelUpdateUndo>(m_object, surface.get()));
     for (const xPolyDataPtr& piece : pieces) AddPart(m_object, piece.get(), QObject::tr("Split"));
-    Finish();
 }

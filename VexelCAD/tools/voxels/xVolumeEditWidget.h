@@ -24,7 +24,8 @@ class xVolumeEditParams : public QObject {
 };
 
 /// Lets the user work on a closed mesh as on a lump of wax: for that time it is a body of voxels, with the tools for
-/// volumes in the layer above. Where nothing was changed, the mesh gets its own surface back.
+/// volumes in the layer above. When the tool ends, unless it was cancelled, the mesh takes over what has changed, in
+/// one step. Everywhere else it gets its own surface back.
 class xVolumeEditWidget : public xMeshEditWidget {
 public:
     static constexpr TTool Kind{300};
@@ -41,7 +42,8 @@ public:
 private:
     void OnStarted() override;
     void StartTool(const params::Button& button);
-    void Apply();
+    bool HasChanged(const xVolumeLabel& volume) const;
+    void TakeOver();
     /// The body's surface in the object's frame.
     xPolyDataPtr GetSurface(const xVolumeLabel& volume, xPolyData& before) const;
 
@@ -52,7 +54,8 @@ private:
         TTool tool;
     };
     std::vector<Inner> m_tools;
-    BorrowedLook m_hidden;
+    std::optional<BorrowedLook> m_hidden;
     int m_volume = -1;
+    bool m_cancelled = false;
     vtkNew<vtkImageData> m_original;
 };

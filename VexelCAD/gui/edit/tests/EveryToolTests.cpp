@@ -28,6 +28,7 @@ struct EveryTool : ScanToEdit {
         RegisterAreaTools();
         mayRefuse = true;
         watch.start(20);
+        kit::Show(window, {760, 420});  // there are many tools to draw
         const auto wax =
             std::make_shared<xVolumeLabel>("Wax", TCADObjectType::Generic, document.GetFirstAvailableObjectId());
         EXPECT_TRUE(xVolumeLibrary::MeshVolumeOffset(Sphere(4, 20).get(), wax->GetVolume(), 0, true, 2, 40));
