@@ -13,6 +13,7 @@ class xVisualObject;
 struct xObjectsSubGroup {
     QString name;
     std::vector<xVisualObject*> objects;
+    bool hidden = false;  ///< lists leave them out
 };
 
 /// A workflow of the document, as the document sees it: it has a number, a step at which it stands, and objects that go

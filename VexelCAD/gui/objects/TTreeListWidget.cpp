@@ -74,6 +74,7 @@ void TTreeListWidget::LoadObjects() {
     if (const xDocument* const document = xDocument::GetInstance())
         for (const auto& group : document->GetObjectGroups())
             for (const xObjectsSubGroup& kind : group->groups) {
+                if (kind.hidden) continue;
                 const auto heading = line(kind.name, -1);
                 for (const xVisualObject* const object : kind.objects)
                     heading.front()->appendRow(line(object->GetDisplayText(), object->GetId()));

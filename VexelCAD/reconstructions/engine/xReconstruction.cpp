@@ -399,19 +399,24 @@ bool xReconstruction::ContainsObject(int objectId) const {
 
 std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool withImported) const {
     std::vector<xObjectsSubGroup> groups;
-    const auto add = [&](const QString& name, const std::vector<xVisualObject*>& objects) {
-        if (objects.empty()) return;
+    const auto add = [&](const QString& name, const std::vector<xVisualObject*>& objects, bool hidden) {
         auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& g) { return g.name == name; });
-        if (group == groups.end()) group = groups.insert(groups.end(), {name, {}});
+        if (group == groups.end()) group = groups.insert(groups.end(), {name, {}, hidden});
         group->objects.insert(group->objects.end(), objects.begin(), objects.end());
+    };
+    // What no step shows is only there to work with.
+    const auto isShown = [this](const Role& role) {
+        return std::any_of(m_table.steps.begin(), m_table.steps.end(),
+                           [&](const auto& step) { return step.second.shows.count(role); });
     };
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)
                 if (withImported || numbers == &jaw.ids)
                     if (xVisualObject* const object = Doc().GetVisualObjectById(id))
-                        add(QObject::tr(part.first.name), {object});
+                        add(QObject::tr(part.first.name), {object}, !isShown(part.first));
     for (const auto& [step, guest] : m_guests)
-        for (const auto& group : guest->GetReconstructionObjects(withImported)) add(group.name, group.objects);
+        for (const auto& group : guest->GetReconstructionObjects(withImported))
+            add(group.name, group.objects, group.hidden);
     return groups;
 }

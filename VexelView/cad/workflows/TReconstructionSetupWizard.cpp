@@ -91,6 +91,7 @@ void TReconstructionSetupWizard::LoadActiveReconstruction() {
         row(tr("Name"), active->GetName());
         if (workflow) row(tr("Step"), workflow->Title());
         for (const auto& group : active->GetReconstructionObjects(true)) {
+            if (group.hidden) continue;
             QStringList names;
             for (const xVisualObject* const object : group.objects) names << object->GetDisplayText();
             row(group.name, names.join(", "));

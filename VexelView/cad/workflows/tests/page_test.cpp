@@ -161,6 +161,9 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     press("nextButton");
     EXPECT_EQ(title(), "Add Text");
     kit::Save(form, "workflow-text");
+    const auto objects = work.GetReconstructionObjects(true);
+    EXPECT_EQ(objects.size(), 2u);
+    EXPECT_TRUE(objects[0].hidden != objects[1].hidden) << "the blank is only there to work with";
 
     press("prevButton");
     EXPECT_EQ(title(), "Boundary Extrude");
