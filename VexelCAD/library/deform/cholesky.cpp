@@ -7,6 +7,7 @@
 
 #include "VexelCAD/library/deform/dense_elimination.h"
 #include "VexelCAD/library/deform/dissection.h"
+#include "VexelCAD/library/deform/thin_products.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/per_thread.h"
 
@@ -240,8 +241,15 @@ Eigen::MatrixXd cholesky::factor_type::forward(int at, Eigen::MatrixXd& x) const
     }
     if (p.columns == 0) return change;
     auto own = x.middleRows(p.first, p.columns);
-    p.all().topRows(p.columns).triangularView<Eigen::Lower>().solveInPlace(own);
-    if (below > 0) change.noalias() -= p.all().bottomRows(below) * own;
+    if (x.cols() == 3)
+        solve_lower(p.values, p.height(), p.columns, own.data(), x.rows());
+    else
+        p.all().topRows(p.columns).triangularView<Eigen::Lower>().solveInPlace(own);
+    if (below > 0 && x.cols() == 3)
+        subtract_product(p.values + p.columns, p.height(), below, p.columns, own.data(), x.rows(), change.data(),
+                         below);
+    else if (below > 0)
+        change.noalias() -= p.all().bottomRows(below) * own;
     return change;
 }
 
@@ -252,9 +260,16 @@ void cholesky::factor_type::backward(int at, Eigen::MatrixXd& x) const {
         if (!p.below.empty()) {
             Eigen::MatrixXd known(p.below.size(), x.cols());
             for (std::size_t r = 0; r < p.below.size(); ++r) known.row(r) = x.row(p.below[r]);
-            own.noalias() -= p.all().bottomRows(known.rows()).transpose() * known;
+            if (x.cols() == 3)
+                subtract_transposed_product(p.values + p.columns, p.height(), static_cast<int>(known.rows()), p.columns,
+                                            known.data(), known.rows(), own.data(), x.rows());
+            else
+                own.noalias() -= p.all().bottomRows(known.rows()).transpose() * known;
         }
-        p.all().topRows(p.columns).transpose().triangularView<Eigen::Upper>().solveInPlace(own);
+        if (x.cols() == 3)
+            solve_lower_transposed(p.values, p.height(), p.columns, own.data(), x.rows());
+        else
+            p.all().topRows(p.columns).transpose().triangularView<Eigen::Upper>().solveInPlace(own);
     }
     for_children(at, [&](int child) { backward(child, x); });
 }

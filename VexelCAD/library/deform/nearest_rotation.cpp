@@ -34,23 +34,21 @@ Matrix3d nearest_rotation(const Matrix3d& matrix) {
         const double p = (square - 2) * square + c1 * value + c0, slope = 4 * (square - 1) * value + c1;
         if (!(slope > 1e-9)) return by_singular_values(matrix);
         const double next = value - p / slope;
-        if (std::abs(next - value) < 1e-14) break;
+        const double moved = value - next;
         value = next;
+        if (std::abs(moved) < 1e-8) break;  // what is left is as small as its square
     }
     n.diagonal().array() -= value;
     // Every column of the adjugate is that eigenvector; one that isn't small will do.
     for (int skip = 0; skip < 4; ++skip) {
-        Eigen::Vector4d q;
-        for (int k = 0; k < 4; ++k) {
-            Matrix3d minor;
-            for (int r = 0, row = 0; r < 4; ++r) {
-                if (r == skip) continue;
-                for (int c = 0, column = 0; c < 4; ++c)
-                    if (c != k) minor(row, column++) = n(r, c);
-                ++row;
-            }
-            q[k] = (k + skip) % 2 ? -minor.determinant() : minor.determinant();
-        }
+        const auto* const a = n.col((skip + 1) % 4).data();  // symmetric: columns are rows
+        const auto* const b = n.col((skip + 2) % 4).data();
+        const auto* const c = n.col((skip + 3) % 4).data();
+        const auto pair = [&](int i, int k) { return b[i] * c[k] - b[k] * c[i]; };
+        const double b01 = pair(0, 1), b02 = pair(0, 2), b03 = pair(0, 3), b12 = pair(1, 2), b13 = pair(1, 3),
+                     b23 = pair(2, 3);
+        const Eigen::Vector4d q(a[1] * b23 - a[2] * b13 + a[3] * b12, -a[0] * b23 + a[2] * b03 - a[3] * b02,
+                                a[0] * b13 - a[1] * b03 + a[3] * b01, -a[0] * b12 + a[1] * b02 - a[2] * b01);
         if (q.squaredNorm() > 1e-6) return Eigen::Quaterniond(q[0], q[1], q[2], q[3]).normalized().toRotationMatrix();
     }
     return by_singular_values(matrix);

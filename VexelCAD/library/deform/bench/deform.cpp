@@ -132,6 +132,8 @@ void DistanceCgal(benchmark::State& state, bool prepared) {
 BENCHMARK_CAPTURE(DistanceCgal, first, false)->Name("surface distance/CGAL heat method")->Apply(AtOneAndEight);
 BENCHMARK_CAPTURE(DistanceCgal, again, true)->Name("surface distance again/CGAL heat method")->Apply(AtOneAndEight);
 
+constexpr int Steps = 5;  // of deformation, from rest
+
 /// Points around the pole are dragged, those around the other one are held.
 bool Dragged(const vec3f& p) {
     return p.z > 9;
@@ -163,13 +165,17 @@ void DeformOurs(benchmark::State& state) {
         fixed.push_back(Held(p));
     }
     xLocalizedMeshDeformation deformation;
-    deformation.Initialize(Ball().get(), moving, fixed, {.iterations = 1});
+    // Without what keeps moves local, which the other one doesn't know.
+    deformation.Initialize(Ball().get(), moving, fixed, {.sparsityWeight = 0, .rho = 1e-6, .iterations = Steps});
     xLocalizedMeshDeformation::Points targets, out;
     for (const int id : deformation.GetMovingIds()) targets.emplace_back(points[id] + vec3f(1, 0, 1));
-    for (auto _ : state) deformation.Deform(targets, out);
+    for (auto _ : state) {
+        deformation.ResetCurrentToRest();
+        deformation.Deform(targets, out);
+    }
     ReportStretch(state, [&](long long i) { return out[i]; });
 }
-BENCHMARK(DeformOurs)->Name("deformation step/ours")->Apply(AtOneAndEight);
+BENCHMARK(DeformOurs)->Name("deformation/ours")->Apply(AtOneAndEight);
 
 void DeformCgal(benchmark::State& state) {
     const Threads threads(state);
@@ -181,15 +187,18 @@ void DeformCgal(benchmark::State& state) {
         if (Dragged(points[v]) || Held(points[v])) deformation.insert_control_vertex(v);
     }
     deformation.preprocess();
-    for (const auto v : mesh.vertices())
-        if (Dragged(points[v])) deformation.set_target_position(v, mesh.point(v) + Kernel::Vector_3(1, 0, 1));
-    for (auto _ : state) deformation.deform(1, 0);
+    for (auto _ : state) {
+        deformation.reset();
+        for (const auto v : mesh.vertices())
+            if (Dragged(points[v])) deformation.set_target_position(v, mesh.point(v) + Kernel::Vector_3(1, 0, 1));
+        deformation.deform(Steps, 0);
+    }
     ReportStretch(state, [&](long long i) {
         const auto& p = mesh.point(Mesh::Vertex_index(static_cast<unsigned>(i)));
         return vec3f(ml::vec3d(p.x(), p.y(), p.z()));
     });
 }
-BENCHMARK(DeformCgal)->Name("deformation step/CGAL")->Apply(AtOneAndEight);
+BENCHMARK(DeformCgal)->Name("deformation/CGAL")->Apply(AtOneAndEight);
 
 /// The region around a point of the ball that is dragged by it, with what is held around the region.
 void DragOurs(benchmark::State& state, bool prepared) {
