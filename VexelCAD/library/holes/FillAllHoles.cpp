@@ -115,13 +115,13 @@ Result<bool> fill(xPolyData* mesh, xPolyData* output, shape large,
 }
 
 /// A copy whose border can be filled.
-xPolyDataPtr prepare(xPolyData* mesh, float edgeLength) {
+xPolyDataPtr prepare(xPolyData* mesh, float edgeLength, Job& job) {
     xPolyDataPtr copy = MakePolyData();
     CopyMesh(mesh, copy.get(), false, false);
     if (edgeLength > LeastLength) {
         const xPolyDataPtr border = MakePolyData();
         BoundaryEdges(copy.get(), border.get());
-        DecimateBoundary(copy.get(), border->GetPoints(), edgeLength);
+        DecimateBoundary(copy.get(), border->GetPoints(), edgeLength, job);
     }
     ForceUniqueBoundaryVertex(copy.get());
     if (!copy->HasPolys()) CopyMesh(mesh, copy.get(), false, false);  // nothing but border
@@ -195,7 +195,7 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
     }
     // Holes that touch in a point can be in each other's way.
     known.reset();
-    const xPolyDataPtr copy = prepare(mesh, edgeLength);
+    const xPolyDataPtr copy = prepare(mesh, edgeLength, job);
     auto done = fill(copy.get(), result.get(), large, rims, nullptr, job);
     if (done && is_open(result.get(), least - 1) && cut_out_tangles(result.get()))
         done = fill(result.get(), result.get(), large, rims, nullptr, job);
@@ -208,7 +208,7 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
 
 Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job) {
     if (!mesh || !mesh->HasPointsPolys() || find_rims(reader(mesh).surface).size() == 0) return {};
-    const xPolyDataPtr copy = prepare(mesh, edgeLength);
+    const xPolyDataPtr copy = prepare(mesh, edgeLength, job);
     const xPolyDataPtr added = MakePolyData();
     const auto rims = [](const surface& s) { return find_rims(s); };
     if (const auto done = fill(copy.get(), copy.get(), shape::curved, rims, added.get(), job); !done)

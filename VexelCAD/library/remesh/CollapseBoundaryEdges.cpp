@@ -114,7 +114,7 @@ void CollapseBoundaryEdges(xPolyData* mesh, xPolyData* curves, float length, boo
     CleanPolysWithoutTolerance(mesh, mesh, true);
 }
 
-void DecimateBoundary(xPolyData* mesh, vtkPoints* points, double maximumEdgeLength) {
+void DecimateBoundary(xPolyData* mesh, vtkPoints* points, double maximumEdgeLength, Job& job) {
     if (!mesh || !mesh->HasPointsPolys() || !points || points->GetNumberOfPoints() < 3) return;
     std::vector<long long> nearest;
     PointOnMeshIds(mesh, points, nearest);
@@ -123,7 +123,7 @@ void DecimateBoundary(xPolyData* mesh, vtkPoints* points, double maximumEdgeLeng
     const auto held = std::count(locked.begin(), locked.end(), 1);
     const auto freed = static_cast<float>(static_cast<long>(locked.size()) - held);
     if (held == 0) return;
-    xOpenMeshLibrary::Decimater(mesh, mesh, freed / static_cast<float>(held), locked, false, 0, maximumEdgeLength);
+    xOpenMeshLibrary::Decimater(mesh, mesh, freed / static_cast<float>(held), locked, false, 0, maximumEdgeLength, job);
 }
 
 }  // namespace xMeshLibrary

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "foundation/Job.h"
 #include "foundation/Result.h"
 
 class vtkPoints;
@@ -22,7 +23,8 @@ void BoundaryPointsSubSample(vtkPoints* loop, xPolyData* mesh, float spacing);
 void BoundaryPointsSubSample(vtkPoints* loop, xPolyData* mesh, long long count);
 
 /// Thins out the mesh points nearest to the given ones, and no others, while edges stay below `maximumEdgeLength`.
-void DecimateBoundary(xPolyData* mesh, vtkPoints* points, double maximumEdgeLength);
+/// A cancel leaves the mesh as it was.
+void DecimateBoundary(xPolyData* mesh, vtkPoints* points, double maximumEdgeLength, Job& job = Job::Silent());
 
 }  // namespace xMeshLibrary
 

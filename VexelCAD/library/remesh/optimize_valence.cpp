@@ -43,15 +43,14 @@ void optimize_valence(edit_mesh& m, int round) {
         m.flip(c);
         --excess[a], --excess[b], ++excess[p], ++excess[q];
     };
-    const neighbourhoods halves[2] = {{m, 2 * round}, {m, 2 * round + 1}};
-    for (const neighbourhoods& pieces : halves) {
-        const bool again = &pieces != halves;
+    for (int half = 0; half < 2; ++half) {
+        const neighbourhoods pieces(m, 2 * round + half);
         pieces.for_each([&](int, std::span<const int> points) {
             std::vector<int> edges;
             for (const int a : points) {
                 edges.clear();
                 m.around(a, [&](int c) {
-                    if (const int b = m.target(c); a < b && !(again && halves[0].is_inner(a, b))) edges.push_back(c);
+                    if (a < m.target(c)) edges.push_back(c);
                 });
                 // A flip may have put another edge in a corner's place.
                 for (const int c : edges)

@@ -43,6 +43,8 @@ xIterativeClosestPointTransform::Iteration::Iteration(xIterativeClosestPointTran
     m_goals.resize(m_count);
     m_pairs.resize(m_count, -1);
     m_known.resize(m_count);
+    m_searches.resize(m_count);
+    if (CanPolish()) m_tolerance = 0.3f * m_spacing;  // that makes up for it
     m_distances.resize(m_count);
     m_weights.resize(m_count);
     m_badness.resize(m_count);
@@ -97,11 +99,21 @@ int xIterativeClosestPointTransform::Iteration::BestOfNearest(const vec3f& point
     });
 }
 
-/// The point of the last time tells how far to look at most.
-int xIterativeClosestPointTransform::Iteration::Nearest(const vec3f& point, int last) const {
-    if (last < 0 || !std::isfinite(length2(point))) return m_self.m_tree->closest(point).id;
-    const auto nearer = m_self.m_tree->closest(point, distance2(point, m_target[last]));
-    return nearer ? nearer.id : last;
+/// The partner of the last time tells how far to look at most, and whether it is worth while: since then no other point
+/// can have come nearer by more than the landmark has moved.
+int xIterativeClosestPointTransform::Iteration::Nearest(std::size_t i) {
+    const vec3f& point = m_points[i];
+    search& before = m_searches[i];
+    int partner = m_pairs[i];
+    if (partner < 0 || !std::isfinite(length2(point))) {
+        partner = m_self.m_tree->closest(point).id;
+    } else {
+        const float now = distance(point, m_target[partner]);
+        if (now + distance(point, before.place) <= before.distance + m_tolerance) return partner;
+        if (const auto nearer = m_self.m_tree->closest(point, now * now)) partner = nearer.id;
+    }
+    before = {point, partner < 0 ? Unlimited : distance(point, m_target[partner])};
+    return partner;
 }
 
 /// The nearest place on the triangles around a target point: between points of two scans that never coincide.
@@ -127,8 +139,7 @@ void xIterativeClosestPointTransform::Iteration::FindPairs() {
     ml::alg::parallel_for(
         static_cast<long>(m_count),
         [&](long i) {
-            m_pairs[i] = m_self.NumberOfKdTreeResults > 1 ? BestOfNearest(m_points[i], m_normals[i])
-                                                          : Nearest(m_points[i], m_pairs[i]);
+            m_pairs[i] = m_self.NumberOfKdTreeResults > 1 ? BestOfNearest(m_points[i], m_normals[i]) : Nearest(i);
             // A point without defined coordinates has no partner.
             m_goals[i] = m_pairs[i] < 0 ? m_points[i] : OnSurface(m_points[i], m_pairs[i], m_known[i]);
             m_distances[i] = m_pairs[i] < 0 ? Unlimited : distance(m_points[i], m_goals[i]);
@@ -153,13 +164,18 @@ bool xIterativeClosestPointTransform::Iteration::Fit() {
         ml::registration::fit_landmarks(m_points, m_goals, m_weights, fit->GetFreedom(), fit->GetUseJacobiSVD() == 1));
 }
 
+bool xIterativeClosestPointTransform::Iteration::CanPolish() const {
+    return !m_triangles.empty() && m_self.LandmarkTransform->GetFreedom() == ml::registration::freedom::rigid;
+}
+
 void xIterativeClosestPointTransform::Iteration::Polish() {
     const int steps = std::min(30, m_self.NumberOfIterations - 1);  // one iteration is one step
     constexpr double Enough = 1e-4;
-    if (m_triangles.empty() || m_self.LandmarkTransform->GetFreedom() != ml::registration::freedom::rigid) return;
+    if (!CanPolish()) return;
     auto best = m_matrix;
     double least = std::numeric_limits<double>::max();
     std::vector<vec3f> normals(m_count);
+    m_tolerance = 0;
     for (int step = 0; step < steps; ++step) {
         PlaceLandmarks();
         FindPairs();

@@ -38,7 +38,8 @@ private:
     void DropOutliers();
     double MeanGap2() const;
     bool Apply(const std::optional<std::array<double, 16>>& step);
-    int Nearest(const ml::vec3f& point, int last) const;
+    int Nearest(std::size_t i);
+    bool CanPolish() const;
     int BestOfNearest(const ml::vec3f& point, const ml::vec3f& normal) const;
     ml::vec3f OnSurface(const ml::vec3f& point, int nearest, surroundings& known) const;
 
@@ -56,6 +57,13 @@ private:
     std::vector<ml::vec3f> m_points, m_normals, m_goals;
     std::vector<int> m_pairs;
     std::vector<surroundings> m_known;
+    /// Where it was when its partner was last searched, and how far from that.
+    struct search {
+        ml::vec3f place;
+        float distance = std::numeric_limits<float>::max();
+    };
+    std::vector<search> m_searches;
+    float m_tolerance = 0;  ///< by how much a partner may be further than the nearest point
     std::vector<float> m_distances, m_weights, m_badness;
     std::vector<unsigned char> m_isFar;
 
