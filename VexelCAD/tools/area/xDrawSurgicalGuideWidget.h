@@ -7,22 +7,15 @@ class xDrawSurgicalGuideWidget : public xWidget {
 public:
     static constexpr TTool Kind{39};
 
-    explicit xDrawSurgicalGuideWidget(xMeshLabel* surface) : m_surface(surface), m_area(surface, this) {}
+    explicit xDrawSurgicalGuideWidget(xMeshLabel* surface) : m_surface(surface), m_area(surface, this) {
+        m_parts.Add(m_area);
+    }
 
     xMeshLabel* GetSurface() const { return m_surface; }
     xAreaSelectionWidget& GetArea() { return m_area; }
     std::function<void(TAreaSelectionMode)> SelectionModeChanged;
 
     QString GetLabel() const override { return QObject::tr("Guide Generation"); }
-    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
-        return m_area.OnMouseMove(x, y, lastX, lastY, keys, view);
-    }
-    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
-        return m_area.OnMouseLeftBeginDrag(x, y, keys, view);
-    }
-    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
-        return m_area.OnMouseLeftEndDrag(x, y, keys, view);
-    }
     /// Alt leads from one way of marking to the next.
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys, xViewWidget*) override {
         if (key != Qt::Key_Alt || autoRepeat) return false;
@@ -30,8 +23,6 @@ public:
         if (SelectionModeChanged) SelectionModeChanged(m_area.GetMode());
         return false;
     }
-    void OnLeave(xViewWidget* view) override { m_area.OnLeave(view); }
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_area.OnViewWidgetEvent(view, event); }
 
 private:
     xMeshLabel* m_surface;

@@ -150,14 +150,20 @@ void xMeshLabelTransformWidget::Move(const vec3d& target) {
     vtkNew<vtkTransform> delta;
     if (m_active >= Arrows) {
         delta->Translate((target - m_last).data());
+        if (m_active < Ball) m_way += dot(target - m_last, Axis(m_active)) * (m_active % 2 ? 1 : -1);
     } else {
         const vec3d axis = Axis(m_active), from = m_last - center, to = target - center;
         const double angle = std::atan2(dot(cross(from, to), axis), dot(from, to) - dot(from, axis) * dot(to, axis));
+        m_way += angle * 180 / std::numbers::pi;
         delta->Translate(center.data());
         delta->RotateWXYZ(angle * 180 / std::numbers::pi, axis.data());
         delta->Translate((-center).data());
     }
     m_last = target;
+    if (m_active < Ball)
+        m_value.Show(
+            {{m_active < Arrows ? QString("%1°").arg(m_way, 0, 'f', 1) : QString("%1 mm").arg(m_way, 0, 'f', 2),
+              target}});
     if (!std::exchange(m_moved, true)) {
         xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
                                              m_active < Arrows ? QObject::tr("Rotate") : QObject::tr("Translate"),
@@ -188,11 +194,14 @@ bool xMeshLabelTransformWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys
     if (m_active < 0) return false;
     m_last = Target(x, y, view);
     m_moved = false;
+    m_way = 0;
     return m_dragging = true;
 }
 
 bool xMeshLabelTransformWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!std::exchange(m_dragging, false)) return false;
+    m_value.Show({});
+    xDocument::GetDocumentState()->SceneRefresh();
     if (m_moved && OnTransformEnd) OnTransformEnd();
     return true;
 }

@@ -6,12 +6,13 @@
 
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/views/xToolInput.h"
 
 class xCallbackCommand;
 
 /// Handles around an object: three rings turn it, six arrows push it along its axes, and the ball in its middle follows
-/// the mouse. Each drag is one step of the object. A part for tools, in the space view.
+/// the mouse. Each drag is one step of the object, and tells how far it has led. A part for tools, in the space view.
 class xMeshLabelTransformWidget : public xToolInput {
 public:
     explicit xMeshLabelTransformWidget(xVisualObject* object);
@@ -27,7 +28,10 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget*) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) const { m_actors.OnViewWidgetEvent(view, event); }
+    void OnViewWidgetEvent(xView* view, TViewEvent event) {
+        m_actors.OnViewWidgetEvent(view, event);
+        m_value.OnViewWidgetEvent(view, event);
+    }
 
 private:
     /// Handles by their numbers: rings 0 to 2, arrows 3 to 8, two for each axis, and the ball.
@@ -49,6 +53,8 @@ private:
     vtkNew<vtkPolyData> m_shapes[Count];
     ToolActors m_actors;
     double m_radius = 10, m_size = 1;
+    ToolLabels m_value;
+    double m_way = 0;  ///< since the press: mm, or degrees
     ml::vec3d m_last;
     int m_active = -1;
     bool m_dragging = false, m_moved = false;

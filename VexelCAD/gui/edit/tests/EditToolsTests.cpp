@@ -412,9 +412,21 @@ TEST_F(EditedScan, IsWorkedAsAVolume) {
 TEST_F(EditedScan, IsMirrored) {
     auto& tool = Open<xMirrorSelectionWidget>();
     vtkNew<vtkTransform> place;
-    place->Translate(5, 0, 0);
+    place->Translate(2, 0, 0);
     place->RotateY(90);
     tool.GetPlane().SetTransform(place);
+    // Pushed along its normal by the arrow.
+    double radius, size;
+    tool.GetPlane().WidgetRadiusScale(radius, size);
+    const ml::vec3d from = At({2 + radius + 0.2 * size, 0, 0}), to = At({5 + radius + 0.2 * size, 0, 0});
+    const auto x = [](const ml::vec3d& p) { return static_cast<int>(std::lround(p.x)); };
+    const int y = static_cast<int>(from.y);
+    EXPECT_TRUE(tool.OnMouseLeftBeginDrag(x(from), y, TModifierKeys::None, &View()));
+    tool.OnMouseMove(x(to), y, x(from), y, TModifierKeys::None, &View());
+    kit::Save(window, "edit-mirror");
+    tool.OnMouseLeftEndDrag(x(to), y, TModifierKeys::None, &View());
+    const double middle = tool.GetPlane().GetTransform()->GetPosition()[0];
+    EXPECT_NEAR(middle, 5, 0.1);
     const auto world = [&] {
         xPolyDataPtr mesh = MakePolyData();
         scan->GetTransformedMesh(mesh.get());
@@ -426,7 +438,7 @@ TEST_F(EditedScan, IsMirrored) {
     ASSERT_EQ(image->Points().size(), original->Points().size());
     for (std::size_t i = 0; i < image->Points().size(); ++i) {
         const ml::vec3f p = original->Points()[i];
-        ASSERT_LT(distance(image->Points()[i], ml::vec3f(10 - p.x, p.y, p.z)), 1e-4);
+        ASSERT_LT(distance(image->Points()[i], ml::vec3f(2 * static_cast<float>(middle) - p.x, p.y, p.z)), 1e-4);
     }
     EXPECT_NEAR(image->ComputeVolume(), original->ComputeVolume(), 1) << "not inside out";
     ExpectOneStep();

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vtkBillboardTextActor3D.h>
+#include <vtkSmartPointer.h>
+
+#include <QString>
+#include <vector>
+
+#include "VexelCAD/document/drawing/xColor.h"
+#include "VexelCAD/document/drawing/xView.h"
+#include "VexelCAD/library/ml/vec3.h"
+
+/// Texts beside places in the space view. They keep their size and face the viewer, wherever the camera goes. A part
+/// for tools.
+class ToolLabels {
+public:
+    struct Label {
+        QString text;
+        ml::vec3d place;  ///< in the world
+        xColor color{1, 1, 1};
+    };
+
+    ToolLabels() = default;
+    ~ToolLabels();
+    ToolLabels(const ToolLabels&) = delete;
+    ToolLabels& operator=(const ToolLabels&) = delete;
+
+    void Show(const std::vector<Label>& labels);
+    void OnViewWidgetEvent(xView* view, TViewEvent event);
+
+private:
+    std::vector<vtkSmartPointer<vtkBillboardTextActor3D>> m_actors;
+    std::vector<xView*> m_views;
+};
