@@ -19,7 +19,8 @@ namespace {
 using exact::edge_balance;
 
 constexpr std::size_t PinholeEdges = 6;
-constexpr double PinholeArea = 0.1;  // of its part
+/// How much of its part's area a pinhole may take. One missing triangle leaves no doubt, even on a coarse body.
+constexpr double PinholeArea = 0.1, TriangleArea = 0.25;
 
 /// A mesh whose equal points have one number, and what becomes of its triangles.
 class mender {
@@ -157,7 +158,8 @@ bool mender::close_pinholes() {
             covered += length(area(count() - 1));
         }
         const int beside = around[rim[0]].empty() ? -1 : around[rim[0]][0];
-        if (beside < 0 || covered > PinholeArea * size[labels[beside]]) m_triangles.resize(start);
+        if (beside < 0 || covered > (lid.size() == 1 ? TriangleArea : PinholeArea) * size[labels[beside]])
+            m_triangles.resize(start);
     }
     if (m_triangles.size() == before) return false;
     m_closed = exact::balance_of(m_triangles).closed();

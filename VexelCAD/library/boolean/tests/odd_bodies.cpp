@@ -42,6 +42,11 @@ TEST(OddBodies, AMissingTriangleChangesNothing) {
         const auto damaged = Without(ball, {i});
         ASSERT_NEAR(Left(damaged.get(), tool.get()), whole, 1e-3);
     }
+    const auto block = Placed(MakeCube(), {-5, -5, 0}, 20);
+    for (std::size_t i = 0; i < 12; ++i) {
+        SCOPED_TRACE(i);
+        ASSERT_NEAR(Left(Without(block, {i}).get(), tool.get()), Left(block.get(), tool.get()), 1e-2);
+    }
     for (std::size_t i = 0; i < tool->Triangles().size(); ++i) {
         SCOPED_TRACE(i);
         ASSERT_NEAR(Left(ball.get(), Without(tool, {i}).get()), whole, 1e-3);
