@@ -65,8 +65,9 @@ void RegisterVoxelTools() {
                                  if (!label && !selected.empty()) label = selected.front();
                                  return label ? std::make_unique<xVolumeFillHoles2DWidget>(label) : nullptr;
                              });
-    xInputMode::RegisterTool(xVolumeAddTextWidget::Kind,
-                             [](const std::unique_ptr<xObject>&) { return std::make_unique<xVolumeAddTextWidget>(); });
+    xInputMode::RegisterTool(xVolumeAddTextWidget::Kind, [](const std::unique_ptr<xObject>& parameters) {
+        return std::make_unique<xVolumeAddTextWidget>(GetToolMesh(parameters));
+    });
     xInputMode::RegisterTool(xVolumeBarConstructionWidget::Kind, [](const std::unique_ptr<xObject>&) {
         return std::make_unique<xVolumeBarConstructionWidget>();
     });

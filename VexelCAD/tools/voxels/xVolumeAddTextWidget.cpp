@@ -4,6 +4,8 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/tools/voxels/PickSurface.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/widgets/xError.h"
@@ -17,7 +19,7 @@ const xColor engraved(1, 0, 0), embossed(0, 1, 0);
 
 }  // namespace
 
-xVolumeAddTextWidget::xVolumeAddTextWidget() {
+xVolumeAddTextWidget::xVolumeAddTextWidget(const xMeshLabel* object) : m_object(object ? object->GetId() : -1) {
     m_parts.Add(m_preview);
     m_preview.Add(m_text.GetMesh(), engraved);
     m_params.Text.ChangedCallback = [this](const QString& text, const QString&) {
@@ -104,6 +106,13 @@ bool xVolumeAddTextWidget::CreateText() {
         m_create(m_text.Text, m_text.GetMesh(), engrave, m_params.GenerateText.Value, m_target);
         return true;
     }
+    if (m_object >= 0 && m_object == m_target) {
+        const std::shared_ptr<xPolyData> letters = MakePolyData();
+        xMeshLibrary::CopyMesh(m_text.GetMesh(), letters.get(), false, false);
+        // The mouse button must be free before the progress window opens.
+        dispatch([this, letters, engrave] { Write(letters, engrave); });
+        return false;
+    }
     const auto label =
         std::make_shared<xMeshLabel>(m_text.Text, textType, m_document->GetFirstAvailableObjectId(), m_text.GetMesh());
     label->SetColor(engrave ? engraved : embossed, false);
@@ -111,6 +120,19 @@ bool xVolumeAddTextWidget::CreateText() {
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
     m_document->AddVisualObject(label, true);
     return true;
+}
+
+void xVolumeAddTextWidget::Write(const std::shared_ptr<xPolyData>& letters, bool engrave) {
+    xMeshLabel* const object = m_document->GetMeshLabelById(m_object);
+    if (!object) return;
+    letters->TransformPoints(object->GetInverseTransform(), false);
+    const bool written = Apply(object, [&](xPolyData& mesh, Job&) -> Status {
+        const auto [done, why] =
+            xMeshLibrary::Boolean(&mesh, letters.get(), &mesh, nullptr, engrave ? BooleanDifference : BooleanUnion,
+                                  false, {}, false, false, nullptr, true, 1);
+        return done ? Status() : Fail(Failure::Kind::NoResult, why.toStdString());
+    });
+    if (written) Finish();
 }
 
 bool xVolumeAddTextWidget::Place(int x, int y, xViewWidget* view) {

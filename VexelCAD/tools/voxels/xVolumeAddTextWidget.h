@@ -17,12 +17,13 @@ class xVolumeAddTextParams : public QObject {
 };
 
 /// Puts a text on a selected volume or mesh: where the mouse is released, or along a curve that is drawn on it. The
-/// letters become an object of their own, which is cut out or added when the design is finished.
+/// letters become an object of their own, which is cut out or added when the design is finished. A tool that is started
+/// for one mesh does that at once.
 class xVolumeAddTextWidget : public xWidget, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{43};
 
-    xVolumeAddTextWidget();
+    explicit xVolumeAddTextWidget(const xMeshLabel* object = nullptr);
     ~xVolumeAddTextWidget() override;
 
     /// From a page that has a field for it, in place of the tool's own.
@@ -48,12 +49,15 @@ private:
     void SetTarget(const xVisualObject* object);
     void Update();
     void UpdateMode();
+    /// True when the tool has done its work.
     bool CreateText();
+    void Write(const std::shared_ptr<xPolyData>& letters, bool engrave);
 
     xVolumeAddTextParams m_params;
     xTextExtrusion m_text;
     ToolActors m_preview;
     Create m_create;
+    const int m_object;  ///< -1: no mesh in particular
     int m_target = -1;
     ml::vec3d m_anchor, m_direction, m_up;
     bool m_dragging = false;

@@ -19,6 +19,7 @@
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
 
 namespace {
@@ -407,6 +408,24 @@ TEST_F(EditedScan, IsWorkedAsAVolume) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(Hash(scan), untouched);
     EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}
+
+TEST_F(EditedScan, GetsATextEngraved) {
+    scan->UpdateMesh(Sphere(10, 60).get(), true);
+    const unsigned long long blank = Hash(scan);
+    const double volume = scan->GetMesh()->ComputeVolume();
+    auto& tool = Open<xVolumeAddTextWidget>();
+    auto* const params = static_cast<xVolumeAddTextParams*>(tool.GetParams()[0].mParams);
+    params->SetTextText("36");
+    params->SetSize(3);
+    Click({-2, 0, 10});
+    kit::Settle();
+    kit::Save(window, "edit-text");
+    EXPECT_EQ(document.GetVisualObjects().size(), 1u);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(scan->GetMesh()));
+    EXPECT_LT(scan->GetMesh()->ComputeVolume(), volume - 0.5);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Hash(scan), blank);
 }
 
 TEST_F(EditedScan, IsMirrored) {
