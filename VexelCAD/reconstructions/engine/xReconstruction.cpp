@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 namespace {
@@ -20,17 +21,6 @@ std::shared_ptr<xMeshLabel> Share(int id) {
     for (const auto& object : Doc().GetVisualObjects())
         if (object->GetId() == id) return std::dynamic_pointer_cast<xMeshLabel>(object);
     return nullptr;
-}
-
-/// The object's mesh where it lies in the patient. An act gets arrays of the document, but never the mesh that is drawn
-/// meanwhile.
-MeshPtr InPatient(const xMeshLabel& object) {
-    xPolyDataPtr mesh = MakePolyData();
-    if (object.GetTransform()->GetMatrix()->IsIdentity())
-        mesh->ShallowCopy(object.GetMesh());
-    else
-        object.GetTransformedMesh(mesh.get());
-    return mesh;
 }
 
 /// Tools and the history know an object by its address, so it stays, and takes over what the other one has.
@@ -174,7 +164,7 @@ xReconstruction::Designs xReconstruction::Take() const {
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)
                 if (const xMeshLabel* const object = Doc().GetMeshLabelById(id))
-                    design.meshes[part] = InPatient(*object);
+                    design.meshes[part] = PatientMesh(*object);
     }
     return designs;
 }
@@ -226,9 +216,22 @@ bool xReconstruction::WizardBack() {
     for (std::size_t i = 0; i < m_jaws.size(); ++i)
         for (const auto& [part, id] : m_jaws[i].ids)
             if (Here().makes.count(part.first)) stage.back[i].objects.try_emplace(part);
+    std::vector<std::map<int, Tooth>> teeth;
+    for (const Jaw& jaw : m_jaws) teeth.push_back(jaw.values->teeth);
     Exchange(stage.back);
+    for (std::size_t i = 0; i < m_jaws.size(); ++i) DeleteWithTeeth(m_jaws[i], teeth[i]);
     Arrive(stage.step);
     return true;
+}
+
+/// What the user made for teeth that came later and are gone now.
+void xReconstruction::DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& before) {
+    std::erase_if(jaw.ids, [&](const auto& own) {
+        const auto& [part, id] = own;
+        const bool gone = before.count(part.second) && !jaw.values->teeth.count(part.second);
+        if (gone) Doc().DeleteVisualObject(Doc().GetVisualObjectById(id), false);
+        return gone;
+    });
 }
 
 /// Undo never crosses a step: Back does.
@@ -257,7 +260,7 @@ Status xReconstruction::Change(const QString& what, const std::vector<AnyAct>& a
     if (Status done = Run(what, after, acts); !done) return done;
     Differences differences = Compare(before, after);
     if (std::all_of(differences.begin(), differences.end(),
-                    [](const Difference& d) { return d.changed.empty() && d.objects.empty(); }))
+                    [](const Difference& d) { return d.changed.empty() && d.objects.empty() && !d.used; }))
         return {};
     auto entry = std::make_unique<Undo>(*this, std::move(differences));
     if (auto& history = xDocument::GetUndoManager())

@@ -85,6 +85,7 @@ private:
     xReconstruction* Guest() const;
     void DismissGuest();
     void DeleteObjects();
+    static void DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& before);
 
     void WriteJaw(QDomDocument& document, QDomElement& element, const Jaw& jaw) const;
     bool ReadJaw(const QDomElement& child, Jaw& jaw) const;

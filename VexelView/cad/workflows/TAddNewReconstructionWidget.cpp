@@ -10,6 +10,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -100,12 +101,7 @@ void TAddNewReconstructionWidget::FindScans() {
                            planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2]});
     for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects())
         if (const auto* const label = dynamic_cast<const xMeshLabel*>(object))
-            m_scans.push_back({label->GetDisplayText(),
-                               [label] {
-                                   xPolyDataPtr mesh = MakePolyData();
-                                   label->GetTransformedMesh(mesh.get());
-                                   return MeshPtr(std::move(mesh));
-                               },
+            m_scans.push_back({label->GetDisplayText(), [label] { return PatientMesh(*label); },
                                xModelBuilder::FindUp(label->GetMesh())[2]});
 }
 

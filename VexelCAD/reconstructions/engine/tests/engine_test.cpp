@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <vtkPointData.h>
+#include <vtkTransform.h>
+#include <vtkUnsignedCharArray.h>
+
 #include <QTemporaryDir>
 
 #include "VexelCAD/document/DocumentClasses.h"
@@ -7,6 +11,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "foundation/jobs/ProgressRun.h"
 
@@ -46,6 +51,10 @@ Status TakeTeeth(CrownDesign& design, Job&) {
     design.teeth = dynamic_cast<const Reconstruction<Design>&>(*design.guest).TakeJaw(design.jaw).teeth;
     return {};
 }
+Status AddTooth(CrownDesign& design, Job&) {
+    if (design.jaw == xDocument::Mandible) design.teeth[36];
+    return {};
+}
 Status FailLate(CrownDesign& design, Job&) {
     if (design.jaw == xDocument::Maxilla) return Fail(Failure::Kind::NoResult, "No.");
     design.meshes.clear();
@@ -74,6 +83,7 @@ const auto crowns = Workflow<CrownDesign>(901, "TestCrownReconstruction", "Crown
                         .makes({Bottom})
                         .shows({{Scan, 0.5}, {Bottom, 1}})
                         .next(0, 4, "Next Step", {Grow(Crown, Scan)})
+                        .next(1, 4, "Add Tooth", {AddTooth})
                         .step(4, "Modelling", "")
                         .makes({Crown})
                         .shows({{Crown, 1}})
@@ -181,6 +191,27 @@ TEST_F(Engine, ChangesNothingWhenAnActFailsOrIsCancelled) {
     EXPECT_EQ(work->Change("", {Grow(Margin, Scan)}).error().text, "Mandible: The scan was deleted.");
 }
 
+TEST_F(Engine, GivesActsMeshesWhereTheyLieWithTheirColours) {
+    xMeshLabel& margin = *work->Find({Margin, 34});
+    vtkNew<vtkUnsignedCharArray> colours;
+    colours->SetName(xArrayNames::Colors);
+    colours->SetNumberOfComponents(3);
+    colours->SetNumberOfTuples(margin.GetMesh()->GetNumberOfPoints());
+    colours->Fill(99);
+    margin.GetMesh()->GetPointData()->AddArray(colours);
+    vtkNew<vtkTransform> moved;
+    moved->Translate(100, 0, 0);
+    margin.SetTransform(moved);
+    const Act<CrownDesign> copy = [](CrownDesign& d, Job&) -> Status {
+        if (const auto own = d.meshes.find({Margin, 34}); own != d.meshes.end()) d.meshes[{Bottom, 34}] = own->second;
+        return {};
+    };
+    ASSERT_TRUE(work->Change("Copy", {copy}));
+    xPolyData& bottom = *work->Find({Bottom, 34})->GetMesh();
+    EXPECT_NEAR(bottom.GetPointsCenter()[0], 100, 0.1);
+    EXPECT_TRUE(bottom.GetPointData()->HasArray(xArrayNames::Colors));
+}
+
 TEST_F(Engine, AGuestStandsInForAStepAndLeavesNoTrace) {
     ASSERT_TRUE(Next() && Next());
     const auto before = Look();
@@ -202,6 +233,20 @@ TEST_F(Engine, AGuestStandsInForAStepAndLeavesNoTrace) {
     EXPECT_TRUE(work->WizardBack());
     EXPECT_TRUE(work->Find({Bottom, 35}) && work->Find({Bottom, 34}));
     EXPECT_EQ(work->Take()[0].teeth, start[0].teeth);
+}
+
+TEST_F(Engine, BackTakesAToothWithAllThatWasMadeForIt) {
+    ASSERT_TRUE(Next());
+    const auto before = Look();
+    ASSERT_TRUE(Next(1));
+    const Act<CrownDesign> margin = [](CrownDesign& d, Job&) -> Status {
+        if (d.teeth.count(36)) d.meshes[{Margin, 36}] = d.meshes.at({Margin, 35});
+        return {};
+    };
+    ASSERT_TRUE(work->Change("Margin", {margin}));
+    EXPECT_TRUE(work->Find({Margin, 36}));
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_EQ(Look(), before);
 }
 
 TEST_F(Engine, IsTakenUpWhereItWasLeft) {
