@@ -119,11 +119,11 @@ void poly::merge_points(vtkPolyData* input, vtkPolyData* output, bool attributes
         array::subset(input->GetPointData(), map.inverse, pointData);
         cellData->ShallowCopy(input->GetCellData());
     }
-    output->Reset();
     output->SetPoints(newPoints);
     output->SetPolys(polys);
     output->SetVerts(verts);
     output->SetLines(polylines);
+    output->SetStrips(nullptr);
     output->GetPointData()->ShallowCopy(pointData);
     output->GetCellData()->ShallowCopy(cellData);
 }

@@ -12,8 +12,7 @@ using cells_ptr = vtkSmartPointer<vtkCellArray>;
 
 void Replace(vtkPolyData* output, vtkPoints* points, vtkCellArray* polys, vtkCellArray* verts, vtkCellArray* lines,
              vtkPointData* pointData, vtkCellData* cellData) {
-    output->Reset();
-    output->SetPoints(points);
+    output->SetPoints(points);  // never emptied: other meshes may share what it held
     output->SetPolys(polys);
     output->SetVerts(verts);
     output->SetLines(lines);

@@ -126,8 +126,7 @@ void xPolyData::ClearPolyNormals() {
 }
 
 void xPolyData::ResetAll() {
-    Reset();
-    ResetPointCellData();
+    InitializeMesh();  // Reset() would empty arrays that other meshes share
 }
 void xPolyData::ResetPoints() {
     SetPoints(vtkNew<vtkPoints>());

@@ -43,6 +43,25 @@ vtkSmartPointer<vtkPolyData> Outside(const std::vector<std::vector<vtkIdType>>& 
     return mesh;
 }
 
+TEST(Meshes, ShareTheirArraysUntilOneChanges) {
+    const xPolyDataPtr ball = MakeBall(10);
+    const auto points = ball->GetNumberOfPoints(), triangles = ball->GetNumberOfPolys();
+    const std::function<void(xPolyData*)> changes[]{
+        [](xPolyData* mesh) { xMeshLibrary::CleanPolys(mesh, mesh, false); },
+        [](xPolyData* mesh) { xMeshLibrary::CleanMesh(mesh, mesh, false, true); },
+        [](xPolyData* mesh) { ml::vtk::poly::merge_points(mesh, mesh, true); },
+        [](xPolyData* mesh) { mesh->ResetAll(); },
+        [](xPolyData* mesh) { mesh->ResetMesh(); },
+    };
+    for (const auto& change : changes) {
+        const xPolyDataPtr other = MakePolyData();
+        other->ShallowCopy(ball.get());
+        change(other.get());
+        ASSERT_EQ(ball->GetNumberOfPoints(), points) << &change - changes;
+        ASSERT_EQ(ball->GetNumberOfPolys(), triangles) << &change - changes;
+    }
+}
+
 TEST(MeshesFromOutside, BecomeTriangles) {
     // A square, a pentagon with a dent, a triangle, a line and nothing.
     const auto source = Outside({{0, 1, 2, 3}, {0, 4, 1, 2, 3}, {0, 1, 2}, {0, 1}, {}});
