@@ -65,7 +65,7 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
         if (isLarge)
             options[i] = {.how = large, .edge = edge};
         else
-            options[i] = {.how = shape::taut};
+            options[i] = {.how = large};
     }
     return options;
 }

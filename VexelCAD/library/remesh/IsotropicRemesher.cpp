@@ -19,6 +19,7 @@ Status Rework(xPolyData* in, double length, std::vector<unsigned char>& protecti
     const auto run = [&](std::span<const int> held) -> Result<edit_mesh> {
         auto mesh = ml::csg::read(in, protection);
         if (!mesh) return mesh;
+        mesh->job = &job;
         for (const int p : held) mesh->flags[p] |= edit_mesh::locked;
         find_creases(*mesh, static_cast<float>(length));
         ml::csg::surface_walk surface(*mesh);

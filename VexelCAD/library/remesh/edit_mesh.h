@@ -5,6 +5,7 @@
 
 #include "VexelCAD/library/ml/buffer.h"
 #include "VexelCAD/library/ml/triangle.h"
+#include "foundation/Job.h"
 
 /// Editing of triangle meshes by many threads at the same time.
 namespace ml::csg {
@@ -108,6 +109,8 @@ public:
     /// Any floats that belong to a point, `channels` for each. They take halfway values where points arise or merge.
     buffer<float> values;
     int channels = 0;
+    /// Long steps end early once it is cancelled, and leave a sound mesh, though not what they were to make.
+    const Job* job = &Job::Silent();
 };
 
 }  // namespace ml::csg

@@ -18,7 +18,11 @@ public:
     template <class Edit>
     void for_each(Edit&& edit) const {
         alg::parallel_for(
-            size(), [&](long i) { edit(static_cast<int>(i), (*this)[static_cast<int>(i)]); }, 1);
+            size(),
+            [&](long i) {
+                if (!m_mesh.job->IsCancelled()) edit(static_cast<int>(i), (*this)[static_cast<int>(i)]);
+            },
+            1);
     }
     int size() const { return static_cast<int>(m_begin.size()) - 1; }
     std::span<const int> operator[](int piece) const {

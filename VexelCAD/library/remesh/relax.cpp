@@ -161,9 +161,12 @@ void relax_on_surface(edit_mesh& m, surface_walk& surface, bool relaxed) {
         return m.points[i] + way;
     };
     buffer<vec3f> places(m.point_count());
-    const auto is_free = [&](long i) { return !m.is_held(static_cast<int>(i)) && m.start[i] >= 0; };
+    const auto is_free = [&](long i) {
+        return !m.is_held(static_cast<int>(i)) && m.start[i] >= 0 && !m.job->IsCancelled();
+    };
     alg::parallel_for(
         m.point_count(), [&](long i) { places[i] = is_free(i) ? settle(i, spread(i)) : m.points[i]; }, 256);
+    if (m.job->IsCancelled()) return;
     const buffer<unsigned char> refused = move_points(m, places, false);
     const auto face = [&] {
         alg::parallel_for(m.point_count(), [&](long i) {

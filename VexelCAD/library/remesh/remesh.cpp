@@ -60,6 +60,7 @@ Status vtk::poly::remesh(vtkPolyData* input, vtkPolyData* output, std::vector<un
     auto read = csg::read(input, mask);
     if (!read) return tl::unexpected(read.error());
     edit_mesh& mesh = *read;
+    mesh.job = &job;
     const csg::point_values values = attributes ? csg::point_values(input->GetPointData()) : csg::point_values();
     values.read(mesh);
     const int count = static_cast<int>(operations.size()), steps = count * std::max(0, parameters.iterations);
