@@ -16,7 +16,6 @@
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/xViewLayout.h"
-#include "VexelView/cad/GuideRecord.h"
 #include "VexelView/cad/GuideRegion.h"
 #include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/core/TRawData.h"
@@ -166,7 +165,7 @@ unsigned xVexelCADPlanner::Fingerprint() const {
     for (const auto& reconstruction : m_document->GetReconstructions()) reconstruction->WriteData(region, root, nullptr);
     unsigned sum = qHash(region.toString());
     for (const auto& object : m_document->GetVisualObjects())
-        if (object->GetMesh()) sum += qHash(object->GetMesh()->GetHash(0), static_cast<int>(object->GetType()));
+        if (object->GetMesh() && !object->GetDisableSave()) sum += qHash(object->GetMesh()->GetHash(0), static_cast<int>(object->GetType()));
     return sum;
 }
 
@@ -216,7 +215,6 @@ void RegisterCadModule() {
     RegisterSculptTools();
     RegisterVoxelTools();
     GuideRegion::Register();
-    guiderecord::Register();
     RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });
 }

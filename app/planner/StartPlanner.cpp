@@ -1,4 +1,4 @@
-#include "VexelView/cad/TGuideWizard.h"
+#include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
 #include "VexelView/models/TModelWizard.h"

@@ -18,7 +18,8 @@ subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "60000", "--
 
 def open_guide_region():
     press(label="Surgical Guide")
-    press(label="Next")
+    wait_for(label="Generate Undercut", patience=LOAD)
+    press("nextButton")
     wait_for(label="Create Guide", patience=LOAD)
 
 
@@ -71,7 +72,8 @@ wait_for(label="Projects", patience=LOAD)
 press(label="Projects")
 press(label="Open")
 wait_for("frmMainForm", patience=LOAD)
-open_guide_region()
+press(label="Surgical Guide")  # opens at the step where it was left
+wait_for(label="Create Guide", patience=LOAD)
 picture("design-6-again")
 find(label="Delete Guide")
 press(label="CAD Project")

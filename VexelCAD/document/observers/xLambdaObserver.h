@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <typeindex>
+#include <optional>
 #include <vector>
 
 /// Callbacks that others register on an object. The signature tells events apart: Notify reaches exactly the callbacks

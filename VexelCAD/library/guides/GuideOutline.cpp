@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <optional>
 
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/cut/scalar_lines.h"
@@ -30,6 +32,11 @@ public:
     int Meet(const vec3d& origin, const vec3d& direction) const {
         const auto hit = m_tree->first_hit({origin, direction});
         return hit ? m_mesh->point_tree()->closest(vec3f(hit.point)).id : -1;
+    }
+    /// Along the way up; empty beside the surface.
+    std::optional<double> Height(const vec3d& p, const vec3d& up) const {
+        const auto hit = m_tree->first_hit({p + up * High, -up});
+        return hit ? std::optional(dot(hit.point, up)) : std::nullopt;
     }
     /// The points on the way through a list of points.
     std::vector<int> Way(const std::vector<int>& stops) const {
@@ -85,6 +92,39 @@ void Smooth(std::vector<vec3d>& loop, int passes, const Surface& surface, const 
     }
 }
 
+/// Moves the places to the middle of the ridge of teeth, wherever beside it they were drawn.
+std::vector<vec3d> Centred(const std::vector<vec3d>& arch, const vec3d& up, const Surface& surface) {
+    constexpr double Between = 2, Aside = 9, Step = 0.5, Ridge = 2.5;
+    std::vector<vec3d> places;
+    for (const vec3d& p : arch)
+        if (places.empty() || distance(p, places.back()) > Between) places.push_back(p);
+    std::vector<double> shifts(places.size());
+    std::vector<vec3d> across(places.size());
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const vec3d along = places[std::min(i + 1, places.size() - 1)] - places[i > 0 ? i - 1 : 0];
+        across[i] = normalized(cross(up, along));
+        std::vector<std::pair<double, double>> heights;  // and where
+        for (double aside = -Aside; aside <= Aside; aside += Step)
+            if (const auto height = surface.Height(places[i] + across[i] * aside, up))
+                heights.emplace_back(*height, aside);
+        if (heights.empty()) continue;
+        const double top = std::ranges::max_element(heights)->first;
+        double sum = 0;
+        int count = 0;
+        for (const auto& [height, aside] : heights)
+            if (height > top - Ridge) sum += aside, ++count;
+        shifts[i] = sum / count;
+    }
+    constexpr int Neighbours = 3;
+    std::vector<vec3d> centred;
+    for (int i = 0; i < static_cast<int>(places.size()); ++i) {
+        const int first = std::max(i - Neighbours, 0), last = std::min<int>(i + Neighbours, places.size() - 1);
+        const double sum = std::accumulate(shifts.begin() + first, shifts.begin() + last + 1, 0.);
+        centred.push_back(places[i] + across[i] * (sum / (last - first + 1)));
+    }
+    return centred;
+}
+
 double Length(const std::vector<vec3d>& loop) {
     double length = 0;
     for (std::size_t i = 1; i < loop.size(); ++i) length += distance(loop[i], loop[i - 1]);
@@ -97,7 +137,7 @@ Result<std::vector<vec3d>> ProposeOutline(xPolyData* mesh, const OutlineNeeds& n
     const Surface surface(mesh);
     const vec3d up = normalized(needs.Up);
     std::vector<int> stops;
-    for (const vec3d& p : needs.Arch)
+    for (const vec3d& p : Centred(needs.Arch, up, surface))
         if (const int at = surface.Meet(p + up * High, -up); at >= 0 && (stops.empty() || stops.back() != at))
             stops.push_back(at);
     if (stops.size() < 2) return Fail(Failure::Kind::NotFound, "The dental arch doesn't lie over the scan.");

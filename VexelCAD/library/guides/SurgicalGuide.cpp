@@ -128,7 +128,7 @@ double SupportHeight(xPolyData* surface, const GuideSleeve& sleeve) {
 }
 
 Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, vtkPoints* outline, const std::vector<vtkPoints*>& openings,
-                                       const GuideDesign& design, Job& job) {
+                                       const GuideRecipe& design, Job& job) {
     if (!surface || !surface->HasPointsPolys() || !outline)
         return Fail(Failure::Kind::BadInput, "Draw a region on the surface first.");
     const GuideShape shape = WithRoomForSupports(design.Shape, surface, outline, design.Supports);

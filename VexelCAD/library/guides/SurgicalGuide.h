@@ -13,7 +13,7 @@ struct GuideSupport {
     std::vector<xPolyData*> Bores;  ///< closed; cut out of the finished guide one by one
 };
 
-struct GuideDesign {
+struct GuideRecipe {
     GuideShape Shape;
     std::vector<GuideSupport> Supports;
     double AccessAngle = 0;   ///< by which the way to the sleeves widens outwards, in radians
@@ -24,7 +24,7 @@ struct GuideDesign {
 /// their outer ends, and the bores. The result is closed and has a free bore for each support, or there is none and the
 /// failure says which tooth was the reason.
 Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, vtkPoints* outline, const std::vector<vtkPoints*>& openings,
-                                       const GuideDesign& design, Job& job = Job::Silent());
+                                       const GuideRecipe& design, Job& job = Job::Silent());
 
 /// Closed letters that lie half in the guide.
 struct GuideText {

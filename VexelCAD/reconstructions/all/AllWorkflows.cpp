@@ -1,9 +1,11 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 
+#include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
 void RegisterWorkflows() {
     ModelWorkflow::Register();
     EditWorkflow::Register();
+    GuideWorkflow::Register();
 }

@@ -5,9 +5,8 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/library/volume/tests/arch.h"
-#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
-#include "VexelView/cad/TGuideWizard.h"
+#include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/project/TPlannerProject.h"
@@ -22,7 +21,6 @@ void Register() {
     RegisterProject();
     RegisterScans();
     RegisterCadModule();
-    RegisterGuideDesign();
 }
 
 constexpr std::array<int, 3> voxels{100, 100, 80};
@@ -84,49 +82,4 @@ TEST(Surface, IsEditedAndComesBackWhereItWas) {
     for (const vec3f& p : after->Points()) ASSERT_LT(distance(tree->closest(p).point, p), 1e-3f);
     window->Undo();
     EXPECT_EQ(mesh()->GetHash(0), before->GetHash(0));
-}
-
-TEST(Design, IsThereAgainWhenThePlanIsOpened) {
-    Register();
-    const Program program;
-    const QTemporaryDir folder;
-    const auto objects = [](TMainForm& form) {
-        std::vector<std::pair<TCADObjectType, unsigned long long>> found;
-        for (const auto& object : xVexelCADPlanner::Of(form)->GetDocument().GetVisualObjects())
-            found.emplace_back(object->GetType(), object->GetMesh()->GetHash(0));
-        return found;
-    };
-    const auto tool = [] {
-        return dynamic_cast<xDrawSurgicalGuideWidget*>(xDocument::GetInputMode()->GetToolWidget());
-    };
-    std::vector<std::pair<TCADObjectType, unsigned long long>> designed;
-    std::vector<ml::vec3d> region;
-    {
-        const OpenWindow window({1366, 768}, voxels, 1.2);
-        window->SetProject(folder.path() + '/', {});
-        ASSERT_TRUE(planmesh::Add(*window, *MakeArch({.triangles = 20'000}), "Anatomy", Qt::white));
-        Open(*window, TabWidgetTab::GuideDesign);
-        Press(*window, "nextButton");
-        ASSERT_TRUE(tool());
-        const auto points = tool()->GetSurface()->GetMesh()->Points();
-        for (const std::size_t i : {0, 400, 900}) region.emplace_back(points[i]);
-        tool()->GetArea().GetCurve().SetControlPoints(region, true);
-        designed = objects(*window);
-        EXPECT_EQ(designed.size(), 2u);
-        window->LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
-        kit::Settle();
-        EXPECT_TRUE(window->Project->ShouldProjectBeSaved());
-        ASSERT_TRUE(window->SaveProjectFile("plan"));
-        EXPECT_FALSE(window->Project->ShouldProjectBeSaved());
-    }
-    const OpenWindow window({1366, 768}, voxels, 1.2);
-    ASSERT_TRUE(window->Project->LoadProjectFile(folder.filePath("plan.pr"), {}));
-    EXPECT_FALSE(window->Project->ShouldProjectBeSaved());
-    Open(*window, TabWidgetTab::GuideDesign);
-    EXPECT_EQ(objects(*window), designed);
-    Press(*window, "nextButton");
-    kit::Save(*window, "design-opened");
-    ASSERT_TRUE(tool());
-    EXPECT_EQ(tool()->GetArea().GetCurve().GetControlPoints(), region);
-    EXPECT_FALSE(window->Project->ShouldProjectBeSaved()) << "it was only looked at";
 }

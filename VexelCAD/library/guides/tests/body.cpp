@@ -107,7 +107,7 @@ TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
     support.Sleeve = {crest + up * 9., -up, {1, 0, 0}, 9, 5};
     const auto bore = MakeTube(crest - up * 20., crest + up * 20., 3.06f);
     support.Bores = {bore.get()};
-    GuideDesign design;
+    GuideRecipe design;
     design.Shape.Samples = 130;
     design.Shape.Margins.fill(4);
     design.Supports.push_back(support);

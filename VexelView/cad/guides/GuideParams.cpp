@@ -1,4 +1,4 @@
-#include "VexelView/cad/GuideParams.h"
+#include "VexelView/cad/guides/GuideParams.h"
 
 #include "foundation/settings/xIni.h"
 

@@ -16,3 +16,6 @@ struct PlannedSleeve {
 
 /// Of all implants and pins that are shown. Fails, and names them, when some have no sleeve.
 Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form);
+
+/// The sleeves as the geometry needs them.
+std::vector<GuideSupport> SupportsOf(const std::vector<PlannedSleeve>& sleeves);

@@ -1,24 +1,15 @@
-#include "VexelView/cad/GuideTools.h"
+#include "VexelView/cad/guides/GuideTools.h"
 
-#include "VexelCAD/document/objects/xMeshLabelUndo.h"
-#include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
-#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
-std::vector<GuideSupport> SupportsOf(const std::vector<PlannedSleeve>& sleeves) {
-    std::vector<GuideSupport> supports;
-    for (const PlannedSleeve& planned : sleeves) supports.push_back(planned.Support);
-    return supports;
-}
-
-GuideTools::GuideTools(const std::vector<PlannedSleeve>& sleeves, std::function<xMeshLabel*()> guide)
-    : m_sleeves(sleeves), m_guide(std::move(guide)) {
+GuideTools::GuideTools(const std::vector<PlannedSleeve>& sleeves, std::function<xMeshLabel*()> guide, Change change)
+    : m_sleeves(sleeves), m_guide(std::move(guide)), m_change(std::move(change)) {
     m_params.RoundWindow.InvokeCallback = [this] { Start(xVolumeImpressionWidget::CylinderKind); };
     m_params.AddText.InvokeCallback = [this] {
         Start(xVolumeAddTextWidget::Kind);
@@ -51,7 +42,8 @@ void GuideTools::TakeText(const QString& text, xPolyData* letters, bool engraved
     copy->DeepCopy(letters);
     // The drag that placed it must be over before the progress window opens.
     dispatch([this, text, copy, engraved] {
-        Change(QObject::tr("Add Text"), {{text.toStdString(), copy.get(), engraved}}, {});
+        m_change(QObject::tr("Add Text"),
+                 GuideWorkflow::WorkInto(SupportsOf(m_sleeves), {{text.toStdString(), copy.get(), engraved}}, {}));
     });
 }
 
@@ -69,21 +61,5 @@ void GuideTools::AddSleeveIndex() {
             QObject::tr("The library doesn't tell how many sides the connections of these implants have."),
             QObject::tr("Sleeve Index"));
     else
-        Change(QObject::tr("Sleeve Index"), {}, indexes);
-}
-
-void GuideTools::Change(const QString& step, const std::vector<GuideText>& texts,
-                        const std::vector<SleeveIndex>& indexes) {
-    xMeshLabel* const guide = m_guide();
-    if (!guide) return;
-    const auto made = RunWithProgress(
-        step, [&](Job& job) { return FinishGuide(guide->GetMesh(), SupportsOf(m_sleeves), texts, indexes, job); });
-    if (!made) {
-        if (made.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(made.error().text), step);
-        return;
-    }
-    xDocument::GetUndoManager()->PushPop(guide, std::make_unique<xMeshLabelUpdateUndo>(guide, made->get()), step,
-                                         TUndoEvent::Refresh);
-    xDocument::GetDocumentState()->SceneRefresh();
+        m_change(QObject::tr("Sleeve Index"), GuideWorkflow::WorkInto(SupportsOf(m_sleeves), {}, indexes));
 }

@@ -1,4 +1,4 @@
-#include "VexelView/cad/GuideSupports.h"
+#include "VexelView/cad/guides/GuideSupports.h"
 
 #include <QStringList>
 
@@ -73,4 +73,10 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
                         .arg(wider.join(", "))
                         .toStdString());
     return found;
+}
+
+std::vector<GuideSupport> SupportsOf(const std::vector<PlannedSleeve>& sleeves) {
+    std::vector<GuideSupport> supports;
+    for (const PlannedSleeve& planned : sleeves) supports.push_back(planned.Support);
+    return supports;
 }

@@ -3,8 +3,9 @@
 #include <functional>
 
 #include "VexelCAD/document/observers/DocumentTypes.h"
-#include "VexelView/cad/GuideParams.h"
-#include "VexelView/cad/GuideSupports.h"
+#include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
+#include "VexelView/cad/guides/GuideParams.h"
+#include "VexelView/cad/guides/GuideSupports.h"
 #include "foundation/dispatch/dispatch.h"
 
 class xMeshLabel;
@@ -13,21 +14,19 @@ class xMeshLabel;
 /// step that can be undone, and leaves the sleeves held and their bores free.
 class GuideTools : public qv::enable_dispatch_t {
 public:
-    /// The sleeves are those that the guide was made with, and have to outlive this.
-    GuideTools(const std::vector<PlannedSleeve>& sleeves, std::function<xMeshLabel*()> guide);
+    using Change = std::function<void(const QString& step, const Act<GuideDesign>& act)>;
+    /// The sleeves have to outlive this.
+    GuideTools(const std::vector<PlannedSleeve>& sleeves, std::function<xMeshLabel*()> guide, Change change);
 
-    QObject* Params() { return &m_params; }
+    TFreeFormToolsWidgetParams& Params() { return m_params; }
 
 private:
     void Start(TTool tool);
     void TakeText(const QString& text, xPolyData* letters, bool engraved);
     void AddSleeveIndex();
-    void Change(const QString& step, const std::vector<GuideText>& texts, const std::vector<SleeveIndex>& indexes);
 
     const std::vector<PlannedSleeve>& m_sleeves;
     std::function<xMeshLabel*()> m_guide;
+    Change m_change;
     TFreeFormToolsWidgetParams m_params;
 };
-
-/// The sleeves as the geometry needs them.
-std::vector<GuideSupport> SupportsOf(const std::vector<PlannedSleeve>& sleeves);

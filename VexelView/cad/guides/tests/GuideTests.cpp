@@ -5,17 +5,35 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
-#include "VexelView/cad/TGuideWizard.h"
+#include "VexelView/cad/guides/GuidePage.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/project/TPlannerProject.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 
 namespace {
 
+constexpr std::array<int, 3> voxels{100, 100, 80};
+
+void Press(TMainForm& form, const char* button) {
+    auto* const found = form.findChild<QToolButton*>(button);
+    ASSERT_TRUE(found && found->isEnabled()) << button;
+    found->click();
+    kit::Settle(20000);
+}
+
+void Open(TMainForm& form, TabWidgetTab tab) {
+    form.MainTabWidget->getTabButton(tab)->click();
+    kit::Settle(20000);
+}
+
 void Register() {
+    RegisterProject();
     RegisterCadModule();
+    RegisterWorkflowPage();
     RegisterGuideDesign();
 }
 
@@ -95,4 +113,52 @@ TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
     const ml::vec3d side = normalized(cross(up, {0, 1, 0}));
     EXPECT_TRUE(body->hits({crest + up * 30., -up}, 0, 50).empty());
     EXPECT_FALSE(body->hits({crest + side * 4. + up * 30., -up}, 0, 50).empty());
+}
+
+TEST(Design, IsThereAgainWhenThePlanIsOpened) {
+    Register();
+    const Program program;
+    const QTemporaryDir folder;
+    const auto objects = [](TMainForm& form) {
+        std::vector<std::pair<TCADObjectType, unsigned long long>> found;
+        for (const auto& object : xVexelCADPlanner::Of(form)->GetDocument().GetVisualObjects())
+            found.emplace_back(object->GetType(), object->GetMesh()->GetHash(0));
+        return found;
+    };
+    const auto tool = [] {
+        return dynamic_cast<xDrawSurgicalGuideWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    };
+    std::vector<std::pair<TCADObjectType, unsigned long long>> designed;
+    std::vector<ml::vec3d> region;
+    {
+        const OpenWindow window({1366, 768}, voxels, 1.2);
+        window->SetProject(folder.path() + '/', {});
+        ASSERT_TRUE(planmesh::Add(*window, *MakeArch({.triangles = 20'000}), "Anatomy", Qt::white));
+        Open(*window, TabWidgetTab::GuideDesign);
+        Press(*window, "nextButton");
+        ASSERT_TRUE(tool());
+        const auto points = tool()->GetSurface()->GetMesh()->Points();
+        for (const std::size_t i : {0, 400, 900}) region.emplace_back(points[i]);
+        tool()->GetArea().GetCurve().SetControlPoints(region, true);
+        designed = objects(*window);
+        EXPECT_EQ(designed.size(), 2u);
+        window->LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+        kit::Settle();
+        EXPECT_TRUE(window->Project->ShouldProjectBeSaved());
+        ASSERT_TRUE(window->SaveProjectFile("plan"));
+        EXPECT_FALSE(window->Project->ShouldProjectBeSaved());
+    }
+    const OpenWindow window({1366, 768}, voxels, 1.2);
+    ASSERT_TRUE(window->Project->LoadProjectFile(folder.filePath("plan.pr"), {}));
+    EXPECT_FALSE(window->Project->ShouldProjectBeSaved());
+    Open(*window, TabWidgetTab::GuideDesign);
+    EXPECT_EQ(objects(*window), designed) << "and at the step where it was left";
+    kit::Save(*window, "design-opened");
+    ASSERT_TRUE(tool());
+    EXPECT_EQ(tool()->GetArea().GetCurve().GetControlPoints(), region);
+    EXPECT_FALSE(window->Project->ShouldProjectBeSaved()) << "it was only looked at";
+    Press(*window, "prevButton");
+    EXPECT_FALSE(tool());
+    Press(*window, "nextButton");
+    ASSERT_TRUE(tool());
 }

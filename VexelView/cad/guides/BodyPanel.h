@@ -1,0 +1,28 @@
+#pragma once
+
+#include "VexelView/cad/guides/GuidePanel.h"
+#include "VexelView/cad/guides/GuideTools.h"
+
+enum class TAreaSelectionMode : int;
+class xDrawSurgicalGuideWidget;
+
+/// The second step: the region that the guide covers, its body, and what is worked into it.
+class BodyPanel : public GuidePanel {
+    Q_OBJECT
+
+public:
+    BodyPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent);
+    ~BodyPanel() override;
+
+private:
+    void StartTool(TAreaSelectionMode mode);
+    void FollowTool();
+    bool ProposeRegion();
+    void CreateGuide();
+    GuideRecipe Recipe();
+    void ShowGuide();
+    xDrawSurgicalGuideWidget* Tool() const;
+
+    TGuideWidgetParams m_params;
+    GuideTools m_tools;
+};

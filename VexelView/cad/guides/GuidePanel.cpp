@@ -1,0 +1,91 @@
+#include "VexelView/cad/guides/GuidePanel.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/xError.h"
+
+TImplant* FindGuideScan(const TMainForm& form) {
+    TImplant* found = nullptr;
+    for (TImplant* const object : planmesh::All(form)) {
+        if (object->isTrackedObject()) continue;
+        if (object->GetName() == "Anatomy") return object;
+        if (!found || object->GetPolyObjectVTK()->Mesh().Triangles().size() >
+                          found->GetPolyObjectVTK()->Mesh().Triangles().size())
+            found = object;
+    }
+    return found;
+}
+
+QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form) {
+    if (!design.Mesh(GuideWorkflow::Guide)) return {};
+    return guideplan::Changes(design.plan, static_cast<const TItem3DCollection&>(*form.Item3DCollection));
+}
+
+GuidePanel::GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_form(form), m_items(new QVBoxLayout(this)) {
+    m_items->setContentsMargins(0, 0, 0, 0);
+    m_notice = page::Text(m_items, "lblOutdated", {});
+    m_notice->setWordWrap(true);
+    if (auto sleeves = GuideSupports(form)) m_sleeves = std::move(*sleeves);
+    m_bodies.emplace(*xDocument::GetInstance(), m_sleeves);
+    ShowOutdated();
+    LookAtTeeth();
+}
+
+/// An upper jaw is seen from below.
+void GuidePanel::LookAtTeeth() const {
+    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    const ml::vec3d out = Design().direction;
+    if (view && dot(ml::vec3d(view->GetCamera()->GetDirectionOfProjection()), out) > 0)
+        view->SetViewOrientation(out.z > 0 ? TViewOrientation::Top : TViewOrientation::Bottom);
+}
+
+GuidePanel::~GuidePanel() = default;
+
+bool GuidePanel::Change(const QString& what, const std::vector<Act<GuideDesign>>& acts) {
+    const Status done = m_workflow.Change(what, acts);
+    if (!done && done.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(done.error().text), what);
+    return done.has_value();
+}
+
+bool GuidePanel::UpdateSleeves() {
+    auto sleeves = GuideSupports(m_form);
+    if (!sleeves) return xError::ShowError(QString::fromStdString(sleeves.error().text), tr("Surgical Guide")), false;
+    m_sleeves = std::move(*sleeves);
+    return true;
+}
+
+MeshPtr GuidePanel::FindChangedScan() const {
+    const TImplant* const scan = FindGuideScan(m_form);
+    if (!scan) return nullptr;
+    const MeshPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
+    const GuideDesign design = Design();
+    xPolyData* const known = design.Mesh(Roles::Model);
+    return known && known->GetHash(0) == surface->GetHash(0) ? nullptr : surface;
+}
+
+void GuidePanel::ShowOutdated() {
+    const QStringList changes = FindGuideChanges(Design(), m_form);
+    for (const Role& role : {Roles::Model, GuideWorkflow::Undercut})
+        if (xMeshLabel* const jaw = Find(role)) jaw->SetColor(xColor(0.93f, 0.83f, 0.62f), false);
+    m_notice->setVisible(!changes.isEmpty());
+    m_notice->setText(tr("The guide is outdated. Changed since it was created: %1").arg(changes.join(", ")));
+    if (xMeshLabel* const guide = Find(GuideWorkflow::Guide))
+        guide->SetColor(changes.isEmpty() ? xColor::Palette(TCADObjectType::Guide) : xColor(0.8f, 0.2f, 0.2f), false);
+}
+
+void GuidePanel::AddControls(QObject& params) {
+    m_items->addWidget(m_controls.emplace_back(new TActiveToolWidget(&params, this)));
+}

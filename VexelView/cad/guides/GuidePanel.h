@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QWidget>
+#include <optional>
+
+#include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
+#include "VexelView/cad/guides/PlanBodies.h"
+#include "foundation/dispatch/dispatch.h"
+
+class QLabel;
+class QVBoxLayout;
+class TActiveToolWidget;
+class TImplant;
+class TMainForm;
+class xMeshLabel;
+
+/// The scan that guides are made on: the one named after the anatomy, or else the largest. Null without one.
+TImplant* FindGuideScan(const TMainForm& form);
+/// What changed in the plan since the guide was made, by name.
+QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form);
+
+/// What the panels of both steps have in common: the plan's bodies beside the design, and a line that tells when the
+/// plan has moved on.
+class GuidePanel : public QWidget, public qv::enable_dispatch_t {
+    Q_OBJECT
+
+protected:
+    GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent);
+    ~GuidePanel() override;
+
+    GuideDesign Design() const { return m_workflow.Take().front(); }
+    xMeshLabel* Find(const Role& role) const { return m_workflow.Find({role, 0}); }
+    /// As one step of undo. Tells why it can't be done.
+    bool Change(const QString& what, const std::vector<Act<GuideDesign>>& acts);
+    /// The plan's sleeves as they are now; tells which are missing.
+    bool UpdateSleeves();
+    /// The scan as it is in the plan now, when the design has another one; otherwise null.
+    MeshPtr FindChangedScan() const;
+    void ShowOutdated();
+    void AddControls(QObject& params);
+
+    Reconstruction<GuideDesign>& m_workflow;
+    TMainForm& m_form;
+    std::vector<PlannedSleeve> m_sleeves;
+    QVBoxLayout* m_items;
+    std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
+
+private:
+    void LookAtTeeth() const;
+
+    std::optional<PlanBodies> m_bodies;
+    QLabel* m_notice;
+};

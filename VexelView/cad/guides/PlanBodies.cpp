@@ -1,0 +1,29 @@
+#include "VexelView/cad/guides/PlanBodies.h"
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+
+PlanBodies::PlanBodies(xDocument& document, const std::vector<PlannedSleeve>& sleeves) : m_document(document) {
+    constexpr TCADObjectType implant{22}, pin{33}, sleeve{35};
+    for (const PlannedSleeve& planned : sleeves) {
+        Add(planned, planned.IsPin ? pin : implant, planned.Body.get(), xColor(0.62f, 0.71f, 0.78f));
+        Add(planned, sleeve, planned.Sleeve.get(), xColor(0.85f, 0.7f, 0.25f));
+    }
+}
+
+PlanBodies::~PlanBodies() {
+    for (const int id : m_ids)
+        if (xVisualObject* const object = m_document.GetVisualObjectById(id))
+            m_document.DeleteVisualObject(object, false);
+}
+
+void PlanBodies::Add(const PlannedSleeve& planned, TCADObjectType type, xPolyData* mesh, const xColor& color) {
+    if (!mesh) return;
+    auto label = std::make_shared<xMeshLabel>(QString::fromStdString(planned.Support.Name), type,
+                                              m_document.GetFirstAvailableObjectId(), mesh);
+    label->SetColor(color, false);
+    label->SetPickable(false, false);
+    label->SetDisableSave(true);
+    m_ids.push_back(label->GetId());
+    m_document.AddVisualObject(label, false);
+}
