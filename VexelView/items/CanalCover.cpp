@@ -1,6 +1,7 @@
 // Where the plan knows the canals of the lower jaw.
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "foundation/settings/xIni.h"
@@ -18,7 +19,8 @@ bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
     const bool isPin = pin.GetType() == _PIN_OBJECT;
     if (isPin ? Host().IsMaxillaOrientation() : pin.Pose().Axis.v[2] < 0) return true;
     if (ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) != 1) return false;
-    const double middle = Midline();
+    const double middle = Midline(), near = Host().Volume()->ConvertScalar_mm_3D({2}).units;
+    const bool molar = TTeethUtil::ToFdi(pin.GetName()) % 10 > 5;
     const double back = std::max(pin.GetRotateOrigin(TurnAbout::Top).v[1], pin.GetRotateOrigin(TurnAbout::Bottom).v[1]);
     for (const TNerve* const nerve : Live<TNerve>()) {
         // Further objects can be anything.
@@ -26,9 +28,9 @@ bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
         if (!nerve->IsVisible() || !nerve->WarningTube()) continue;
         const auto& line = nerve->GetSpline()->Points();
         if ((line[line.size() / 2].v[0] < middle) != (pin.GetOrigin().v[0] < middle)) continue;
-        // The canal ends in front of the jaw's teeth, but behind them it goes on.
-        const auto end = std::ranges::max_element(line, {}, [](const VolumePoint& p) { return p.v[1]; });
-        if (back <= end->v[1] + Host().Volume()->ConvertScalar_mm_3D({2}).units) return true;
+        // In front the canal ends below the premolars, behind it goes on.
+        const auto [front, end] = std::ranges::minmax_element(line, {}, [](const VolumePoint& p) { return p.v[1]; });
+        if (back <= end->v[1] + near && (!molar || back >= front->v[1] - near)) return true;
     }
     return false;
 }

@@ -81,7 +81,7 @@ public:
     std::vector<TPin*> WithoutSleeve() const;
     bool CheckIfSleevesAreAssigned() const { return WithoutSleeve().empty(); }
     bool CheckIfSleevesAreManuallyChanged() const;
-    /// False in a lower jaw whose nerve isn't traced on that side, or not as far back.
+    /// False in a lower jaw whose nerve isn't traced on that side, or not beside the item.
     bool IsNerveChecked(const TPin& pin) const;
 
     // The direction by which implants are judged: that of the main implant, or straight out of the jaw.

@@ -108,6 +108,13 @@ TEST(Plan, CallsNothingSafeThatWasNotChecked) {
     canal->SetPoints(front);
     window.Items.CheckForImplantCollisions();
     EXPECT_FALSE(left->IsNerveChecked());
+    // Nor does one that begins behind a molar.
+    std::vector<VolumePoint> rear = window.Along(PlanWindow::Truth().leftCanal.centre, 12);
+    rear.resize(5);
+    canal->SetPoints(rear);
+    left->SetName("36");
+    window.Items.CheckForImplantCollisions();
+    EXPECT_FALSE(left->IsNerveChecked());
 }
 
 TEST(Plan, InventsNoSleeve) {
