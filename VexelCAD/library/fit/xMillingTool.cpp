@@ -152,8 +152,8 @@ void Mill(const shape& tool, const vec3d& tip, const ml::voxel::grid& grid, floa
 
 }  // namespace
 
-Status xMillingTool::MakeRoom(vtkImageData* distances, vtkTransform* place, xPolyData* mesh, float offset,
-                              Job& job) const {
+Status xMillingTool::MakeRoom(vtkImageData* distances, vtkTransform* place, xPolyData* mesh, float offset, Job& job,
+                              xPolyData* whole) const {
     if (!distances || distances->GetNumberOfPoints() == 0 || distances->GetScalarType() != VTK_FLOAT ||
         distances->GetNumberOfScalarComponents() != 1)
         return Fail(Failure::Kind::BadInput, "There is no volume of distances to mill.");
@@ -161,11 +161,13 @@ Status xMillingTool::MakeRoom(vtkImageData* distances, vtkTransform* place, xPol
     if (!(Diameter > 0) || !(Roundness >= 0 && Roundness <= 1) || !(length(Axis) > 0))
         return Fail(Failure::Kind::BadInput, "The milling tool has no valid shape.");
 
-    const xPolyDataPtr surface = MakePolyData();  // in the volume's frame
+    const xPolyDataPtr surface = MakePolyData(), body = MakePolyData();  // in the volume's frame
     surface->DeepCopy(mesh);
+    body->DeepCopy(whole ? whole : mesh);
     shape tool{Diameter / 2., Diameter / 2. * Roundness, normalized(Axis)};
     if (place) {
         surface->TransformPoints(place, true);
+        body->TransformPoints(place, true);
         vtkNew<vtkTransform> back;
         back->SetMatrix(place->GetMatrix());
         back->Inverse();
@@ -173,8 +175,8 @@ Status xMillingTool::MakeRoom(vtkImageData* distances, vtkTransform* place, xPol
     }
     const auto wide = static_cast<float>(2 * tool.radius + std::abs(offset));
     vtkNew<vtkImageData> around;
-    const int samples = std::clamp(xVolumeLibrary::EstimateVolumeSamples(surface.get(), tool.radius / 6), 40, 300);
-    const auto filled = xVolumeLibrary::MeshVolumeOffset(surface.get(), around, wide, true, wide, samples, {}, job);
+    const int samples = std::clamp(xVolumeLibrary::EstimateVolumeSamples(body.get(), tool.radius / 6), 40, 300);
+    const auto filled = xVolumeLibrary::MeshVolumeOffset(body.get(), around, wide, true, wide, samples, {}, job);
     if (!filled) return tl::unexpected(filled.error());
 
     const placer places(tool, around, offset);

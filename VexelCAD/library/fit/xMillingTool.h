@@ -17,7 +17,8 @@ struct xMillingTool {
 
     /// Adds to a volume of signed distances, negative on the tool's side, what the tool has to take away so that it
     /// reaches each place of the surface, moved outwards by `offset`. Places that look towards the shaft don't count.
-    /// `place`, if any, leads from the volume to the surface. After a cancel the volume is as it was.
+    /// `place`, if any, leads from the volume to the surface. When the surface is only a part of what the restoration
+    /// goes over, `whole` is all of it. After a cancel the volume is as it was.
     Status MakeRoom(vtkImageData* distances, vtkTransform* place, xPolyData* surface, float offset,
-                    Job& job = Job::Silent()) const;
+                    Job& job = Job::Silent(), xPolyData* whole = nullptr) const;
 };

@@ -1,7 +1,5 @@
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
 
-#include <algorithm>
-
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
@@ -13,8 +11,6 @@ namespace {
 
 using ml::csg::edit_mesh;
 
-constexpr float LeastCrease = 0.5f;  // mm: what reaches further is no roughness, however long the edges are to be
-
 /// edit(mesh, round, surface) makes one round.
 template <class Edit>
 Status Rework(xPolyData* in, double length, std::vector<unsigned char>& protection, xPolyData* out, int rounds,
@@ -25,7 +21,7 @@ Status Rework(xPolyData* in, double length, std::vector<unsigned char>& protecti
         if (!mesh) return mesh;
         mesh->job = &job;
         for (const int p : held) mesh->flags[p] |= edit_mesh::locked;
-        find_creases(*mesh, std::min(static_cast<float>(length), LeastCrease));
+        find_creases(*mesh, static_cast<float>(length));
         ml::csg::surface_walk surface(*mesh);
         for (int round = 0; round < rounds; ++round) {
             if (job.IsCancelled()) return Cancelled();

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// How the inside of a crown sits on its stump, and what its edge looks like. Lengths in mm.
+struct TMilledBottomParams {
+    float TightHeight = 1;  ///< width of the band along the margin that has no cement gap
+    float Offset = 0.03f;   ///< the cement gap above that band
+    float TightOffset = 0;  ///< the gap within it
+    bool ApplyTool = true;  ///< more room where the milling tool can't follow the stump
+    bool FlatTool = false;  ///< the tool has a flat end
+    float ToolDiameter = 1.04f;
+    float ToolRoundness = 0.2f;  ///< radius of the tool's rim as a share of its own
+    bool AllowUndercuts = false;
+    float UndercutUpTo = 0.1f;       ///< how deep undercuts may stay when they are allowed
+    float HorizontalOffset = 0.15f;  ///< the edge: straight outwards from the margin,
+    float Angle = 1.0471976f;        ///< then rising by this angle in radians
+    float AngledLength = 0.3f;       ///< for this length,
+    float VerticalOffset = 0.01f;    ///< then along the direction
+    float MinimalThickness = 0.4f;   ///< of the finished crown, from half a millimetre above the margin on
+    bool operator==(const TMilledBottomParams&) const = default;
+};
+
+/// Making a crown, from the prepared surface of a tooth to the closed body. Everything lies in the frame of the scan.
+/// `prepared` is what the margin line encloses of the scan, with its top; its border is the margin. `direction` leads
+/// out of the tooth; the crown comes off along it. Inputs are only read.
+namespace crowns {
+
+/// The direction in which the crown comes off most easily, near `start`, which leads out of the tooth.
+Result<ml::vec3f> FindInsertionDirection(xPolyData* prepared, const ml::vec3f& start, Job& job = Job::Silent());
+
+/// The surface on which the crown sits, and around it the crown's edge. It faces the crown, and its border is where the
+/// outside begins. Fails when the stump holds the crown back.
+Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const ml::vec3f& direction, const TMilledBottomParams& params,
+                                     Job& job = Job::Silent());
+
+/// The outside of a crown, drawn down to the bottom's border, on which its own then lies. A closed crown is opened
+/// first. `preservation`: the larger, the less of the crown's shape changes (0 to 1).
+Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const ml::vec3f& direction,
+                                float preservation = 0.8f, Job& job = Job::Silent());
+
+/// What the outside has to leave free, so that the crown is nowhere thinner.
+Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const ml::vec3f& direction, float thickness,
+                                          Job& job = Job::Silent());
+
+struct FinishedCrown {
+    xPolyDataPtr body;  ///< closed, in one piece, facing outwards
+    float thinnest;     ///< its thinnest wall, measured where it stands clear of the edge
+};
+
+/// `outside` comes from MergeCrown and may have been changed since. Where it is thinner than `thickness` it grows
+/// outwards; 0 leaves it as it is.
+Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const ml::vec3f& direction, float thickness,
+                                  Job& job = Job::Silent());
+
+}  // namespace crowns

@@ -1,0 +1,141 @@
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/facing.h"
+#include "VexelCAD/library/bottoms/outside.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+namespace crowns {
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// How far above the crown's edge walls reach their full thickness.
+constexpr float Ramp = 0.25f;
+
+std::vector<std::array<int, 2>> Closed(int count) {
+    std::vector<std::array<int, 2>> ends(count);
+    for (int i = 0; i < count; ++i) ends[i] = {i, (i + 1) % count};
+    return ends;
+}
+
+/// The way from a crown's inside to places on its outside.
+class walls {
+public:
+    explicit walls(const sheet& inside, std::span<const vec3f> rim)
+        : m_tree(inside.points, inside.triangles),
+          m_normals(inside.points, inside.triangles),
+          m_edge(rim, Closed(static_cast<int>(rim.size()))) {}
+
+    /// How much of its thickness the wall has so near to the crown's edge.
+    float Share(const vec3f& p) const {
+        const auto away = m_edge.closest(p, Ramp * Ramp);
+        return away ? std::sqrt(away.distance2) / Ramp : 1;
+    }
+    struct wall {
+        float thickness;  ///< negative where the outside lies within the tooth
+        vec3f foot, way;
+    };
+    wall At(const vec3f& p) const {
+        const auto near = m_tree.closest(p);
+        const vec3f up = normalized(m_normals.At(near.id, near.where)), way = p - near.point;
+        const float distance = std::sqrt(near.distance2);
+        if (m_normals.IsOnBorder(near.id, near.where))
+            return {distance, near.point, distance > 0 ? way / distance : vec3f()};
+        const float side = dot(way, up) < 0 ? -1.f : 1.f;
+        return {side * distance, near.point, distance > 1e-4f ? way * (side / distance) : up};
+    }
+
+private:
+    ml::rtree::triangles m_tree;
+    facing m_normals;
+    ml::rtree::segments m_edge;
+};
+
+/// Moves points that are too near to the inside away from it. Some come further from the edge on their way, where the
+/// wall has to be thicker still.
+void Thicken(sheet& outside, const walls& inside, float thickness) {
+    ml::alg::parallel_for(
+        static_cast<long>(outside.points.size()),
+        [&](long i) {
+            vec3f& p = outside.points[i];
+            for (int step = 0; step < 20; ++step) {
+                const float wanted = thickness * inside.Share(p);
+                const walls::wall now = inside.At(p);
+                if (now.thickness >= wanted - 1e-4f) return;
+                p = now.foot + now.way * wanted;
+            }
+        },
+        64);
+}
+
+float Thinnest(const sheet& outside, const walls& inside) {
+    return ml::alg::parallel_reduce(
+        static_cast<long>(outside.points.size()), ml::rtree::Anywhere,
+        [&](long begin, long end, float least) {
+            for (long i = begin; i < end; ++i)
+                if (inside.Share(outside.points[i]) == 1)
+                    least = std::min(least, inside.At(outside.points[i]).thickness);
+            return least;
+        },
+        [](float a, float b) { return std::min(a, b); }, 256);
+}
+
+}  // namespace
+
+Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const vec3f& direction, float thickness,
+                                  Job& job) {
+    if (!outside || !outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
+    if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
+    sheet inside(bottom), body(outside);
+    const loop border = LongestBorder(inside);
+    const std::vector<vec3f> rim = inside.At(border);
+    SnapTo(body, rim);
+
+    // The border may have been changed by hand.
+    const auto sorted = [](std::vector<vec3f> row) {
+        std::sort(row.begin(), row.end(),
+                  [](const vec3f& a, const vec3f& b) { return std::tie(a.x, a.y, a.z) < std::tie(b.x, b.y, b.z); });
+        return row;
+    };
+    if (sorted(body.At(LongestBorder(body))) != sorted(rim)) {
+        const upright frame(direction, vec3d(bottom->GetPointsCenter()));
+        std::vector<vec3f> upright_rim = rim;
+        frame.In(upright_rim);
+        frame.In(body.points);
+        Result<sheet> drawn = DrawToRim(body, upright_rim, 1, job);
+        if (!drawn) return tl::unexpected(drawn.error());
+        body = std::move(*drawn);
+        frame.Out(body.points);
+        SnapTo(body, rim);
+    }
+    const walls within(inside, rim);
+    if (thickness > 0) {
+        Thicken(body, within, thickness);
+        SnapTo(body, rim);
+    }
+    const float thinnest = Thinnest(body, within);
+
+    const int first = static_cast<int>(body.points.size());
+    body.points.insert(body.points.end(), inside.points.begin(), inside.points.end());
+    for (const auto& [a, b, c] : inside.triangles) body.triangles.push_back({a + first, c + first, b + first});
+    xPolyDataPtr solid = body.ToMesh();
+    ml::vtk::poly::merge_points(solid.get(), solid.get(), false);
+    const sheet closed(solid.get());
+    if (CountBorders(closed) > 0)
+        return Fail(Failure::Kind::NoResult, "The crown's outside and inside don't meet everywhere.");
+    if (solid->GetNumberOfRegions() != 1)
+        return Fail(Failure::Kind::NoResult, "The crown would fall into several pieces.");
+    if (solid->ComputeVolume() <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
+    if (xMeshLibrary::IsSelfIntersecting(solid.get(), job))
+        return Fail(Failure::Kind::NoResult, "The crown's outside passes through its inside.");
+    if (job.IsCancelled()) return Cancelled();
+    return FinishedCrown{std::move(solid), thinnest};
+}
+
+}  // namespace crowns

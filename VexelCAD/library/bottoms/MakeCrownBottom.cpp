@@ -1,0 +1,164 @@
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/outside.h"
+#include "VexelCAD/library/bottoms/room.h"
+#include "VexelCAD/library/cut/scalar_cutter.h"
+#include "VexelCAD/library/deform/ComputeDistanceField.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/remesh/Decimate.h"
+
+namespace crowns {
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// How far from the margin the surface is built anew.
+constexpr float Seam = 0.12f;
+
+/// The part of the surface within the margin, up to a little before it.
+Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin) {
+    std::vector<std::array<int, 2>> ends;
+    for (int i = 0; i < static_cast<int>(margin.size()); ++i)
+        ends.push_back({i, (i + 1) % static_cast<int>(margin.size())});
+    const ml::rtree::segments line(margin, ends);
+    std::vector<float> away(surface.points.size(), 2 * Seam);
+    ml::alg::parallel_for(
+        static_cast<long>(away.size()),
+        [&](long i) {
+            if (const auto near = line.closest(surface.points[i], 4 * Seam * Seam)) away[i] = std::sqrt(near.distance2);
+        },
+        64);
+    const xPolyDataPtr mesh = surface.ToMesh(), inner = MakePolyData();
+    ml::vtk::poly::scalar_cutter cutter;
+    if (const Status cut = cutter.build<float>(mesh.get(), away, Seam); !cut) return tl::unexpected(cut.error());
+    inner->ShallowCopy(cutter.take(ml::csg::classification::above, false).mesh);
+    return HighestPiece(sheet(inner.get()));
+}
+
+/// The crown's edge: from the margin outwards and up.
+void AddEdge(sheet& bottom, const loop& margin, const TMilledBottomParams& params) {
+    const int n = static_cast<int>(margin.size());
+    std::vector<vec3f> outwards(n);
+    for (int i = 0; i < n; ++i) {
+        const vec3f along = bottom.points[margin[(i + 1) % n]] - bottom.points[margin[(i + n - 1) % n]];
+        outwards[i] = normalized(vec3f(along.y, -along.x, 0));
+    }
+    for (int pass = 0; pass < 10; ++pass) {
+        const auto before = outwards;
+        for (int i = 0; i < n; ++i) {
+            vec3f mean;
+            for (int k = -5; k <= 5; ++k) mean += before[((i + k) % n + n) % n];
+            outwards[i] = normalized(mean);
+        }
+    }
+    loop from = margin;
+    const auto step = [&](float out, float up) {
+        std::vector<vec3f> ring(n);
+        for (int i = 0; i < n; ++i) ring[i] = bottom.points[margin[i]] + outwards[i] * out + vec3f(0, 0, up);
+        const loop to = bottom.Add(ring);
+        for (int i = 0; i < n; ++i) {
+            const int next = (i + 1) % n;
+            bottom.triangles.push_back({from[i], to[i], to[next]});
+            bottom.triangles.push_back({from[i], to[next], from[next]});
+        }
+        from = to;
+    };
+    float out = std::max(params.HorizontalOffset, 0.f), up = 0;
+    if (out > 0) step(out, 0);
+    if (params.AngledLength > 0) {
+        out += std::cos(params.Angle) * params.AngledLength;
+        up += std::sin(params.Angle) * params.AngledLength;
+        step(out, up);
+    }
+    if (params.VerticalOffset > 0) step(out, up + params.VerticalOffset);
+}
+
+/// The surface that covers a stump with the gap of the parameters; its border is the margin, whose ids come along.
+struct cover {
+    sheet surface;
+    loop margin;
+};
+Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spacing, Job& job) {
+    if (CountBorders(stump) > 1) {
+        const xPolyDataPtr whole = stump.ToMesh();
+        if (const Status filled = xMeshLibrary::FillAllHoles(whole.get(), 0, false, false, true, job); !filled)
+            return tl::unexpected(filled.error());
+        stump = sheet(whole.get());
+    }
+    const loop margin = LongestBorder(stump);
+    if (margin.size() < 8) return Fail(Failure::Kind::BadInput, "The prepared tooth has no margin.");
+    double facing = 0;
+    for (const auto& [a, b, c] : stump.triangles)
+        facing += cross(stump.points[b] - stump.points[a], stump.points[c] - stump.points[a]).z;
+    if (facing <= 0) return Fail(Failure::Kind::BadInput, "The insertion direction leads into the tooth.");
+
+    std::vector<float> away;
+    xMeshLibrary::ComputeDistanceFieldFromPoints(
+        stump.ToMesh().get(), std::vector<long long>(margin.begin(), margin.end()), away, params.TightHeight + 0.6f);
+    if (away.size() != stump.points.size())
+        return Fail(Failure::Kind::BadInput, "The surface of the prepared tooth is damaged.");
+
+    const Result<room> free = room::Make(stump, margin, away, params, spacing, job);
+    if (!free) return tl::unexpected(free.error());
+    const float allowed = std::max(params.UndercutUpTo, 0.1f);
+    const auto held =
+        std::count_if(margin.begin(), margin.end(), [&](int id) { return free->At(stump.points[id]) < -allowed; });
+    if (held > 0)
+        return Fail(Failure::Kind::NoResult, "The crown can't come off in this direction: the stump overhangs " +
+                                                 std::to_string(std::max<long>(1, 100 * held / long(margin.size()))) +
+                                                 " % of its margin.");
+
+    Result<sheet> inner = Trim(free->Surface(), stump.At(margin));
+    if (!inner) return tl::unexpected(inner.error());
+    if (job.IsCancelled()) return Cancelled();
+    job.Report(0.8);
+    const xPolyDataPtr mesh = inner->ToMesh();
+    if (const auto done = xMeshLibrary::Decimate(mesh.get(), mesh.get(), 0.7f, 1, true, job); !done)
+        return tl::unexpected(done.error());
+
+    cover made{sheet(mesh.get()), {}};
+    const loop seam = LongestBorder(made.surface);
+    if (seam.empty() || CountBorders(made.surface) != 1)
+        return Fail(Failure::Kind::NoResult, "The stump leaves no room for the inside of a crown.");
+    made.margin = made.surface.Add(stump.At(margin));
+    made.surface.Join(seam, made.margin);
+    return made;
+}
+
+}  // namespace
+
+Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction, const TMilledBottomParams& params,
+                                     Job& job) {
+    if (!prepared || !prepared->HasPointsPolys())
+        return Fail(Failure::Kind::BadInput, "There is no prepared tooth within the margin line.");
+    if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
+    const upright frame(direction, vec3d(prepared->GetPointsCenter()));
+    sheet stump(prepared);
+    frame.In(stump.points);
+    Result<cover> made = Cover(std::move(stump), params, room::Spacing, job);
+    if (!made) return tl::unexpected(made.error());
+    AddEdge(made->surface, made->margin, params);
+    frame.Out(made->surface.points);
+    job.Report(1);
+    return made->surface.ToMesh();
+}
+
+Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direction, float thickness, Job& job) {
+    if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
+    if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
+    const upright frame(direction, vec3d(bottom->GetPointsCenter()));
+    sheet stump(bottom);
+    frame.In(stump.points);
+    const TMilledBottomParams offset{.TightHeight = 0, .Offset = thickness, .ApplyTool = false};
+    Result<cover> made = Cover(std::move(stump), offset, 2 * room::Spacing, job);
+    if (!made) return tl::unexpected(made.error());
+    frame.Out(made->surface.points);
+    return made->surface.ToMesh();
+}
+
+}  // namespace crowns

@@ -1,0 +1,124 @@
+#include <vtkPoints.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/outside.h"
+#include "VexelCAD/library/cut/scalar_cutter.h"
+#include "VexelCAD/library/deform/LaplacianDeformation.h"
+#include "VexelCAD/library/mesh/MeshMeasures.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/remesh/remesh.h"
+
+namespace crowns {
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+vec3f Flat(const vec3f& p) {
+    return {p.x, p.y, 0};
+}
+
+/// What of the crown lies above the rim. A closed one is opened at its lowest place at least.
+Result<sheet> Open(const sheet& crown, std::span<const vec3f> rim) {
+    std::vector<vec3f> below;
+    for (const vec3f& p : rim) below.push_back(Flat(p));
+    const ml::rtree::points near(below);
+    float lowest = ml::rtree::Anywhere;
+    if (CountBorders(crown) == 0) {
+        for (const vec3f& p : crown.points) lowest = std::min(lowest, p.z);
+        lowest += 0.3f;
+    } else {
+        lowest = -lowest;
+    }
+    std::vector<float> above(crown.points.size());
+    ml::alg::parallel_for(
+        static_cast<long>(above.size()),
+        [&](long i) {
+            const vec3f& p = crown.points[i];
+            above[i] = p.z - std::max(lowest, rim[near.closest(Flat(p)).id].z);
+        },
+        64);
+    const xPolyDataPtr mesh = crown.ToMesh(), kept = MakePolyData();
+    ml::vtk::poly::scalar_cutter cutter;
+    if (const Status cut = cutter.build<float>(mesh.get(), above, 0); !cut) return tl::unexpected(cut.error());
+    if (cutter.empty(ml::csg::classification::above))
+        return Fail(Failure::Kind::BadInput, "The crown lies below the margin of its tooth.");
+    kept->ShallowCopy(cutter.take(ml::csg::classification::above, false).mesh);
+    return HighestPiece(sheet(kept.get()));
+}
+
+}  // namespace
+
+Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float preservation, Job& job) {
+    const loop before = LongestBorder(outside);
+    if (before.empty()) return Fail(Failure::Kind::BadInput, "The crown has no opening for its tooth.");
+    const xPolyDataPtr mesh = outside.ToMesh();
+    const float edge = xMeshLibrary::MeanEdgeLength(mesh.get(), false);
+    const ml::rtree::points near(rim);
+    float way = 0;
+    for (const int id : before) way = std::max(way, std::sqrt(near.closest(outside.points[id]).distance2));
+
+    // It ends just above the rim, so that a last row of triangles leads to the rim's own points.
+    vtkNew<vtkPoints> target;
+    for (const vec3f& p : rim) target->InsertNextPoint(p.x, p.y, p.z + 0.5f * edge);
+    const float axis[3]{0, 0, 1};
+    const float radius = std::max(2 * edge + 3 * (1 - std::clamp(preservation, 0.f, 1.f)), way);
+    xMeshLibrary::LaplacianDeformation(mesh.get(), target, axis, {.radius = radius, .bandWidth = 2});
+    if (job.IsCancelled()) return Cancelled();
+
+    sheet drawn(mesh.get());
+    const loop border = LongestBorder(drawn), end = drawn.Add(rim);
+    // Seen from above the border lies within the rim or beyond it; the band faces outwards either way.
+    drawn.Join(border, end);
+
+    const xPolyDataPtr whole = drawn.ToMesh();
+    std::vector<unsigned char> held(drawn.points.size());
+    for (std::size_t i = 0; i < held.size(); ++i) held[i] = !near.closest(drawn.points[i], 4 * radius * radius);
+    for (const int id : end) held[id] = 1;
+    using enum ml::csg::remesh_operation_t;
+    const std::array operations{split_long_edges, collapse_short_edges, flip_edges, smooth_laplacian};
+    const ml::csg::remesh_parameters parameters{.iterations = 3,
+                                                .target_edge_length = edge,
+                                                .relaxation_iterations = 10,
+                                                .relaxation_factor = 0.2f,
+                                                .flags = 7};
+    if (const Status done = ml::vtk::poly::remesh(whole.get(), whole.get(), held, operations, parameters, false, job);
+        !done)
+        return tl::unexpected(done.error());
+    return sheet(whole.get());
+}
+
+Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f& direction, float preservation,
+                                Job& job) {
+    if (!crown || !crown->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
+    if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
+    if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
+    const upright frame(direction, vec3d(bottom->GetPointsCenter()));
+    const sheet inside(bottom);
+    const std::vector<vec3f> placed = inside.At(LongestBorder(inside));
+    if (placed.empty()) return Fail(Failure::Kind::BadInput, "The inside of the crown has no border.");
+    std::vector<vec3f> rim = placed;
+    frame.In(rim);
+    sheet whole(crown);
+    frame.In(whole.points);
+
+    const Result<sheet> open = Open(whole, rim);
+    if (!open) return tl::unexpected(open.error());
+    Result<sheet> drawn = DrawToRim(*open, rim, preservation, job);
+    if (!drawn) return tl::unexpected(drawn.error());
+    frame.Out(drawn->points);
+    SnapTo(*drawn, placed);
+    return drawn->ToMesh();
+}
+
+void SnapTo(sheet& outside, std::span<const vec3f> rim) {
+    const ml::rtree::points places(rim);
+    for (const int id : LongestBorder(outside))
+        if (const auto near = places.closest(outside.points[id], 1e-6f)) outside.points[id] = rim[near.id];
+}
+
+}  // namespace crowns

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "VexelCAD/library/bottoms/sheet.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+namespace crowns {
+
+/// The piece that reaches highest along z.
+sheet HighestPiece(const sheet& surface);
+
+/// Deforms an open surface so that it ends at the rim, with the rim's points as its border. z is the direction in which
+/// the crown comes off.
+Result<sheet> DrawToRim(const sheet& outside, std::span<const ml::vec3f> rim, float preservation, Job& job);
+
+/// Border points that lie on a point of the rim, but for rounding, get its place to the bit.
+void SnapTo(sheet& outside, std::span<const ml::vec3f> rim);
+
+}  // namespace crowns

@@ -1,0 +1,151 @@
+#include "VexelCAD/library/bottoms/outside.h"
+
+#include <vtkPoints.h>
+
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+namespace crowns {
+
+using ml::vec3d;
+using ml::vec3f;
+
+sheet::sheet(xPolyData* mesh)
+    : points(mesh->Points().begin(), mesh->Points().end()),
+      triangles(mesh->Triangles().begin(), mesh->Triangles().end()) {}
+
+xPolyDataPtr sheet::ToMesh() const {
+    xPolyDataPtr mesh = MakePolyData();
+    vtkNew<vtkPoints> places;
+    places->SetNumberOfPoints(static_cast<vtkIdType>(points.size()));
+    std::copy(points.begin(), points.end(), ml::vtk::range::points(places).begin());
+    mesh->SetPoints(places);
+    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    return mesh;
+}
+
+loop sheet::Add(std::span<const vec3f> places) {
+    loop ids(places.size());
+    for (int& id : ids) id = static_cast<int>(points.size()) + static_cast<int>(&id - ids.data());
+    points.insert(points.end(), places.begin(), places.end());
+    return ids;
+}
+
+std::vector<vec3f> sheet::At(const loop& ids) const {
+    std::vector<vec3f> places;
+    places.reserve(ids.size());
+    for (const int id : ids) places.push_back(points[id]);
+    return places;
+}
+
+void sheet::Join(const loop& inner, const loop& outer) {
+    const std::size_t n = inner.size(), m = outer.size();
+    if (n < 3 || m < 3) return;
+    std::size_t first = 0;
+    for (std::size_t k = 1; k < m; ++k)
+        if (distance2(points[outer[k]], points[inner[0]]) < distance2(points[outer[first]], points[inner[0]]))
+            first = k;
+    const auto in = [&](std::size_t i) { return inner[i % n]; };
+    const auto out = [&](std::size_t k) { return outer[(first + k) % m]; };
+    for (std::size_t i = 0, k = 0; i < n || k < m;) {
+        const bool inwards = k == m || (i < n && distance2(points[in(i + 1)], points[out(k)]) <=
+                                                     distance2(points[in(i)], points[out(k + 1)]));
+        if (inwards) {
+            triangles.push_back({in(i), out(k), in(i + 1)});
+            ++i;
+        } else {
+            triangles.push_back({in(i), out(k), out(k + 1)});
+            ++k;
+        }
+    }
+}
+
+namespace {
+
+ml::topology::id_lists Borders(const sheet& surface) {
+    const ml::topology::point_poly_connectivity around(surface.triangles, static_cast<int>(surface.points.size()));
+    return ml::topology::compute_boundary_paths(surface.triangles, around);
+}
+
+}  // namespace
+
+int CountBorders(const sheet& surface) {
+    return Borders(surface).size();
+}
+
+loop LongestBorder(const sheet& surface) {
+    const auto borders = Borders(surface);
+    loop longest;
+    float most = 0;
+    for (int i = 0; i < borders.size(); ++i) {
+        const auto ids = borders[i];
+        if (ids.size() < 4 || ids.front() != ids.back()) continue;
+        float length = 0;
+        for (std::size_t k = 1; k < ids.size(); ++k)
+            length += distance(surface.points[ids[k - 1]], surface.points[ids[k]]);
+        if (length <= most) continue;
+        most = length;
+        longest.assign(ids.begin(), ids.end() - 1);
+    }
+    return longest;
+}
+
+sheet HighestPiece(const sheet& surface) {
+    const int count = static_cast<int>(surface.points.size());
+    std::vector<int> piece(count);
+    for (int i = 0; i < count; ++i) piece[i] = i;
+    const auto root = [&](int i) {
+        while (piece[i] != i) i = piece[i] = piece[piece[i]];
+        return i;
+    };
+    for (const auto& [a, b, c] : surface.triangles) {
+        piece[root(static_cast<int>(b))] = root(static_cast<int>(a));
+        piece[root(static_cast<int>(c))] = root(static_cast<int>(a));
+    }
+    int top = -1;
+    for (const auto& t : surface.triangles)
+        for (const long long id : t)
+            if (top < 0 || surface.points[id].z > surface.points[top].z) top = static_cast<int>(id);
+    sheet kept;
+    if (top < 0) return kept;
+    std::vector<int> ids(count, -1);
+    for (const auto& t : surface.triangles) {
+        if (root(static_cast<int>(t[0])) != root(top)) continue;
+        ml::triangle_ids moved;
+        for (int k = 0; k < 3; ++k) {
+            int& id = ids[t[k]];
+            if (id < 0) {
+                id = static_cast<int>(kept.points.size());
+                kept.points.push_back(surface.points[t[k]]);
+            }
+            moved[k] = id;
+        }
+        kept.triangles.push_back(moved);
+    }
+    return kept;
+}
+
+upright::upright(const vec3f& direction, const vec3d& middle) : m_middle(middle), m_z(normalized(vec3d(direction))) {
+    const vec3d other = std::abs(m_z.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0);
+    m_y = normalized(cross(m_z, other));
+    m_x = cross(m_y, m_z);
+}
+
+vec3f upright::In(const vec3f& p) const {
+    const vec3d q = vec3d(p) - m_middle;
+    return vec3f(vec3d(dot(q, m_x), dot(q, m_y), dot(q, m_z)));
+}
+
+vec3f upright::Out(const vec3f& p) const {
+    return vec3f(m_middle + m_x * double(p.x) + m_y * double(p.y) + m_z * double(p.z));
+}
+
+void upright::In(std::span<vec3f> points) const {
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) { points[i] = In(points[i]); });
+}
+
+void upright::Out(std::span<vec3f> points) const {
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) { points[i] = Out(points[i]); });
+}
+
+}  // namespace crowns

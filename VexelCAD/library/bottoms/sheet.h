@@ -1,0 +1,47 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+/// Plain surfaces, as the steps of making a crown hand them on.
+namespace crowns {
+
+/// Point ids; the last leads back to the first.
+using loop = std::vector<int>;
+
+struct sheet {
+    std::vector<ml::vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+
+    sheet() = default;
+    explicit sheet(xPolyData* mesh);
+    xPolyDataPtr ToMesh() const;
+
+    /// Points of its own for a row of places; returns their ids.
+    loop Add(std::span<const ml::vec3f> places);
+    std::vector<ml::vec3f> At(const loop& ids) const;
+    /// Closes the gap between two loops that run side by side. The band faces the one who sees both run
+    /// anticlockwise, `inner` within `outer`.
+    void Join(const loop& inner, const loop& outer);
+};
+
+/// The longest border, with the surface on its left; empty for a closed mesh.
+loop LongestBorder(const sheet& surface);
+int CountBorders(const sheet& surface);
+
+/// A frame with the origin at `middle` and z along a direction.
+class upright {
+public:
+    upright(const ml::vec3f& direction, const ml::vec3d& middle);
+    ml::vec3f In(const ml::vec3f& p) const;
+    ml::vec3f Out(const ml::vec3f& p) const;
+    void In(std::span<ml::vec3f> points) const;
+    void Out(std::span<ml::vec3f> points) const;
+
+private:
+    ml::vec3d m_middle, m_x, m_y, m_z;
+};
+
+}  // namespace crowns

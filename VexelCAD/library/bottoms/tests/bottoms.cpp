@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+#include <vtkTransform.h>
+
+#include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/tests/stump.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// Where a patient's tooth is. Formulas hold in the tooth's own frame.
+struct Pose {
+    const char* name;
+    double flip, turn;
+
+    vtkNew<vtkTransform> Transform() const {
+        vtkNew<vtkTransform> there;
+        there->Translate(20, -12, 7);
+        there->RotateWXYZ(turn, 1, 2, 0.5);
+        there->RotateX(flip);
+        return there;
+    }
+    void Move(xPolyData* mesh) const { mesh->TransformPoints(Transform(), false); }
+    vec3f Direction() const {
+        const double up[3]{0, 0, 1};
+        double out[3];
+        Transform()->TransformVector(up, out);
+        return vec3f(out);
+    }
+    void Back(xPolyData* mesh) const { mesh->TransformPoints(Transform(), true); }
+};
+const Pose Poses[]{
+    {"lower jaw", 0, 0}, {"upper jaw", 180, 0}, {"lower jaw, turned", 0, 30}, {"upper jaw, turned", 180, 30}};
+
+struct Range {
+    double least = 99, most = -99;
+    void Add(double value) {
+        least = std::min(least, value);
+        most = std::max(most, value);
+    }
+};
+
+/// How far a surface is from the stump, `s` mm from its margin, all around.
+Range Gaps(xPolyData* surface, const Stump& stump, double s) {
+    Range gaps;
+    const auto tree = surface->polygon_tree();
+    const Stump::Place p = stump.At(s);
+    for (int k = 0; k < 60; ++k) {
+        const double turn = 0.0123 + k * M_PI / 30, x = std::cos(turn), y = std::sin(turn);
+        const vec3d at(p.r * x, p.r * y, p.z), out(p.nr * x, p.nr * y, p.nz);
+        const auto hit = tree->first_hit({at - out * 0.2, out});
+        gaps.Add(hit ? hit.t - 0.2 : 99);
+    }
+    return gaps;
+}
+
+}  // namespace
+
+TEST(CrownBottom, LeavesTheCementGapAndBecomesASolid) {
+    const Stump stump;
+    for (const Pose& pose : Poses) {
+        SCOPED_TRACE(pose.name);
+        const auto scan = stump.Scan(0.08), tooth = MakeBall(60, 5.5, {0, 0, 3});
+        pose.Move(scan.get());
+        pose.Move(tooth.get());
+        const auto direction = crowns::FindInsertionDirection(scan.get(), pose.Direction());
+        ASSERT_TRUE(direction);
+        EXPECT_GT(dot(*direction, pose.Direction()), std::cos(0.2 * M_PI / 180));
+        const auto bottom = crowns::MakeCrownBottom(scan.get(), *direction, {});
+        ASSERT_TRUE(bottom) << bottom.error().text;
+        const auto outside = crowns::MergeCrown(tooth.get(), bottom->get(), *direction);
+        ASSERT_TRUE(outside) << outside.error().text;
+        const auto crown = crowns::FinishCrown(outside->get(), bottom->get(), *direction, 0.4f);
+        ASSERT_TRUE(crown) << crown.error().text;
+        xPolyData* const body = crown->body.get();
+        pose.Back(body);
+
+        for (double s = 0.02; s < stump.Length() - 0.05; s += 0.1) {
+            const Range gap = Gaps(body, stump, s);
+            EXPECT_GT(gap.least, s < 1.5 ? -0.003 : 0.02) << s;
+            EXPECT_LT(gap.most, s < 1 ? 0.005 : 0.04) << s;
+        }
+        const auto tree = body->polygon_tree();
+        for (int k = 0; k < 100; ++k) {
+            const double turn = k * M_PI / 50;
+            const vec3f margin(vec3d(4 * std::cos(turn), 4 * std::sin(turn), 0));
+            EXPECT_LT(tree->closest(margin).distance2, 1e-4) << "the crown ends at the margin";
+        }
+        EXPECT_TRUE(ml::topology::is_closed(body->Triangles(), *body->point_poly_connectivity()));
+        EXPECT_EQ(body->GetNumberOfRegions(), 1);
+        EXPECT_GT(body->ComputeVolume(), 0);
+        EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(body));
+        EXPECT_GE(crown->thinnest, 0.399f);
+    }
+}
