@@ -22,11 +22,22 @@ TToolMultiLineLabel::TToolMultiLineLabel(QObject* params, const TToolMethods& me
     setFont(look);
     if (const int alignment = m_element.Get(9, 0); alignment >= 0 && alignment < int(alignments.size()))
         setAlignment(alignments[std::size_t(alignment)] | Qt::AlignVCenter);
-    const auto read = [this] { setText(m_element.Get(0, QString())); };
-    read();
-    m_element.On(1, this, read);
+    setText(m_element.Get(0, QString()));
+    m_element.On(1, this, [this] {
+        setText(m_element.Get(0, QString()));
+        FitHeight();
+    });
     FollowVisible(this, 2, 3);
     FollowEnable(this, 8, 10);
+}
+
+void TToolMultiLineLabel::resizeEvent(QResizeEvent* event) {
+    QLabel::resizeEvent(event);
+    FitHeight();
+}
+
+void TToolMultiLineLabel::FitHeight() {
+    if (wordWrap()) setMinimumHeight(heightForWidth(width()));
 }
 
 TToolLineEdit::TToolLineEdit(QObject* params, const TToolMethods& methods, QWidget* parent)

@@ -9,6 +9,13 @@
 class TToolMultiLineLabel : public QLabel, public ToolElement {
 public:
     TToolMultiLineLabel(QObject* params, const TToolMethods& methods, QWidget* parent);
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    /// Sections don't ask how high a text gets in their width.
+    void FitHeight();
 };
 
 /// A text that the user types, beside its caption. A pattern limits what can be typed.

@@ -1,5 +1,7 @@
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
 
+#include <algorithm>
+
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
@@ -11,6 +13,8 @@ namespace {
 
 using ml::csg::edit_mesh;
 
+constexpr float LeastCrease = 0.5f;  // mm: what reaches further is no roughness, however long the edges are to be
+
 /// edit(mesh, round, surface) makes one round.
 template <class Edit>
 Status Rework(xPolyData* in, double length, std::vector<unsigned char>& protection, xPolyData* out, int rounds,
@@ -21,7 +25,7 @@ Status Rework(xPolyData* in, double length, std::vector<unsigned char>& protecti
         if (!mesh) return mesh;
         mesh->job = &job;
         for (const int p : held) mesh->flags[p] |= edit_mesh::locked;
-        find_creases(*mesh, static_cast<float>(length));
+        find_creases(*mesh, std::min(static_cast<float>(length), LeastCrease));
         ml::csg::surface_walk surface(*mesh);
         for (int round = 0; round < rounds; ++round) {
             if (job.IsCancelled()) return Cancelled();

@@ -8,6 +8,9 @@
 namespace ml::csg {
 namespace {
 
+// However long the edges are to be: by how many millimetres one merge may cut off a bend, of the surface or a crease.
+constexpr double Flattened = 0.05, Straightened = 0.01;
+
 struct short_edge {
     float length2;
     int a, b;
@@ -46,12 +49,13 @@ bool can_slip(const edit_mesh& m, int from, int to, double depth) {
 
 long collapse_short_edges(edit_mesh& m, float shortest, float longest, bool keepBoundary, bool checkShape, int round) {
     shape_limits limits{.normal = -1, .longest = longest};
-    if (checkShape) limits.normal = 0.7, limits.depth = 0.05 * longest;
+    if (checkShape) limits.normal = 0.7, limits.depth = std::min(0.05 * longest, Flattened);
     const auto stays = [&](int i) { return m.flags[i] & edit_mesh::held & ~edit_mesh::corner; };
     const auto merge = [&](int from, int to) {
         const bool rim = m.flags[from] & edit_mesh::boundary;
         if (rim && keepBoundary) return false;
-        if (m.flags[from] & edit_mesh::crease && !can_slip(m, from, to, limits.depth)) return false;
+        if (m.flags[from] & edit_mesh::crease && !can_slip(m, from, to, std::min(limits.depth, Straightened)))
+            return false;
         if (rim && m.sharp.empty() && !(m.flags[to] & edit_mesh::boundary && is_straight(m, from))) return false;
         const int c = m.find_edge(from, to);
         if (c < 0 || !m.can_collapse(c, from) || !keeps_shape(m, from, to, m.points[to], limits)) return false;

@@ -23,9 +23,34 @@ namespace {
 constexpr double Reach = 2.5;  // of a point, in cubes
 
 struct samples {
-    std::span<const vec3f> points;
-    std::vector<vec3f> normals;
+    std::vector<vec3f> points, normals;
 };
+
+/// Large triangles say more than their corners do.
+void AddFromTriangles(xPolyData* mesh, samples& to) {
+    const auto points = mesh->Points();
+    ml::box3f box;
+    for (const vec3f& p : points) box.add(p);
+    const float step = length(box.max - box.min) / 150;
+    for (const auto& ids : mesh->Triangles()) {
+        // In rows across it, from the tip above its shortest side.
+        const auto side = [&](int k) { return distance2(points[ids[(k + 1) % 3]], points[ids[(k + 2) % 3]]); };
+        const int tip = side(0) <= side(1) && side(0) <= side(2) ? 0 : side(1) <= side(2) ? 1 : 2;
+        const vec3f &p = points[ids[tip]], u = points[ids[(tip + 1) % 3]] - p, v = points[ids[(tip + 2) % 3]] - p;
+        const vec3f normal = normalized(cross(u, v));
+        const int rows = static_cast<int>(std::max(length(u), length(v)) / step);
+        if (rows < 2 || !(length(normal) > 0)) continue;
+        for (int i = 0; i < rows; ++i) {
+            const float down = (static_cast<float>(i) + 0.5f) / static_cast<float>(rows);
+            const int across = 1 + static_cast<int>(length(v - u) * down / step);
+            for (int k = 0; k < across; ++k) {
+                const float part = (static_cast<float>(k) + 0.5f) / static_cast<float>(across);
+                to.points.push_back(p + (u + (v - u) * part) * down);
+                to.normals.push_back(normal);
+            }
+        }
+    }
+}
 
 /// Cubes that cover the points, as many as possible along the longest side, but so that there is about one point for
 /// every four of those at the surface.
@@ -133,7 +158,7 @@ double Slope(double distance) {
 Result<samples> Read(xPolyData* input) {
     if (!input || !input->HasPoints())
         return Fail(Failure::Kind::BadInput, "There are no points to lay a surface through.");
-    samples from{input->Points(), {}};
+    samples from{{input->Points().begin(), input->Points().end()}, {}};
     const xPolyDataPtr own = MakePolyData();
     own->ShallowCopy(input);
     if (!own->HasPointNormals() && own->HasPolys()) own->ComputeNormals(false);
@@ -147,6 +172,7 @@ Result<samples> Read(xPolyData* input) {
         const float size = length(from.normals[i]);
         from.normals[i] = size > 0 && std::isfinite(size) ? from.normals[i] / size : vec3f();
     }
+    if (input->HasPolys()) AddFromTriangles(input, from);
     return from;
 }
 
@@ -213,7 +239,7 @@ Status PoissonReconstruction(xPolyData* input, xPolyData* output, const TParams&
             16);
     }
     job.Report(0.3);
-    if (!field.solve(1e-4f, job)) return Cancelled();
+    if (!field.solve(1e-3f, job)) return Cancelled();
     job.Report(0.9);
 
     vtkNew<vtkImageData> volume;

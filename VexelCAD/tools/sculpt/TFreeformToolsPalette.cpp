@@ -115,6 +115,8 @@ void TFreeformToolsPalette::SetTool(Tool tool) {
 void TFreeformToolsPalette::OnToolChanged(TTool tool, TToolLayer layer) {
     if (layer != m_layer) return;
     for (const Entry& entry : Entries)
-        if (tool != TTool::None && Translate(entry.tool) == tool) return ShowCurrent(entry.tool);
+        // Others may have the same tool in a place of their own.
+        if (tool != TTool::None && (entry.row & m_optional) == entry.row && Translate(entry.tool) == tool)
+            return ShowCurrent(entry.tool);
     ShowCurrent(None);
 }

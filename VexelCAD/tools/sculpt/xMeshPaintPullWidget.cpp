@@ -39,7 +39,7 @@ xMeshPaintPullWidget::xMeshPaintPullWidget(xMeshLabel* object)
     bind(m_params.Invert, [this] { SwapRegionMasks(); });
     bind(m_params.Cancel, [] {});
     m_params.PullMovingParts.InvokeCallback = [this] { IsInStroke() ? CancelPull() : BeginPull(); };
-    SetHint(QObject::tr("Paint what moves, and with Fixed what stays. Then press Transform and drag the ball."));
+    SetHint(QObject::tr("Paint what moves, then press Transform and drag the ball."));
     m_params.Apply.InvokeCallback = [this] { ApplyPull(); };
 
     m_tints.Add(m_regions[0].tint, xColor(1, 1, 0, 0.4f))->SetUserTransform(object->GetTransform());

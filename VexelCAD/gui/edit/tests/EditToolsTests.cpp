@@ -19,6 +19,7 @@
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
 
@@ -473,6 +474,9 @@ TEST_F(EditedScan, MayGoBeforeItsPanel) {
 }
 
 TEST_F(EditedScan, HasItsToolsAndAVolumeItsOwn) {
+    const TFreeformToolsPalette palette;
+    Open<xMeshCutByAreaWidget>();
+    EXPECT_EQ(palette.GetCurrent(), TFreeformToolsPalette::None) << "its controls would be there twice";
     auto volume = std::make_shared<xVolumeLabel>("Bone", TCADObjectType::Generic, document.GetFirstAvailableObjectId());
     document.AddVisualObject(volume, false);
     TModelEditPanel other(volume.get(), {}, nullptr);

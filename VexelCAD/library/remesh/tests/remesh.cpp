@@ -56,13 +56,14 @@ TEST(IsotropicRemesher, KeepsSharpEdgesAndThinWalls) {
         float radius, inner, height;
         double length;
     };
-    // A cylinder's tube, a ring as thin as foil, a square frame with corners, and a disc flatter than its edges.
-    for (const Case& c :
-         {Case{64, 2.5f, 1, 10, 0.3}, Case{90, 5, 4.95f, 3, 0.5}, Case{4, 6, 3, 2, 0.5}, Case{80, 5, 2, 0.1f, 0.6}}) {
+    // A cylinder's tube, a ring as thin as foil, a square frame with corners, a disc flatter than its edges,
+    // and edges longer than the tube is wide.
+    for (const Case& c : {Case{64, 2.5f, 1, 10, 0.3}, Case{90, 5, 4.95f, 3, 0.5}, Case{4, 6, 3, 2, 0.5},
+                          Case{80, 5, 2, 0.1f, 0.6}, Case{64, 2.5f, 1, 10, 3.5}}) {
         const xPolyDataPtr mesh = MakePrism(c.sides, c.radius, c.inner, c.height), out = MakePolyData();
         ASSERT_TRUE(xOpenMeshLibrary::IsotropicRemesher(mesh.get(), c.length, out.get()));
         EXPECT_TRUE(IsClosed(*out));
-        EXPECT_LT(Deviation(*out, *mesh), 0.04 * c.length);
+        EXPECT_LT(Deviation(*out, *mesh), std::min(0.04 * c.length, 0.02));
         EXPECT_NEAR(out->ComputeVolume(), mesh->ComputeVolume(), 0.01 * mesh->ComputeVolume());
         EXPECT_TRUE(ml::csg::find_crossings(out->Points(), out->Triangles()).empty());
     }

@@ -49,6 +49,13 @@ TEST(SurfaceFromPoints, IsClosedNearThePointsAndGoesOnWhereTheyAreMissing) {
     }
 }
 
+TEST(SurfaceFromPoints, TakesWhatLargeTrianglesSay) {
+    const xPolyDataPtr cube = MakeCube(), surface = MakePolyData();
+    ASSERT_TRUE(xPoissonReconstruction::PoissonReconstruction(cube.get(), surface.get(), {.depth = 6}));
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
+    EXPECT_NEAR(surface->ComputeVolume(), 1, 0.03);
+}
+
 TEST(SurfaceFromPoints, NeedsPointsThatKnowTheOutside) {
     const xPolyDataPtr cloud = Cloud(11, 0), output = MakeBall(5);
     cloud->GetPointData()->Initialize();

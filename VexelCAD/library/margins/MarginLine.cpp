@@ -1,0 +1,131 @@
+#include "VexelCAD/library/margins/MarginLine.h"
+
+#include <algorithm>
+
+#include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/margins/closed_way.h"
+#include "VexelCAD/library/margins/crest_ground.h"
+
+using namespace ml;
+using crest::kind;
+
+namespace {
+
+constexpr float Reach = 0.75f;    ///< how far beside the crest a click may be
+constexpr float Spacing = 0.1f;   ///< of the line's points
+constexpr int SmoothHalf = 6;     ///< points to each side that smooth the line
+constexpr float LeastLength = 4;  ///< of a line around a tooth
+
+struct stop {
+    int point;
+    bool exact;  ///< the way has to lead through it; otherwise past it
+};
+
+/// A click that lies on a side branch of the crest would draw the line there. So the way is found through the middles
+/// between the clicks, and only where it misses a click by far, through the click.
+crest::closed_way find_way(const topology::point_point_connectivity& next, std::span<const vec3f> points,
+                           std::span<const float> costs, std::vector<stop> stops) {
+    constexpr float Miss = 0.3f;
+    std::vector<int> through;
+    for (const stop& s : stops) through.push_back(s.point);
+    crest::closed_way way = crest::find_closed_way(next, points, costs, through);
+    const std::vector<int> middles = way.halfway;
+    for (int round = 0; round < 2 && !way.points.empty(); ++round) {
+        through.clear();
+        for (std::size_t i = 0; i < stops.size(); ++i) {
+            if (stops[i].exact) through.push_back(stops[i].point);
+            if (middles[i] != stops[i].point) through.push_back(middles[i]);
+        }
+        crest::closed_way past = crest::find_closed_way(next, points, costs, through);
+        if (past.points.empty()) break;
+        bool missed = false;
+        for (stop& s : stops) {
+            const auto passes = [&](int p) { return distance(points[p], points[s.point]) < Miss; };
+            if (s.exact || std::any_of(past.points.begin(), past.points.end(), passes)) continue;
+            s.exact = missed = true;
+        }
+        if (!missed) return past;
+    }
+    return way;
+}
+
+/// The share of the way that leads over places without a crest.
+float share_off_crest(const crest::crest_ground& ground, std::span<const int> way) {
+    float all = 0, off = 0;
+    for (std::size_t i = 0; i < way.size(); ++i) {
+        const int to = way[(i + 1) % way.size()];
+        const float step = distance(ground.places[way[i]], ground.places[to]);
+        all += step;
+        if (ground.costs[to] == 1) off += step;
+    }
+    return all > 0 ? off / all : 1;
+}
+
+}  // namespace
+
+struct xMarginLineDetection::Implementation {
+    std::vector<vec3f> points;
+    std::shared_ptr<const topology::point_point_connectivity> next;
+    std::shared_ptr<const rtree::points> pointTree;
+    std::shared_ptr<const rtree::triangles> surface;
+    std::vector<crest::crest_ground> grounds;  ///< by kind
+
+    Result<std::vector<vec3f>> Trace(std::span<const vec3f> seeds, const crest::crest_ground& ground) const;
+};
+
+xMarginLineDetection::xMarginLineDetection(std::unique_ptr<Implementation> made) : m(std::move(made)) {}
+xMarginLineDetection::~xMarginLineDetection() = default;
+xMarginLineDetection::xMarginLineDetection(xMarginLineDetection&&) noexcept = default;
+xMarginLineDetection& xMarginLineDetection::operator=(xMarginLineDetection&&) noexcept = default;
+
+Result<xMarginLineDetection> xMarginLineDetection::Make(xPolyData* scan, Job& job) {
+    if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan has no surface.");
+    auto made = std::make_unique<Implementation>();
+    const crest::surface mesh(scan);
+    const crest::graphs found = crest::compute_crest_graphs(mesh, 1.2566371f, job);
+    if (job.IsCancelled()) return Cancelled();
+    made->points.assign(mesh.points.begin(), mesh.points.end());
+    made->next = mesh.next;
+    made->pointTree = scan->point_tree();
+    made->surface = scan->polygon_tree();
+    for (const kind k : {kind::ridge, kind::ravine}) made->grounds.emplace_back(mesh, found, k);
+    return xMarginLineDetection(std::move(made));
+}
+
+Result<std::vector<vec3f>> xMarginLineDetection::Trace(std::span<const vec3f> seeds, bool ridge) const {
+    return m->Trace(seeds, m->grounds[ridge ? 0 : 1]);
+}
+
+Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span<const vec3f> seeds,
+                                                                       const crest::crest_ground& ground) const {
+    const auto none = [](const char* why) { return Fail(Failure::Kind::NoResult, why); };
+    std::vector<stop> stops;
+    for (const vec3f& seed : seeds) {
+        if (surface->closest(seed, 1).id < 0) return Fail(Failure::Kind::BadInput, "A point lies off the scan.");
+        const int onCrest = ground.snap(seed, Reach), point = onCrest >= 0 ? onCrest : pointTree->closest(seed).id;
+        const auto isSame = [&](const stop& s) { return s.point == point; };
+        if (std::none_of(stops.begin(), stops.end(), isSame)) stops.push_back({point, onCrest < 0});
+    }
+    if (stops.empty()) return Fail(Failure::Kind::BadInput, "There is no point to start from.");
+    const bool single = stops.size() == 1;
+    if (single) {
+        stops.clear();
+        for (const int end : ground.ends_of_line(seeds[0], Reach)) stops.push_back({end, false});
+    }
+    if (stops.empty()) return none("There is no edge near the point. Click on the edge of the preparation.");
+
+    const crest::closed_way way = find_way(*next, points, ground.costs, stops);
+    if (way.points.empty()) return none("The points lie on separate pieces of the scan.");
+    if (way.crosses) return none("The line would cross itself. The points have to follow each other around the tooth.");
+    if (single && share_off_crest(ground, way.points) > 0.25f)
+        return none("The edge can't be followed all around the tooth from one point. Click further points along it.");
+
+    std::vector<vec3f> line;
+    for (const int point : way.points) line.push_back(ground.places[point]);
+    if (line.size() < 3 || crest::closed_length(line) < LeastLength)
+        return none("The line is too short for a tooth. Click further points along the edge.");
+    line = crest::smooth_closed(crest::resample_closed(line, Spacing), SmoothHalf);
+    for (vec3f& p : line)
+        if (const auto on = surface->closest(p)) p = on.point;
+    return line;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// The edge of the preparation on one tooth, where its crown ends. Everything lies in the frame of the scan.
+struct xMarginLine {
+    int tooth = 0;                 ///< 11 to 48
+    std::vector<ml::vec3f> seeds;  ///< what the user clicked, in their order along the line
+    /// The closed line on the surface, some 0.1 mm from point to point; the last isn't the first again. Empty until it
+    /// is found.
+    std::vector<ml::vec3f> points;
+    /// Unit vector out of the tooth, along which the crown comes off. Zero until it is known.
+    ml::vec3f direction;
+    bool ridge = true;  ///< runs along an outer edge of the surface; otherwise along a groove
+
+    bool IsDefined() const { return points.size() >= 3; }
+    bool operator==(const xMarginLine&) const = default;
+};
+
+/// Finds margin lines on one scan. Made once for a scan, which takes up to a second for a large one; then each line
+/// takes milliseconds. It keeps what it needs, so the scan may change or go. Any number of threads may trace at once.
+class xMarginLineDetection {
+public:
+    /// Fails when the scan has no triangles, and when it is cancelled.
+    static Result<xMarginLineDetection> Make(xPolyData* scan, Job& job = Job::Silent());
+    ~xMarginLineDetection();
+    xMarginLineDetection(xMarginLineDetection&&) noexcept;
+    xMarginLineDetection& operator=(xMarginLineDetection&&) noexcept;
+
+    /// The closed line along the crest of the surface that passes the seeds in their order. Each may lie up to half a
+    /// millimetre beside the crest; where there is none so near, the line passes the seed itself. One seed is enough on
+    /// a crest that goes round the tooth. Fails with the reason when no line closes.
+    Result<std::vector<ml::vec3f>> Trace(std::span<const ml::vec3f> seeds, bool ridge = true) const;
+
+private:
+    struct Implementation;
+    explicit xMarginLineDetection(std::unique_ptr<Implementation> made);
+    std::unique_ptr<Implementation> m;
+};
+
+/// The prepared tooth: what the line encloses of the scan, up to its top. Its border is the margin line.
+Result<xPolyDataPtr> ExtractMarginMesh(xPolyData* scan, const xMarginLine& line, Job& job = Job::Silent());
+
+/// The direction in which the crown comes off, from the line and the prepared surface, which may be null. Zero for a
+/// line that isn't defined.
+ml::vec3f FindInsertDirection(const xMarginLine& line, xPolyData* marginMesh);

@@ -1,0 +1,56 @@
+#include "VexelCAD/library/margins/closed_curve.h"
+
+#include <algorithm>
+
+namespace ml::crest {
+
+float closed_length(std::span<const vec3f> curve) {
+    float length = 0;
+    for (std::size_t i = 0; i < curve.size(); ++i) length += distance(curve[i], curve[(i + 1) % curve.size()]);
+    return length;
+}
+
+std::vector<vec3f> resample_closed(std::span<const vec3f> curve, float spacing) {
+    const float length = closed_length(curve);
+    if (!(length > 0)) return {};
+    const int count = std::max(3, static_cast<int>(std::lround(length / spacing)));
+    std::vector<vec3f> samples;
+    samples.reserve(count);
+    float passed = 0;
+    std::size_t i = 0;
+    for (int k = 0; k < count; ++k) {
+        const float at = length * static_cast<float>(k) / static_cast<float>(count);
+        float piece = distance(curve[i], curve[(i + 1) % curve.size()]);
+        while (passed + piece < at && i + 1 < curve.size()) {
+            passed += piece;
+            ++i;
+            piece = distance(curve[i], curve[(i + 1) % curve.size()]);
+        }
+        const float t = piece > 0 ? std::min(1.f, (at - passed) / piece) : 0;
+        samples.push_back(curve[i] + (curve[(i + 1) % curve.size()] - curve[i]) * t);
+    }
+    return samples;
+}
+
+std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half) {
+    const int count = static_cast<int>(curve.size());
+    half = std::min(half, (count - 1) / 2);
+    if (half < 2) return {curve.begin(), curve.end()};
+    // The value at 0 of the parabola through points at -half ... half, as weights. Those far out count less.
+    std::vector<double> weights(half + 1);
+    double s0 = 0, s2 = 0, s4 = 0;
+    const auto bell = [&](int k) { return 1 - std::pow(k / (half + 1.), 2); };
+    for (int k = -half; k <= half; ++k) s0 += bell(k), s2 += bell(k) * k * k, s4 += bell(k) * k * k * k * k;
+    for (int k = 0; k <= half; ++k) weights[k] = bell(k) * (s4 - s2 * k * k) / (s0 * s4 - s2 * s2);
+    std::vector<vec3f> smooth;
+    smooth.reserve(count);
+    for (int i = 0; i < count; ++i) {
+        vec3d sum = vec3d(curve[i]) * weights[0];
+        for (int k = 1; k <= half; ++k)
+            sum += (vec3d(curve[(i + k) % count]) + vec3d(curve[(i - k + count) % count])) * weights[k];
+        smooth.emplace_back(sum);
+    }
+    return smooth;
+}
+
+}  // namespace ml::crest

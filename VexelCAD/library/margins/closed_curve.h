@@ -1,0 +1,18 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/ml/vec3.h"
+
+/// Closed polylines; the last point isn't the first again.
+namespace ml::crest {
+
+float closed_length(std::span<const vec3f> curve);
+/// The same curve with points at equal distances, near `spacing`; three at least. Empty for a curve without length.
+std::vector<vec3f> resample_closed(std::span<const vec3f> curve, float spacing);
+/// Lays a parabola through the `half` neighbours to each side of every point. Unlike a mean it leaves round curves as
+/// wide as they are.
+std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half);
+
+}  // namespace ml::crest
