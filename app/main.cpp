@@ -39,7 +39,7 @@ auto HandleCrashes(const QString& home) {
         attachments.push_back(home + file);
     const QString version = QString::fromStdString(BuildInfo::getTag());
     auto guard =
-        CrashHandler::initializeCrashHandler("Quvero", {}, version == "undefined" ? "development" : "production",
+        CrashHandler::initializeCrashHandler("Quvero", ReadStringSetting("Reports", "Server", {}), version == "undefined" ? "development" : "production",
                                              version, home, attachments, CrashHandler::HandlerScope::Application);
     InstallCrashPictures();
     const std::pair<const char*, std::string> tags[] = {{"qv.git.commit", BuildInfo::getCommitId()},
@@ -120,7 +120,7 @@ int main(int argc, char** argv) {
     const CommandLine commandLine(QCoreApplication::arguments());
     Languages::Install(commandLine.language);
     const auto crashes = HandleCrashes(home);
-    if (CrashHandler::serverAddress().isEmpty() || !CrashHandler::lastCrash()) CrashHandler::forgetEvidence();
+    if (!CrashHandler::lastCrash()) CrashHandler::forgetEvidence();
     const StartLogs logs(home);
     setAdjustment(ReadIntegerSetting("MainSettings", "AdjustForResolution", 1));
     InstallLook(application);
@@ -156,7 +156,7 @@ int main(int argc, char** argv) {
             ShowFailure(*lists, &browser);
             VexelOpen::checkFreeDiskSpaceInGB();
             browser.askForAdjustment();
-            if (!CrashHandler::serverAddress().isEmpty()) OfferCrashReport(&browser);
+            OfferCrashReport(&browser);
             browser.checkProjectAutoSave();
             browser.checkAndPerformDBBackup();
             Errands::Import(commandLine, browser);

@@ -58,7 +58,7 @@ Result<ImportReport> importDir(TDatabase& database, const ImportRequest& request
         }
         if (study.isEmpty()) {
             report.refused.push_back(
-                {file.path, "It isn't clear whose file this is. Select its patient, then import it again."});
+                {file.path, "It isn't clear whose file this is. Import it with \"Import/Create\" of its patient."});
             continue;
         }
         if (!report.studies.contains(study)) report.studies << study;

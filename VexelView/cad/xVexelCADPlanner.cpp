@@ -85,14 +85,14 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_document->SetMode(step.mode);
     m_document->SetActiveJaw(m_form.IsMaxillaOrientation() ? xDocument::Maxilla : xDocument::Mandible);
     m_cover = new Cover(m_form.ViewArea());
-    if (volume) m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
+    if (volume && !volume->IsPlaceholder()) m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
     m_document->Create([&] {
         auto views = std::make_unique<xViewLayout>(m_cover, m_dataset.get());
         m_views = views.get();
         return views;
     });
     m_cover->layout()->addWidget(m_views->GetWidget());
-    m_views->SetViewLayout(step.layout);
+    m_views->SetViewLayout(m_dataset ? step.layout : TViewLayout(xViewLayouts::View3D));
     m_panels = std::make_unique<ToolPanelInput>(*xDocument::GetInputMode());
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Register(this);
     m_region = std::make_unique<GuideRegion>(*xDocument::GetInputMode());
@@ -162,7 +162,8 @@ unsigned xVexelCADPlanner::Fingerprint() const {
     region.appendChild(root);
     if (xSerialize* const data = xDocument::GetInputMode()->GetToolData(xDrawSurgicalGuideWidget::Kind))
         data->WriteData(region, root, nullptr);
-    for (const auto& reconstruction : m_document->GetReconstructions()) reconstruction->WriteData(region, root, nullptr);
+    for (const auto& reconstruction : m_document->GetReconstructions())
+        reconstruction->WriteData(region, root, nullptr);
     unsigned sum = qHash(region.toString());
     for (const auto& object : m_document->GetVisualObjects())
         if (object->GetMesh() && !object->GetDisableSave()) sum += qHash(object->GetMesh()->GetHash(0), static_cast<int>(object->GetType()));

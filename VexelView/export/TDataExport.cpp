@@ -28,7 +28,7 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
         return made;
     };
     page::Text(column, "label_2", tr("Report"));
-    button("btnImplantReport", tr("Implant report"), [this] {
+    btnImplantReport = button("btnImplantReport", tr("Implant report"), [this] {
         if (QAbstractButton* const report = m_form.MainTabWidget->getTabButton(TabWidgetTab::Reports)) report->click();
     });
     page::Text(column, "lblExport", tr("Export"));
@@ -38,7 +38,7 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
     btnExportManufacturingTools =
         button("btnExportManufacturingTools", tr("Export All"), [this] { ExportMeshes(MeshSet::Grouped); });
     btnExportCoordinates = button("btnExportCoordinates", tr("Export to TXT File"), [this] { ExportImplantsToTXT(); });
-    button("btnExportSeries", tr("Export Series"), [this] { TExportSeries(m_form).exec(); });
+    btnExportSeries = button("btnExportSeries", tr("Export Series"), [this] { TExportSeries(m_form).exec(); });
     column->addStretch();
 }
 
@@ -48,6 +48,8 @@ void TDataExport::onUpdate() {
     const bool any = !PlanFiles(items, *m_form.Volume(), MeshSet::Grouped).empty();
     btnExportForCADCAM->setEnabled(any);
     btnExportManufacturingTools->setEnabled(any);
+    btnExportSeries->setEnabled(!m_form.Volume()->IsPlaceholder());
+    btnImplantReport->setEnabled(!m_form.Volume()->IsPlaceholder());
     btnExportCoordinates->setEnabled(items.GetObject3D(_IMPLANT_OBJECT));
 }
 

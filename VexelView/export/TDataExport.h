@@ -23,7 +23,9 @@ private:
     QString AskForFile(const QString& caption, const QString& filter, const QString& suffix);
 
     TMainForm& m_form;
-    QToolButton *btnExportToSTL, *btnExportForCADCAM, *btnExportManufacturingTools, *btnExportCoordinates;
+    QToolButton *btnExportToSTL, *btnExportForCADCAM, *btnExportManufacturingTools, *btnExportCoordinates,
+        *btnExportSeries;
+    QToolButton* btnImplantReport;
 };
 
 /// Adds the page to planning windows.

@@ -48,12 +48,56 @@ void ViewAnnotations::Update(const QString& sides, const QString& position, doub
     DrawScale(pixelsPerMm);
 }
 
+void ViewAnnotations::ShowRuler(double left, double mm, double pixelsPerMm) {
+    const double w = m_view.DisplaySize().width(), ratio = xViewWidgetParams::sPixelRatio;
+    m_scale.SetVisible(mm > 0);
+    if (!(mm > 0)) return;
+    const QFont font = ViewFont(11);
+    const QFontMetrics metrics(font);
+    const double line = std::max(1.0, std::round(ratio)), tall = 9 * ratio;
+    const std::array<double, 4> wanted{left, mm, pixelsPerMm, w};
+    if (wanted != m_ruler) {
+        m_ruler = wanted;
+        m_scaleMm = 0;
+        const int first = std::max(0, int(std::ceil(-left / pixelsPerMm)));
+        const int last = int(std::floor(std::min(mm, (w - left) / pixelsPerMm)));
+        QImage image(std::max(1, int(w)), int(std::ceil(tall + metrics.height())), QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::transparent);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const double low = image.height() - line;
+        QVector<QRectF> bars{
+            {std::max(0.0, left), low, std::min(w, left + mm * pixelsPerMm) - std::max(0.0, left), line}};
+        QPainterPath numbers;
+        for (int at = first; at <= last; ++at) {
+            const bool ten = at % 10 == 0, five = at % 5 == 0;
+            if ((!ten && 5 * pixelsPerMm < 6 * ratio) || (!five && pixelsPerMm < 4 * ratio)) continue;
+            const double x = left + at * pixelsPerMm, height = ten ? tall : five ? tall * 0.7 : tall * 0.4;
+            bars << QRectF(x - line / 2, low - height, line, height);
+            const QString number = QString::number(at);
+            const double half = metrics.horizontalAdvance(number) / 2.0;
+            if (ten && x - half >= 0 && x + half <= w)
+                numbers.addText(x - half, low - tall - metrics.descent(), font, number);
+        }
+        for (const QRectF& bar : qAsConst(bars)) painter.fillRect(bar.adjusted(-1, -1, 1, 0), QColor(0, 0, 0, 120));
+        for (const QRectF& bar : qAsConst(bars)) painter.fillRect(bar, QColor(225, 230, 235));
+        painter.strokePath(numbers, QPen(QColor(0, 0, 0, 170), 2 * ratio));
+        painter.fillPath(numbers, QColor(225, 230, 235));
+        painter.end();
+        m_scale.SetImage(image);
+    }
+    m_scale.SetPosition(0, 0);
+    // The letter there stands above it.
+    m_sides[1].SetPosition((w - m_sides[1].Width()) / 2 + 24 * ratio, m_scale.Height());
+}
+
 void ViewAnnotations::DrawScale(double pixelsPerMm) {
     const double w = m_view.DisplaySize().width(), ratio = xViewWidgetParams::sPixelRatio;
     int mm = 0;
-    for (const int length : {1, 2, 5, 10, 20, 50, 100}) {
-        if (length * pixelsPerMm <= std::min(w / 4, 160 * ratio)) mm = length;
-    }
+    if (pixelsPerMm > 0)
+        for (const int length : {1, 2, 5, 10, 20, 50, 100}) {
+            if (length * pixelsPerMm <= std::min(w / 4, 160 * ratio)) mm = length;
+        }
     if (mm == 0) {
         m_scale.SetVisible(false);
         return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <array>
 
 #include "VexelView/views/ViewSprite.h"
 
@@ -14,6 +15,8 @@ public:
     /// `sides`: top, bottom, left, right. `position` stands in the upper left corner. The scale is as long as a
     /// round number of millimetres; without pixels per millimetre there is none.
     void Update(const QString& sides, const QString& position, double pixelsPerMm);
+    /// A ruler along the lower edge, in place of the scale: from a place on the display, as long as what it measures.
+    void ShowRuler(double left, double mm, double pixelsPerMm);
     void Hide();
 
 private:
@@ -21,6 +24,7 @@ private:
 
     xViewWidgetBase& m_view;
     ViewSprite m_sides[4], m_position, m_scale;
+    std::array<double, 4> m_ruler{};  ///< as it is drawn
     int m_scaleMm = 0;
     double m_scalePixels = 0;
 };

@@ -268,7 +268,13 @@ void xViewWidget2D::BeforeFrame() {
         return;
     }
     const double pixel = 2 * GetCamera()->GetParallelScale() / std::max(1, size.height());
-    m_annotations->Update(GetOrientationLabels(), PositionText(), 1 / Volume()->ConvertScalar3D_mm({pixel}).mm);
+    const double pixelsPerMm = 1 / Volume()->ConvertScalar3D_mm({pixel}).mm;
+    const bool panorama = GetImageType() == TImageType::CPR;
+    m_annotations->Update(GetOrientationLabels(), PositionText(), panorama ? 0 : pixelsPerMm);
+    // Its columns follow each other along the curve.
+    if (panorama)
+        m_annotations->ShowRuler(SceneToDisplay({}).v[0],
+                                 Volume()->ConvertScalar3D_mm({double(Grid().Dims[0] - 1)}).mm, pixelsPerMm);
 }
 
 bool xViewWidget2D::HasScene() const {

@@ -89,7 +89,8 @@ void TSettings3D::onShow() {
     connect(button_advanced, &QToolButton::toggled, m_options, &TVolumeOptionsToolbox::toggleAdvanced);
     connect(m_options, &TVolumeOptionsToolbox::volumeOptionsChanged, this, [this] {
         const QString path = Look()->GetLastTemplateName();
-        if (path.isEmpty()) return;
+        // The standard ones stay what their names say.
+        if (path.isEmpty() || VolumeTemplate::StandardNames().contains(QFileInfo(path).completeBaseName())) return;
         if (const Status saved = Look()->SaveVolumeSettingsToFile(path); !saved)
             m_form.ReportError(QString::fromStdString(saved.error().text));
     });

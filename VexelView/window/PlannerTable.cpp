@@ -35,7 +35,8 @@ Result<VolumeSource> Source(short* voxels, const int* dims, const double* spacin
     });
     if (!voxels || !dims || !spacing) return Fail(Failure::Kind::BadInput, "There is no volume.");
     if (!positions) return Fail(Failure::Kind::BadInput, "Position vector missing!");
-    if (dims[0] < 1 || dims[1] < 1 || dims[2] < 2)
+    const bool placeholder = dims[0] == 1 && dims[1] == 1 && dims[2] == 1;
+    if (dims[0] < 1 || dims[1] < 1 || (dims[2] < 2 && !placeholder))
         return Fail(Failure::Kind::BadInput, "Series must contain more then one image!");
     VolumeSource source;
     source.Voxels = std::move(shared);
@@ -65,8 +66,8 @@ int Create(short* voxels, int* dims, double* spacing, double* cosines, double* p
     callbacks = {};
     delete window;
     try {
-        if (extra && extra->task != PlannerTask::Study)
-            return Refuse({Failure::Kind::BadInput, "Only studies can be opened."}, browser);
+        if (extra && (extra->task == PlannerTask::Decoding || extra->task == PlannerTask::TryInGuide))
+            return Refuse({Failure::Kind::BadInput, "Only studies and scans can be opened."}, browser);
         auto source = Source(voxels, dims, spacing, cosines, positions, level, width, released);
         if (!source) return Refuse(source.error(), browser);
         window = new TMainForm({client, library, projects, extra ? *extra : ProjectExtraInfo(), mode, flags, browser});
@@ -95,6 +96,12 @@ int SetImageData(const unsigned short* patient, const unsigned short* series, co
     volume.DicomData = Text(dicom);
     window->parseAllDicomData(volume.DicomData, false);
     const QString file = Text(project), folder = QFileInfo(Text(imagePath)).absoluteFilePath() + '/';
+    if (window->Services.Extra.task == PlannerTask::CadFile) {
+        window->SetProject(QDir::cleanPath(folder) + '/', {});
+        if (window->Project) window->Project->StartAutosave();
+        if (window->OpenScan) window->OpenScan(file);
+        return 1;
+    }
     QString name = xProjectFileUtil::GetProjectName(file);
     const bool saved = !file.isEmpty() && xProjectFileUtil::PrExists(QFileInfo(file).absolutePath(), name);
     constexpr int nameAfterSeries = 16;

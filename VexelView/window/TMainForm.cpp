@@ -23,6 +23,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/TButton.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
 
@@ -117,6 +118,11 @@ bool TMainForm::InitLayout() {
     LayoutManager = std::make_unique<TLayoutManager>(*this);
     LayoutManager->Init(m_viewArea, m_volume.get());
     Control3DCollection->EnableCursorCross();
+    if (m_volume->IsPlaceholder()) {
+        MainTabWidget->KeepTabs({TabWidgetTab::CADProject, TabWidgetTab::ObjectList, TabWidgetTab::DataExport});
+        for (const QString& name : {TUpperToolbar::tr("Layout"), TUpperToolbar::tr("W/L"), TUpperToolbar::tr("Ruler")})
+            if (TButton* const button = UpperToolbar->Button(name)) button->hide();
+    }
     LayoutManager->SetLayoutType(LayoutManager->GetDefaultLayoutType());
     return true;
 }

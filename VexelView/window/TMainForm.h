@@ -61,6 +61,8 @@ public:
     std::unique_ptr<IxPlannerProject> Project;  ///< null: nothing can be saved
     std::unique_ptr<CadModule> Cad;             ///< null: there is none
     PlannerServices Services;
+    /// Takes a scan's file into the CAD project. Null: there is no CAD module.
+    std::function<void(const QString& file)> OpenScan;
     QWidget* ViewArea() const { return m_viewArea; }
     T3DEngine* Engine() const { return m_engine.get(); }
     TUndoList& UndoList() { return m_undo; }

@@ -254,6 +254,10 @@ QString serverAddress() {
     return context().server;
 }
 
+void setServerAddress(const QString& server) {
+    context().server = server;
+}
+
 QString screenshotPath() {
     return CrashDb("active.png");
 }

@@ -74,6 +74,7 @@ void crashIfDebug();
 
 /// Where reports go; empty when there is no such place.
 QString serverAddress();
+void setServerAddress(const QString& server);
 QString screenshotPath();
 QString reportPath(const QString& id);
 

@@ -4,6 +4,7 @@
 #include <QDesktopServices>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
@@ -15,6 +16,8 @@
 #include "VexelOpen/study/TDatabase.h"
 #include "foundation/build/BuildInfo.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/reports/CrashHandler.h"
+#include "foundation/reports/dialogs/reportIssue.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TSwitcher.h"
@@ -72,6 +75,14 @@ QWidget* BrowserSettings::GeneralPage() {
     grid = Group(page, tr("Implants and parts"));
     grid->addWidget(Button("btnStlLibrary", tr("STL Library"), this, &BrowserSettings::libraryWanted), 0, 0,
                     Qt::AlignLeft);
+
+    grid = Group(page, tr("Problem reports"));
+    m_reportServer = Named(new QLineEdit(CrashHandler::serverAddress()), "reportServer");
+    m_reportServer->setPlaceholderText(tr("None: reports are saved as files"));
+    m_reportServer->setMinimumWidth(adjustWidth(340));
+    grid->addWidget(new QLabel(tr("Report server:")), 0, 0);
+    grid->addWidget(m_reportServer, 0, 1);
+    AddRow(grid, {Button("btnReportIssue", tr("Report Issue"), this, [this] { ReportIssue(this); })});
 
     grid = Group(page, tr("Settings files"));
     const auto open = [this](const QString& path) {
@@ -152,6 +163,11 @@ void BrowserSettings::accept() {
     };
     store("UseUSToothMap", m_usesUsTeeth, 0);
     store("MultipleDoctors", m_byDoctors, 0);
+    const QString server = m_reportServer->text().trimmed();
+    if (server != CrashHandler::serverAddress()) {
+        WriteStringSetting("Reports", "Server", server);
+        CrashHandler::setServerAddress(server);
+    }
     const bool isResized = store("AdjustForResolution", m_adjusts, 1);
     const bool isTranslated = m_language && Languages::Choose(m_language->currentIndex());
     SyncSettings();

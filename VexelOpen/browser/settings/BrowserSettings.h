@@ -3,6 +3,7 @@
 #include <QDialog>
 
 class QComboBox;
+class QLineEdit;
 class QGridLayout;
 class QTabWidget;
 class TDatabase;
@@ -32,6 +33,7 @@ private:
     void AddLanguages(QGridLayout* grid);
 
     QComboBox *m_language = nullptr, *m_theme;
+    QLineEdit* m_reportServer;
     QString m_oldTheme;
     TSwitcher *m_adjusts, *m_usesUsTeeth, *m_byDoctors;
 };

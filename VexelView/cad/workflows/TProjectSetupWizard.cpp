@@ -85,6 +85,10 @@ void TProjectSetupWizard::ImportFiles() {
                                       tr("Scans") + " (" + filters.join(' ') + ')');
     if (files.isEmpty()) return;
     WriteStringSetting("ImportScans", "Path", QFileInfo(files.first()).absolutePath());
+    Import(files);
+}
+
+void TProjectSetupWizard::Import(const QStringList& files) {
     std::vector<Surface> surfaces;
     QStringList failed;
     const Status read = RunWithProgress(tr("Import Object"), [&](Job& job) -> Status {

@@ -17,6 +17,8 @@ class TProjectSetupWizard : public QWidget, public qv::enable_dispatch_t {
 
 public:
     TProjectSetupWizard(TMainForm& form, xDocument& document);
+    /// Scans of any kind that the program reads.
+    void Import(const QStringList& files);
 
 private:
     void ImportFiles();

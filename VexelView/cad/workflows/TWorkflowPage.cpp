@@ -16,6 +16,7 @@
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/core/TRawData.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -80,6 +81,8 @@ void TWorkflowPage::onShow() {
     if (Workflow()) return ShowStep();
     if (!m_place.element.isEmpty()) return (void)dispatch([this] { Begin(); });
     ShowSetup();
+    // Who comes without a plan gathers scans first.
+    if (m_form.Volume()->IsPlaceholder() && m_cad.GetDocument().GetReconstructions().empty()) return ShowProject();
     if (m_cad.GetDocument().GetReconstructions().empty() && !std::exchange(m_asked, true))
         dispatch([this] { m_setup->AddReconstruction(); });
 }
@@ -99,7 +102,14 @@ void TWorkflowPage::Begin() {
     xError::ShowError(QString::fromStdString(begun.error().text), QObject::tr(entry->table->name));
 }
 
+void TWorkflowPage::OpenScan(const QString& file) {
+    if (!m_cad.IsLoaded()) m_form.LayoutManager->SetLayoutType(m_place.layout);
+    m_project->Import({file});
+    ShowProject();
+}
+
 void TWorkflowPage::Leave() {
+    if (m_form.Volume()->IsPlaceholder()) return;  // there is no plan to go back to
     m_form.LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
 }
 
@@ -140,6 +150,7 @@ void TWorkflowPage::ShowProject() {
     m_form.MainTabWidget->updateNextButtonText(tr("Reconstruction Setup"));
     m_form.MainTabWidget->setEnabledForNextButton(true);
     m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
+    m_form.MainTabWidget->setEnabledForPrevButton(!m_form.Volume()->IsPlaceholder());
 }
 
 void TWorkflowPage::ShowStep() {
@@ -242,8 +253,9 @@ void RegisterWorkflowPage() {
         if (!cad) return;
         TMainTabWidget& tabs = *form.MainTabWidget;
         tabs.addTabButton(TWorkflowPage::tr("CAD Project"), TabWidgetTab::CADProject, Icon("splash"));
-        tabs.addWizard(new TWorkflowPage(form, *cad, {_WIZARD_CAD_RECONSTRUCTION_SETUP, TMode::CAD_RECONSTRUCTION}),
-                       _WIZARD_CAD_RECONSTRUCTION_SETUP);
+        auto* const page = new TWorkflowPage(form, *cad, {_WIZARD_CAD_RECONSTRUCTION_SETUP, TMode::CAD_RECONSTRUCTION});
+        tabs.addWizard(page, _WIZARD_CAD_RECONSTRUCTION_SETUP);
+        form.OpenScan = [page](const QString& file) { page->OpenScan(file); };
         tabs.showWizardOnTab(TabWidgetTab::CADProject, _WIZARD_CAD_RECONSTRUCTION_SETUP);
     });
 }

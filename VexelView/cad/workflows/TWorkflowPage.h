@@ -30,6 +30,8 @@ public:
     ~TWorkflowPage() override;
 
     void onShow() override;
+    /// Begins with a scan instead of a plan.
+    void OpenScan(const QString& file);
 
 private:
     void Open();

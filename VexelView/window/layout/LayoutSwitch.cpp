@@ -1,6 +1,7 @@
 // From one step of the work to another.
 #include <QApplication>
 
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/scene/TControl3DCollection.h"
@@ -21,6 +22,7 @@
 #include "foundation/widgets/MessageDialogs.h"
 
 TLayoutType TLayoutManager::GetDefaultLayoutType() const {
+    if (m_volume && m_volume->IsPlaceholder()) return _WIZARD_CAD_RECONSTRUCTION_SETUP;
     return ReadIntegerSetting({}, "Use_3D_as_default_layout", 1) != 0 ? _WIZARD_TRIM_LAYOUT : _MPR_LAYOUT;
 }
 
@@ -81,6 +83,8 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
     m_form.UpperToolbar->UpdateMeasurementsMenu();
     m_changing = false;
     if (first) ResetZoom();
+    // Without images the view has no middle of its own.
+    if (m_volume->IsPlaceholder()) Get3DWindow()->Widget3D()->ResetCamera(1);
     if (first || callDraw) Draw();
     if (!first && callDraw && m_form.Project) m_form.Project->TriggerAutosave();
     m_returnView = m_desktopView;
@@ -90,6 +94,7 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
 
 void TLayoutManager::Step(int direction) {
     if (m_form.Cad && m_form.Cad->IsLoaded() && m_form.Cad->GoOn(direction)) return;
+    if (m_volume->IsPlaceholder()) return SetLayoutType(GetDefaultLayoutType());
     static constexpr TLayoutType steps[] = {_WIZARD_TRIM_LAYOUT,     _WIZARD_3D_SETTINGS_LAYOUT, _WIZARD_IMPORT_DATA,
                                             _WIZARD_DRAW_CPR_LAYOUT, _WIZARD_DRAW_NERVE_LAYOUT,  _IMPLANT_LAYOUT,
                                             _WIZARD_REPORTS_EXPORT};

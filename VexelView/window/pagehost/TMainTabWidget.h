@@ -80,6 +80,8 @@ public:
 
     // Pages.
     bool HasPage(TLayoutType layout) const { return wizardPages.contains(layout); }
+    /// Hides all others.
+    void KeepTabs(const QList<TabWidgetTab>& tabs);
     bool HasTabs() const { return !tabButtonIds.isEmpty(); }
     TBaseWizard* getCurrentWizard() const;  ///< may be null
     void showLayout(TabWidgetTab tab, TLayoutType layout);

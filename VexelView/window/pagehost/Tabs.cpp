@@ -83,6 +83,11 @@ QString TMainTabWidget::getCurrentTabName() const {
     return button ? button->text() : QString();
 }
 
+void TMainTabWidget::KeepTabs(const QList<TabWidgetTab>& tabs) {
+    for (auto tab = tabButtonIds.cbegin(); tab != tabButtonIds.cend(); ++tab)
+        sideTabbar->getActiveTabWidget(tab.value())->setVisible(tabs.contains(tab.key()));
+}
+
 void TMainTabWidget::disableTabButtons() {
     sideTabbar->disableTabButtons();
 }

@@ -8,6 +8,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/settings/SettingsDialog.h"
 #include "foundation/cloud/HelpSupportUtil.h"
+#include "foundation/reports/dialogs/reportIssue.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
@@ -49,7 +50,6 @@ TUpperToolbar::TUpperToolbar(TMainForm& window)
     TButton* const help = Add("TB_08_a", tr("Help"), false);
     auto* const helpMenu = new QMenu(help);
     help->setPopup(helpMenu);
-    help->setVisible(bool(HelpSupportUtil::services().requestLink));
     connect(helpMenu, &QMenu::aboutToShow, this, [this, helpMenu] { FillHelpMenu(*helpMenu); });
     onClick(Add("exit", tr("Exit"), false), [this] { form.close(); });
     ShowUndo({}, {});
@@ -117,6 +117,9 @@ void TUpperToolbar::SetCloudConnectionAlive(bool alive) {
 void TUpperToolbar::FillHelpMenu(QMenu& menu) {
     menu.clear();
     ssc::Client* const client = form.Services.Client;
+    // The menu must be gone from the picture.
+    menu.addAction(tr("Report Issue"), this, [this] { form.dispatch([this] { ReportIssue(&form); }); });
+    if (!HelpSupportUtil::services().requestLink) return;
     menu.addAction(tr("Video tutorial"), [=] { HelpSupportUtil::openVideoTutorial(client); });
     if (HelpSupportUtil::isElearningConfigured(client))
         menu.addAction(tr("E-learning"), [=, this] { HelpSupportUtil::openElearning(client, this); });
