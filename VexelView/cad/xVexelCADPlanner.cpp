@@ -16,6 +16,7 @@
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
 #include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/core/TRawData.h"
@@ -102,6 +103,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     if (!step.passing) LoadDesign();
     if (step.opened) step.opened();
     m_opened = Fingerprint();
+    AddDirectionHead(*m_views->GetViewWidget(TViewMode::View3D));
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
@@ -201,6 +203,10 @@ void xVexelCADPlanner::Undo() {
 }
 void xVexelCADPlanner::Redo() {
     xDocument::GetUndoManager()->Redo();
+}
+
+void xVexelCADPlanner::ResetView() {
+    xDocument::GetDocumentState()->SceneReset(1);
 }
 
 void xVexelCADPlanner::ShowUndo() {

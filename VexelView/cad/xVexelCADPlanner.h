@@ -46,6 +46,7 @@ public:
     bool GoOn(int direction) override;
     void Undo() override;
     void Redo() override;
+    void ResetView() override;
 
     bool IsModified() const override;
     void SetSaved() override;

@@ -17,6 +17,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Icons.h"
 
 TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
@@ -55,7 +56,7 @@ void TDataExport::onUpdate() {
 
 QString TDataExport::AskForFile(const QString& caption, const QString& filter, const QString& suffix) {
     const QString folder = ReadStringSetting({}, "Export_STL_Folder", QDir::homePath() + "/Desktop");
-    const QString name = m_form.DicomPatientName.isEmpty() ? tr("Plan") : m_form.DicomPatientName;
+    const QString name = m_form.DicomPatientName.isEmpty() ? tr("Plan") : ReadableName(m_form.DicomPatientName);
     const QString path = QFileDialog::getSaveFileName(&m_form, caption, folder + '/' + name + suffix, filter, nullptr,
                                                       QFileDialog::DontConfirmOverwrite);
     if (!path.isEmpty()) WriteStringSetting({}, "Export_STL_Folder", QFileInfo(path).absolutePath());

@@ -22,6 +22,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 
@@ -48,7 +49,7 @@ TModelWizard::TModelWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
 }
 
 void TModelWizard::onShow() {
-    if (!std::exchange(m_named, true)) m_panel->SetText(m_form.DicomPatientName);
+    if (!std::exchange(m_named, true)) m_panel->SetText(ReadableName(m_form.DicomPatientName));
     onUpdate();
 }
 

@@ -15,6 +15,7 @@
 #include "VexelView/pages/LibraryDialog.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/PartPanel.h"
+#include "VexelView/pages/SleevePanel.h"
 #include "VexelView/pages/TMaxillaMandible.h"
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/pages/ToothPlace.h"
@@ -129,6 +130,7 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
         connect(panel, &TImplantWizardBaseObjectWidget::visibilityClicked, this,
                 &TImplantWizard::visibilityButtonPressed);
         connect(panel, &TImplantWizardBaseObjectWidget::lockClicked, this, [this] { lockButtonPressed(); });
+        if (part.Type == _SLEEVE_OBJECT) column->addWidget(m_sleeve = new TImplantWizardSleeveWidget);
         if (part.Type != _IMPLANT_OBJECT) continue;
         btnSetAligningOptions = page::Button(column, "btnSetAligningOptions", tr("Show Implant Angles"));
         auto* const row = new QHBoxLayout;
@@ -166,6 +168,7 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
     connect(abutmentRotationSlider, &QSlider::sliderReleased, this, [this] { m_turning.reset(); });
     connect(switcher, &QCheckBox::toggled, this, [this](bool secondary) {
         for (const Part& part : kParts) m_panels[part.Type]->setVisible(part.Secondary == secondary);
+        ShowParts(Selected());
     });
     connect(teethView, &JawChart::addObject, this, &TImplantWizard::addObject);
     connect(teethView, &JawChart::appendObject, this, &TImplantWizard::appendObject);
@@ -201,7 +204,8 @@ void TImplantWizard::onUpdate() {
     ShowParts(Selected());
 }
 
-void TImplantWizard::ShowParts(const TImplant* implant) {
+void TImplantWizard::ShowParts(TImplant* implant) {
+    m_sleeve->update(switcher->isChecked() ? nullptr : implant);
     for (const auto& [type, panel] : m_panels) {
         const auto part = implant ? Describe(*implant, type) : std::nullopt;
         part ? panel->update(*part) : panel->clear(implant && implant->IsEnabled());

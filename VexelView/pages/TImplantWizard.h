@@ -12,6 +12,7 @@ class QSlider;
 class QToolButton;
 class TAIButton;
 class TImplantWizardBaseObjectWidget;
+class TImplantWizardSleeveWidget;
 class TMainForm;
 class TSwitcher;
 class TTeethView;
@@ -41,7 +42,7 @@ private:
     void deleteObjectClicked(TObjectType type);
     void visibilityButtonPressed(TObjectType type, bool visible);
     void lockButtonPressed();
-    void ShowParts(const TImplant* implant);
+    void ShowParts(TImplant* implant);
     void Rotate(int degrees);
     void StartTurn(TImplant& implant);
     bool UsesProstheticAxis(const TImplant& implant) const;
@@ -50,6 +51,7 @@ private:
     TTeethView* teethView;
     TSwitcher* switcher;
     std::map<TObjectType, TImplantWizardBaseObjectWidget*> m_panels;
+    TImplantWizardSleeveWidget* m_sleeve;
     TAIButton* btnAutomaticImplantPositioning;
     QToolButton* btnIdentifyTooth;
     QToolButton* btnSetAligningOptions;

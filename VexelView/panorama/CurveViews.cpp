@@ -115,7 +115,7 @@ void TCPRCurve::UpdateStatusInfo(Object3DMode mode) {
     if (mode != _DRAW_MODE && mode != _POINT_MODE && mode != _MOVE_MODE) return;
     Host().ShowInfo(
         tr("ADD or MOVE point using left mouse button. DELETE point with right mouse button. FINISH drawing curve by "
-           "pressing CPR button."));
+           "pressing \"Next step\"."));
 }
 
 void TCPRCurve::EndDraw() {

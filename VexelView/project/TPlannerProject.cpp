@@ -155,7 +155,8 @@ QString TPlannerProject::CloneName(const QString& name) {
 }
 
 bool TPlannerProject::CloneProjectFile() {
-    return !m_form.ProjectName().isEmpty() && SaveProjectFile(CloneName(m_form.ProjectName()));
+    // One that has no name yet gets its first.
+    return SaveProjectFile(m_form.ProjectName().isEmpty() ? QString() : CloneName(m_form.ProjectName()));
 }
 
 // Opening.

@@ -27,7 +27,7 @@ public:
     /// What the project of the other jaw is called.
     static QString OppositeName(const QString& name, bool maxilla);
     /// Under the next numbered name.
-    bool CloneProjectFile();
+    bool CloneProjectFile() override;
     static QString CloneName(const QString& name);
 
     void StartAutosave() override;

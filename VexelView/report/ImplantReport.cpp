@@ -15,8 +15,10 @@ static void ShowImplantReport(TMainForm& form) {
                           QObject::tr("Warning"), false, &form);
         return;
     }
-    // A report names the project that it belongs to.
-    if (form.Project && form.ProjectName().isEmpty()) form.SaveProjectFile();
+    if (form.Project && form.ProjectName().isEmpty() &&
+        xError::ShowError(QObject::tr("A report names the project that it belongs to. Save the plan as a project now?"),
+                          QObject::tr("Report"), true, &form, true) == 0)
+        form.SaveProjectFile();
     ImplantReportDialog(form).exec();
 }
 

@@ -15,4 +15,6 @@ public:
     virtual bool GoOn(int direction) = 0;
     virtual void Undo() = 0;
     virtual void Redo() = 0;
+    /// Fits everything into its views again.
+    virtual void ResetView() = 0;
 };

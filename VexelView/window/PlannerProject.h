@@ -12,6 +12,8 @@ public:
     virtual bool ShouldProjectBeSaved() const = 0;
     /// Under the present name, or the one given. True only when everything is on disk.
     virtual bool SaveProjectFile(const QString& name) = 0;
+    /// Goes on with a numbered copy. False when it wasn't saved.
+    virtual bool CloneProjectFile() { return false; }
     /// False when nothing of it could be read.
     virtual bool LoadProjectFile(const QString& path, const QString& second) = 0;
     /// Goes on with the patient's other jaw, whose plan is a project of its own; a new one starts with the scans alone.

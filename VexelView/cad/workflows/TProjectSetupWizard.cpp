@@ -16,6 +16,7 @@
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/archive/TZIPUtil.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -53,6 +54,10 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     button("btnImportFromPlanner", tr("3D Objects"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
     page::Section(column, "lblTools", tr("Tools"));
     button("btnOpenProject", tr("Import CAD Project"), "ik_projectOpen", [this] { OpenProject(); });
+    button("btnCloneProject", tr("Clone"), "ik_projectNew", [this] {
+        if (m_form.Project && m_form.Project->CloneProjectFile())
+            m_form.ShowInfo(tr("You are working on the copy now: %1").arg(m_form.ProjectName()));
+    });
     button("btnEncryptFilesXSTL", tr("Encrypt Files (*.xstl)"), "TB_47_a", [this] { EncryptFiles(0); });
     button("btnEncryptFilesESTL", tr("Encrypt Files (*.estl)"), "TB_47_a", [this] { EncryptFiles(1); });
     button("btnEncryptFilesEXPDC", tr("Encrypt Files (*.expdc)"), "TB_47_a", [this] { EncryptFiles(2); });

@@ -10,11 +10,13 @@
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xCursorTool.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/log/tLog.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
 
 void TUpperToolbar::toggleContrast(bool on) {
     if (on) {
@@ -34,6 +36,7 @@ void TUpperToolbar::toggleInfo(bool on) {
 }
 
 void TUpperToolbar::resetView() {
+    if (form.Cad && form.Cad->IsLoaded()) return form.Cad->ResetView();
     const auto reset = [](TObject3D* control) {
         if (!control) return;
         control->Reset(1);
@@ -69,7 +72,7 @@ void TUpperToolbar::takeScreenshot(QWidget* what) {
     const QString folder = ReadStringSetting({}, "Capture_Image_Folder", QDir::homePath() + "/Desktop");
     QString format = ReadStringSetting({}, "ImageFormat", "png") == "jpg" ? "jpg" : "png";
     QString filter = format == "jpg" ? tr("JPG image (*.jpg)") : tr("PNG image (*.png)");
-    const QString name = form.DicomPatientName.isEmpty() ? tr("Screenshot") : form.DicomPatientName;
+    const QString name = form.DicomPatientName.isEmpty() ? tr("Screenshot") : ReadableName(form.DicomPatientName);
     QString file = QFileDialog::getSaveFileName(&form, tr("Save File"), folder + '/' + name + '.' + format,
                                                 tr("PNG image (*.png)") + ";;" + tr("JPG image (*.jpg)"), &filter);
     if (file.isEmpty()) return;
