@@ -18,7 +18,7 @@ subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "60000"], ch
 
 def scan(name):
     """Where the plan's scan stands: a box around it, in millimetres."""
-    folder = Path(program.pictures, name).absolute()
+    folder = Path(program.pictures, "images-" + name).absolute()
     assert program.ask("save_data", str(folder)) == "OK"
     (file,) = folder.glob("*.stl")
     corners = [one[3:12] for one in struct.iter_unpack("<12fH", file.read_bytes()[84:])]
