@@ -37,7 +37,7 @@ xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(objec
     const auto add = [this](params::Button& button, void (xVolumeEditParams::*show)(bool), TTool tool,
                             const char* icon) {
         button.IconPath = icon;
-        button.IconOnly = true;
+        button.IconOnly = !button.IconPath.isEmpty();
         m_tools.push_back({&button, show, tool});
         Bind(button, [this, &button] { StartTool(button); });
     };
@@ -54,6 +54,9 @@ xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(objec
         "ik_boundaryExtension_128");
     add(m_params.FillHoles, &Params::SetFillHolesState, xVolumeFillHoles2DWidget::Kind, "ik_fillHoles_128");
     add(m_params.Split, &Params::SetSplitState, xVolumeSplitToComponentsWidget::Kind, "ik_splitIsolatedComponents_128");
+    add(m_params.Paint2D, &Params::SetPaint2DState, TTool{88}, "");
+    add(m_params.Erase2D, &Params::SetErase2DState, TTool{89}, "");
+    add(m_params.HUBrush, &Params::SetHUBrushState, TTool{106}, "");
     m_params.Inner.ToolLayer = innerLayer;
     m_params.Inner.Inline = true;
     m_params.Inner.Margin = 0;

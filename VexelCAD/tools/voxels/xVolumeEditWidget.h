@@ -18,9 +18,12 @@ class xVolumeEditParams : public QObject {
     PARAM_BUTTON(SmoothVolume, QObject::tr("Smooth Volume"), 2)
     PARAM_BUTTON(Morphology, QObject::tr("Morphology Operations"), 2)
     PARAM_BUTTON(Split, QObject::tr("Split To Components"), 2)
-    PARAM_ACTIVE_TOOL(Inner, 3)
-    PARAM_BUTTON(Apply, QObject::tr("Apply"), 4)
-    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 4)
+    PARAM_BUTTON(Paint2D, QObject::tr("Paint 2D"), 3)
+    PARAM_BUTTON(Erase2D, QObject::tr("Erase 2D"), 3)
+    PARAM_BUTTON(HUBrush, QObject::tr("HU Brush"), 3)
+    PARAM_ACTIVE_TOOL(Inner, 4)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 5)
+    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 5)
 };
 
 /// Lets the user work on a closed mesh as on a lump of wax: for that time it is a body of voxels, with the tools for
