@@ -1,0 +1,90 @@
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "testing/phantom/head.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+xPolyDataPtr ToMesh(const phantom::Mesh& made) {
+    vtkNew<vtkPoints> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : made.points) points->InsertNextPoint(p[0], p[1], p[2]);
+    for (const auto& t : made.triangles) triangles.push_back({t[0], t[1], t[2]});
+    xPolyDataPtr mesh = MakePolyData();
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    return mesh;
+}
+
+std::vector<teeth::CrownSite> Sites(const phantom::Head& head) {
+    std::vector<teeth::CrownSite> sites;
+    for (const auto& margin : head.Truth().margins) {
+        teeth::CrownSite site{margin.fdi, {}, {0, 0, teeth::IsUpper(margin.fdi) ? -1.f : 1.f}};
+        for (const auto& p : margin.line) site.margin.push_back(vec3f(p.data()));
+        sites.push_back(site);
+    }
+    return sites;
+}
+
+/// How far the points of one body are from the other, at the nearest; below 0 when some lie in it.
+float Gap(xPolyData* a, xPolyData* closed) {
+    const auto tree = closed->polygon_tree();
+    float gap = 1e9f;
+    for (const vec3f& p : a->Points()) {
+        const bool inside = tree->hits({vec3d(p), {.31, .23, .92}}).size() % 2;
+        const float distance = std::sqrt(tree->closest(p).distance2);
+        gap = std::min(gap, inside ? -distance : distance);
+    }
+    return gap;
+}
+
+}  // namespace
+
+TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
+    for (const std::vector<int>& stumps : {std::vector{36}, {16, 13}, {24, 25}}) {
+        phantom::HeadOptions options;
+        options.missing = {18, 28, 38, 48};
+        const phantom::Head whole(options);
+        options.stumps = stumps;
+        const phantom::Head prepared(options);
+        const auto jaw = teeth::IsUpper(stumps[0]) ? phantom::Jaw::Upper : phantom::Jaw::Lower;
+        const xPolyDataPtr scan = ToMesh(prepared.Scan({.jaw = jaw}));
+        const std::vector<teeth::CrownSite> sites = Sites(prepared);
+        ASSERT_EQ(sites.size(), stumps.size());
+        const auto poses = teeth::PlaceCrowns(sites, scan.get(), nullptr);
+        ASSERT_TRUE(poses) << poses.error().text;
+
+        std::map<int, xPolyDataPtr> bodies;
+        for (std::size_t i = 0; i < sites.size(); ++i)
+            bodies[sites[i].tooth] =
+                teeth::PlacedTooth((*teeth::FindLibraryTooth(sites[i].tooth))->pontic.get(), (*poses)[i]);
+        for (const int tooth : stumps) {
+            const xPolyDataPtr before = ToMesh(whole.Tooth(tooth));
+            double old[6], now[6];
+            before->GetBounds(old);
+            bodies[tooth]->GetBounds(now);
+            for (const int side : {0, 1, 2, 3, teeth::IsUpper(tooth) ? 4 : 5})
+                EXPECT_NEAR(now[side], old[side], 1.6) << tooth << ", side " << side;
+            for (const int next : {-1, 1}) {
+                const int neighbour = teeth::NumberOf(teeth::OrderOf(tooth) + next);
+                if (!bodies.contains(neighbour)) bodies[neighbour] = ToMesh(prepared.Tooth(neighbour));
+                EXPECT_NEAR(Gap(bodies[tooth].get(), bodies[neighbour].get()), 0, .02) << tooth << " and " << neighbour;
+            }
+        }
+    }
+}
+
+TEST(PlacedCrowns, NeedAMargin) {
+    const auto tooth = teeth::FindLibraryTooth(36);
+    const teeth::CrownSite site{36, {}, {0, 0, 1}};
+    const auto poses = teeth::PlaceCrowns({&site, 1}, (*tooth)->crown.get(), nullptr);
+    ASSERT_FALSE(poses);
+    EXPECT_THAT(poses.error().text, testing::HasSubstr("36"));
+}
