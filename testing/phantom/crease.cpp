@@ -81,19 +81,30 @@ void Follow(Mesh& mesh, const Crease& crease) {
         for (int i = 0; i < 3; ++i) stones[t[i]].neighbours.insert({t[(i + 1) % 3], t[(i + 2) % 3]});
     }
 
-    // The nearest point in each of these stretches is sure to be on the way.
+    // The nearest point in each of these stretches is sure to be on the way. Where something else covers the crease,
+    // there is none.
     const int stretch = 40;
+    double edges = 0, pairs = 0;
+    for (const auto& [point, stone] : stones)
+        for (const std::uint32_t to : stone.neighbours) {
+            const auto &p = mesh.points[point], &q = mesh.points[to];
+            edges += Length(Vec(p[0], p[1], p[2]) - Vec(q[0], q[1], q[2])), ++pairs;
+        }
     std::vector<std::uint32_t> posts;
+    std::vector<int> stretches;
     for (int from = 0; from + stretch <= count; from += stretch) {
         const std::pair<const std::uint32_t, Stone>* best = nullptr;
         for (const auto& stone : stones)
             if (stone.second.sample >= from && stone.second.sample < from + stretch / 2)
                 if (!best || stone.second.distance < best->second.distance) best = &stone;
-        if (best) posts.push_back(best->first);
+        if (!best || best->second.distance * pairs > edges) continue;
+        posts.push_back(best->first);
+        stretches.push_back(from / stretch);
     }
     std::set<std::uint32_t> used(posts.begin(), posts.end());
     for (std::size_t i = 0; i < posts.size(); ++i) {
         const std::uint32_t a = posts[i], b = posts[(i + 1) % posts.size()];
+        if ((stretches[(i + 1) % posts.size()] - stretches[i] + count / stretch) % (count / stretch) != 1) continue;
         const std::vector<std::uint32_t> way = Way(stones, a, b, used);
         used.insert(way.begin(), way.end());
         const int from = stones[a].sample, to = stones[b].sample + (i + 1 == posts.size() ? count : 0);

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/margins/closed_way.h"
 #include "VexelCAD/library/margins/crest_ground.h"
+#include "VexelCAD/library/margins/edge_fit.h"
 
 using namespace ml;
 using crest::kind;
@@ -19,13 +20,14 @@ constexpr float LeastLength = 4;  ///< of a line around a tooth
 struct stop {
     int point;
     bool exact;  ///< the way has to lead through it; otherwise past it
+    vec3f click;
 };
 
 /// A click that lies on a side branch of the crest would draw the line there. So the way is found through the middles
 /// between the clicks, and only where it misses a click by far, through the click.
 crest::closed_way find_way(const topology::point_point_connectivity& next, std::span<const vec3f> points,
                            std::span<const float> costs, std::vector<stop> stops) {
-    constexpr float Miss = 0.3f;
+    constexpr float Miss = 0.25f;
     std::vector<int> through;
     for (const stop& s : stops) through.push_back(s.point);
     crest::closed_way way = crest::find_closed_way(next, points, costs, through);
@@ -40,7 +42,9 @@ crest::closed_way find_way(const topology::point_point_connectivity& next, std::
         if (past.points.empty()) break;
         bool missed = false;
         for (stop& s : stops) {
-            const auto passes = [&](int p) { return distance(points[p], points[s.point]) < Miss; };
+            // Who clicks beside one crest may as well have meant another one as near.
+            const float near = Miss + distance(s.click, points[s.point]);
+            const auto passes = [&](int p) { return distance(points[p], s.click) < near; };
             if (s.exact || std::any_of(past.points.begin(), past.points.end(), passes)) continue;
             s.exact = missed = true;
         }
@@ -64,7 +68,7 @@ float share_off_crest(const crest::crest_ground& ground, std::span<const int> wa
 }  // namespace
 
 struct xMarginLineDetection::Implementation {
-    std::vector<vec3f> points;
+    std::vector<vec3f> points, normals;
     std::shared_ptr<const topology::point_point_connectivity> next;
     std::shared_ptr<const rtree::points> pointTree;
     std::shared_ptr<const rtree::triangles> surface;
@@ -85,6 +89,7 @@ Result<xMarginLineDetection> xMarginLineDetection::Make(xPolyData* scan, Job& jo
     const crest::graphs found = crest::compute_crest_graphs(mesh, 1.2566371f, job);
     if (job.IsCancelled()) return Cancelled();
     made->points.assign(mesh.points.begin(), mesh.points.end());
+    made->normals = mesh.point_normals;
     made->next = mesh.next;
     made->pointTree = scan->point_tree();
     made->surface = scan->polygon_tree();
@@ -104,13 +109,13 @@ Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span
         if (surface->closest(seed, 1).id < 0) return Fail(Failure::Kind::BadInput, "A point lies off the scan.");
         const int onCrest = ground.snap(seed, Reach), point = onCrest >= 0 ? onCrest : pointTree->closest(seed).id;
         const auto isSame = [&](const stop& s) { return s.point == point; };
-        if (std::none_of(stops.begin(), stops.end(), isSame)) stops.push_back({point, onCrest < 0});
+        if (std::none_of(stops.begin(), stops.end(), isSame)) stops.push_back({point, onCrest < 0, seed});
     }
     if (stops.empty()) return Fail(Failure::Kind::BadInput, "There is no point to start from.");
     const bool single = stops.size() == 1;
     if (single) {
         stops.clear();
-        for (const int end : ground.ends_of_line(seeds[0], Reach)) stops.push_back({end, false});
+        for (const int end : ground.ends_of_line(seeds[0], Reach)) stops.push_back({end, false, points[end]});
     }
     if (stops.empty()) return none("There is no edge near the point. Click on the edge of the preparation.");
 
@@ -125,6 +130,10 @@ Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span
     if (line.size() < 3 || crest::closed_length(line) < LeastLength)
         return none("The line is too short for a tooth. Click further points along the edge.");
     line = crest::smooth_closed(crest::resample_closed(line, Spacing), SmoothHalf);
+    for (int round = 0; round < 2; ++round) {
+        line = crest::settle_on_edge(line, ground, points, normals, *pointTree);
+        line = crest::resample_closed(crest::smooth_closed(line, SmoothHalf), Spacing);
+    }
     for (vec3f& p : line)
         if (const auto on = surface->closest(p)) p = on.point;
     return line;

@@ -11,10 +11,13 @@ namespace ml::crest {
 struct crest_ground {
     crest_ground(const surface& mesh, const graphs& found, kind k);
 
+    kind which;
     /// What a step onto each point costs for its length: 1 away from crests, a fraction on them.
     std::vector<float> costs;
     /// Where the crest passes each point; the point itself away from crests.
     std::vector<vec3f> places;
+
+    rtree::segments sharp;  ///< the pieces of sharp lines
 
     /// Crests that are long and sharp enough to be meant: for each place the mesh point there, and the number of its
     /// line.

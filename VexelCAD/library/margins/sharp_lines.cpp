@@ -47,6 +47,7 @@ std::vector<fold> find_folds(const surface& mesh, float least) {
 
 void find_sharp_lines(const surface& mesh, float angle, graphs& found, sharp_marks& marks) {
     constexpr float Candidates = 0.55f;
+    constexpr double LeastLength = 2;  // shorter ones are where the triangles of a rounded edge lie badly
     marks = {std::vector<unsigned char>(mesh.points.size()), std::vector<unsigned char>(mesh.triangles.size())};
     const std::vector<fold> folds = find_folds(mesh, angle * Candidates);
 
@@ -57,20 +58,21 @@ void find_sharp_lines(const surface& mesh, float angle, graphs& found, sharp_mar
     for (const fold& f : folds) sets.unite(own[f.from], own[f.to]);
 
     struct sum {
-        double angle = 0;
+        double angle = 0, length = 0;
         int edges = 0, outwards = 0;
     };
     std::unordered_map<int, sum> sums;
     for (const fold& f : folds) {
         sum& s = sums[sets.root(own[f.from])];
         s.angle += f.angle;
+        s.length += distance(mesh.points[f.from], mesh.points[f.to]);
         ++s.edges;
         s.outwards += f.outwards;
     }
     std::unordered_map<int, int> places[2];
     for (const fold& f : folds) {
         const sum& s = sums[sets.root(own[f.from])];
-        if (s.angle < angle * s.edges) continue;
+        if (s.angle < angle * s.edges || s.length < LeastLength) continue;
         const int k = s.outwards * 2 < s.edges;
         lines& line = found.sharp[k];
         const auto place = [&](int vertex) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <vtkTransform.h>
+
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "testing/phantom/head.h"
@@ -40,30 +42,64 @@ float Error(std::span<const vec3f> line, const phantom::Line& truth) {
     return worst;
 }
 
+struct Patient {
+    phantom::Jaw jaw;
+    std::vector<int> stumps;
+    bool turned;
+};
+
 TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
-    const phantom::Head head(Prepared({35, 37}));
-    const xPolyDataPtr scan = ToMesh(head.Scan());
+    for (const Patient& patient :
+         {Patient{phantom::Jaw::Lower, {35, 37}, false}, {phantom::Jaw::Upper, {15, 26}, true}}) {
+        const phantom::Head head(Prepared(patient.stumps));
+        const xPolyDataPtr scan = ToMesh(head.Scan({.jaw = patient.jaw}));
+        const vtkNew<vtkTransform> place;
+        if (patient.turned) place->RotateWXYZ(30, 1, 2, 0.5);
+        scan->TransformPoints(place, false);
+        const auto detection = xMarginLineDetection::Make(scan.get());
+        ASSERT_TRUE(detection);
+        for (const auto& margin : head.Truth().margins) {
+            SCOPED_TRACE(margin.fdi);
+            phantom::Line truth = margin.line;
+            for (auto& p : truth) place->TransformPoint(p.data(), p.data());
+            std::vector<vec3f> clicks;
+            for (const int at : {20, 110, 200, 290})
+                clicks.push_back(
+                    scan->polygon_tree()->closest(vec3f(truth[at].data()) + vec3f(0.2f, 0.1f, 0.2f)).point);
+            const auto line = detection->Trace(clicks);
+            ASSERT_TRUE(line) << line.error().text;
+            EXPECT_LT(Error(*line, truth), 0.05f);
+
+            const xMarginLine defined{margin.fdi, clicks, *line, {}, true};
+            const auto tooth = ExtractMarginMesh(scan.get(), defined);
+            ASSERT_TRUE(tooth) << tooth.error().text;
+            const auto& teeth = head.Truth().teeth;
+            const auto known =
+                std::find_if(teeth.begin(), teeth.end(), [&](const auto& t) { return t.fdi == margin.fdi; });
+            vec3d axis(known->axis.data());
+            place->TransformVector(axis.data(), axis.data());
+            EXPECT_GT(dot(FindInsertDirection(defined, tooth->get()), vec3f(axis)), 0.97f);
+            EXPECT_GT((*tooth)->ComputeArea(), 60);
+            EXPECT_LT((*tooth)->ComputeArea(), 200);
+        }
+    }
+}
+
+TEST(Margins, RefuseWhatIsNoMargin) {
+    const phantom::Head head(Prepared({35}));
+    const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = 60000, .loosePieces = 1}));
     const auto detection = xMarginLineDetection::Make(scan.get());
     ASSERT_TRUE(detection);
-    for (const auto& margin : head.Truth().margins) {
-        SCOPED_TRACE(margin.fdi);
-        std::vector<vec3f> clicks;
-        for (const int at : {20, 110, 200, 290})
-            clicks.push_back(
-                scan->polygon_tree()->closest(vec3f(margin.line[at].data()) + vec3f(0.2f, 0.1f, 0.2f)).point);
-        const auto line = detection->Trace(clicks);
-        ASSERT_TRUE(line) << line.error().text;
-        EXPECT_LT(Error(*line, margin.line), 0.05f);
-
-        const xMarginLine defined{margin.fdi, clicks, *line, {}, true};
-        const auto tooth = ExtractMarginMesh(scan.get(), defined);
-        ASSERT_TRUE(tooth) << tooth.error().text;
-        const auto& axis = std::find_if(head.Truth().teeth.begin(), head.Truth().teeth.end(), [&](const auto& t) {
-                               return t.fdi == margin.fdi;
-                           })->axis;
-        EXPECT_GT(dot(FindInsertDirection(defined, tooth->get()), vec3f(axis.data())), 0.97f);
-        EXPECT_LT((*tooth)->ComputeArea(), 200);
-    }
+    const auto& truth = head.Truth().margins[0].line;
+    const vec3f onEdge(truth[0].data());
+    const auto pieces = scan->Points();
+    EXPECT_FALSE(detection->Trace({}));
+    EXPECT_FALSE(detection->Trace(std::vector{onEdge + vec3f(0, 0, 20)})) << "off the scan";
+    EXPECT_FALSE(detection->Trace(std::vector{onEdge, pieces.back()})) << "on a loose piece";
+    const auto at = [&](int i) { return vec3f(truth[i].data()); };
+    EXPECT_FALSE(detection->Trace(std::vector{at(0), at(180), at(90), at(270)})) << "across the tooth";
+    EXPECT_FALSE(xMarginLineDetection::Make(MakePolyData().get()));
+    EXPECT_FALSE(ExtractMarginMesh(scan.get(), {}));
 }
 
 }  // namespace
