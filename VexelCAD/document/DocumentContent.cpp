@@ -1,11 +1,9 @@
 #include "VexelCAD/document/DocumentContent.h"
 
 #include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/objects/ObjectArchive.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/io/project/xLoadProject.h"
-#include "VexelCAD/io/project/xSaveProject.h"
-#include "VexelCAD/io/project/xSerializeLibrary.h"
 
 using namespace xSerializeLibrary;
 
@@ -49,14 +47,21 @@ void WriteNumbers(QDomDocument& document, QDomElement& parent, const char* name,
     if (!numbers.empty()) WriteArray(document, parent, name, numbers.data(), static_cast<int>(numbers.size()));
 }
 
-template <class Camera, class F>
-void CameraValues(Camera& camera, F&& value) {
-    value("FocalPoint", camera.focalPoint.data(), 3);
-    value("Position", camera.position.data(), 3);
-    value("ViewUp", camera.viewUp.data(), 3);
-    value("ViewAngle", &camera.viewAngle, 1);
-    value("Distance", &camera.distance, 1);
-    value("ParallelScale", &camera.parallelScale, 1);
+template <class Archive, class Camera>
+void CameraValues(Archive& a, Camera& camera) {
+    a.Value("FocalPoint", camera.focalPoint);
+    a.Value("Position", camera.position);
+    a.Value("ViewUp", camera.viewUp);
+    a.Value("ViewAngle", camera.viewAngle);
+    a.Value("Distance", camera.distance);
+    a.Value("ParallelScale", camera.parallelScale);
+}
+
+template <class Archive, class Step>
+void StepValues(Archive& a, Step& step) {
+    a.Text("ActiveReconstructionStepTitle", step.title);
+    a.Value("ActiveReconstructionType", step.type);
+    a.Value("ActiveReconstructionStep", step.step);
 }
 
 }  // namespace
@@ -79,9 +84,8 @@ void DocumentContent::Write(QDomDocument& document, QDomElement& root, xSaveProj
     if (camera) {
         QDomElement view = document.createElement("View3D");
         root.appendChild(view);
-        CameraValues(*camera, [&](const char* name, const double* values, int count) {
-            WriteArray(document, view, name, values, count);
-        });
+        ArchiveWriter writer(document, view, project);
+        CameraValues(writer, *camera);
     }
     const auto savedObjects = GetSaved(objects);
     if (!savedObjects.empty() || !m_unknownObjects.empty()) {
@@ -119,9 +123,8 @@ void DocumentContent::Write(QDomDocument& document, QDomElement& root, xSaveProj
         return r->GetType() == activeStep.type && r->GetWizardStep() == activeStep.step;
     });
     const ActiveStep step = open ? activeStep : ActiveStep();
-    WriteString(document, root, "ActiveReconstructionStepTitle", step.title);
-    WriteArray(document, root, "ActiveReconstructionType", &step.type, 1);
-    WriteArray(document, root, "ActiveReconstructionStep", &step.step, 1);
+    ArchiveWriter writer(document, root, project);
+    StepValues(writer, step);
     for (const QDomElement& unknown : m_unknown) root.appendChild(document.importNode(unknown, true));
 }
 
@@ -158,16 +161,17 @@ bool DocumentContent::ReadElement(QDomElement& element, xLoadProject* project) {
     if (tag == "VisualObjects") return ReadObjects(element, project);
     if (tag == "Reconstructions") return ReadReconstructions(element, project);
     if (tag == "InputMode") return ReadToolData(element, project);
-    if (tag == "ActiveReconstructionStepTitle") return ReadString(element, activeStep.title);
-    if (tag == "ActiveReconstructionType") return ReadArray(element, &activeStep.type);
-    if (tag == "ActiveReconstructionStep") return ReadArray(element, &activeStep.step);
     if (tag == "View3D") {
-        CameraValues(camera.emplace(), [&](const char* name, double* values, int count) {
-            ReadArray(element.firstChildElement(name), values, count);
+        camera.emplace();
+        return ReadData(element, [&](QDomElement& child) {
+            ArchiveReader reader(child, project);
+            CameraValues(reader, *camera);
+            return true;
         });
-        return true;
     }
-    Keep(m_unknown, element);
+    ArchiveReader reader(element, project);
+    StepValues(reader, activeStep);
+    if (!reader.IsKnown()) Keep(m_unknown, element);
     return true;
 }
 

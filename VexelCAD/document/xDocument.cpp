@@ -101,6 +101,7 @@ xScene* xDocument::Create(const std::function<std::unique_ptr<xScene>()>& makeVi
     context.meshLabelEvents = input;
     context.viewEnterEvents = input;
     context.projectState = [this](TProjectState state) { SetProjectState(state); };
+    context.changed = [this] { Changed(); };
     GetDocumentState()->xObjectsChangeEventSource::Register(this);
 
     if (makeViews) GetViewLayout() = makeViews();
@@ -127,6 +128,9 @@ void xDocument::Destroy() {
 void xDocument::ClearProject(bool dataOnly) {
     if (!dataOnly && GetUndoManager()) GetUndoManager()->Reset();
     if (!dataOnly && GetInputMode()) GetInputMode()->ResetTools();
+    // One that somebody holds on to wouldn't hear when a view goes.
+    for (const auto& object : m_content.objects)
+        if (object.use_count() > 1) object->UndoRender();
     const TMode mode = m_content.mode;
     m_content = {};
     m_content.mode = mode;
@@ -164,13 +168,18 @@ void xDocument::SetProjectState(TProjectState state) {
     m_state = state;
 }
 
+void xDocument::Changed() {
+    ++m_revision;
+    SetProjectState(TProjectState::Changed);
+}
+
 void xDocument::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
     int index = 0;
     for (const auto& object : m_content.objects) object->SetIdx(index++);
 }
 
-void xDocument::Do(std::unique_ptr<xUndoData> record, bool undo, const QString& step) {
+void xDocument::Do(std::unique_ptr<xUndoData> record, bool undo, const QString& step, bool stored) {
     if (undo && GetUndoManager()) return GetUndoManager()->PushPop(this, std::move(record), step);
     record->OnInitialize();
-    SetProjectState(TProjectState::Changed);
+    if (stored) Changed();
 }

@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QVariant>
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <set>
@@ -160,6 +161,9 @@ public:
     void SetExternalProjectThumbnail(Thumbnail thumbnail) { m_thumbnail = std::move(thumbnail); }
     /// Empties the document. `dataOnly` keeps the history and the tools, for callers that see to them.
     void ClearProject(bool dataOnly);
+    /// Goes up with every change of what a project holds. Looking at it and switching tools change nothing.
+    unsigned long long GetRevision() const { return m_revision; }
+    void Changed();
     TProjectState GetProjectState() const;
     void SetProjectState(TProjectState state);
     void SetProjectDir(const QString& folder) { m_projectDir = folder; }
@@ -176,8 +180,9 @@ private:
     friend class xDocumentSetSelectionUndo;
     friend class xDocumentSetReconstructionsSelectionUndo;
 
-    /// Makes the record's change, and lets the history keep the record when `undo`.
-    void Do(std::unique_ptr<xUndoData> record, bool undo, const QString& step);
+    /// Makes the record's change, and lets the history keep the record when `undo`. `stored`: projects hold what it
+    /// changes.
+    void Do(std::unique_ptr<xUndoData> record, bool undo, const QString& step, bool stored = true);
     QVariant GetDefault(const QString& section, const QVariant& fallback) const;
     void Announce();
     void ShowStoredCamera() const;
@@ -192,6 +197,7 @@ private:
     QHash<QString, QVariant> m_defaults;
     mutable std::mutex m_stateMutex;
     TProjectState m_state = TProjectState::Clean;
+    std::atomic<unsigned long long> m_revision = 0;
     std::set<QString> m_unreadable;
     Thumbnail m_thumbnail;
 };

@@ -5,19 +5,21 @@
 #include "VexelCAD/document/xDocumentUndo.h"
 
 void xDocument::AddVisualObject(const std::shared_ptr<xVisualObject>& object, bool undo) {
-    if (object) Do(std::make_unique<xDocumentAddVisualObjectUndo>(this, object), undo, QObject::tr("Add Object"));
+    if (!object) return;
+    Do(std::make_unique<xDocumentAddVisualObjectUndo>(this, object), undo, QObject::tr("Add Object"),
+       !object->GetDisableSave());
 }
 
 void xDocument::AppendVisualObjects(const std::vector<std::shared_ptr<xVisualObject>>& objects) {
     m_content.objects.insert(m_content.objects.end(), objects.begin(), objects.end());
-    SetProjectState(TProjectState::Changed);
+    Changed();
 }
 
 void xDocument::EraseVisualObjects(const std::function<bool(const std::shared_ptr<xVisualObject>&)>& which) {
     for (const auto& object : m_content.objects)
         if (which(object)) m_content.selection.Remove(object.get());
     std::erase_if(m_content.objects, which);
-    SetProjectState(TProjectState::Changed);
+    Changed();
 }
 
 void xDocument::DeleteVisualObject(xVisualObject* object, bool undo) {
@@ -35,7 +37,8 @@ void xDocument::DeleteVisualObjects(const std::vector<xVisualObject*>& objects, 
     xSelection selection = m_content.selection;
     for (const auto& object : found) selection.Remove(object.get());
     SetSelection(selection, nullptr, undo);
-    for (const auto& object : found) Do(std::make_unique<xDocumentDeleteVisualObjectUndo>(this, object), undo, {});
+    for (const auto& object : found)
+        Do(std::make_unique<xDocumentDeleteVisualObjectUndo>(this, object), undo, {}, !object->GetDisableSave());
     if (undo && GetDocumentState()) GetDocumentState()->SceneRepaint();
 }
 

@@ -85,7 +85,7 @@ bool xDocument::DeleteReconstruction(xReconstructionBase* reconstruction, bool u
 xReconstructionBase* xDocument::AppendReconstruction(std::unique_ptr<xReconstructionBase> reconstruction) {
     reconstruction->ComputeHash();
     m_content.reconstructions.push_back(std::move(reconstruction));
-    SetProjectState(TProjectState::Changed);
+    Changed();
     return m_content.reconstructions.back().get();
 }
 
@@ -93,7 +93,7 @@ void xDocument::EraseReconstructions() {
     m_content.reconstructionsSelection = {};
     m_content.activeStep = {};
     m_content.reconstructions.clear();
-    SetProjectState(TProjectState::Changed);
+    Changed();
 }
 
 void xDocument::ClearReconstructions() {

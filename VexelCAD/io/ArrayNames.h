@@ -4,6 +4,7 @@
 namespace xArrayNames {
 
 inline constexpr const char* Colors = "Colors";
+inline constexpr const char* Curvature = "Curvature";
 inline constexpr const char* Texture2DCoordinates = "Texture2DCoordinates";
 
 }  // namespace xArrayNames

@@ -31,6 +31,8 @@ xToolInput* Tool() {
 
 }  // namespace
 
+std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
+
 QPoint ViewInput::Pixels(const QPointF& place) const {
     const double ratio = m_view.devicePixelRatioF();
     return {static_cast<int>(std::lround(place.x()) * ratio),
@@ -86,7 +88,7 @@ ViewInput::Motion ViewInput::ChooseMotion(Qt::MouseButtons held, TModifierKeys k
 
 void ViewInput::Press(const QMouseEvent& event) {
     m_view.setFocus();
-    const QPoint at = m_last = Pixels(event.localPos());
+    const QPoint at = m_last = m_pressed = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
     xToolInput* const tool = Tool();
     const bool used =
@@ -102,14 +104,27 @@ void ViewInput::Release(const QMouseEvent& event) {
     const QPoint at = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
     Start(Motion::None);
+    bool used = m_toolDrags;
     if (xToolInput* const tool = Tool()) {
         if (event.button() == Qt::LeftButton) tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
-        if (event.button() == Qt::RightButton) tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
+        if (event.button() == Qt::RightButton) used |= tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
     }
+    const bool clicked = (at - m_pressed).manhattanLength() <= 4 * m_view.devicePixelRatioF();
+    if (event.button() == Qt::RightButton && clicked && !used && keys == TModifierKeys::None)
+        OpenMenu(at, event.globalPos());
     if (event.buttons() == Qt::NoButton)
         m_toolDrags = false;
     else if (!m_toolDrags)
         Start(ChooseMotion(event.buttons(), keys));
+}
+
+void ViewInput::OpenMenu(QPoint at, QPoint place) const {
+    ml::vec3d point;
+    vtkActor* const actor = ObjectMenu && m_view.IsViewMode3D() ? m_view.Pick(at.x(), at.y(), {}, point) : nullptr;
+    if (!actor || !xDocument::GetInstance()) return;
+    const auto& objects = xDocument::GetInstance()->GetVisualObjects();
+    const auto picked = std::find_if(objects.begin(), objects.end(), [&](const auto& o) { return o->Picked(actor); });
+    if (picked != objects.end()) ObjectMenu(**picked, place, &m_view);
 }
 
 void ViewInput::Move(const QMouseEvent& event) {

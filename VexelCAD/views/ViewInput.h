@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPoint>
+#include <functional>
 
 #include "VexelCAD/views/xToolInput.h"
 
@@ -9,6 +10,7 @@ class QKeyEvent;
 class QMouseEvent;
 class QWheelEvent;
 class xViewWidget;
+class xVisualObject;
 
 /// Turns what the user does in a view into calls of the tool that is switched on. What the tool leaves, moves the
 /// camera or the slice.
@@ -17,6 +19,10 @@ class xViewWidget;
 class ViewInput {
 public:
     explicit ViewInput(xViewWidget& view) : m_view(view) {}
+
+    /// Set by whoever has a menu for objects. It opens when one is clicked in space with the right button, unless a
+    /// tool has a use for that.
+    static std::function<void(xVisualObject& object, QPoint place, QWidget* view)> ObjectMenu;
 
     /// True when the event needs nobody else.
     bool Process(QEvent* event);
@@ -38,6 +44,8 @@ private:
 
     xViewWidget& m_view;
     Motion m_motion = Motion::None;
+    void OpenMenu(QPoint at, QPoint place) const;
+
     bool m_toolDrags = false;
-    QPoint m_last;
+    QPoint m_last, m_pressed;
 };

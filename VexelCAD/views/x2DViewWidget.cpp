@@ -6,6 +6,10 @@
 #include <vtkImageSlice.h>
 #include <vtkPlane.h>
 
+#include <QPainter>
+#include <QPainterPath>
+#include <cmath>
+
 #include "VexelCAD/document/observers/xDocumentState.h"
 
 using ml::vec3d;
@@ -55,16 +59,15 @@ void x2DViewWidget::OnPlaneChanged() {
 }
 
 /// Patients lie on their backs with x to their left: axial slices are seen from below, the others from the front and
-/// from the left.
+/// from the right, as in the planning window.
 void x2DViewWidget::FaceSlice(bool fit) {
     const vec3d normal(m_plane->GetNormal());
-    const vec3d direction = GetViewMode() == TViewMode::Sagittal ? -normal : normal;
     const vec3d up = GetViewMode() == TViewMode::Axial ? vec3d(0, -1, 0) : vec3d(0, 0, 1);
     double bounds[6]{};
     if (m_dataset) m_dataset->GetImage()->GetBounds(bounds);
     MoveCamera([&](xCameraInterface& camera) {
         const vec3d focus(camera.GetFocalPoint()), origin(m_plane->GetOrigin());
-        const vec3d on = focus + normal * dot(origin - focus, normal), from = on - direction * 100.;
+        const vec3d on = focus + normal * dot(origin - focus, normal), from = on - normal * 100.;
         camera.SetFocalPoint(on.x, on.y, on.z);
         camera.SetPosition(from.x, from.y, from.z);
         camera.SetViewUp(up.x, up.y, up.z);
@@ -95,6 +98,40 @@ void x2DViewWidget::OnResetView(double) {
     FaceSlice(true);
     if (!m_dataset) xViewWidget::OnResetView(1.);
     Refresh();
+}
+
+QString x2DViewWidget::GetOrientationLabels() const {
+    const vec3d up = normalized(vec3d(GetCamera()->GetViewUp()));
+    const vec3d right = cross(vec3d(GetCamera()->GetDirectionOfProjection()), up);
+    const auto ends = [](const vec3d& axis) {
+        static constexpr const char* names[3][2] = {{"LR", "RL"}, {"PA", "AP"}, {"SI", "IS"}};
+        for (int i = 0; i < 3; ++i)
+            if (std::abs(axis[i]) > 0.8) return QString(names[i][axis[i] < 0]);
+        return QStringLiteral("  ");
+    };
+    return ends(up) + ends(-right);
+}
+
+void x2DViewWidget::PaintOver(QPainter& painter) {
+    if (!m_dataset) return;
+    const QSize size = FrameSize();
+    const double ratio = devicePixelRatioF(), edge = 5 * ratio;
+    QFont font("Roboto");
+    font.setPixelSize(static_cast<int>(std::lround((size.width() < 300 * ratio ? 16 : 22) * ratio)));
+    font.setWeight(QFont::Medium);
+    const QFontMetricsF metrics(font);
+    const QString letters = GetOrientationLabels();
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (int side = 0; side < 4; ++side) {
+        const double width = metrics.horizontalAdvance(letters[side]), high = metrics.capHeight();
+        const double x = side == 2 ? edge : side == 3 ? size.width() - width - edge : (size.width() - width) / 2;
+        const double y = side == 0 ? high + edge : side == 1 ? size.height() - edge : (size.height() + high) / 2;
+        QPainterPath path;
+        path.addText(x, y, font, letters.mid(side, 1));
+        // A dark rim keeps them readable on bone.
+        painter.strokePath(path, QPen(QColor(0, 0, 0, 170), 4 * ratio, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.fillPath(path, Qt::white);
+    }
 }
 
 void x2DViewWidget::showEvent(QShowEvent* event) {

@@ -28,8 +28,13 @@ public:
     void OnResetView(double zoom) override;
     using xViewWidget::OnResetView;
 
+    /// The patient's sides at the top, bottom, left and right edge, such as "SIPA"; blanks where the slice lies across
+    /// them.
+    QString GetOrientationLabels() const;
+
 protected:
     void showEvent(QShowEvent* event) override;
+    void PaintOver(QPainter& painter) override;
 
 private:
     void OnPlaneChanged();

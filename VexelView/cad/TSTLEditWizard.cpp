@@ -85,6 +85,9 @@ void TSTLEditWizard::Open() {
         if (original == m_edited) edited = id;
     }
     AddPlanContext(m_form, document);
+    for (const auto& object : document.GetVisualObjects())
+        if (const auto* const label = dynamic_cast<xMeshLabel*>(object.get()); label && !m_copies.count(label->GetId()))
+            m_copies[label->GetId()] = {nullptr, InWorld(*label)->GetHash(0)};
     xDocument::GetUndoManager()->Reset();
     m_chooser->setCurrentIndex(m_chooser->findData(edited));
     m_items->addWidget(m_palette = new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
@@ -116,30 +119,56 @@ void TSTLEditWizard::Close() {
 }
 
 bool TSTLEditWizard::GoOn(int direction) {
-    if (direction < 0 || PutBack()) m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+    const bool leave = direction > 0 ? PutBack()
+                                     : FindChanges().IsEmpty() ||
+                                           m_form.Ask(tr("STL Edit"), tr("Do you want to discard all changes?"));
+    if (leave) m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
     return true;
 }
 
+TSTLEditWizard::Changes TSTLEditWizard::FindChanges() const {
+    Changes changes;
+    const xDocument& document = m_cad.GetDocument();
+    for (const auto& [id, copy] : m_copies)
+        if (copy.Original && !document.GetVisualObjectById(id)) changes.Deleted.push_back(copy.Original);
+    for (const auto& object : document.GetVisualObjects()) {
+        const auto* const label = dynamic_cast<xMeshLabel*>(object.get());
+        if (!label || label->GetDisableSave()) continue;
+        const auto copy = m_copies.find(label->GetId());
+        const bool known = copy != m_copies.end();
+        xPolyDataPtr mesh = InWorld(*label);
+        if (known && mesh->GetHash(0) == copy->second.Hash) continue;
+        if (known && copy->second.Original)
+            changes.Edited.emplace_back(copy->second.Original, std::move(mesh));
+        else if (mesh->HasPointsPolys())
+            // Implants and the like keep their shape; what a tool made of one is a surface of its own.
+            changes.Added.emplace_back(label, std::move(mesh));
+    }
+    return changes;
+}
+
 bool TSTLEditWizard::PutBack() {
-    std::vector<std::pair<TImplant*, ItemMeshPtr>> changed;
-    for (const auto& [id, copy] : m_copies) {
-        const xMeshLabel* const label = m_cad.GetDocument().GetMeshLabelById(id);
-        if (!label || !copy.Original) continue;
-        const xPolyDataPtr mesh = InWorld(*label);
-        if (mesh->GetHash(0) == copy.Hash) continue;
+    const Changes changes = FindChanges();
+    for (const auto& [object, mesh] : changes.Edited)
         if (!mesh->HasPointsPolys()) {
-            xError::ShowError(tr("Nothing is left of %1. Undo some steps, or discard the changes.")
-                                  .arg(copy.Original->GetDisplayText()),
-                              tr("STL Edit"));
+            xError::ShowError(
+                tr("Nothing is left of %1. Undo some steps, or discard the changes.").arg(object->GetDisplayText()),
+                tr("STL Edit"));
             return false;
         }
-        changed.emplace_back(copy.Original, InItem(*mesh, *copy.Original->GetPolyObjectVTK(), *m_form.Volume()));
-    }
-    for (const auto& [object, mesh] : changed) {
+    if (changes.IsEmpty()) return true;
+    for (const auto& [object, mesh] : changes.Edited) {
         const PlanStep step(*object, tr("STL Edit"));
-        object->SetMesh(mesh);
+        object->SetMesh(InItem(*mesh, *object->GetPolyObjectVTK(), *m_form.Volume()));
     }
-    if (changed.empty()) return true;
+    for (TImplant* const object : changes.Deleted) {
+        const PlanStep step(*object, tr("STL Edit"));
+        m_form.Item3DCollection->DeleteItem(object);
+    }
+    for (const auto& [label, mesh] : changes.Added)
+        planmesh::Add(m_form, *mesh,
+                      label->GetRawDisplayText().isEmpty() ? label->GetName() : label->GetRawDisplayText(),
+                      label->GetColor().GetQColor());
     m_form.Item3DCollection->SetModified(true);
     m_form.SetIsSceneChanged();
     return true;

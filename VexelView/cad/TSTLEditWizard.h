@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <map>
 
+#include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
@@ -14,7 +15,8 @@ class TModelEditPanel;
 class xMeshLabel;
 
 /// The page that edits surfaces of the plan with the CAD module's tools. The plan gets them when the user applies the
-/// changes; until then they are copies. The rest of the plan can be shown around them.
+/// changes; until then they are copies. What tools added becomes a surface of the plan then, and what was deleted goes.
+/// The rest of the plan can be shown around them.
 class TSTLEditWizard : public TBaseWizard {
     Q_OBJECT
 
@@ -27,14 +29,21 @@ public:
 
 private:
     struct Copy {
-        QPointer<TImplant> Original;
+        QPointer<TImplant> Original;  ///< null for the plan's other parts, which are only looked at
         unsigned long long Hash;
+    };
+    struct Changes {
+        std::vector<std::pair<TImplant*, xPolyDataPtr>> Edited;
+        std::vector<TImplant*> Deleted;
+        std::vector<std::pair<const xMeshLabel*, xPolyDataPtr>> Added;
+        bool IsEmpty() const { return Edited.empty() && Deleted.empty() && Added.empty(); }
     };
 
     void Open();
     void Close();
     bool GoOn(int direction);
     void AddActiveWidget(int id);
+    Changes FindChanges() const;
     bool PutBack();
 
     TMainForm& m_form;

@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
@@ -73,6 +74,8 @@ void xVexelCADPlanner::EnterStep(TLayoutType layout) {
     const auto step = m_steps.find(layout);
     const Step* const wanted = step == m_steps.end() ? nullptr : &step->second;
     if (wanted == m_open) return;
+    if (wanted && m_open && wanted->mode == m_open->mode && !wanted->passing && !m_open->passing)
+        return Switch(*wanted);
     Unload(layout != _NOT_DEFINED_TYPE);  // the window closes
     if (wanted) Load(*wanted);
 }
@@ -97,16 +100,34 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_panels = std::make_unique<ToolPanelInput>(*xDocument::GetInputMode());
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Register(this);
     m_region = std::make_unique<GuideRegion>(*xDocument::GetInputMode());
-    m_open = &step;
     m_cover->show();
     m_cover->raise();
     if (!step.passing) LoadDesign();
-    if (step.opened) step.opened();
-    m_opened = Fingerprint();
+    m_unchanged = m_document->GetRevision();
+    m_greeted.clear();
+    Open(step);
     AddDirectionHead(*m_views->GetViewWidget(TViewMode::View3D));
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
+}
+
+void xVexelCADPlanner::Switch(const Step& step) {
+    xDocument::GetInputMode()->ResetTools(false);
+    if (m_open->closed) m_open->closed();
+    if (m_views->GetViewLayout() != step.layout) m_views->SetViewLayout(step.layout);
+    Open(step);
+    xDocument::GetDocumentState()->SceneRepaint();
+    ShowUndo();
+}
+
+/// What a page prepares is no change that the user would have to save.
+void xVexelCADPlanner::Open(const Step& step) {
+    m_modified = IsModified();
+    m_open = &step;
+    if (m_greeted.insert(&step).second && step.loaded) step.loaded();
+    if (step.opened) step.opened();
+    m_unchanged = m_document->GetRevision();
 }
 
 void xVexelCADPlanner::Unload(bool keep) {
@@ -157,33 +178,20 @@ Status xVexelCADPlanner::StoreDesign() {
     return m_document->SaveProject(Folder(), cadfiles::Name, true);
 }
 
-unsigned xVexelCADPlanner::Fingerprint() const {
-    m_region->Keep();
-    QDomDocument region;
-    QDomElement root = region.createElement("Design");
-    region.appendChild(root);
-    if (xSerialize* const data = xDocument::GetInputMode()->GetToolData(xDrawSurgicalGuideWidget::Kind))
-        data->WriteData(region, root, nullptr);
-    for (const auto& reconstruction : m_document->GetReconstructions())
-        reconstruction->WriteData(region, root, nullptr);
-    unsigned sum = qHash(region.toString());
-    for (const auto& object : m_document->GetVisualObjects())
-        if (object->GetMesh() && !object->GetDisableSave()) sum += qHash(object->GetMesh()->GetHash(0), static_cast<int>(object->GetType()));
-    return sum;
-}
-
 bool xVexelCADPlanner::IsModified() const {
-    return m_modified || (m_open && !m_open->passing && Fingerprint() != m_opened);
+    return m_modified || (m_open && !m_open->passing && m_document->GetRevision() != m_unchanged);
 }
 
 void xVexelCADPlanner::SetSaved() {
     m_modified = false;
-    if (m_open) m_opened = Fingerprint();
+    m_unchanged = m_document->GetRevision();
 }
 
 Result<cadfiles::Snapshot> xVexelCADPlanner::TakeFiles() {
-    if (m_open && !m_open->passing)
+    if (m_open && !m_open->passing) {
+        m_region->Keep();
         if (Status stored = StoreDesign(); !stored) return tl::unexpected(stored.error());
+    }
     auto files = std::make_shared<QTemporaryDir>(m_form.PrivateFolder() + "cad_save");
     const Status copied = files->isValid() ? cadfiles::Copy(Folder(), cadfiles::Name, files->path(), cadfiles::Name)
                                            : Fail(Failure::Kind::Io, files->errorString().toStdString());
@@ -221,6 +229,7 @@ void RegisterCadModule() {
     RegisterCuttingTools();
     RegisterSculptTools();
     RegisterVoxelTools();
+    RegisterObjectMenu();
     GuideRegion::Register();
     RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 
 #include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/io/project/TMode.h"
@@ -18,17 +19,20 @@ class xDataset;
 class xDocument;
 class xViewLayout;
 
-/// The CAD module in a planning window. Its views stand over the planner's while a step of CAD work is open. What the
-/// step designs is there again when it is opened the next time, and goes into the project.
+/// The CAD module in a planning window. Its views stand over the planner's while a step of CAD work is open. The
+/// document stays loaded, with its history, as long as the steps that are opened share a mode. What they design is
+/// there again when the mode is opened the next time, and goes into the project.
 class xVexelCADPlanner : public CadModule, public IxCadProject, private IxUndoManagerEvent {
 public:
     /// What a step of the work does. Pages register theirs.
     struct Step {
         TMode mode = TMode::CAD_UNKNOWN;
         TViewLayout layout{};
-        std::function<void()> opened, closed;     ///< the views are there
-        std::function<bool(int direction)> goOn;  ///< see CadModule::GoOn
-        bool passing = false;                     ///< nothing of it is kept
+        std::function<void()> opened = {}, closed = {};  ///< each time; the document and the views are there
+        std::function<bool(int direction)> goOn = {};    ///< see CadModule::GoOn
+        bool passing = false;                            ///< nothing of it is kept
+        /// Before `opened`, but only the first time after the document was loaded: brings it in line with the plan.
+        std::function<void()> loaded = {};
     };
 
     explicit xVexelCADPlanner(TMainForm& form);
@@ -55,13 +59,14 @@ public:
 
 private:
     void Load(const Step& step);
+    /// From a step to another one of its mode.
+    void Switch(const Step& step);
+    void Open(const Step& step);
     void Unload(bool keep);
     /// What the window designed so far lies in its private folder.
     QString Folder() const;
     void LoadDesign();
     Status StoreDesign();
-    /// Changes with what is designed, not with how it is shown.
-    unsigned Fingerprint() const;
     void ShowUndo();
     void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) override { ShowUndo(); }
     void OnUndoManagerPop(IxUndoManagerEvent*) override { ShowUndo(); }
@@ -76,8 +81,9 @@ private:
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;
+    std::set<const Step*> m_greeted;  ///< have seen the document since it was loaded
     bool m_modified = false;
-    unsigned m_opened = 0;  ///< the design when the step was opened
+    unsigned long long m_unchanged = 0;  ///< the document's revision that needs no saving
 };
 
 /// Adds the module to planning windows.

@@ -73,8 +73,11 @@ void ScanImport::importSTLObject(TImplant* existing) {
         static const QStringList single{"Anatomy", "Waxup-Prosthesis", "Antagonist", "Antagonist Waxup", "Marker Scan"};
         auto* const old = dynamic_cast<TImplant*>(m_form.Item3DCollection->FindItem(name));
         if (old && single.contains(name)) {
-            if (!m_form.Ask(Text("Delete Object"), Text("Do you want to delete old object?"))) return;
-            scan.Replaces = old;
+            if (m_form.Ask(Text("Delete Object"), Text("Do you want to delete old object?")))
+                scan.Replaces = old;
+            else
+                for (int i = 2; m_form.Item3DCollection->FindItem(scan.Name); ++i)
+                    scan.Name = QString("%1 %2").arg(name).arg(i);
         }
         const QStringList files = GetSTLImportFileName(m_form);
         const auto surface = files.isEmpty() ? std::nullopt : Read(m_form, files);

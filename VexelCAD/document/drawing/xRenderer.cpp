@@ -8,7 +8,7 @@
 #include <vtkShaderProperty.h>
 #include <vtkTexture.h>
 
-#include "VexelCAD/document/drawing/xColor.h"
+#include "VexelCAD/document/drawing/Materials.h"
 
 namespace {
 
@@ -87,6 +87,15 @@ void xRenderer::SetActorProperties(vtkActor* actor, TActorProperties properties,
         });
 }
 
+void xRenderer::SetActorMaterial(vtkActor* actor, const Material& material, bool glossy) {
+    ForBothSides(actor, [&](vtkProperty* p) {
+        p->SetSpecular(glossy ? material.specular : 0);
+        p->SetSpecularPower(glossy ? material.specularPower : 0);
+        p->SetDiffuse(material.diffuse);
+        p->SetAmbient(material.ambient);
+    });
+}
+
 void xRenderer::SetActorOpacity(vtkActor* actor, double opacity) {
     ForBothSides(actor, [&](vtkProperty* p) { p->SetOpacity(opacity); });
 }
@@ -139,7 +148,8 @@ void xRenderer::CopyRenderingProperties(vtkActor* sourceActor, vtkActor* targetA
         targetMapper->SetColorMode(sourceMapper->GetColorMode());
         if (vtkScalarsToColors* table = sourceMapper->GetLookupTable()) targetMapper->SetLookupTable(table);
         targetMapper->SetInterpolateScalarsBeforeMapping(sourceMapper->GetInterpolateScalarsBeforeMapping());
-        targetMapper->SetArrayName(sourceMapper->GetArrayName());
+        targetMapper->SetUseLookupTableScalarRange(sourceMapper->GetUseLookupTableScalarRange());
+        if (const char* array = sourceMapper->GetArrayName()) targetMapper->SelectColorArray(array);
     }
     if (!sourceActor || !targetActor) return;
     CopyShaderReplacements(sourceActor, targetActor);

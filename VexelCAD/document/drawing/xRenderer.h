@@ -4,12 +4,14 @@
 
 class vtkActor;
 class vtkPolyDataMapper;
+struct Material;
 struct xColor;
 
 /// Sets the look of actors. An actor may have another look on its back faces, which then changes along.
 namespace xRenderer {
 
 void SetActorProperties(vtkActor* actor, TActorProperties properties, double diffuse, bool glossy);
+void SetActorMaterial(vtkActor* actor, const Material& material, bool glossy);
 void SetActorOpacity(vtkActor* actor, double opacity);
 void SetActorColor(vtkActor* actor, const xColor& color);
 void SetActorRepresentation(vtkActor* actor, TRepresentation representation);

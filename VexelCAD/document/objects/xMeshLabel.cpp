@@ -1,17 +1,35 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 
 #include <vtkActor.h>
+#include <vtkColorTransferFunction.h>
+#include <vtkFloatArray.h>
 #include <vtkPointData.h>
 #include <vtkPolyDataMapper.h>
 #include <vtkTransform.h>
 
 #include "VexelCAD/document/drawing/xRenderer.h"
+#include "VexelCAD/document/objects/Curvature.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
+
+namespace {
+
+constexpr const char* ValuesArray = "Values";
+
+/// Attributes aren't the mesh: its observers needn't hear.
+void SetPointValues(xPolyData& mesh, const char* name, const std::vector<float>& values) {
+    vtkNew<vtkFloatArray> array;
+    array->SetName(name);
+    array->SetNumberOfTuples(static_cast<vtkIdType>(values.size()));
+    std::copy(values.begin(), values.end(), array->GetPointer(0));
+    mesh.GetPointData()->AddArray(array);
+}
+
+}  // namespace
 
 bool xMeshLabel::sStaticMode = false;
 
@@ -39,7 +57,7 @@ xMeshLabel::xMeshLabel(const xMeshLabel* source, int id, bool sharedMesh, std::o
       m_textureColor(source->m_textureColor),
       m_static(source->m_static),
       m_splitMesh(source->m_splitMesh) {
-    if (source->m_curvatureRendering != -1) m_diffuse = 1;
+    if (source->m_curvatureRendering != TCurvatureRendering::None) m_diffuse = 1;
     const auto origin = source->GetOrigin();
     if (sharedMesh)
         m_mesh = source->m_mesh;
@@ -61,6 +79,13 @@ std::unique_ptr<xVisualObject> xMeshLabel::Clone(bool sharedMesh) {
 }
 
 void xMeshLabel::Observe() {
+    // Strokes of a brush would wait for it.
+    m_curvatureLater.setSingleShot(true);
+    m_curvatureLater.setInterval(150);
+    m_curvatureLater.callOnTimeout([this] {
+        UpdateCurvature();
+        Refresh(true);
+    });
     m_meshCommand = vtkSmartPointer<xCallbackCommand>::Take(xCallbackCommand::New());
     m_meshCommand->SetCallbackVoid([this] { MeshModifiedCallback(); });
     m_mesh->AddObserver(vtkCommand::ModifiedEvent, m_meshCommand);
@@ -81,13 +106,19 @@ void xMeshLabel::UpdateLook() {
     xRenderer::SetActorProperties(m_actor, GetActorProperties(), m_diffuse, m_glossy);
     xRenderer::SetActorColor(m_actor, GetOverrideColor());
     xRenderer::SetActorColor(m_outlineActor, m.outlineColor ? *m.outlineColor : GetOverrideColor());
-    const bool colors = m_textureColor && m_mesh->GetPointData()->HasArray(xArrayNames::Colors);
-    if (colors) m_mesh->GetPointData()->SetActiveScalars(xArrayNames::Colors);
+    const bool material = m_curvatureRendering != TCurvatureRendering::None && m_textureColor && !m_valueColors;
+    if (material) xRenderer::SetActorMaterial(m_actor, GetMaterial(m_curvatureRendering), m_glossy);
+    const bool colors = m_textureColor && !material && m_mesh->GetPointData()->HasArray(xArrayNames::Colors);
+    vtkScalarsToColors* const table = m_valueColors ? m_valueColors : material ? m_curvatureColors : nullptr;
+    const char* const array = m_valueColors ? ValuesArray : table ? xArrayNames::Curvature : xArrayNames::Colors;
     const auto update = [&](vtkPolyDataMapper* mapper) {
         mapper->SetInputData(m_mesh);
-        mapper->SetScalarVisibility(colors);
-        mapper->SetScalarModeToUsePointData();
-        mapper->SetColorModeToDirectScalars();
+        mapper->SetScalarVisibility(table || colors);
+        mapper->SetScalarModeToUsePointFieldData();
+        mapper->SelectColorArray(array);
+        table ? mapper->SetColorModeToMapScalars() : mapper->SetColorModeToDirectScalars();
+        mapper->SetLookupTable(table);
+        mapper->SetUseLookupTableScalarRange(table != nullptr);
         mapper->InterpolateScalarsBeforeMappingOff();
     };
     update(m_mapper);
@@ -123,7 +154,7 @@ void xMeshLabel::SetPickable(bool pickable, bool refresh) {
 void xMeshLabel::SetColor(const xColor& color, bool refresh) {
     ClearScreenshotBuffer();
     m.color = color;
-    UpdateLook();
+    UpdateCurvatureColors();
     UpdateSliceLooks();
     Refresh(refresh);
 }
@@ -146,6 +177,51 @@ xColor xMeshLabel::GetLuminosityColor() const {
 
 void xMeshLabel::SetCustomActorProperties(TActorProperties properties) {
     m_customActorProperties = properties;
+    UpdateLook();
+}
+
+void xMeshLabel::SetCurvatureRendering(TCurvatureRendering material, bool refresh) {
+    if (m_curvatureRendering == material) return;
+    m_curvatureRendering = material;
+    if (material != TCurvatureRendering::None) m.color = GetMaterial(material).base;
+    ClearScreenshotBuffer();
+    UpdateCurvature();
+    UpdateSliceLooks();
+    Refresh(refresh);
+}
+
+void xMeshLabel::UpdateCurvature() {
+    m_curvatureLater.stop();
+    const bool shown = GetMaterial(m_curvatureRendering).showsCurvature && !m_static && m_mesh->HasNormals();
+    shown ? SetPointValues(*m_mesh, xArrayNames::Curvature, PrincipalCurvatures(*m_mesh))
+          : m_mesh->GetPointData()->RemoveArray(xArrayNames::Curvature);
+    UpdateCurvatureColors();
+}
+
+/// What bends outwards and inwards is lighter or darker than the object's own colour, whatever that is.
+void xMeshLabel::UpdateCurvatureColors() {
+    m_curvatureColors = nullptr;
+    if (!m_mesh->GetPointData()->HasArray(xArrayNames::Curvature)) return UpdateLook();
+    const Material& material = GetMaterial(m_curvatureRendering);
+    const xColor& own = GetOverrideColor();
+    vtkNew<vtkColorTransferFunction> colors;
+    const auto add = [&](double at, const xColor& color) {
+        const xColor shifted = own + color - material.base;
+        colors->AddRGBPoint(at, std::clamp(shifted.red, 0.f, 1.f), std::clamp(shifted.green, 0.f, 1.f),
+                            std::clamp(shifted.blue, 0.f, 1.f));
+    };
+    add(material.bulgeFrom, material.bulge);
+    add(material.baseFrom, material.base);
+    add(material.baseTo, material.base);
+    add(material.furrowFrom, material.furrow);
+    m_curvatureColors = colors;
+    UpdateLook();
+}
+
+void xMeshLabel::ShowValues(const std::vector<float>& values, vtkScalarsToColors* colors) {
+    const bool shown = colors && !values.empty() && static_cast<long>(values.size()) == m_mesh->GetNumberOfPoints();
+    m_valueColors = shown ? colors : nullptr;
+    shown ? SetPointValues(*m_mesh, ValuesArray, values) : m_mesh->GetPointData()->RemoveArray(ValuesArray);
     UpdateLook();
 }
 

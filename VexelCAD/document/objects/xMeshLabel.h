@@ -1,5 +1,10 @@
 #pragma once
 
+#include <vtkScalarsToColors.h>
+
+#include <QTimer>
+
+#include "VexelCAD/document/drawing/Materials.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/library/cut/SplitMesh.h"
@@ -54,6 +59,15 @@ public:
     /// Whether the colours of the points are shown.
     bool GetEnableTextureColor() const { return m_textureColor; }
     void SetEnableTextureColor(bool enable, bool refresh);
+
+    /// What the surface looks as if it were made of; that also gives it a colour. Materials that show curvature have
+    /// other colours in furrows and on crests.
+    void SetCurvatureRendering(TCurvatureRendering material, bool refresh);
+    TCurvatureRendering GetCurvatureRendering() const { return m_curvatureRendering; }
+    /// Colours the surface by a value for each point, instead of its own look. Not stored; it ends with the next change
+    /// of the triangles, or without values.
+    void ShowValues(const std::vector<float>& values, vtkScalarsToColors* colors);
+    bool AreValuesShown() const { return m_valueColors != nullptr; }
 
     void SetMatrix(vtkMatrix4x4* matrix) override;
 
@@ -118,11 +132,15 @@ public:
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel*) override {}
 
 private:
+    template <class Archive>
+    void Values(Archive& a);
     void Observe();
     void MeshModifiedCallback();
     void ComputeNormals();
     void UpdateSlices();
     void UpdateLook();
+    void UpdateCurvature();
+    void UpdateCurvatureColors();
     void InstallMesh(xPolyData* mesh, bool resetCustomProperties);
     void FinishInstall();
     ml::vec3f ToMesh(const double* point, bool world) const;
@@ -137,5 +155,7 @@ private:
     bool m_textureColor = true, m_static = sStaticMode;
     /// Stored for the realistic looks that show them.
     bool m_splitMesh = false;
-    int m_curvatureRendering = -1;
+    TCurvatureRendering m_curvatureRendering = TCurvatureRendering::None;
+    vtkSmartPointer<vtkScalarsToColors> m_curvatureColors, m_valueColors;
+    QTimer m_curvatureLater;
 };

@@ -78,3 +78,20 @@ void xMeshLabelEnableTextureColorUndo::OnUndo() {
     if (auto* state = xDocumentContext::Get().state)
         state->NotifyObjectsPropertyChange(nullptr, m_label, TVisualObjectProperty::TextureColor);
 }
+
+xMeshLabelCurvatureRenderingUndo::xMeshLabelCurvatureRenderingUndo(xMeshLabel* label, TCurvatureRendering material)
+    : m_label(label), m_kept(material), m_color(GetMaterial(material).base) {
+    if (material == TCurvatureRendering::None) m_color = label->GetColor();
+    OnUndo();
+}
+
+void xMeshLabelCurvatureRenderingUndo::OnUndo() {
+    const auto material = m_label->GetCurvatureRendering();
+    const xColor color = m_label->GetColor();
+    m_label->SetCurvatureRendering(m_kept, false);
+    m_label->SetColor(m_color, false);
+    m_kept = material;
+    m_color = color;
+    if (auto* state = xDocumentContext::Get().state)
+        state->NotifyObjectsPropertyChange(nullptr, m_label, TVisualObjectProperty::CurvatureRendering);
+}

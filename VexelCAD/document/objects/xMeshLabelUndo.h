@@ -75,6 +75,19 @@ private:
     vtkSmartPointer<vtkMatrix4x4> m_matrix;
 };
 
+/// Gives the surface a material, and back its colour and light.
+class xMeshLabelCurvatureRenderingUndo : public xUndoData {
+public:
+    xMeshLabelCurvatureRenderingUndo(xMeshLabel* label, TCurvatureRendering material);
+    void OnUndo() override;
+    void OnRedo() override { OnUndo(); }
+
+private:
+    xMeshLabel* m_label;
+    TCurvatureRendering m_kept;
+    xColor m_color;
+};
+
 /// Shows or hides the colours of the points.
 class xMeshLabelEnableTextureColorUndo : public xUndoData {
 public:

@@ -21,12 +21,14 @@ void xMeshLabel::MeshModifiedCallback() {
     m_updating = true;
     ComputeNormals();
     m_updating = false;
+    if (m_curvatureRendering != TCurvatureRendering::None) m_curvatureLater.start();
+    if (m_valueColors && !m_mesh->GetPointData()->HasArray("Values")) ShowValues({}, nullptr);
     UpdateSlices();
     const xDocumentContext& context = xDocumentContext::Get();
     if (m_notifyShape && GetIdx() != -1 && context.meshLabelEvents)
         context.meshLabelEvents->NotifyMeshLabelMeshEndModified(this, this);
     Notify();
-    context.SetProjectState(TProjectState::Changed);
+    if (GetIdx() != -1 && !GetDisableSave()) context.Changed();
 }
 
 /// Without touching the mesh itself, whose tables of neighbours would be lost.

@@ -342,6 +342,8 @@ private:
         QImage image;
     };
     void Allocate();
+    template <class Archive>
+    void Values(Archive& a);
     void UpdateSmileDesignVisibility(bool before);
     Result<xPolyDataPtr> GetMeshForExport(TExportToFileTransform place) const;
 

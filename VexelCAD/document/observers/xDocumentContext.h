@@ -47,9 +47,14 @@ struct xDocumentContext {
     xMeshLabelEventSource* meshLabelEvents = nullptr;
     xViewEnterSource* viewEnterEvents = nullptr;
     std::function<void(TProjectState)> projectState;
+    std::function<void()> changed;
 
     /// Nothing happens without a document.
     void SetProjectState(TProjectState value) const {
         if (projectState) projectState(value);
+    }
+    /// Whoever changes what a project holds says so. Records of the history do it by themselves.
+    void Changed() const {
+        if (changed) changed();
     }
 };

@@ -85,6 +85,7 @@ bool xUndoManager::Undo(IxUndoManagerEvent* sender) {
         step.Undo();
         UndoEvent(step.GetUndoEvent());
     }
+    xDocumentContext::Get().Changed();
     change.Tell(sender, TUndoManager::Undo);
     return true;
 }
@@ -101,6 +102,7 @@ bool xUndoManager::Redo(IxUndoManagerEvent* sender) {
         ++m_current;
         UndoEvent(step.GetUndoEvent());
     }
+    xDocumentContext::Get().Changed();
     change.Tell(sender, TUndoManager::Redo);
     return true;
 }
@@ -175,6 +177,7 @@ void xUndoManager::Pop(bool revertEmpty) {
     Change change(*this);
     m_open.clear();
     m_current = m_steps.size();
+    if (m_steps.back()->ChangesDocument()) xDocumentContext::Get().Changed();
     change.Tell(nullptr, std::nullopt);
 }
 

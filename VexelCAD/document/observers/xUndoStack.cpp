@@ -72,6 +72,13 @@ void xUndoStack::Redo() {
     });
 }
 
+bool xUndoStack::ChangesDocument() const {
+    return std::any_of(m_records.begin(), m_records.end(), [](const Record& record) {
+        const xUndoData& data = *record.second;
+        return typeid(data) != typeid(xWidgetUndo);
+    });
+}
+
 bool xUndoStack::Exist(xUndo* owner) const {
     return std::any_of(m_records.begin(), m_records.end(), [&](const Record& r) { return r.first == owner; });
 }

@@ -52,6 +52,8 @@ public:
     void Redo();
 
     bool Exist(xUndo* owner) const;
+    /// False for steps that only mark where a tool began.
+    bool ChangesDocument() const;
     /// Hands out the last record; null when there is none.
     std::unique_ptr<xUndoData> RevertLast();
     /// Forgets records without undoing them, unless `undo` says so. True when there were any.

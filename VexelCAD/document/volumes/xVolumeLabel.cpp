@@ -90,7 +90,7 @@ void xVolumeLabel::Reconstruct() {
     const xDocumentContext& context = xDocumentContext::Get();
     if (context.state && GetId() != -1 && GetIdx() != -1)
         context.state->NotifyObjectsPropertyChange(nullptr, this, TVisualObjectProperty::Mesh);
-    context.SetProjectState(TProjectState::Changed);
+    if (GetIdx() != -1 && !GetDisableSave()) context.Changed();
     if (m_reconstructed) m_reconstructed();
 }
 

@@ -123,6 +123,8 @@ public:
     void OnReadFinished(xLoadProject* project) override;
 
 private:
+    template <class Archive>
+    void Values(Archive& a);
     void UpdateLook();
     void UpdateFills();
     void UpdateSlices();

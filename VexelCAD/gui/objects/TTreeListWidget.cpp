@@ -1,5 +1,6 @@
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
 
+#include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QStandardItemModel>
@@ -12,6 +13,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/objects/TTreeListWidgetDelegate.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "foundation/widgets/ScreenScale.h"
 
 using Number = xVisualObjectNumberUndo;
@@ -147,6 +149,11 @@ void TTreeListWidget::ToggleVisibility(const QModelIndex& row) {
     for (xVisualObject* const object : objects)
         if (object->GetVisibility() != show)
             history->Add(object, std::make_unique<xVisualObjectVisibleUndo>(object, show, nullptr));
+}
+
+void TTreeListWidget::contextMenuEvent(QContextMenuEvent* event) {
+    const std::vector<xVisualObject*> objects = ObjectsOf(indexAt(event->pos()));
+    ShowObjectMenu(objects, ObjectMenuPlace::Tree, event->globalPos(), this);
 }
 
 double TTreeListWidget::OpacityAt(int x) const {

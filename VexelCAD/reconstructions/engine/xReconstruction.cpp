@@ -239,7 +239,7 @@ void xReconstruction::Arrive(int step) {
     m_wizardStep = step;
     if (Here().guest && !Guest()) m_guests[step] = Here().guest(Take());
     if (auto& history = xDocument::GetUndoManager()) history->Reset();
-    Doc().SetProjectState(TProjectState::Changed);
+    Doc().Changed();
     WizardShow();
     Notify();
 }

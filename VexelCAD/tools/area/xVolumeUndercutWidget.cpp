@@ -20,6 +20,7 @@ xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model)
 void xVolumeUndercutWidget::SetDirection(const vec3d& direction) {
     if (length(direction) == 0) return;
     m_model->SetUndercutDirection(normalized(direction).data());
+    xDocumentContext::Get().Changed();
     Update();
 }
 

@@ -73,6 +73,17 @@ TEST_F(Views, ShowObjectsInSpaceAndInSlices) {
     EXPECT_LT(found.distance, 2);
 }
 
+/// Top, bottom, left and right. A patient looks to the right in the sagittal slice, as in the planning window.
+TEST_F(Views, SlicesLieAsInThePlanningWindow) {
+    for (const auto& [mode, sides] :
+         {std::pair(TViewMode::Sagittal, "SIPA"), {TViewMode::Coronal, "SIRL"}, {TViewMode::Axial, "APRL"}}) {
+        auto* const slice = dynamic_cast<x2DViewWidget*>(layout->GetViewWidget(mode));
+        EXPECT_EQ(slice->GetOrientationLabels().toStdString(), sides);
+    }
+    xViewWidget* const sagittal = layout->GetViewWidget(TViewMode::Sagittal);
+    EXPECT_GT(sagittal->WorldToDisplay({0, -5, 0}).x, sagittal->WorldToDisplay({0, 5, 0}).x);
+}
+
 TEST_F(Views, MoveByTheMouse) {
     xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
     xViewWidget* const axial = layout->GetViewWidget(TViewMode::Axial);

@@ -1,11 +1,17 @@
+#include <vtkTransform.h>
+
+#include <QApplication>
+#include <QTimer>
 #include <QToolButton>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -67,7 +73,20 @@ TEST(Surface, IsEditedAndComesBackWhereItWas) {
 
     RemovePieces(*window);
     kit::Save(*window, "surface-edited");
+    int asked = 0;
+    QTimer answer;
+    answer.callOnTimeout([&] {
+        QWidget* const question = QApplication::activeModalWidget();
+        if (!question) return;
+        ++asked;
+        for (QAbstractButton* const button : question->findChildren<QAbstractButton*>())
+            if (button->text() == "Yes") return button->click();
+        question->close();
+    });
+    answer.start(50);
     Press(*window, "prevButton");
+    answer.stop();
+    EXPECT_EQ(asked, 1);
     EXPECT_EQ(window->GetLayoutType(), _WIZARD_IMPORT_DATA);
     EXPECT_EQ(mesh()->GetHash(0), before->GetHash(0)) << "changes were discarded";
 
@@ -82,4 +101,73 @@ TEST(Surface, IsEditedAndComesBackWhereItWas) {
     for (const vec3f& p : after->Points()) ASSERT_LT(distance(tree->closest(p).point, p), 1e-3f);
     window->Undo();
     EXPECT_EQ(mesh()->GetHash(0), before->GetHash(0));
+}
+
+/// What "Mesh Boolean" and the like leave behind: a new object beside the edited ones, or none where one was.
+TEST(Surface, NewAndDeletedObjectsReachThePlan) {
+    Register();
+    const Program program;
+    const OpenWindow window({1366, 768}, voxels, 1.2);
+    const auto scan = MakeArch({.triangles = 2'000});
+    const auto add = [&](const QString& name) { return planmesh::Add(*window, *scan, name, Qt::white); };
+    TImplant* const anatomy = add("Anatomy");
+    TImplant* const other = add("Antagonist");
+    Open(*window, TabWidgetTab::DataImport);
+    Press(*window, "btnFilter");
+
+    xDocument& document = xVexelCADPlanner::Of(*window)->GetDocument();
+    const auto find = [&](const TImplant* object) {
+        return document.GetVisualObjectByNameObjectType(object->GetDisplayText(), TCADObjectType::Model, false);
+    };
+    auto* const label = dynamic_cast<xMeshLabel*>(find(anatomy));
+    ASSERT_TRUE(label && find(other));
+    {
+        const xUndoStep step(xDocument::GetUndoManager().get(), "Boolean");
+        vtkNew<vtkTransform> place;
+        place->Translate(0, 0, 5);
+        auto part = std::make_shared<xMeshLabel>(label, document.GetFirstAvailableObjectId());
+        part->SetName("Union");
+        part->SetTransform(place);
+        document.AddVisualObject(part, true);
+        document.DeleteVisualObject(find(other), true);
+    }
+    Press(*window, "nextButton");
+    ASSERT_EQ(window->GetLayoutType(), _WIZARD_IMPORT_DATA);
+    auto* const made = dynamic_cast<TImplant*>(window->Item3DCollection->FindItem("Union"));
+    ASSERT_TRUE(made);
+    double before[6], after[6];
+    planmesh::InPatient(*anatomy, *window->Volume())->GetBounds(before);
+    planmesh::InPatient(*made, *window->Volume())->GetBounds(after);
+    EXPECT_NEAR(after[5] - before[5], 5, 1e-3);
+    EXPECT_TRUE(other->IsDeleted());
+    window->Undo();
+    window->Undo();
+    EXPECT_TRUE(made->IsDeleted());
+    EXPECT_FALSE(other->IsDeleted());
+}
+
+TEST(Pages, OfOneModeShareTheDocumentAndItsHistory) {
+    Register();
+    const Program program;
+    const OpenWindow window({1366, 768}, voxels, 1.2);
+    xVexelCADPlanner& cad = *xVexelCADPlanner::Of(*window);
+    int loaded = 0;
+    constexpr TLayoutType pages[] = {_WIZARD_CAD_CROWN_BRIDGE, _WIZARD_CAD_MODEL_BUILDER};
+    for (const TLayoutType page : pages)
+        cad.AddStep(page, {.mode = TMode::CAD_MODEL, .layout = TViewLayout(xViewLayouts::Large3D), .loaded = [&] {
+                               ++loaded;
+                           }});
+    window->LayoutManager->SetLayoutType(pages[0]);
+    xDocument& document = cad.GetDocument();
+    auto label = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model, document.GetFirstAvailableObjectId(),
+                                              MakeArch({.triangles = 2'000}).get());
+    EXPECT_FALSE(cad.IsModified());
+    document.AddVisualObject(label, true);
+    EXPECT_TRUE(cad.IsModified());
+    for (int i = 1; i <= 10; ++i) window->LayoutManager->SetLayoutType(pages[i % 2]);
+    EXPECT_EQ(document.GetVisualObjects().front(), label);
+    EXPECT_EQ(loaded, 2);
+    EXPECT_TRUE(cad.IsModified());
+    window->Undo();
+    EXPECT_TRUE(document.GetVisualObjects().empty());
 }

@@ -1,3 +1,4 @@
+#include "VexelCAD/document/objects/Curvature.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 
 #include <gtest/gtest.h>
@@ -29,6 +30,18 @@ std::string Bits(const xMeshLabel& label) {
     add(std::span(label.GetTransform()->GetMatrix()->GetData(), 16));
     add(label.GetOrigin());
     return bits;
+}
+
+TEST(Curvature, OfABall) {
+    const auto ball = Sphere(4, 60);
+    ball->ComputeNormals(false);
+    const std::vector<float> values = PrincipalCurvatures(*ball);
+    // Around the poles the triangles are slivers.
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        if (std::abs(ball->Points()[i].z) < 3.9f) {
+            ASSERT_NEAR(values[i], -0.25f, 0.01f);
+        }
+    }
 }
 
 TEST(MeshLabel, RandomEditsUndoToTheLastBit) {

@@ -1,0 +1,55 @@
+#include "VexelCAD/document/drawing/Materials.h"
+
+#include <map>
+
+namespace {
+
+constexpr xColor Rgb(int red, int green, int blue) {
+    return {red / 255.f, green / 255.f, blue / 255.f};
+}
+
+Material Tooth(xColor base) {
+    return {base, Rgb(255, 255, 255), Rgb(232, 221, 187), 0.334247, 0.219728, 0.52712,
+            128,  -1.95889,           -0.150684,          3.4356,   3.40546,  true};
+}
+Material Gums(xColor base, xColor bulge, xColor furrow) {
+    return {base, bulge, furrow, 0.334247, 0.219728, 0.52712, 128, -1.95889, -0.150684, 3.4356, 3.40546, true};
+}
+Material Plaster(xColor base, xColor bulge, xColor furrow) {
+    return {base, bulge, furrow, 0.28263423, 0.36488074, 0.6938668, 64.75197, -1.1162025, 0, 3.466103, 2.8198805, true};
+}
+Material Resin(xColor base, xColor bulge, xColor furrow, double ambient = 0.5030137, double power = 128) {
+    return {base, bulge, furrow, 1, 0.56630105, ambient, power, -2.199988, 0.090410456, 0.030137744, 1.5671151, true};
+}
+Material Metal(xColor base, double diffuse, double power) {
+    return {base, base, base, 1, diffuse, 0, power, 0, 0, 0, 0, false};
+}
+
+}  // namespace
+
+const Material& GetMaterial(TCurvatureRendering material) {
+    using M = TCurvatureRendering;
+    static const std::map<M, Material> materials{
+        {M::Tooth, Tooth(Rgb(242, 238, 225))},
+        {M::Model, Plaster(Rgb(197, 184, 134), Rgb(212, 202, 155), Rgb(187, 157, 99))},
+        {M::ModelAntagonist, Plaster(Rgb(126, 166, 143), Rgb(164, 194, 175), Rgb(115, 166, 148))},
+        {M::Bar, Metal(Rgb(174, 174, 174), 0.37945274, 8.837563)},
+        {M::Gingiva, Resin(Rgb(255, 132, 162), Rgb(255, 197, 230), Rgb(255, 69, 89), 0.08, 132)},
+        {M::Titanium, Metal(Rgb(189, 155, 22), 0.8616419, 17.324091)},
+        {M::Blockout, Plaster(Rgb(122, 150, 85), Rgb(137, 168, 106), Rgb(112, 221, 49))},
+        {M::Denture, Resin(Rgb(187, 74, 58), Rgb(255, 197, 230), Rgb(255, 69, 89))},
+        {M::ColorScan, Metal(Rgb(189, 155, 22), 0.8616419, 17.324091)},
+        {M::BiteSplint, Resin(Rgb(131, 152, 197), Rgb(83, 143, 255), Rgb(106, 93, 255))},
+        {M::ToothA1, Tooth(Rgb(252, 252, 223))},
+        {M::ToothA2, Tooth(Rgb(245, 193, 129))},
+        {M::ToothA3, Tooth(Rgb(230, 171, 106))},
+        {M::ToothB1, Tooth(Rgb(255, 243, 226))},
+        {M::ToothB2, Tooth(Rgb(248, 219, 193))},
+        {M::GingivaLight, Gums(Rgb(214, 101, 103), Rgb(239, 180, 191), Rgb(232, 221, 187))},
+        {M::GingivaMedium, Gums(Rgb(255, 179, 199), Rgb(239, 137, 152), Rgb(186, 64, 60))},
+        {M::GingivaDark, Gums(Rgb(255, 89, 111), Rgb(239, 80, 82), Rgb(186, 31, 31))},
+    };
+    static const Material none{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, 0.334247, 0.219728, 0.52712, 128, 0, 0, 0, 0, false};
+    const auto found = materials.find(material);
+    return found == materials.end() ? none : found->second;
+}

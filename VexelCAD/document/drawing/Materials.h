@@ -1,0 +1,37 @@
+#pragma once
+
+#include "VexelCAD/document/drawing/xColor.h"
+
+/// What a surface looks as if it were made of. Projects store the numbers.
+enum class TCurvatureRendering : int {
+    None = -1,
+    Tooth = 0,
+    Model = 1,
+    ModelAntagonist = 2,
+    Bar = 3,
+    Gingiva = 4,
+    Titanium = 5,
+    Blockout = 6,
+    Denture = 8,
+    ColorScan = 9,
+    BiteSplint = 10,
+    ToothA1 = 11,
+    ToothA2 = 12,
+    ToothA3 = 13,
+    ToothB1 = 14,
+    ToothB2 = 15,
+    GingivaLight = 16,
+    GingivaMedium = 17,
+    GingivaDark = 18,
+};
+
+struct Material {
+    /// Of the surface, and of what bends outwards and inwards.
+    xColor base, bulge, furrow;
+    double specular, diffuse, ambient, specularPower;
+    /// Curvatures, in 1/mm, at which the colours begin; between the middle two lies the base.
+    double bulgeFrom, baseFrom, baseTo, furrowFrom;
+    bool showsCurvature;
+};
+
+const Material& GetMaterial(TCurvatureRendering material);

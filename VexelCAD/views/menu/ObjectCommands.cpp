@@ -1,0 +1,126 @@
+#include "VexelCAD/views/menu/ObjectCommands.h"
+
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QRegularExpression>
+#include <set>
+
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+QString ShownName(const xVisualObject& object) {
+    return object.GetRawDisplayText().isEmpty() ? object.GetName() : object.GetRawDisplayText();
+}
+
+}  // namespace
+
+void objectcommands::Change(const Objects& objects, const QString& step,
+                            const std::function<std::unique_ptr<xUndoData>(xVisualObject&)>& record) {
+    xUndoManager& history = *xDocument::GetUndoManager();
+    {
+        const xUndoStep open(&history, step);
+        for (xVisualObject* const object : objects)
+            if (auto made = record(*object)) history.Add(object, std::move(made));
+    }
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+void objectcommands::ChooseColor(const Objects& objects, bool outline, QWidget* parent) {
+    std::vector<std::optional<xColor>> before;
+    for (const xVisualObject* const object : objects)
+        before.push_back(!outline                      ? std::optional(object->GetColor())
+                         : object->IsOutlineColorSet() ? std::optional(object->GetOutlineColor())
+                                                       : std::nullopt);
+    const auto show = [&](std::size_t i, const std::optional<xColor>& color) {
+        if (!outline)
+            objects[i]->SetColor(*color, true);
+        else
+            color ? objects[i]->SetOutlineColor(*color, true) : objects[i]->ResetOutlineColor(true);
+    };
+    const xColor start = outline ? objects.front()->GetOutlineColor() : objects.front()->GetColor();
+    QColorDialog dialog(start.GetQColor(), parent);
+    dialog.setWindowTitle(QObject::tr("Change Color"));
+    QObject::connect(&dialog, &QColorDialog::currentColorChanged, &dialog, [&](const QColor& color) {
+        for (std::size_t i = 0; i < objects.size(); ++i) show(i, xColor(color));
+    });
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    for (std::size_t i = 0; i < objects.size(); ++i) show(i, before[i]);
+    if (!accepted) return;
+    const xColor chosen(dialog.selectedColor());
+    Change(objects, outline ? QObject::tr("Outline Color") : QObject::tr("Color"),
+           [&](xVisualObject& object) -> std::unique_ptr<xUndoData> {
+               if (outline) return std::make_unique<xVisualObjectOutlineColorUndo>(&object, chosen);
+               return std::make_unique<xVisualObjectColorUndo>(&object, chosen);
+           });
+}
+
+void objectcommands::Rename(xVisualObject& object, QWidget* parent) {
+    bool accepted = false;
+    const QString text = GetInputText(parent, QObject::tr("Rename"), QObject::tr("Rename:"), QLineEdit::Normal,
+                                      ShownName(object), &accepted);
+    if (!accepted || text.isEmpty()) return;
+    Change({&object}, QObject::tr("Rename"), [&](xVisualObject& renamed) {
+        return std::make_unique<xVisualObjectNameUndo>(&renamed, text, !renamed.GetRawDisplayText().isEmpty());
+    });
+}
+
+xVisualObject* objectcommands::Duplicate(const xVisualObject& object) {
+    xDocument& document = *xDocument::GetInstance();
+    const QString base = ShownName(object) + ' ' + QObject::tr("Copy");
+    const QRegularExpression numbered(QRegularExpression::escape(base) + " *(\\d*)$");
+    std::set<int> taken;
+    for (const auto& other : document.GetVisualObjects())
+        if (const auto match = numbered.match(ShownName(*other)); match.hasMatch())
+            taken.insert(match.captured(1).isEmpty() ? 1 : match.captured(1).toInt());
+    int number = 1;
+    while (taken.count(number)) ++number;
+
+    const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Duplicate Object"));
+    xVisualObject* const copy = document.GetVisualObjectById(
+        document.DuplicateVisualObject(document.GetVisualObjectIndex(&object), true, false));
+    if (!copy) return nullptr;
+    copy->SetDisplayText({});
+    copy->SetName(number == 1 ? base : QString("%1 %2").arg(base).arg(number));
+    copy->SetObjectEditingFlags(15);
+    xDocument::GetDocumentState()->NotifyObjectGroupsChange(nullptr);
+    return copy;
+}
+
+void objectcommands::ShowVolume(const xVisualObject& object) {
+    const auto computed = RunWithProgress(
+        QObject::tr("Calculating Volume"),
+        [&](Job&) -> Result<std::pair<bool, double>> { return object.ComputeVolume(true); }, {.cancelable = false});
+    if (!computed) return void(xError::ShowError(QString::fromStdString(computed.error().text), QObject::tr("Error")));
+    const auto [open, volume] = *computed;
+    const QString number = QString::number(volume, 'g', 6) + QObject::tr(" mm³");
+    xError::ShowError(open ? QObject::tr("Approximate volume") + ": " + number + "\n\n" +
+                                 QObject::tr("Note: close the object to get the exact volume.")
+                           : QObject::tr("Volume") + ": " + number,
+                      object.GetDisplayText());
+}
+
+void objectcommands::Export(const xVisualObject& object, Format format, QWidget* parent) {
+    static constexpr struct {
+        const char* suffix;
+        Status (xVisualObject::*write)(const QString&, const QString&, xVisualObject::TExportToFileTransform) const;
+    } formats[] = {{"stl", &xVisualObject::ExportToSTLFile},
+                   {"obj", &xVisualObject::ExportToOBJFile},
+                   {"ply", &xVisualObject::ExportToPLYFile}};
+    const auto& [suffix, write] = formats[static_cast<int>(format)];
+    const QString ending = QString(".") + suffix;
+    const QString path = QFileDialog::getSaveFileName(parent, QObject::tr("Save File"), ShownName(object) + ending,
+                                                      QString("%1 (*%2)").arg(QString(suffix).toUpper(), ending));
+    if (path.isEmpty()) return;
+    const QFileInfo file(path);
+    const QString name = path.endsWith(ending, Qt::CaseInsensitive) ? file.completeBaseName() : file.fileName();
+    const Status written = (object.*write)(file.absolutePath(), name, xVisualObject::TExportToFileTransform::World);
+    if (!written) xError::ShowError(QString::fromStdString(written.error().text), QObject::tr("Error"));
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+#include <memory>
+#include <vector>
+
+class QWidget;
+class xUndoData;
+class xVisualObject;
+
+/// What menus do with objects of the document. Each change of the document is one step that can be undone.
+namespace objectcommands {
+
+using Objects = std::vector<xVisualObject*>;
+
+/// Adds a record for each object; null leaves one as it is. Without any record there is no step.
+void Change(const Objects& objects, const QString& step,
+            const std::function<std::unique_ptr<xUndoData>(xVisualObject&)>& record);
+/// Asks for a colour, which the objects show meanwhile.
+void ChooseColor(const Objects& objects, bool outline, QWidget* parent);
+void Rename(xVisualObject& object, QWidget* parent);
+/// "Scan Copy", "Scan Copy 2" and so on, by the first number that is free. Null for objects that can't be copied.
+xVisualObject* Duplicate(const xVisualObject& object);
+void ShowVolume(const xVisualObject& object);
+enum class Format { Stl, Obj, Ply };
+/// Asks for the file, and writes the object where it stands.
+void Export(const xVisualObject& object, Format format, QWidget* parent);
+
+}  // namespace objectcommands
