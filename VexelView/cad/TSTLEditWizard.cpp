@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
@@ -99,7 +100,17 @@ void TSTLEditWizard::AddActiveWidget(int id) {
     m_panel = nullptr;
     xMeshLabel* const label = m_cad.GetDocument().GetMeshLabelById(id);
     if (!label) return;
-    m_panel = new TModelEditPanel(label, {}, this);
+    TModelEditWidgetParams::Options options;
+    options.keepParts = true;
+    options.mergeCandidates = [this] {
+        std::vector<xMeshLabel*> surfaces;
+        for (const auto& object : m_cad.GetDocument().GetVisualObjects())
+            if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get());
+                mesh && mesh->GetType() == TCADObjectType::Model)
+                surfaces.push_back(mesh);
+        return surfaces;
+    };
+    m_panel = new TModelEditPanel(label, std::move(options), this);
     m_items->addWidget(m_panel, 1);
     if (label->GetVisibility()) return;
     label->SetVisibility(true, true);
@@ -119,6 +130,7 @@ void TSTLEditWizard::Close() {
 }
 
 bool TSTLEditWizard::GoOn(int direction) {
+    xDocument::GetInputMode()->ResetTools();  // some hand over their work when they end
     const bool leave = direction > 0 ? PutBack()
                                      : FindChanges().IsEmpty() ||
                                            m_form.Ask(tr("STL Edit"), tr("Do you want to discard all changes?"));

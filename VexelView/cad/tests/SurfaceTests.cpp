@@ -103,6 +103,21 @@ TEST(Surface, IsEditedAndComesBackWhereItWas) {
     EXPECT_EQ(mesh()->GetHash(0), before->GetHash(0));
 }
 
+TEST(Surface, ItsPiecesBecomeObjectsOfThePlan) {
+    Register();
+    const Program program;
+    const OpenWindow window({1366, 768}, voxels, 1.2);
+    const auto scan = MakeArch({.triangles = 5'000, .loosePieces = 3});
+    planmesh::Add(*window, *scan, "Anatomy", QColor(230, 220, 200));
+    Open(*window, TabWidgetTab::DataImport);
+    Press(*window, "btnFilter");
+    window->findChild<TModelEditPanel*>()->GetParams().InvokeSplitIsolatedComponents();
+    kit::Settle();
+    kit::Save(*window, "surface-split");
+    Press(*window, "nextButton");
+    EXPECT_EQ(planmesh::All(*window).size(), 1u + 4u);
+}
+
 /// What "Mesh Boolean" and the like leave behind: a new object beside the edited ones, or none where one was.
 TEST(Surface, NewAndDeletedObjectsReachThePlan) {
     Register();
