@@ -1,6 +1,5 @@
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
 
-#include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QStandardItemModel>
@@ -151,11 +150,6 @@ void TTreeListWidget::ToggleVisibility(const QModelIndex& row) {
             history->Add(object, std::make_unique<xVisualObjectVisibleUndo>(object, show, nullptr));
 }
 
-void TTreeListWidget::contextMenuEvent(QContextMenuEvent* event) {
-    const std::vector<xVisualObject*> objects = ObjectsOf(indexAt(event->pos()));
-    ShowObjectMenu(objects, ObjectMenuPlace::Tree, event->globalPos(), this);
-}
-
 double TTreeListWidget::OpacityAt(int x) const {
     const double left = columnViewportPosition(Opacity) + TTreeListWidgetDelegate::BarMargin();
     const double width = columnWidth(Opacity) - 2 * TTreeListWidgetDelegate::BarMargin();
@@ -164,6 +158,8 @@ double TTreeListWidget::OpacityAt(int x) const {
 
 void TTreeListWidget::mousePressEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
+    if (event->button() == Qt::RightButton && index.isValid())
+        return ShowObjectMenu(ObjectsOf(index), ObjectMenuPlace::Tree, event->globalPos(), this);
     if (event->button() != Qt::LeftButton || !index.isValid()) return;
     if (index.column() == Eye) return ToggleVisibility(index);
     const int id = index.data(ObjectId).toInt();
