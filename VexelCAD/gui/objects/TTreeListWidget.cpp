@@ -158,8 +158,6 @@ double TTreeListWidget::OpacityAt(int x) const {
 
 void TTreeListWidget::mousePressEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
-    if (event->button() == Qt::RightButton && index.isValid())
-        return ShowObjectMenu(ObjectsOf(index), ObjectMenuPlace::Tree, event->globalPos(), this);
     if (event->button() != Qt::LeftButton || !index.isValid()) return;
     if (index.column() == Eye) return ToggleVisibility(index);
     const int id = index.data(ObjectId).toInt();
@@ -179,6 +177,8 @@ void TTreeListWidget::mouseMoveEvent(QMouseEvent* event) {
 
 /// The whole drag is one step.
 void TTreeListWidget::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() == Qt::RightButton)
+        return ShowObjectMenu(ObjectsOf(indexAt(event->pos())), ObjectMenuPlace::Tree, event->globalPos(), this);
     xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(std::exchange(m_dragged, -1));
     if (!object) return QTreeView::mouseReleaseEvent(event);
     const double chosen = object->GetOpacity();

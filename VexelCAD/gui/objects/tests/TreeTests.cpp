@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QMenu>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -78,6 +79,11 @@ TEST_F(Tree, ADragSetsTheOpacityInOneStep) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(upper->GetOpacity(), 1);
     EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}
+
+TEST_F(Tree, TheRightButtonOpensTheMenuOfAnObject) {
+    kit::Click(*panel->Tree()->viewport(), Cell(0, 1, TTreeListWidget::Name), Qt::RightButton);
+    EXPECT_TRUE(panel->Tree()->findChild<QMenu*>("objectMenu"));
 }
 
 TEST_F(Tree, FollowsTheDocument) {
