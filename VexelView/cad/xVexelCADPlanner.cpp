@@ -12,6 +12,7 @@
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
 #include "VexelCAD/tools/cutting/CuttingTools.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
@@ -225,6 +226,7 @@ void xVexelCADPlanner::ShowUndo() {
 
 void RegisterCadModule() {
     RegisterAreaTools();
+    RegisterMarginTools();
     RegisterRepairTools();
     RegisterCuttingTools();
     RegisterSculptTools();

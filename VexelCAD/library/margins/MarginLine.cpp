@@ -97,6 +97,12 @@ Result<xMarginLineDetection> xMarginLineDetection::Make(xPolyData* scan, Job& jo
     return xMarginLineDetection(std::move(made));
 }
 
+vec3f xMarginLineDetection::Snap(const vec3f& click, const vec3f& sight, bool ridge) const {
+    const crest::crest_ground& ground = m->grounds[ridge ? 0 : 1];
+    const int found = ground.find_along(click, sight);
+    return found < 0 ? click : ground.place(found);
+}
+
 Result<std::vector<vec3f>> xMarginLineDetection::Trace(std::span<const vec3f> seeds, bool ridge) const {
     return m->Trace(seeds, m->grounds[ridge ? 0 : 1]);
 }

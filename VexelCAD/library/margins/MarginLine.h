@@ -11,14 +11,15 @@
 
 /// The edge of the preparation on one tooth, where its crown ends. Everything lies in the frame of the scan.
 struct xMarginLine {
-    int tooth = 0;                 ///< 11 to 48
-    std::vector<ml::vec3f> seeds;  ///< what the user clicked, in their order along the line
+    int tooth = 0;                   ///< 11 to 48
+    std::vector<ml::vec3f> seeds{};  ///< what the user clicked, in their order along the line
     /// The closed line on the surface, some 0.1 mm from point to point; the last isn't the first again. Empty until it
     /// is found.
-    std::vector<ml::vec3f> points;
+    std::vector<ml::vec3f> points{};
     /// Unit vector out of the tooth, along which the crown comes off. Zero until it is known.
-    ml::vec3f direction;
-    bool ridge = true;  ///< runs along an outer edge of the surface; otherwise along a groove
+    ml::vec3f direction{};
+    bool ridge = true;    ///< runs along an outer edge of the surface; otherwise along a groove
+    bool manual = false;  ///< a smooth curve through the seeds, whatever edges there are
 
     bool IsDefined() const { return points.size() >= 3; }
     bool operator==(const xMarginLine&) const = default;
@@ -34,8 +35,12 @@ public:
     xMarginLineDetection(xMarginLineDetection&&) noexcept;
     xMarginLineDetection& operator=(xMarginLineDetection&&) noexcept;
 
-    /// The closed line along the crest of the surface that passes the seeds in their order. Each may lie up to half a
-    /// millimetre beside the crest; where there is none so near, the line passes the seed itself. One seed is enough on
+    /// The place on a crest that a click on the surface means, seen along the unit vector `sight`; without one near it
+    /// the click itself.
+    ml::vec3f Snap(const ml::vec3f& click, const ml::vec3f& sight, bool ridge = true) const;
+
+    /// The closed line along the crest of the surface that passes the seeds in their order. Each may lie up to 0.75 mm
+    /// beside the crest; where there is none so near, the line passes the seed itself. One seed is enough on
     /// a crest that goes round the tooth. Fails with the reason when no line closes.
     Result<std::vector<ml::vec3f>> Trace(std::span<const ml::vec3f> seeds, bool ridge = true) const;
 
@@ -44,6 +49,17 @@ private:
     explicit xMarginLineDetection(std::unique_ptr<Implementation> made);
     std::unique_ptr<Implementation> m;
 };
+
+/// The line through the seeds of a manual one. Needs three.
+Result<std::vector<ml::vec3f>> DrawMarginLine(xPolyData* scan, std::span<const ml::vec3f> seeds);
+
+/// Before which of the seeds a new one belongs, so that they follow each other along the line.
+std::size_t FindPlaceOfSeed(const xMarginLine& line, const ml::vec3f& seed);
+
+/// The line with one of its points moved to another place of the surface. Its neighbours up to `reach` mm along the
+/// line follow, the less the farther they are.
+std::vector<ml::vec3f> PullMarginLine(std::span<const ml::vec3f> line, std::size_t point, const ml::vec3f& to,
+                                      float reach, xPolyData* scan);
 
 /// The prepared tooth: what the line encloses of the scan, up to its top. Its border is the margin line.
 Result<xPolyDataPtr> ExtractMarginMesh(xPolyData* scan, const xMarginLine& line, Job& job = Job::Silent());

@@ -1,0 +1,64 @@
+#include "VexelCAD/tools/margins/MarginLineActors.h"
+
+#include <vtkAppendPolyData.h>
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double seedRadius = 0.15, lineRadius = 0.05;
+const xColor activeColor(0, 0, 0), otherColor(1, 0, 0), hoverColor(0.22f, 0.87f, 0.13f), textColor(1, 1, 1);
+
+/// Beside the line, away from its tooth.
+ToolLabels::Label NumberOf(const xMarginLine& line) {
+    vec3d centre;
+    for (const vec3f& p : line.points) centre += vec3d(p) / static_cast<double>(line.points.size());
+    const vec3d first(line.points[0]);
+    return {QString::number(line.tooth), first + normalized(first - centre) * 1.5, textColor};
+}
+
+}  // namespace
+
+MarginLineActors::MarginLineActors() {
+    m_actors.Add(m_seeds, activeColor);
+    m_actors.Add(m_hovered, hoverColor);
+    m_actors.Add(m_line, activeColor);
+    m_actors.Add(m_others, otherColor);
+}
+
+void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds) {
+    std::vector<vec3d> seeds;
+    std::vector<ToolLabels::Label> numbers;
+    vtkNew<vtkAppendPolyData> others;
+    m_line->Initialize();
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const xMarginLine& line = lines[i];
+        if (line.IsDefined() && line.tooth > 0) numbers.push_back(NumberOf(line));
+        if (i == active) {
+            shapes::SetTube(m_line, line.points, true, lineRadius);
+            if (withSeeds)
+                for (const vec3f& seed : line.seeds) seeds.emplace_back(seed);
+        } else if (line.IsDefined()) {
+            vtkNew<vtkPolyData> tube;
+            shapes::SetTube(tube, line.points, true, lineRadius);
+            others->AddInputData(tube);
+        }
+    }
+    m_others->Initialize();
+    if (others->GetNumberOfInputConnections(0) > 0) {
+        others->Update();
+        m_others->ShallowCopy(others->GetOutput());
+    }
+    shapes::SetBalls(m_seeds, seeds, seedRadius);
+    m_numbers.Show(numbers);
+}
+
+void MarginLineActors::Highlight(const vec3f* seed) {
+    shapes::SetBalls(m_hovered, seed ? std::vector{vec3d(*seed)} : std::vector<vec3d>(), seedRadius * 1.1);
+}
+
+void MarginLineActors::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_actors.OnViewWidgetEvent(view, event);
+    m_numbers.OnViewWidgetEvent(view, event);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <map>
+
+#include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/base/ToolLabels.h"
+
+/// How margin lines look in the space view: the edited one black with balls for its seeds, the others red, each with
+/// the number of its tooth.
+class MarginLineActors {
+public:
+    MarginLineActors();
+
+    void Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds);
+    /// The seed under the mouse; null: none.
+    void Highlight(const ml::vec3f* seed);
+    void OnViewWidgetEvent(xView* view, TViewEvent event);
+
+private:
+    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_others;
+    ToolActors m_actors;
+    ToolLabels m_numbers;
+};

@@ -1,0 +1,175 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "foundation/Context.h"
+#include "foundation/widgets/Look.h"
+#include "testing/kit/screen.h"
+#include "testing/phantom/head.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+phantom::Head Patient() {
+    phantom::HeadOptions options;
+    options.stumps = {35, 37};
+    return phantom::Head(options);
+}
+
+/// The tool on a lower jaw with two stumps, seen from above.
+struct MarginLines : testing::Test {
+    MarginLines() {
+        RegisterMarginTools();
+        auto* const row = new QHBoxLayout(&window);
+        row->setContentsMargins(0, 0, 0, 0);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        row->addWidget(views->GetWidget(), 1);
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+        const phantom::Mesh made = head.Scan();
+        vtkNew<vtkPoints> points;
+        std::vector<ml::triangle_ids> triangles;
+        for (const auto& p : made.points) points->InsertNextPoint(p[0], p[1], p[2]);
+        for (const auto& t : made.triangles) triangles.push_back({t[0], t[1], t[2]});
+        const xPolyDataPtr mesh = MakePolyData();
+        mesh->SetPoints(points);
+        mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+        const auto label = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model,
+                                                        document.GetFirstAvailableObjectId(), mesh.get());
+        label->SetColor(xColor(0.93f, 0.83f, 0.62f), false);
+        document.AddVisualObject(label, false);
+        kit::Show(window, {1000, 700});
+        LookAt(head.Truth().margins[0].line);
+        xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(label.get()));
+        Tool().SetLines({{.tooth = 35}, {.tooth = 37}});
+        auto* const panel = new TActiveToolWidget(Tool().GetParams()[0].mParams, &window);
+        panel->setFixedWidth(280);
+        row->addWidget(panel);
+        kit::Settle();
+    }
+    ~MarginLines() override {
+        xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+        document.Destroy();
+    }
+
+    xMarginLinesWidget& Tool() const {
+        return dynamic_cast<xMarginLinesWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    }
+    xViewWidget& View() const { return *views->GetViewWidget(TViewMode::View3D); }
+    void LookAt(const phantom::Line& line) const {
+        vec3d centre;
+        for (const auto& p : line) centre += vec3d(p.data()) / static_cast<double>(line.size());
+        View().GetCamera()->SetFocalPoint(centre.x, centre.y, centre.z);
+        View().GetCamera()->SetPosition(centre.x, centre.y, centre.z + 100);
+        View().GetCamera()->SetViewUp(0, 1, 0);
+        View().GetCamera()->SetParallelScale(9);
+        xDocument::GetDocumentState()->SceneRepaint(false);
+        kit::Settle();
+    }
+    /// On the first stump's margin, `beside` mm to the side.
+    vec3d At(int degrees, double beside = 0) const {
+        return vec3d(head.Truth().margins[0].line[degrees].data()) + vec3d(beside, 0, 0);
+    }
+    void Drag(const vec3d& from, const vec3d& to, TModifierKeys keys = TModifierKeys::None) const {
+        const vec3d a = View().WorldToDisplay(from), b = View().WorldToDisplay(to);
+        const int x = static_cast<int>(a.x), y = static_cast<int>(a.y);
+        Tool().OnMouseMove(x, y, x, y, keys, &View());
+        Tool().OnMouseLeftBeginDrag(x, y, keys, &View());
+        if (!(from == to)) Tool().OnMouseMove(static_cast<int>(b.x), static_cast<int>(b.y), x, y, keys, &View());
+        Tool().OnMouseLeftEndDrag(static_cast<int>(b.x), static_cast<int>(b.y), keys, &View());
+        QApplication::processEvents();
+    }
+    void Click(const vec3d& at, TModifierKeys keys = TModifierKeys::None) const { Drag(at, at, keys); }
+    /// The farthest that the line of the chosen tooth is from the first stump's margin.
+    float Error() const {
+        float worst = Tool().GetLine().IsDefined() ? 0 : 100;
+        for (const vec3f& p : Tool().GetLine().points) {
+            float nearest = 100;
+            for (const auto& q : head.Truth().margins[0].line)
+                nearest = std::min(nearest, distance(p, vec3f(q.data())));
+            worst = std::max(worst, nearest);
+        }
+        return worst;
+    }
+
+    Context context;
+    const phantom::Head head = Patient();
+    QWidget window;
+    xDocument document{"", "", ""};
+    xViewLayout* views = nullptr;
+};
+
+}  // namespace
+
+TEST_F(MarginLines, FindTheirWayAndEachEditIsOneStep) {
+    xUndoManager& history = *xDocument::GetUndoManager();
+    kit::Save(window, "margin-empty");
+    for (const int degrees : {10, 130, 250}) Click(At(degrees, 0.2));
+    EXPECT_EQ(Tool().GetLine().seeds.size(), 3u);
+    EXPECT_LT(Error(), 0.08f);  // the truth has a point each 0.06 mm
+    kit::Save(window, "margin-found");
+
+    const xMarginLine found = Tool().GetLine();
+    Click(At(70));  // between the first two
+    ASSERT_EQ(Tool().GetLine().seeds.size(), 4u);
+    EXPECT_LT(distance(Tool().GetLine().seeds[1], vec3f(At(70))), 0.2f);
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(Tool().GetLine(), found);
+
+    Drag(vec3d(found.seeds[0]), (At(0) + At(90) + At(180) + At(270)) / 4);
+    EXPECT_GT(Error(), 0.3f) << "a point far from the edge takes the line along";
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(Tool().GetLine(), found);
+
+    Click(vec3d(found.seeds[2]), TModifierKeys::Control);
+    EXPECT_EQ(Tool().GetLine().seeds.size(), 2u);
+    EXPECT_LT(Error(), 0.08f);
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(Tool().GetLine(), found);
+    EXPECT_TRUE(history.Undo());
+    EXPECT_EQ(Tool().GetLine().seeds.size(), 2u);
+}
+
+TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
+    std::vector<std::pair<int, QString>> kept;
+    Tool().Keep = [&](const xMarginLine& line, const QString& step) { kept.emplace_back(line.tooth, step); };
+    for (const int degrees : {10, 130, 250}) Click(At(degrees));
+    const auto& panel = *Tool().GetParams()[0].mParams;
+    const auto press = [&](const char* button) {
+        QMetaObject::invokeMethod(const_cast<QObject*>(&panel), button);
+        kit::Settle();
+    };
+    const auto steps = xDocument::GetUndoManager()->GetCurrentUndoStack();
+    press("InvokeEditMarginLine");
+    const xMarginLine found = Tool().GetLine();
+    const vec3d middle = (At(0) + At(90) + At(180) + At(270)) / 4;
+    Drag(At(70), At(70) + (middle - At(70)) * 0.2);
+    EXPECT_EQ(Tool().GetLine().seeds, found.seeds);
+    EXPECT_GT(Error(), 0.3f);
+    EXPECT_LT(Error(), 1.5f);
+    kit::Save(window, "margin-pulled");
+    press("InvokeDelete");
+    EXPECT_FALSE(Tool().GetLine().IsDefined());
+    Tool().SetLines({found, {.tooth = 37}});
+    EXPECT_EQ(Tool().GetLine(), found);
+    Tool().SetTooth(37);
+    EXPECT_TRUE(Tool().GetLine().seeds.empty());
+    Click(At(180));  // on the other line, which chooses it
+    EXPECT_EQ(Tool().GetLine(), found);
+    ASSERT_EQ(kept.size(), 5u);
+    EXPECT_EQ(kept[3], std::pair(35, QString("Correct Margin Line")));
+    EXPECT_EQ(xDocument::GetUndoManager()->GetCurrentUndoStack(), steps) << "two histories of one edit";
+}

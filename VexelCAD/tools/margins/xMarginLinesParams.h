@@ -1,0 +1,17 @@
+#pragma once
+
+#include "VexelCAD/tools/params/declare.h"
+
+/// The panel of the margin lines.
+class xMarginLinesParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(Tooth, QObject::tr("Tooth"), {}, {}, 0, 0)
+    PARAM_BUTTON(RidgesConvex, QObject::tr("Convex"), 1)
+    PARAM_BUTTON(RidgesConcave, QObject::tr("Concave"), 1)
+    PARAM_BUTTON(RidgesManual, QObject::tr("Landmark Design"), 1)
+    PARAM_LINE(Line1, 3, true, 1)
+    PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 4)
+    PARAM_BUTTON(Delete, QObject::tr("Delete"), 4)
+    PARAM_LABEL(Help1, QObject::tr("Add seed: Click on Model with Left Mouse Button (LMB)"), 6)
+    PARAM_LABEL(Help2, QObject::tr("Remove seed: Hover seed + CTRL + LMB"), 7)
+};

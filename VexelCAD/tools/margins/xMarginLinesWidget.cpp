@@ -1,0 +1,293 @@
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+
+#include <algorithm>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// How far from a seed or a line the mouse may be, in pixels before scaling.
+constexpr double reach = 7;
+/// How much of the line follows when it is pulled, in mm to each side.
+constexpr float pulled = 1.5f;
+
+const char* const settings = "MarginLine";
+
+}  // namespace
+
+class xMarginLinesWidget::Undo : public xWidgetUndo {
+public:
+    Undo(xMarginLinesWidget* tool, xMarginLine line) : m_tool(tool), m_line(std::move(line)) {}
+    void OnUndo() override {
+        for (std::size_t i = 0; i < m_tool->m_lines.size(); ++i) {
+            if (m_tool->m_lines[i].tooth != m_line.tooth) continue;
+            std::swap(m_tool->m_lines[i], m_line);
+            m_tool->m_active = i;
+            break;
+        }
+        m_tool->Refresh();
+    }
+    void OnRedo() override { OnUndo(); }
+
+private:
+    xMarginLinesWidget* const m_tool;
+    xMarginLine m_line;
+};
+
+xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan) {
+    m_parts.Add(m_actors);
+    m_params.RidgesConvex.IconPath = "ik_convex";
+    m_params.RidgesConcave.IconPath = "ik_concave";
+    m_params.RidgesManual.IconPath = "ik_contouringSpline";
+    m_params.EditMarginLine.IconPath = "ik_editObject";
+    m_params.Delete.IconPath = "TB_19";
+    Bind(m_params.RidgesConvex, [this] { SetKind(true, false); });
+    Bind(m_params.RidgesConcave, [this] { SetKind(false, false); });
+    Bind(m_params.RidgesManual, [this] { SetKind(m_lines[m_active].ridge, true); });
+    Bind(m_params.EditMarginLine, [this] { SetPulling(!m_pulling); });
+    Bind(m_params.Delete, [this] { Delete(); });
+    m_params.Tooth.ChangedCallback = [this](int now, int) {
+        dispatch([this, now] { Choose(static_cast<std::size_t>(now)); });
+    };
+    SetLines({});
+}
+
+void xMarginLinesWidget::OnStarted() {
+    m_object->GetTransformedMesh(m_surface.get());
+    auto made = RunWithProgress(QObject::tr("Compute Curvature"),
+                                [this](Job& job) { return xMarginLineDetection::Make(m_surface.get(), job); });
+    if (!made) {
+        if (made.error().kind != Failure::Kind::Cancelled)
+            xError::ShowError(QString::fromStdString(made.error().text), GetLabel());
+        Finish();
+        return;
+    }
+    m_detection.emplace(std::move(*made));
+    Refresh();
+}
+
+void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
+    if (lines.empty()) {
+        lines.emplace_back().ridge = ReadIntegerSetting(settings, "Ridge", 1) != 0;
+        lines[0].manual = ReadIntegerSetting(settings, "LandmarksManual", 0) != 0;
+    }
+    const auto sameTooth = [](const xMarginLine& a, const xMarginLine& b) { return a.tooth == b.tooth; };
+    const bool sameTeeth = std::equal(lines.begin(), lines.end(), m_lines.begin(), m_lines.end(), sameTooth);
+    m_lines = std::move(lines);
+    m_drag = Drag::None;
+    if (!sameTeeth) {
+        m_active = 0;
+        std::vector<int> teeth;
+        std::vector<QString> names;
+        for (const xMarginLine& line : m_lines) {
+            teeth.push_back(line.tooth);
+            names.push_back(QString::number(line.tooth));
+        }
+        m_params.SetToothItems(teeth, names);
+        m_params.Tooth.Selected = 0;
+    }
+    m_params.Tooth.Visible = m_lines.size() > 1;
+    Refresh();
+    if (!sameTeeth) xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
+}
+
+void xMarginLinesWidget::SetTooth(int tooth) {
+    const auto isIt = [=](const xMarginLine& line) { return line.tooth == tooth; };
+    const auto found = std::find_if(m_lines.begin(), m_lines.end(), isIt);
+    if (found != m_lines.end()) Choose(found - m_lines.begin());
+}
+
+void xMarginLinesWidget::Choose(std::size_t line) {
+    if (line >= m_lines.size()) return;
+    m_active = line;
+    m_pulling = false;
+    Refresh();
+}
+
+void xMarginLinesWidget::SetKind(bool ridge, bool manual) {
+    WriteIntegerSetting(settings, "Ridge", ridge);
+    WriteIntegerSetting(settings, "LandmarksManual", manual);
+    const xMarginLine before = GetLine();
+    m_pulling = false;
+    m_lines[m_active].ridge = ridge;
+    m_lines[m_active].manual = manual;
+    if (!before.seeds.empty()) Trace();
+    Finished(before, manual ? QObject::tr("Landmark Design") : ridge ? QObject::tr("Convex") : QObject::tr("Concave"));
+    Refresh();
+}
+
+void xMarginLinesWidget::SetPulling(bool on) {
+    if (on && !GetLine().IsDefined())
+        xError::ShowError(QObject::tr("Margin line has to be detected first!"), QObject::tr("Margin line error"));
+    m_pulling = on && GetLine().IsDefined();
+    Refresh();
+}
+
+void xMarginLinesWidget::Delete() {
+    const xMarginLine before = GetLine();
+    xMarginLine& line = m_lines[m_active];
+    line = {};
+    line.tooth = before.tooth;
+    line.ridge = before.ridge;
+    line.manual = before.manual;
+    m_pulling = false;
+    Finished(before, QObject::tr("Delete"));
+    Refresh();
+}
+
+xMarginLinesWidget::Under xMarginLinesWidget::Find(int x, int y, const xViewWidget* view) const {
+    Under under;
+    vec3d place;
+    under.surface = view->Pick(x, y, {m_object->GetActor()}, place) != nullptr;
+    if (!under.surface) return under;
+    under.place = vec3f(place);
+    const double most = reach * view->GetPixelRatio();
+    // What lies behind the surface can't be meant.
+    const auto nearest = [&](const std::vector<vec3f>& points, double& least) {
+        int found = -1;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            if (distance(points[i], under.place) > 2) continue;
+            const vec3d at = view->WorldToDisplay(vec3d(points[i]));
+            const double away = std::hypot(at.x - x, at.y - y);
+            if (away < least) least = away, found = static_cast<int>(i);
+        }
+        return found;
+    };
+    double least = most;
+    if (!m_pulling) under.seed = nearest(GetLine().seeds, least);
+    least = most;
+    under.point = nearest(GetLine().points, least);
+    for (std::size_t i = 0; i < m_lines.size(); ++i)
+        if (i != m_active && nearest(m_lines[i].points, least) >= 0) under.other = static_cast<int>(i);
+    return under;
+}
+
+vec3f xMarginLinesWidget::Seed(const vec3f& place, const xViewWidget* view) const {
+    const xMarginLine& line = GetLine();
+    const vec3f sight(view->GetCamera()->GetDirectionOfProjection());
+    return line.manual ? place : m_detection->Snap(place, sight, line.ridge);
+}
+
+bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    if (!view->IsViewMode3D() || !m_detection) return false;
+    const Under under = Find(x, y, view);
+    xMarginLine& line = m_lines[m_active];
+    if (m_drag == Drag::None) {
+        const int held = m_pulling ? under.point : under.seed;
+        if (held == m_held) return under.surface;
+        m_held = held;
+        m_actors.Highlight(held < 0 ? nullptr : m_pulling ? &line.points[held] : &line.seeds[held]);
+        xDocument::GetDocumentState()->SceneRefresh();
+        return under.surface;
+    }
+    if (!under.surface || m_drag == Drag::Removes) return true;
+    if (m_drag == Drag::Seed) {
+        line.seeds[m_held] = Seed(under.place, view);
+        Trace();
+    } else {
+        line.points = PullMarginLine(m_before.points, m_held, under.place, pulled, m_surface.get());
+    }
+    Refresh();
+    return true;
+}
+
+bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!view->IsViewMode3D() || !m_detection) return false;
+    const Under under = Find(x, y, view);
+    xMarginLine& line = m_lines[m_active];
+    m_before = line;
+    if (under.seed >= 0) {
+        m_held = under.seed;
+        m_drag = keys == TModifierKeys::Control ? Drag::Removes : Drag::Seed;
+        return true;
+    }
+    if (!under.surface || keys != TModifierKeys::None) return false;
+    if (under.other >= 0) {
+        Choose(under.other);
+        return true;
+    }
+    if (m_pulling) {
+        if (under.point < 0) return false;
+        m_held = under.point;
+        m_drag = Drag::Line;
+        return true;
+    }
+    const vec3f seed = Seed(under.place, view);
+    const std::size_t at = FindPlaceOfSeed(line, seed);
+    line.seeds.insert(line.seeds.begin() + static_cast<std::ptrdiff_t>(at), seed);
+    m_held = static_cast<int>(at);
+    m_drag = Drag::Seed;
+    Trace();
+    Refresh();
+    return true;
+}
+
+bool xMarginLinesWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    const Drag drag = std::exchange(m_drag, Drag::None);
+    if (drag == Drag::None) return false;
+    if (drag == Drag::Removes) {
+        xMarginLine& line = m_lines[m_active];
+        line.seeds.erase(line.seeds.begin() + m_held);
+        Trace();
+    }
+    m_held = -1;
+    Finished(m_before, drag == Drag::Line ? QObject::tr("Correct Margin Line") : QObject::tr("Margin Line Detection"));
+    Refresh();
+    return true;
+}
+
+void xMarginLinesWidget::Trace() {
+    xMarginLine& line = m_lines[m_active];
+    line.points.clear();
+    if (line.seeds.empty() || !m_detection) return;
+    if (auto found =
+            line.manual ? DrawMarginLine(m_surface.get(), line.seeds) : m_detection->Trace(line.seeds, line.ridge))
+        line.points = std::move(*found);
+    else
+        SetHint(QString::fromStdString(found.error().text));
+}
+
+void xMarginLinesWidget::Finished(const xMarginLine& before, const QString& step) {
+    const xMarginLine& now = GetLine();
+    if (now == before) return;
+    if (Keep)
+        // The drag has to be over before a window opens.
+        dispatch([this, now, step] { Keep(now, step); });
+    else
+        xDocument::GetUndoManager()->PushPop(this, std::make_unique<Undo>(this, before), step, TUndoEvent::Refresh);
+}
+
+void xMarginLinesWidget::Refresh() {
+    const xMarginLine& line = GetLine();
+    m_pulling = m_pulling && line.IsDefined();
+    m_params.SetRidgesConvexState(line.ridge && !line.manual);
+    m_params.SetRidgesConcaveState(!line.ridge && !line.manual);
+    m_params.SetRidgesManualState(line.manual);
+    m_params.SetEditMarginLineState(m_pulling);
+    m_params.SetEditMarginLineEnable(line.IsDefined());
+    m_params.SetDeleteEnable(!line.seeds.empty() || line.IsDefined());
+    m_params.SetToothSelectedEmit(static_cast<int>(m_active), false);
+    if (m_pulling)
+        SetHint(QObject::tr("Drag the line to where the preparation ends."));
+    else if (line.IsDefined())
+        SetHint(QObject::tr("The line is closed. Drag its points, or click where it leaves the edge."));
+    else if (line.seeds.empty())
+        SetHint(QObject::tr("Click on the edge of the preparation."));
+    m_actors.Show(m_lines, m_active, !m_pulling);
+    const bool held = m_drag == Drag::Seed && m_held >= 0 && m_held < static_cast<int>(line.seeds.size());
+    m_actors.Highlight(held ? &line.seeds[m_held] : nullptr);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void RegisterMarginTools() {
+    RegisterMeshTool<xMarginLinesWidget>();
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/margins/MarginLineActors.h"
+#include "VexelCAD/tools/margins/xMarginLinesParams.h"
+
+/// Finds the margin lines of prepared teeth on the scan of a jaw. A click on the edge of the preparation adds a seed,
+/// and the line finds its way around the tooth; seeds can be dragged, and one pressed with Control goes. A found line
+/// can also be pulled into place.
+class xMarginLinesWidget : public xMeshEditWidget {
+public:
+    static constexpr TTool Kind{47};
+
+    explicit xMarginLinesWidget(xMeshLabel* scan);
+
+    /// The teeth that are prepared, with what is known of their lines; in the patient. Who keeps the lines calls this
+    /// again when they have changed, also through undo. Without it there is one line of no tooth.
+    void SetLines(std::vector<xMarginLine> lines);
+    const std::vector<xMarginLine>& GetLines() const { return m_lines; }
+    /// The tooth whose line is edited.
+    void SetTooth(int tooth);
+    const xMarginLine& GetLine() const { return m_lines[m_active]; }
+
+    /// Takes over each edit, which is to become one step of undo with that name. It may show windows. Without it the
+    /// history keeps the edits until the tool ends.
+    std::function<void(const xMarginLine& line, const QString& step)> Keep;
+
+    QString GetLabel() const override { return QObject::tr("Margin Line"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+
+protected:
+    void OnStarted() override;
+
+private:
+    class Undo;
+    enum class Drag { None, Seed, Removes, Line };
+    /// What the mouse is over; -1: nothing of that kind.
+    struct Under {
+        bool surface = false;
+        ml::vec3f place;                        ///< on the surface
+        int seed = -1, point = -1, other = -1;  ///< a seed, a point of the line, the line of another tooth
+    };
+
+    Under Find(int x, int y, const xViewWidget* view) const;
+    /// On the edge that a press there means.
+    ml::vec3f Seed(const ml::vec3f& place, const xViewWidget* view) const;
+    void Choose(std::size_t line);
+    void SetKind(bool ridge, bool manual);
+    void SetPulling(bool on);
+    void Delete();
+    /// Finds the line through the seeds anew, or tells why there is none.
+    void Trace();
+    void Finished(const xMarginLine& before, const QString& step);
+    void Refresh();
+
+    std::vector<xMarginLine> m_lines{{}};
+    std::size_t m_active = 0;
+    bool m_pulling = false;
+    const xPolyDataPtr m_surface = MakePolyData();  ///< the scan where it lies in the patient
+    std::optional<xMarginLineDetection> m_detection;
+    Drag m_drag = Drag::None;
+    int m_held = -1;
+    xMarginLine m_before;
+    xMarginLinesParams m_params;
+    MarginLineActors m_actors;
+};
+
+/// Lets the input mode make the tool.
+void RegisterMarginTools();
