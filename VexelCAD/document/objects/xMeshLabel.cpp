@@ -95,6 +95,8 @@ void xMeshLabel::Observe() {
 }
 
 TActorProperties xMeshLabel::GetActorProperties() const {
+    // A material has its own light, which views have to leave alone.
+    if (m_textureColor && m_curvatureRendering != TCurvatureRendering::None) return TActorProperties::Unchanged;
     if (m_textureColor && m_customActorProperties) return *m_customActorProperties;
     if (IsPicture(GetType())) return TActorProperties::Picture;
     if (m_mesh->GetPointData()->HasArray(xArrayNames::Colors)) return TActorProperties::VertexColors;

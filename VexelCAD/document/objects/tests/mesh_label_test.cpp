@@ -5,6 +5,7 @@
 #include <vtkActor2DCollection.h>
 #include <vtkMatrix4x4.h>
 #include <vtkPropCollection.h>
+#include <vtkProperty.h>
 #include <vtkUnsignedCharArray.h>
 
 #include <QTemporaryDir>
@@ -98,6 +99,15 @@ TEST(MeshLabel, RandomEditsUndoToTheLastBit) {
             ASSERT_EQ(Bits(label), states[i]) << i;
         }
     }
+}
+
+TEST(MeshLabel, AMaterialKeepsItsLightInViews) {
+    xMeshLabel label("Model", TCADObjectType::Model, 1, Sphere(5).get());
+    label.SetCurvatureRendering(TCurvatureRendering::Model, false);
+    EXPECT_EQ(label.GetActorProperties(), TActorProperties::Unchanged);
+    EXPECT_NEAR(label.GetActor()->GetProperty()->GetAmbient(), 0.69, 0.01);
+    label.SetCurvatureRendering(TCurvatureRendering::None, false);
+    EXPECT_NEAR(label.GetActor()->GetProperty()->GetAmbient(), 0.05, 0.01);
 }
 
 TEST(MeshLabel, OutlinesFollowMeshAndPlace) {
