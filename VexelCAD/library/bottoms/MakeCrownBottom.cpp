@@ -7,6 +7,7 @@
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 
@@ -17,25 +18,23 @@ using ml::vec3f;
 
 namespace {
 
-/// How far from the margin the surface is built anew.
-constexpr float Seam = 0.12f;
-
-/// The part of the surface within the margin, up to a little before it.
-Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin) {
+/// The part of the surface within the margin, up to `seam` before it.
+Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin, float seam) {
     std::vector<std::array<int, 2>> ends;
     for (int i = 0; i < static_cast<int>(margin.size()); ++i)
         ends.push_back({i, (i + 1) % static_cast<int>(margin.size())});
     const ml::rtree::segments line(margin, ends);
-    std::vector<float> away(surface.points.size(), 2 * Seam);
+    constexpr float Far = 1;  // longer than any edge that is cut
+    std::vector<float> away(surface.points.size(), Far);
     ml::alg::parallel_for(
         static_cast<long>(away.size()),
         [&](long i) {
-            if (const auto near = line.closest(surface.points[i], 4 * Seam * Seam)) away[i] = std::sqrt(near.distance2);
+            if (const auto near = line.closest(surface.points[i], Far * Far)) away[i] = std::sqrt(near.distance2);
         },
         64);
     const xPolyDataPtr mesh = surface.ToMesh(), inner = MakePolyData();
     ml::vtk::poly::scalar_cutter cutter;
-    if (const Status cut = cutter.build<float>(mesh.get(), away, Seam); !cut) return tl::unexpected(cut.error());
+    if (const Status cut = cutter.build<float>(mesh.get(), away, seam); !cut) return tl::unexpected(cut.error());
     inner->ShallowCopy(cutter.take(ml::csg::classification::above, false).mesh);
     return HighestPiece(sheet(inner.get()));
 }
@@ -43,29 +42,13 @@ Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin) {
 /// The crown's edge: from the margin outwards and up.
 void AddEdge(sheet& bottom, const loop& margin, const TMilledBottomParams& params) {
     const int n = static_cast<int>(margin.size());
-    std::vector<vec3f> outwards(n);
-    for (int i = 0; i < n; ++i) {
-        const vec3f along = bottom.points[margin[(i + 1) % n]] - bottom.points[margin[(i + n - 1) % n]];
-        outwards[i] = normalized(vec3f(along.y, -along.x, 0));
-    }
-    for (int pass = 0; pass < 10; ++pass) {
-        const auto before = outwards;
-        for (int i = 0; i < n; ++i) {
-            vec3f mean;
-            for (int k = -5; k <= 5; ++k) mean += before[((i + k) % n + n) % n];
-            outwards[i] = normalized(mean);
-        }
-    }
+    const std::vector<vec3f> outwards = Outwards(bottom.At(margin));
     loop from = margin;
     const auto step = [&](float out, float up) {
         std::vector<vec3f> ring(n);
         for (int i = 0; i < n; ++i) ring[i] = bottom.points[margin[i]] + outwards[i] * out + vec3f(0, 0, up);
         const loop to = bottom.Add(ring);
-        for (int i = 0; i < n; ++i) {
-            const int next = (i + 1) % n;
-            bottom.triangles.push_back({from[i], to[i], to[next]});
-            bottom.triangles.push_back({from[i], to[next], from[next]});
-        }
+        bottom.JoinPairs(from, to);
         from = to;
     };
     float out = std::max(params.HorizontalOffset, 0.f), up = 0;
@@ -78,20 +61,44 @@ void AddEdge(sheet& bottom, const loop& margin, const TMilledBottomParams& param
     if (params.VerticalOffset > 0) step(out, up + params.VerticalOffset);
 }
 
-/// The surface that covers a stump with the gap of the parameters; its border is the margin, whose ids come along.
+/// At how many points of the margin the stump lies over a place so far outwards, and would hold the crown back.
+long CountHeld(const sheet& stump, const loop& margin, float allowed) {
+    const ml::rtree::triangles tree(stump.points, stump.triangles);
+    const std::vector<vec3f> line = stump.At(margin), outwards = Outwards(line);
+    long held = 0;
+    for (std::size_t i = 0; i < line.size(); ++i)
+        if (tree.first_hit({vec3d(line[i] + outwards[i] * allowed), {0, 0, 1}}, 0.05)) ++held;
+    return held;
+}
+
+/// A surface up to the margin, and the margin's points on it.
 struct cover {
     sheet surface;
     loop margin;
 };
+
+/// Leads the surface to the line, which runs near its border.
+Result<cover> EndAt(std::span<const vec3f> line, sheet surface) {
+    const loop border = LongestBorder(surface);
+    if (border.empty() || CountBorders(surface) != 1)
+        return Fail(Failure::Kind::NoResult, "The stump leaves no room for the inside of a crown.");
+    cover made{std::move(surface), {}};
+    made.margin = made.surface.Add(line);
+    made.surface.Join(border, made.margin);
+    return made;
+}
+
+/// The surface that covers a stump with the gap of the parameters.
 Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spacing, Job& job) {
     if (CountBorders(stump) > 1) {
-        const xPolyDataPtr whole = stump.ToMesh();
-        if (const Status filled = xMeshLibrary::FillAllHoles(whole.get(), 0, false, false, true, job); !filled)
-            return tl::unexpected(filled.error());
-        stump = sheet(whole.get());
+        const xPolyDataPtr filled = stump.ToMesh();
+        if (const Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, false, false, true, job); !done)
+            return tl::unexpected(done.error());
+        stump = sheet(filled.get());
     }
     const loop margin = LongestBorder(stump);
-    if (margin.size() < 8) return Fail(Failure::Kind::BadInput, "The prepared tooth has no margin.");
+    const std::vector<vec3f> line = ml::crest::resample_closed(stump.At(margin), 0.1f);
+    if (line.size() < 8) return Fail(Failure::Kind::BadInput, "The prepared tooth has no margin.");
     double facing = 0;
     for (const auto& [a, b, c] : stump.triangles)
         facing += cross(stump.points[b] - stump.points[a], stump.points[c] - stump.points[a]).z;
@@ -105,29 +112,20 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spaci
 
     const Result<room> free = room::Make(stump, margin, away, params, spacing, job);
     if (!free) return tl::unexpected(free.error());
-    const float allowed = std::max(params.UndercutUpTo, 0.1f);
-    const auto held =
-        std::count_if(margin.begin(), margin.end(), [&](int id) { return free->At(stump.points[id]) < -allowed; });
+    const long held = CountHeld(stump, margin, std::max(params.UndercutUpTo, 0.1f));
     if (held > 0)
         return Fail(Failure::Kind::NoResult, "The crown can't come off in this direction: the stump overhangs " +
                                                  std::to_string(std::max<long>(1, 100 * held / long(margin.size()))) +
                                                  " % of its margin.");
 
-    Result<sheet> inner = Trim(free->Surface(), stump.At(margin));
+    Result<sheet> inner = Trim(free->Surface(), line, 0.12f);
     if (!inner) return tl::unexpected(inner.error());
     if (job.IsCancelled()) return Cancelled();
     job.Report(0.8);
     const xPolyDataPtr mesh = inner->ToMesh();
     if (const auto done = xMeshLibrary::Decimate(mesh.get(), mesh.get(), 0.7f, 1, true, job); !done)
         return tl::unexpected(done.error());
-
-    cover made{sheet(mesh.get()), {}};
-    const loop seam = LongestBorder(made.surface);
-    if (seam.empty() || CountBorders(made.surface) != 1)
-        return Fail(Failure::Kind::NoResult, "The stump leaves no room for the inside of a crown.");
-    made.margin = made.surface.Add(stump.At(margin));
-    made.surface.Join(seam, made.margin);
-    return made;
+    return EndAt(line, sheet(mesh.get()));
 }
 
 }  // namespace

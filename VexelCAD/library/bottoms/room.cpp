@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "VexelCAD/library/bottoms/facing.h"
 #include "VexelCAD/library/fit/xMillingTool.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/library/volume/inside_rows.h"
 #include "VexelCAD/library/volume/interpolate.h"
 #include "VexelCAD/library/volume/near_surface.h"
 
@@ -25,21 +25,26 @@ float Gap(float away, const TMilledBottomParams& params) {
     return part * params.Offset + (1 - part) * params.TightOffset;
 }
 
-/// Lets the surface go on outwards from the margin; returns its new border.
-loop AddBrim(sheet& stump, const loop& margin, float width) {
-    const int n = static_cast<int>(margin.size());
-    std::vector<vec3f> outwards(n), rim(n);
-    for (int i = 0; i < n; ++i) {
-        const vec3f along = stump.points[margin[(i + 1) % n]] - stump.points[margin[(i + n - 1) % n]];
-        outwards[i] = normalized(vec3f(along.y, -along.x, 0));
-    }
-    for (int i = 0; i < n; ++i) {
-        vec3f mean;
-        for (int k = -3; k <= 3; ++k) mean += outwards[(i + k + n) % n];
-        rim[i] = stump.points[margin[i]] + normalized(mean) * width;
-    }
+/// The voxels' x axis is the direction, so that what a crown passes on its way lies in one row.
+vec3f Lay(const vec3f& p) {
+    return {p.z, p.x, p.y};
+}
+vec3f Raise(const vec3f& p) {
+    return {p.y, p.z, p.x};
+}
+void Lay(sheet& surface) {
+    ml::alg::parallel_for(static_cast<long>(surface.points.size()),
+                          [&](long i) { surface.points[i] = Lay(surface.points[i]); });
+}
+
+/// Lets the surface go on outwards from the margin, and down; returns its new border.
+loop AddBrim(sheet& stump, const loop& margin, float width, float down) {
+    const std::vector<vec3f> outwards = Outwards(stump.At(margin));
+    std::vector<vec3f> rim(margin.size());
+    for (std::size_t i = 0; i < rim.size(); ++i)
+        rim[i] = stump.points[margin[i]] + outwards[i] * width - vec3f(0, 0, down);
     const loop border = stump.Add(rim);
-    stump.Join(margin, border);
+    stump.JoinPairs(margin, border);
     return border;
 }
 
@@ -49,7 +54,7 @@ Result<room> room::Make(const sheet& stump, const loop& margin, std::span<const 
                         const TMilledBottomParams& params, double spacing, Job& job) {
     room made;
     sheet surface = stump;
-    AddBrim(surface, margin, 0.5f);  // so that distances near the margin have a sign
+    const loop brim = AddBrim(surface, margin, 0.4f, 0.4f);
     std::vector<float> gap(surface.points.size(), params.TightOffset);
     for (std::size_t i = 0; i < away.size(); ++i) gap[i] = Gap(away[i], params);
 
@@ -57,7 +62,7 @@ Result<room> room::Make(const sheet& stump, const loop& margin, std::span<const 
     const float beyond = std::max({params.Offset, params.TightOffset, 0.f});
     const float reach = std::max(3 * static_cast<float>(spacing), tolerance + 2 * static_cast<float>(spacing)) + beyond;
     ml::box3f box;
-    for (const vec3f& p : stump.points) box.add(p);
+    for (const vec3f& p : stump.points) box.add(Lay(p));
     box.grow((params.ApplyTool ? params.ToolDiameter / 2 : 0) + reach + static_cast<float>(spacing));
     const vec3d size = vec3d(box.max) - vec3d(box.min);
     // Stumps are smaller than two centimetres. What isn't gets larger voxels.
@@ -69,7 +74,7 @@ Result<room> room::Make(const sheet& stump, const loop& margin, std::span<const 
     made.m_voxels->SetSpacing(spacing, spacing, spacing);
     made.m_voxels->AllocateScalars(VTK_FLOAT, 1);
 
-    if (const Status done = made.Measure(surface, gap, reach, job); !done) return tl::unexpected(done.error());
+    if (const Status done = made.Measure(surface, brim, gap, reach, job); !done) return tl::unexpected(done.error());
     made.Clear(tolerance);
     if (params.ApplyTool && params.Offset >= 0) {
         if (const Status done = made.Mill(stump, margin, away, params, job); !done) return tl::unexpected(done.error());
@@ -78,31 +83,50 @@ Result<room> room::Make(const sheet& stump, const loop& margin, std::span<const 
     return made;
 }
 
-Status room::Measure(const sheet& stump, std::span<const float> gap, float reach, Job& job) {
+Status room::Measure(sheet& stump, const loop& brim, std::span<const float> gap, float reach, Job& job) {
     const ml::voxel::grid g(m_voxels);
     auto* const values = static_cast<float*>(m_voxels->GetScalarPointer());
-    ml::alg::parallel_blocks(g.count(), 1 << 16,
-                             [&](long begin, long end) { std::fill(values + begin, values + end, reach); });
+
+    // A foot below all voxels makes it a body. Counting what rows pass tells inside from outside even where the scan
+    // has slivers and folds, whose normals say nothing.
+    Lay(stump);
+    const std::size_t surface = stump.triangles.size();
+    std::vector<vec3f> foot = stump.At(brim);
+    vec3f middle;
+    for (vec3f& p : foot) {
+        p.x = static_cast<float>(g.origin.x) - 1;
+        middle += p / static_cast<float>(foot.size());
+    }
+    const loop end = stump.Add(foot);
+    stump.JoinPairs(brim, end);
+    const int centre = stump.Add({&middle, 1}).front();
+    for (std::size_t i = 0; i < end.size(); ++i) stump.triangles.push_back({end[i], centre, end[(i + 1) % end.size()]});
+    const ml::voxel::inside_rows inside(g, stump.points, stump.triangles);
+    ml::alg::parallel_for(
+        inside.size(),
+        [&](long row) {
+            float* const first = values + row * g.size[0];
+            std::fill(first, first + g.size[0], reach);
+            inside.visit(row, [&](int begin, int end) { std::fill(first + begin, first + end, -reach); });
+        },
+        64);
 
     const std::span<const vec3f> points = stump.points;
-    const std::span<const ml::triangle_ids> triangles = stump.triangles;
-    const ml::rtree::triangles tree(points, triangles);
-    const facing normals(points, triangles);
+    const auto triangles = std::span<const ml::triangle_ids>(stump.triangles).first(surface);
     const bool done = ml::voxel::near_surface(
-        tree, points, triangles, g, reach,
+        ml::rtree::triangles(points, triangles), points, triangles, g, reach,
         [&](int x, int y, int z, float distance, int triangle) {
             const auto& t = triangles[triangle];
-            const vec3f p = g.at(x, y, z), &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
-            const auto nearest = ml::geom::closest_point_on_triangle(p, a, b, c);
-            const vec3f up = normals.At(triangle, nearest.where);
             float free = gap[t[0]];
             if (gap[t[1]] != free || gap[t[2]] != free) {
-                const float wa = length(cross(b - nearest.point, c - nearest.point)),
-                            wb = length(cross(c - nearest.point, a - nearest.point)),
-                            wc = length(cross(a - nearest.point, b - nearest.point)), all = wa + wb + wc;
+                const vec3f &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
+                const vec3f nearest = ml::geom::closest_point_on_triangle(g.at(x, y, z), a, b, c).point;
+                const float wa = length(cross(b - nearest, c - nearest)), wb = length(cross(c - nearest, a - nearest)),
+                            wc = length(cross(a - nearest, b - nearest)), all = wa + wb + wc;
                 if (all > 0) free = (wa * gap[t[0]] + wb * gap[t[1]] + wc * gap[t[2]]) / all;
             }
-            values[g.index(x, y, z)] = (dot(p - nearest.point, up) < 0 ? -distance : distance) - free;
+            float& value = values[g.index(x, y, z)];
+            value = (value < 0 ? -distance : distance) - free;
         },
         [&](double part) {
             job.Report(0.4 * part);
@@ -115,18 +139,16 @@ void room::Clear(float tolerance) {
     const ml::voxel::grid g(m_voxels);
     auto* const values = static_cast<float*>(m_voxels->GetScalarPointer());
     ml::alg::parallel_for(
-        g.size[1],
-        [&](long y) {
-            std::vector<float> lowest(g.size[0], ml::rtree::Anywhere);
-            for (int z = g.size[2] - 1; z >= 0; --z) {
-                float* const row = values + g.index(0, static_cast<int>(y), z);
-                for (int x = 0; x < g.size[0]; ++x) {
-                    lowest[x] = std::min(lowest[x], row[x]);
-                    row[x] = std::min(row[x], lowest[x] + tolerance);
-                }
+        1L * g.size[1] * g.size[2],
+        [&](long i) {
+            float* const row = values + i * g.size[0];
+            float lowest = ml::rtree::Anywhere;
+            for (int x = g.size[0] - 1; x >= 0; --x) {
+                lowest = std::min(lowest, row[x]);
+                row[x] = std::min(row[x], lowest + tolerance);
             }
         },
-        1);
+        64);
 }
 
 Status room::Mill(const sheet& stump, const loop& margin, std::span<const float> away,
@@ -139,13 +161,17 @@ Status room::Mill(const sheet& stump, const loop& margin, std::span<const float>
         if (std::min({away[t[0]], away[t[1]], away[t[2]]}) > clearance) above.triangles.push_back(t);
     if (above.triangles.empty()) return {};
     const xMillingTool tool{
-        .Diameter = params.ToolDiameter, .Roundness = params.FlatTool ? params.ToolRoundness : 1, .Axis = {0, 0, -1}};
+        .Diameter = params.ToolDiameter, .Roundness = params.FlatTool ? params.ToolRoundness : 1, .Axis = {-1, 0, 0}};
     // Below the margin it has all the room it needs.
     sheet whole = stump;
-    const loop brim = AddBrim(whole, margin, params.ToolDiameter);
+    const loop brim = AddBrim(whole, margin, params.ToolDiameter, 0);
     std::vector<vec3f> foot = whole.At(brim);
-    for (vec3f& p : foot) p.z -= 2 * params.ToolDiameter;
-    whole.Join(brim, whole.Add(foot));
+    float lowest = foot.front().z;
+    for (const vec3f& p : foot) lowest = std::min(lowest, p.z);
+    for (vec3f& p : foot) p.z = lowest - 2 * params.ToolDiameter;
+    whole.JoinPairs(brim, whole.Add(foot));
+    Lay(above);
+    Lay(whole);
     const xPolyDataPtr surface = above.ToMesh(), body = whole.ToMesh();
     return tool.MakeRoom(m_voxels, nullptr, surface.get(), params.Offset, job, body.get());
 }
@@ -153,13 +179,16 @@ Status room::Mill(const sheet& stump, const loop& margin, std::span<const float>
 float room::At(const vec3f& p) const {
     const ml::voxel::grid g(m_voxels);
     return static_cast<float>(
-        ml::voxel::interpolate(g, static_cast<const float*>(m_voxels->GetScalarPointer()), vec3d(p), 1));
+        ml::voxel::interpolate(g, static_cast<const float*>(m_voxels->GetScalarPointer()), vec3d(Lay(p)), 1));
 }
 
 sheet room::Surface() const {
     const xPolyDataPtr surface = MakePolyData();
     xVolumeLibrary::MeshReconstruct(m_voxels, 0, surface.get(), xVolumeLibrary::Inside::Below);
-    return sheet(surface.get());
+    sheet raised(surface.get());
+    ml::alg::parallel_for(static_cast<long>(raised.points.size()),
+                          [&](long i) { raised.points[i] = Raise(raised.points[i]); });
+    return raised;
 }
 
 }  // namespace crowns

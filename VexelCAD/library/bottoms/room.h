@@ -24,7 +24,7 @@ public:
 
 private:
     room() = default;  // filled by Make
-    Status Measure(const sheet& stump, std::span<const float> gap, float reach, Job& job);
+    Status Measure(sheet& stump, const loop& brim, std::span<const float> gap, float reach, Job& job);
     /// Frees what the stump would pass through when the crown comes off.
     void Clear(float tolerance);
     Status Mill(const sheet& stump, const loop& margin, std::span<const float> away, const TMilledBottomParams& params,

@@ -2,6 +2,9 @@
 
 #include <vtkPoints.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/parallel.h"
 
@@ -57,6 +60,14 @@ void sheet::Join(const loop& inner, const loop& outer) {
             triangles.push_back({in(i), out(k), out(k + 1)});
             ++k;
         }
+    }
+}
+
+void sheet::JoinPairs(const loop& inner, const loop& outer) {
+    for (std::size_t i = 0; i < inner.size(); ++i) {
+        const std::size_t next = (i + 1) % inner.size();
+        triangles.push_back({inner[i], outer[i], outer[next]});
+        triangles.push_back({inner[i], outer[next], inner[next]});
     }
 }
 
@@ -123,6 +134,28 @@ sheet HighestPiece(const sheet& surface) {
         kept.triangles.push_back(moved);
     }
     return kept;
+}
+
+std::vector<vec3f> Outwards(std::span<const vec3f> curve) {
+    const int n = static_cast<int>(curve.size());
+    // Over half a millimetre to each side, whatever the steps of the curve.
+    constexpr float Half = 0.5f;
+    std::vector<float> way(n + 1);
+    for (int i = 0; i < n; ++i) way[i + 1] = way[i] + distance(curve[i], curve[(i + 1) % n]);
+    const auto at = [&](float place) {
+        place -= std::floor(place / way[n]) * way[n];
+        const int next =
+            std::clamp<int>(static_cast<int>(std::upper_bound(way.begin(), way.end(), place) - way.begin()), 1, n);
+        const float step = way[next] - way[next - 1], part = step > 0 ? (place - way[next - 1]) / step : 0;
+        return curve[next - 1] * (1 - part) + curve[next % n] * part;
+    };
+    std::vector<vec3f> out(n);
+    for (int i = 0; i < n; ++i) {
+        vec3f along;
+        for (int k = 1; k <= 5; ++k) along += at(way[i] + Half * k / 5.f) - at(way[i] - Half * k / 5.f);
+        out[i] = normalized(vec3f(along.y, -along.x, 0));
+    }
+    return out;
 }
 
 upright::upright(const vec3f& direction, const vec3d& middle) : m_middle(middle), m_z(normalized(vec3d(direction))) {

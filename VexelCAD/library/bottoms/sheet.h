@@ -25,11 +25,16 @@ struct sheet {
     /// Closes the gap between two loops that run side by side. The band faces the one who sees both run
     /// anticlockwise, `inner` within `outer`.
     void Join(const loop& inner, const loop& outer);
+    /// The same for loops whose points belong together one by one.
+    void JoinPairs(const loop& inner, const loop& outer);
 };
 
 /// The longest border, with the surface on its left; empty for a closed mesh.
 loop LongestBorder(const sheet& surface);
 int CountBorders(const sheet& surface);
+
+/// For the points of a closed curve that runs anticlockwise about z: the level way out of it, which turns evenly.
+std::vector<ml::vec3f> Outwards(std::span<const ml::vec3f> curve);
 
 /// A frame with the origin at `middle` and z along a direction.
 class upright {
