@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <mutex>
+#include <numeric>
 
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -20,8 +21,38 @@ Result<std::shared_ptr<const LibraryTooth>> FindGenericTooth(int number) {
     static std::array<std::once_flag, 32> made;
     static std::array<std::shared_ptr<const LibraryTooth>, 32> all;
     const int place = OrderOf(number);
-    std::call_once(made[place], [&] { all[place] = std::make_shared<LibraryTooth>(MakeGenericTooth(number)); });
+    std::call_once(made[place], [&] {
+        // Those of the patient's left above and of the right below are mirror images.
+        all[place] = std::make_shared<LibraryTooth>(
+            QuadrantOf(number) % 2 ? MakeGenericTooth(number) : MirroredTooth(**FindGenericTooth(number - 10)));
+    });
     return all[place];
+}
+
+/// Points from which one has to go down by more than `depth` before it goes higher; the highest first.
+std::vector<int> Peaks(std::span<const ml::vec3f> points, const ml::topology::id_lists& next, float depth) {
+    std::vector<int> order(points.size()), hill(points.size(), -1), peaks;
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, [&](int a, int b) { return points[a].z > points[b].z; });
+    const auto top = [&](int point) {
+        while (hill[point] != point) point = hill[point] = hill[hill[point]];
+        return point;
+    };
+    // The water sinks, and hills grow together.
+    for (const int point : order) {
+        hill[point] = point;
+        for (const int other : next[point]) {
+            if (hill[other] < 0) continue;
+            int high = top(other), low = top(point);
+            if (high == low) continue;
+            if (points[high].z < points[low].z) std::swap(high, low);
+            if (points[low].z - points[point].z > depth) peaks.push_back(low);
+            hill[low] = high;
+        }
+    }
+    if (!order.empty()) peaks.push_back(order.front());
+    std::ranges::sort(peaks, [&](int a, int b) { return points[a].z > points[b].z; });
+    return peaks;
 }
 
 }  // namespace
@@ -50,28 +81,37 @@ ToothLandmarks FindToothLandmarks(xPolyData* crown, int number) {
     found.mesial = ml::vec3d(storedSide ? *high : *low);
     found.distal = ml::vec3d(storedSide ? *low : *high);
 
-    // Tips are higher than all that surrounds them within a good part of a cusp.
-    const auto connectivity = crown->point_point_connectivity();
-    std::vector<int> tips;
-    for (int i = 0; i < static_cast<int>(points.size()); ++i)
-        if (std::ranges::all_of((*connectivity)[i], [&](int j) { return points[j].z <= points[i].z; }))
-            tips.push_back(i);
-    std::ranges::sort(tips, [&](int a, int b) { return points[a].z > points[b].z; });
-    const float reach = (high->y - low->y) * .25f, top = points[tips.front()].z;
-    for (const int tip : tips) {
-        const ml::vec3d p(points[tip]);
-        if (points[tip].z < top - 3) break;
-        if (std::ranges::all_of(found.cusps, [&](const ml::vec3d& other) { return ml::distance(p, other) > reach; }))
-            found.cusps.push_back(p);
-    }
+    for (const int tip : Peaks(points, *crown->point_point_connectivity(), .25f))
+        if (points[tip].z > 0) found.cusps.push_back(ml::vec3d(points[tip]));
     if (PlaceOf(number) > 2) return found;
     // An edge is flat: its middle counts.
+    const double top = found.cusps.front().z;
     ml::vec3d sum;
     int count = 0;
     for (const ml::vec3f& p : points)
-        if (p.z > top - .3f) sum += ml::vec3d(p), ++count;
+        if (p.z > top - .3) sum += ml::vec3d(p), ++count;
     found.cusps = {sum / count};
     return found;
+}
+
+LibraryTooth MirroredTooth(const LibraryTooth& tooth) {
+    const auto mirror = [](xPolyData* mesh) {
+        std::shared_ptr<xPolyData> copy(MakePolyData());
+        copy->DeepCopy(mesh);
+        copy->ClearNormals();
+        for (ml::vec3f& p : copy->Points()) p.y = -p.y;
+        copy->PointsModified();
+        copy->ReversePolys();
+        copy->ComputeNormals(false);
+        return copy;
+    };
+    const int quadrant = QuadrantOf(tooth.number);
+    LibraryTooth other{(quadrant % 2 ? quadrant + 1 : quadrant - 1) * 10 + PlaceOf(tooth.number),
+                       mirror(tooth.crown.get()), mirror(tooth.pontic.get()), tooth.landmarks};
+    for (ml::vec3d& cusp : other.landmarks.cusps) cusp.y = -cusp.y;
+    other.landmarks.mesial.y = -other.landmarks.mesial.y;
+    other.landmarks.distal.y = -other.landmarks.distal.y;
+    return other;
 }
 
 xPolyDataPtr PlacedTooth(xPolyData* tooth, const ToothPose& pose) {

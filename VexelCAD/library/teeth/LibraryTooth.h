@@ -38,6 +38,9 @@ void SetToothSource(ToothSource source);
 /// From the shape alone, for teeth that come without them. `crown` lies in the frame of a library tooth.
 ToothLandmarks FindToothLandmarks(xPolyData* crown, int number);
 
+/// The same tooth of the other side.
+LibraryTooth MirroredTooth(const LibraryTooth& tooth);
+
 /// A copy where the pose puts it, with normals.
 xPolyDataPtr PlacedTooth(xPolyData* tooth, const ToothPose& pose);
 

@@ -12,24 +12,23 @@ namespace {
 
 using ml::vec3d;
 
-constexpr int kRings = 7;            ///< of the coarse mesh, around the top
-constexpr int kAround = 6 * kRings;  ///< points around the crown
-
 /// A coarse net over the crown, refined twice. Its points slide over the surface until they lie evenly.
 class Net {
 public:
     Net(const CrownForm& form, bool pontic) : m_surface(form, pontic), m_pontic(pontic) {
-        const double round = std::numbers::pi * (form.width + form.depth) / 2 / kAround;
+        m_rings = (form.width * form.depth > 70 ? 8 : form.height < form.depth ? 7 : 6) - (pontic ? 1 : 0);
+        m_around = 6 * m_rings;
+        const double round = std::numbers::pi * (form.width + form.depth) / 2 / m_around;
         m_rows = std::max(3, static_cast<int>(std::lround((form.height * .8 - 1) / (round * .87))));
         Spread();
     }
 
     CrownMesh Make() {
         Relax(150);
-        for (int level = 0; level < 2; ++level) {
-            Refine();
-            Relax(40);
-        }
+        Refine();
+        Relax(40);
+        Refine();
+        Relax(12);
         return {std::move(m_points), std::move(m_triangles), std::move(m_neck)};
     }
 
@@ -44,9 +43,9 @@ private:
 
     void Spread() {
         std::vector<int> last{Add(0, 0)};
-        for (int ring = 1; ring <= kRings; ++ring) {
+        for (int ring = 1; ring <= m_rings; ++ring) {
             std::vector<int> next;
-            for (int i = 0; i < 6 * ring; ++i) next.push_back(Add(1.1 * ring / kRings, i / (6.0 * ring)));
+            for (int i = 0; i < 6 * ring; ++i) next.push_back(Add(1.1 * ring / m_rings, i / (6.0 * ring)));
             JoinFan(last, next);
             last = next;
         }
@@ -54,8 +53,8 @@ private:
         for (int row = 1; row <= m_rows; ++row) {
             const double shift = .5 * (row % 2);
             std::vector<int> next;
-            for (int i = 0; i < kAround; ++i) {
-                const double turn = (i + shift) / kAround, angle = turn * 2 * std::numbers::pi;
+            for (int i = 0; i < m_around; ++i) {
+                const double turn = (i + shift) / m_around, angle = turn * 2 * std::numbers::pi;
                 if (row < m_rows || m_pontic) {
                     next.push_back(Add(1.1 + (end - 1.1) * row / m_rows, turn));
                 } else {
@@ -63,8 +62,8 @@ private:
                     m_points.push_back(m_surface.Neck(std::cos(angle), std::sin(angle)));
                 }
             }
-            for (int i = 0; i < kAround; ++i) {
-                const int j = (i + 1) % kAround;
+            for (int i = 0; i < m_around; ++i) {
+                const int j = (i + 1) % m_around;
                 if (row % 2) {
                     m_triangles.push_back({last[i], next[i], last[j]});
                     m_triangles.push_back({last[j], next[i], next[j]});
@@ -79,11 +78,11 @@ private:
             m_neck.assign(last.begin(), last.end());
             return;
         }
-        const double shift = .5 * (m_rows % 2) / kAround;
-        for (int ring = kRings - 1; ring >= 0; --ring) {
+        const double shift = .5 * (m_rows % 2) / m_around;
+        for (int ring = m_rings - 1; ring >= 0; --ring) {
             std::vector<int> next;
             for (int i = 0; i < std::max(1, 6 * ring); ++i)
-                next.push_back(Add(std::numbers::pi - (std::numbers::pi - end) * ring / kRings,
+                next.push_back(Add(std::numbers::pi - (std::numbers::pi - end) * ring / m_rings,
                                    i / std::max(1.0, 6.0 * ring) + shift));
             JoinFan(next, last, true);
             last = next;
@@ -168,7 +167,9 @@ private:
 
     CrownSurface m_surface;
     bool m_pontic;
-    int m_rows;
+    int m_rings;   ///< of the coarse mesh, around the top
+    int m_around;  ///< points around the crown
+    int m_rows;    ///< from there to the neck
     std::vector<vec3d> m_points;
     std::vector<std::array<std::int32_t, 3>> m_triangles;
     std::vector<std::int32_t> m_neck;

@@ -92,6 +92,10 @@ double CrownSurface::FrontTop(double x) const {
 }
 
 double CrownSurface::Top(double x, double y, double& valley) const {
+    // Nothing in a mouth is straight.
+    const double bent = x + .16 * std::sin(1.15 * y + 1.1) + .05 * std::sin(2.9 * y);
+    y += .15 * std::sin(1.05 * x + .6) + .05 * std::sin(2.7 * x + 1);
+    x = bent;
     const double halfWidth = m.width / 2, halfDepth = m.depth / 2;
     double first = -1e3, second = -1e3, top = -1e3;
     for (const CrownForm::Cusp& cusp : m.cusps) {
@@ -99,18 +103,25 @@ double CrownSurface::Top(double x, double y, double& valley) const {
         const double dx = x - cusp.x * halfWidth, dy = y - cusp.y * halfDepth;
         const double u = c * dx + s * dy, v = c * dy - s * dx;
         const bool inwards = v * cusp.y < 0;
-        const double h =
-            m.height - cusp.drop - cusp.along * Round(u, .5) - (inwards ? cusp.inner : cusp.outer) * Round(v, .5);
-        top = top < -100 ? h : SmoothMax(top, h, .25);
+        // Round towards the next cusp of the row, which makes the valley between them sharp; straight towards the rims.
+        const bool next = std::ranges::any_of(
+            m.cusps, [&](const CrownForm::Cusp& other) { return other.y * cusp.y > 0 && (other.x - cusp.x) * u > 0; });
+        const double across = next ? .4 * Round(u, .4) + .6 * u * u / 2.2 : .9 * Round(u, .6);
+        double h = m.height - cusp.drop - cusp.along * across - (inwards ? cusp.inner : cusp.outer) * Round(v, .5);
+        if (inwards) {
+            const double length = std::abs(v);
+            h -= .12 * Bell((std::abs(u) - .4 - .25 * length) / .26) * Step(.7, 2.2, length) * Step(3.6, 2.6, length);
+        }
+        top = top < -100 ? h : SmoothMax(top, h, .22);
         second = std::max(second, std::min(first, h));
         first = std::max(first, h);
     }
-    valley = Bell((first - second) / .2);
+    valley = Bell((first - second) / .32);
     for (const CrownForm::Rim& rim : m.rims) {
         const double h = m.height - rim.drop - rim.across * Round(x - rim.x * halfWidth, .35) -
                          rim.along * Round(y - rim.y * halfDepth, .8);
         valley *= Step(.1, -.5, h - first);
-        top = SmoothMax(top, h, .45);
+        top = SmoothMax(top, h, .7);
     }
     return top - .22 * valley;
 }

@@ -4,7 +4,7 @@
 
 namespace teeth {
 
-/// A tooth of mean size and shape. Those of the right and the left side mirror each other.
+/// A tooth of mean size and shape, of the upper right or lower left quadrant; the others are mirror images.
 LibraryTooth MakeGenericTooth(int number);
 
 }  // namespace teeth

@@ -1,0 +1,123 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/TeethArch.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+using ml::vec3d;
+using namespace teeth;
+
+namespace {
+
+constexpr double kTouch = .001;
+
+/// The widest gap between two hulls that any plane shows; below 0 they overlap by that much.
+double Apart(const RowTooth& a, const RowTooth& b) {
+    const auto gap = [&](const vec3d& n) {
+        const auto reach = [](const RowTooth& tooth, const vec3d& d) {
+            return ml::dot(
+                tooth.pose(tooth.hull->Farthest({dot(tooth.pose.x, d), dot(tooth.pose.y, d), dot(tooth.pose.z, d)})),
+                d);
+        };
+        return -reach(a, n) - reach(b, -n);
+    };
+    std::mt19937 random(1);
+    std::normal_distribution<double> any;
+    vec3d best = ml::normalized(b.Centre() - a.Centre());
+    double most = gap(best);
+    for (double step = .5; step > 1e-6; step *= .985) {
+        const vec3d n = ml::normalized(best + vec3d(any(random), any(random), any(random)) * step);
+        if (const double found = gap(n); found > most) most = found, best = n;
+    }
+    return most;
+}
+
+void ExpectContacts(std::vector<RowTooth> teeth) {
+    std::ranges::sort(teeth, {}, [](const RowTooth& tooth) { return OrderOf(tooth.number); });
+    for (std::size_t i = 1; i < teeth.size(); ++i) {
+        const int order = OrderOf(teeth[i].number);
+        if (order != OrderOf(teeth[i - 1].number) + 1 || order == 16) continue;
+        EXPECT_NEAR(Apart(teeth[i - 1], teeth[i]), 0, kTouch) << teeth[i - 1].number << " and " << teeth[i].number;
+    }
+}
+
+std::vector<RowTooth> Arch(const std::vector<int>& numbers, double turned = 0) {
+    std::vector<RowTooth> teeth;
+    for (const int number : numbers)
+        teeth.push_back({number, {}, std::make_shared<ToothHull>((*FindLibraryTooth(number))->crown.get())});
+    std::vector<vec3d> curve;
+    const double c = std::cos(turned), s = std::sin(turned);
+    for (double x = -28; x <= 28; ++x) {
+        const double y = std::pow(std::abs(x / 28), 2.4) * 50;
+        curve.push_back({x, c * y, s * y});
+    }
+    const double up = IsUpper(numbers[0]) ? -1 : 1;
+    LayAlongArch(teeth, curve, {0, -s * up, c * up}, {});
+    return teeth;
+}
+
+}  // namespace
+
+TEST(TeethRows, LieOnTheArchInTheirOrderWithTheTongueInside) {
+    for (const double turned : {0.0, .5})
+        for (const auto& numbers : {std::vector{11, 12, 13, 14, 21, 22, 24}, {41, 42, 43, 44, 31, 32, 34}}) {
+            const std::vector<RowTooth> teeth = Arch(numbers, turned);
+            ExpectContacts(teeth);
+            for (const RowTooth& tooth : teeth) {
+                // The patient's left is at +x, the front at low y.
+                const bool left = QuadrantOf(tooth.number) == 2 || QuadrantOf(tooth.number) == 3;
+                EXPECT_EQ(tooth.Centre().x > 0, left) << tooth.number;
+                EXPECT_GT(
+                    ml::dot(tooth.pose.x, vec3d(0, 20 * std::cos(turned), 20 * std::sin(turned)) - tooth.Centre()), 0);
+            }
+            const auto gap = [&](int a, int b) {
+                return ml::distance(std::ranges::find(teeth, a, &RowTooth::number)->Centre(),
+                                    std::ranges::find(teeth, b, &RowTooth::number)->Centre());
+            };
+            EXPECT_GT(gap(numbers[5], numbers[6]), gap(numbers[1], numbers[3]) * .8);  // room for the missing canine
+        }
+}
+
+TEST(TeethRows, NeighboursMakeRoomForATooth) {
+    const std::vector<ToothMove> moves = {
+        {.tooth = 13, .amount = {-1.5, 2, 0}},
+        {.tooth = 21, .amount = {0, -1, 1}, .following = {22, 11}, .mirrored = true},
+        {.tooth = 14, .kind = ToothMove::Kind::Turn, .amount = {0, 0, 40}, .following = {13, 12}},
+        {.tooth = 12, .kind = ToothMove::Kind::Bend, .amount = {0, 0, 12}},
+        {.tooth = 13, .amount = {0, 30, 0}}};
+    for (const int jaw : {0, 1}) {
+        std::vector<int> numbers{11, 12, 13, 14, 21, 22, 23};
+        if (jaw)
+            for (int& number : numbers) number = NumberOf(OrderOf(number) + 16);
+        const std::vector<RowTooth> start = Arch(numbers);
+        for (ToothMove move : moves) {
+            SCOPED_TRACE(testing::Message() << "jaw " << jaw << ", tooth " << move.tooth);
+            const auto here = [&](int& number) { number = jaw ? NumberOf(OrderOf(number) + 16) : number; };
+            here(move.tooth);
+            std::ranges::for_each(move.following, here);
+            std::vector<RowTooth> once = start, again = start;
+            MoveTooth(once, move);
+            MoveTooth(again, move);
+            ExpectContacts(once);
+            for (std::size_t i = 0; i < once.size(); ++i) EXPECT_EQ(once[i].pose, again[i].pose);
+            EXPECT_EQ(once[4].pose == start[4].pose, once[4].number != move.tooth);  // the left incisor holds the row
+        }
+    }
+}
+
+TEST(TeethRows, AnAntagonistAndAMirroredToothGoAlong) {
+    std::vector<RowTooth> teeth = Arch({13, 23}), lower = Arch({43, 33});
+    teeth.insert(teeth.end(), lower.begin(), lower.end());
+    const std::vector<RowTooth> before = teeth;
+    MoveTooth(teeth, {.tooth = 13, .amount = {-1, .5, 2}, .mirrored = true, .opposing = true});
+    const vec3d way = teeth[0].Centre() - before[0].Centre();
+    for (int i = 1; i < 4; ++i) {
+        const vec3d other = teeth[i].Centre() - before[i].Centre();
+        EXPECT_NEAR(other.x, i % 2 ? -way.x : way.x, .2) << i;
+        EXPECT_NEAR(other.y, way.y, .2) << i;
+        EXPECT_NEAR(other.z, way.z, .1) << i;
+    }
+}
