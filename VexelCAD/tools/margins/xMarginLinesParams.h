@@ -8,7 +8,7 @@ class xMarginLinesParams : public QObject {
     PARAM_COMBOBOX(Tooth, QObject::tr("Tooth"), {}, {}, 0, 0)
     PARAM_BUTTON(RidgesConvex, QObject::tr("Convex"), 1)
     PARAM_BUTTON(RidgesConcave, QObject::tr("Concave"), 1)
-    PARAM_BUTTON(RidgesManual, QObject::tr("Landmark Design"), 1)
+    PARAM_BUTTON(RidgesManual, QObject::tr("Landmark Design"), 2)
     PARAM_LINE(Line1, 3, true, 1)
     PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 4)
     PARAM_BUTTON(Delete, QObject::tr("Delete"), 4)

@@ -58,6 +58,7 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan)
     m_params.Tooth.ChangedCallback = [this](int now, int) {
         dispatch([this, now] { Choose(static_cast<std::size_t>(now)); });
     };
+    m_params.Tooth.Visible = false;
     SetLines({});
 }
 
@@ -76,10 +77,15 @@ void xMarginLinesWidget::OnStarted() {
 }
 
 void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
-    if (lines.empty()) {
-        lines.emplace_back().ridge = ReadIntegerSetting(settings, "Ridge", 1) != 0;
-        lines[0].manual = ReadIntegerSetting(settings, "LandmarksManual", 0) != 0;
+    if (lines.empty()) lines.emplace_back();
+    // A new line is looked for as the last one was.
+    for (xMarginLine& line : lines) {
+        if (!line.seeds.empty() || line.IsDefined()) continue;
+        line.ridge = ReadIntegerSetting(settings, "Ridge", 1) != 0;
+        line.manual = ReadIntegerSetting(settings, "LandmarksManual", 0) != 0;
     }
+    // The owner answers each edit; what the hand is doing meanwhile goes on.
+    if (lines == m_lines) return;
     const auto sameTooth = [](const xMarginLine& a, const xMarginLine& b) { return a.tooth == b.tooth; };
     const bool sameTeeth = std::equal(lines.begin(), lines.end(), m_lines.begin(), m_lines.end(), sameTooth);
     m_lines = std::move(lines);
@@ -107,7 +113,7 @@ void xMarginLinesWidget::SetTooth(int tooth) {
 }
 
 void xMarginLinesWidget::Choose(std::size_t line) {
-    if (line >= m_lines.size()) return;
+    if (line >= m_lines.size() || line == m_active) return;
     m_active = line;
     m_pulling = false;
     Refresh();

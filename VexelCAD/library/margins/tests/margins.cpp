@@ -3,44 +3,12 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/margins/MarginLine.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
-#include "testing/phantom/head.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
 
 using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-xPolyDataPtr ToMesh(const phantom::Mesh& made) {
-    vtkNew<vtkPoints> points;
-    std::vector<ml::triangle_ids> triangles;
-    for (const auto& p : made.points) points->InsertNextPoint(p[0], p[1], p[2]);
-    for (const auto& t : made.triangles) triangles.push_back({t[0], t[1], t[2]});
-    xPolyDataPtr mesh = MakePolyData();
-    mesh->SetPoints(points);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
-    return mesh;
-}
-
-phantom::HeadOptions Prepared(std::vector<int> stumps) {
-    phantom::HeadOptions options;
-    options.stumps = std::move(stumps);
-    return options;
-}
-
-/// The largest distance from the line to the true margin.
-float Error(std::span<const vec3f> line, const phantom::Line& truth) {
-    float worst = 0;
-    for (const vec3f& p : line) {
-        float nearest = 1e9f;
-        for (std::size_t i = 0; i < truth.size(); ++i) {
-            const vec3f a(truth[i].data()), way = vec3f(truth[(i + 1) % truth.size()].data()) - a;
-            nearest = std::min(nearest, distance(p, a + way * std::clamp(dot(p - a, way) / length2(way), 0.f, 1.f)));
-        }
-        worst = std::max(worst, nearest);
-    }
-    return worst;
-}
 
 struct Patient {
     phantom::Jaw jaw;
@@ -51,7 +19,7 @@ struct Patient {
 TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
     for (const Patient& patient :
          {Patient{phantom::Jaw::Lower, {35, 37}, false}, {phantom::Jaw::Upper, {15, 26}, true}}) {
-        const phantom::Head head(Prepared(patient.stumps));
+        const phantom::Head head = MakePrepared(patient.stumps);
         const xPolyDataPtr scan = ToMesh(head.Scan({.jaw = patient.jaw}));
         const vtkNew<vtkTransform> place;
         if (patient.turned) place->RotateWXYZ(30, 1, 2, 0.5);
@@ -68,7 +36,7 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
                     scan->polygon_tree()->closest(vec3f(truth[at].data()) + vec3f(0.2f, 0.1f, 0.2f)).point);
             const auto line = detection->Trace(clicks);
             ASSERT_TRUE(line) << line.error().text;
-            EXPECT_LT(Error(*line, truth), 0.05f);
+            EXPECT_LT(MarginError(*line, truth), 0.05f);
 
             const xMarginLine defined{margin.fdi, clicks, *line, {}, true};
             const auto tooth = ExtractMarginMesh(scan.get(), defined);
@@ -86,7 +54,7 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
 }
 
 TEST(Margins, RefuseWhatIsNoMargin) {
-    const phantom::Head head(Prepared({35}));
+    const phantom::Head head = MakePrepared({35});
     const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = 60000, .loosePieces = 1}));
     const auto detection = xMarginLineDetection::Make(scan.get());
     ASSERT_TRUE(detection);

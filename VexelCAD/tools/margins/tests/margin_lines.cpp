@@ -145,7 +145,11 @@ TEST_F(MarginLines, FindTheirWayAndEachEditIsOneStep) {
 
 TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     std::vector<std::pair<int, QString>> kept;
-    Tool().Keep = [&](const xMarginLine& line, const QString& step) { kept.emplace_back(line.tooth, step); };
+    Tool().Keep = [&](const xMarginLine& line, const QString& step) {
+        kept.emplace_back(line.tooth, step);
+        Tool().SetLines({line, {.tooth = 37}});
+        Tool().SetTooth(35);
+    };
     for (const int degrees : {10, 130, 250}) Click(At(degrees));
     const auto& panel = *Tool().GetParams()[0].mParams;
     const auto press = [&](const char* button) {
@@ -160,6 +164,9 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     EXPECT_EQ(Tool().GetLine().seeds, found.seeds);
     EXPECT_GT(Error(), 0.3f);
     EXPECT_LT(Error(), 1.5f);
+    const std::vector<vec3f> once = Tool().GetLine().points;
+    Drag(At(180), At(180) + (middle - At(180)) * 0.1);
+    EXPECT_NE(Tool().GetLine().points, once) << "the second pull after the owner's answer";
     kit::Save(window, "margin-pulled");
     press("InvokeDelete");
     EXPECT_FALSE(Tool().GetLine().IsDefined());
@@ -169,7 +176,7 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     EXPECT_TRUE(Tool().GetLine().seeds.empty());
     Click(At(180));  // on the other line, which chooses it
     EXPECT_EQ(Tool().GetLine(), found);
-    ASSERT_EQ(kept.size(), 5u);
+    ASSERT_EQ(kept.size(), 6u);
     EXPECT_EQ(kept[3], std::pair(35, QString("Correct Margin Line")));
     EXPECT_EQ(xDocument::GetUndoManager()->GetCurrentUndoStack(), steps) << "two histories of one edit";
 }
