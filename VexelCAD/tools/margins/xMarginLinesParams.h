@@ -11,7 +11,9 @@ class xMarginLinesParams : public QObject {
     PARAM_BUTTON(RidgesManual, QObject::tr("Landmark Design"), 2)
     PARAM_LINE(Line1, 3, true, 1)
     PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 4)
+    PARAM_BUTTON(SectionEdit, QObject::tr("Section Edit"), 5)
+    PARAM_IMAGE(Section, 6)
     PARAM_BUTTON(Delete, QObject::tr("Delete"), 4)
-    PARAM_LABEL(Help1, QObject::tr("Add seed: Click on Model with Left Mouse Button (LMB)"), 6)
-    PARAM_LABEL(Help2, QObject::tr("Remove seed: Hover seed + CTRL + LMB"), 7)
+    PARAM_LABEL(Help1, QObject::tr("Add seed: Click on Model with Left Mouse Button (LMB)"), 7)
+    PARAM_LABEL(Help2, QObject::tr("Remove seed: Hover seed + CTRL + LMB"), 8)
 };

@@ -5,6 +5,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/margins/SectionPicture.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
@@ -49,11 +50,17 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan)
     m_params.RidgesConcave.IconPath = "ik_concave";
     m_params.RidgesManual.IconPath = "ik_contouringSpline";
     m_params.EditMarginLine.IconPath = "ik_editObject";
+    m_params.SectionEdit.IconPath = "ik_sectionEdit";
+    m_params.Section.Visible = false;
+    m_params.Section.ImageFunction = [this](int width, int height) {
+        return DrawSection(CutAcrossMargin(m_surface.get(), GetLine(), m_section), width, height);
+    };
     m_params.Delete.IconPath = "TB_19";
     Bind(m_params.RidgesConvex, [this] { SetKind(true, false); });
     Bind(m_params.RidgesConcave, [this] { SetKind(false, false); });
     Bind(m_params.RidgesManual, [this] { SetKind(m_lines[m_active].ridge, true); });
     Bind(m_params.EditMarginLine, [this] { SetPulling(!m_pulling); });
+    Bind(m_params.SectionEdit, [this] { SetSection(!m_params.SectionEdit.State); });
     Bind(m_params.Delete, [this] { Delete(); });
     m_params.Tooth.ChangedCallback = [this](int now, int) {
         dispatch([this, now] { Choose(static_cast<std::size_t>(now)); });
@@ -138,6 +145,22 @@ void xMarginLinesWidget::SetPulling(bool on) {
     Refresh();
 }
 
+void xMarginLinesWidget::SetSection(bool on) {
+    m_params.SetSectionEditState(on);
+    m_params.SetSectionVisible(on);
+    if (on) emit m_params.NotifySectionImageModified();
+}
+
+void xMarginLinesWidget::MoveSection(const vec3f& near) {
+    const std::vector<vec3f>& points = GetLine().points;
+    if (!m_params.SectionEdit.State || points.empty()) return;
+    const auto nearer = [&](const vec3f& a, const vec3f& b) { return distance2(a, near) < distance2(b, near); };
+    const auto nearest = std::min_element(points.begin(), points.end(), nearer);
+    if (distance(*nearest, near) > 2) return;
+    m_section = nearest - points.begin();
+    emit m_params.NotifySectionImageModified();
+}
+
 void xMarginLinesWidget::Delete() {
     const xMarginLine before = GetLine();
     xMarginLine& line = m_lines[m_active];
@@ -187,6 +210,7 @@ bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xVie
     if (!view->IsViewMode3D() || !m_detection) return false;
     const Under under = Find(x, y, view);
     xMarginLine& line = m_lines[m_active];
+    if (under.surface) MoveSection(under.place);
     if (m_drag == Drag::None) {
         const int held = m_pulling ? under.point : under.seed;
         if (held == m_held) return under.surface;
@@ -280,6 +304,7 @@ void xMarginLinesWidget::Refresh() {
     m_params.SetRidgesManualState(line.manual);
     m_params.SetEditMarginLineState(m_pulling);
     m_params.SetEditMarginLineEnable(line.IsDefined());
+    m_params.SetSectionEditEnable(line.IsDefined());
     m_params.SetDeleteEnable(!line.seeds.empty() || line.IsDefined());
     m_params.SetToothSelectedEmit(static_cast<int>(m_active), false);
     if (m_pulling)

@@ -50,6 +50,9 @@ private:
     void Choose(std::size_t line);
     void SetKind(bool ridge, bool manual);
     void SetPulling(bool on);
+    void SetSection(bool on);
+    /// Cuts the scan where the mouse is at the line.
+    void MoveSection(const ml::vec3f& near);
     void Delete();
     /// Finds the line through the seeds anew, or tells why there is none.
     void Trace();
@@ -59,6 +62,7 @@ private:
     std::vector<xMarginLine> m_lines{{}};
     std::size_t m_active = 0;
     bool m_pulling = false;
+    std::size_t m_section = 0;                      ///< the point of the line at which the section is
     const xPolyDataPtr m_surface = MakePolyData();  ///< the scan where it lies in the patient
     std::optional<xMarginLineDetection> m_detection;
     Drag m_drag = Drag::None;

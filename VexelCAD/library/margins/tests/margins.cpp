@@ -3,6 +3,7 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/library/margins/MarginSection.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 
 using ml::vec3d;
@@ -49,6 +50,17 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
             EXPECT_GT(dot(FindInsertDirection(defined, tooth->get()), vec3f(axis)), 0.97f);
             EXPECT_GT((*tooth)->ComputeArea(), 60);
             EXPECT_LT((*tooth)->ComputeArea(), 200);
+
+            // The stump stands on the inner side of the edge, in either jaw.
+            const MarginSection section = CutAcrossMargin(scan.get(), defined, 30);
+            float nearest = 1, inwards = 0;
+            for (const auto& [from, to] : section.pieces) {
+                nearest = std::min(nearest, std::hypot(from[0], from[1]));
+                if (from[1] > 1) inwards = std::max(inwards, from[0]);
+            }
+            EXPECT_LT(nearest, 0.05f);
+            EXPECT_GT(section.pieces.size(), 20u);
+            EXPECT_LT(inwards, 0.01f);
         }
     }
 }

@@ -167,6 +167,9 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     const std::vector<vec3f> once = Tool().GetLine().points;
     Drag(At(180), At(180) + (middle - At(180)) * 0.1);
     EXPECT_NE(Tool().GetLine().points, once) << "the second pull after the owner's answer";
+    press("InvokeSectionEdit");
+    Tool().OnMouseMove(static_cast<int>(View().WorldToDisplay(At(270)).x),
+                       static_cast<int>(View().WorldToDisplay(At(270)).y), 0, 0, TModifierKeys::None, &View());
     kit::Save(window, "margin-pulled");
     press("InvokeDelete");
     EXPECT_FALSE(Tool().GetLine().IsDefined());

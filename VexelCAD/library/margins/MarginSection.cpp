@@ -1,0 +1,47 @@
+#include "VexelCAD/library/margins/MarginSection.h"
+
+using ml::vec3f;
+
+namespace {
+
+/// The surface along the margin looks to all sides, and a little out of the tooth.
+vec3f out_of_tooth(xPolyData* scan, const xMarginLine& line) {
+    if (length2(line.direction) > 0) return line.direction;
+    const auto tree = scan->polygon_tree();
+    const auto points = scan->Points();
+    vec3f axis = FindInsertDirection(line, nullptr), facing;
+    for (const vec3f& p : line.points) {
+        const auto& [a, b, c] = scan->Triangles()[tree->closest(p).id];
+        facing += normalized(cross(points[b] - points[a], points[c] - points[a]));
+    }
+    return dot(axis, facing) < 0 ? -axis : axis;
+}
+
+}  // namespace
+
+MarginSection CutAcrossMargin(xPolyData* scan, const xMarginLine& line, std::size_t point, float reach) {
+    if (!line.IsDefined() || point >= line.points.size()) return {};
+    const std::size_t count = line.points.size();
+    const vec3f& at = line.points[point];
+    const vec3f along = normalized(line.points[(point + 2) % count] - line.points[(point + count - 2) % count]);
+    const vec3f out = out_of_tooth(scan, line), up = normalized(out - along * dot(out, along));
+    vec3f centre, away = cross(along, up);
+    for (const vec3f& p : line.points) centre += p / static_cast<float>(count);
+    if (dot(away, at - centre) < 0) away = -away;
+
+    MarginSection section;
+    const auto points = scan->Points();
+    for (const int t : scan->polygon_tree()->within(at, reach)) {
+        std::vector<std::array<float, 2>> ends;
+        for (int side = 0; side < 3; ++side) {
+            const vec3f p = points[scan->Triangles()[t][side]] - at,
+                        q = points[scan->Triangles()[t][(side + 1) % 3]] - at;
+            const float a = dot(p, along), b = dot(q, along);
+            if ((a < 0) == (b < 0)) continue;
+            const vec3f cut = p + (q - p) * (a / (a - b));
+            ends.push_back({dot(cut, away), dot(cut, up)});
+        }
+        if (ends.size() == 2) section.pieces.push_back({ends[0], ends[1]});
+    }
+    return section;
+}
