@@ -55,10 +55,12 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
             const MarginSection section = CutAcrossMargin(scan.get(), defined, 30);
             float nearest = 1, inwards = 0;
             for (const auto& [from, to] : section.pieces) {
-                nearest = std::min(nearest, std::hypot(from[0], from[1]));
+                const float dx = to[0] - from[0], dy = to[1] - from[1];
+                const float t = std::clamp(-(from[0] * dx + from[1] * dy) / (dx * dx + dy * dy), 0.f, 1.f);
+                nearest = std::min(nearest, std::hypot(from[0] + t * dx, from[1] + t * dy));
                 if (from[1] > 1) inwards = std::max(inwards, from[0]);
             }
-            EXPECT_LT(nearest, 0.05f);
+            EXPECT_LT(nearest, 0.01f);
             EXPECT_GT(section.pieces.size(), 20u);
             EXPECT_LT(inwards, 0.01f);
         }
