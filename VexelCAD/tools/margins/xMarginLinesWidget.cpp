@@ -1,10 +1,14 @@
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 
+#include <QApplication>
+#include <QDir>
+#include <QFileDialog>
 #include <algorithm>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/margins/MarginFiles.h"
 #include "VexelCAD/tools/margins/SectionPicture.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -61,6 +65,8 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan)
     Bind(m_params.RidgesManual, [this] { SetKind(m_lines[m_active].ridge, true); });
     Bind(m_params.EditMarginLine, [this] { SetPulling(!m_pulling); });
     Bind(m_params.SectionEdit, [this] { SetSection(!m_params.SectionEdit.State); });
+    m_params.Import.IconPath = "TB_26";
+    Bind(m_params.Import, [this] { ChooseImport(); });
     Bind(m_params.Delete, [this] { Delete(); });
     m_params.Tooth.ChangedCallback = [this](int now, int) {
         dispatch([this, now] { Choose(static_cast<std::size_t>(now)); });
@@ -173,6 +179,57 @@ void xMarginLinesWidget::Delete() {
     Refresh();
 }
 
+Status xMarginLinesWidget::Import(const QString& folder) {
+    constexpr float Near = 0.3f;  // from the scan, on average
+    const auto stored = ReadMarginFiles(folder);
+    if (!stored) return tl::unexpected(stored.error());
+    std::vector<xMarginLine> found;
+    for (const StoredMargin& margin : *stored) {
+        const auto isIt = [&](const xMarginLine& line) { return line.tooth == margin.tooth; };
+        if (std::none_of(m_lines.begin(), m_lines.end(), isIt)) continue;
+        xMarginLine& line = found.emplace_back();
+        line.tooth = margin.tooth;
+        if (margin.axis) {
+            m_object->GetTransform()->TransformNormal(margin.axis->data(), line.direction.data());
+            line.direction = normalized(line.direction);
+        }
+        float away = 0;
+        for (const vec3f& p : margin.points) {
+            const auto on = m_surface->polygon_tree()->closest(ToWorld(p));
+            away += std::sqrt(on.distance2) / static_cast<float>(margin.points.size());
+            line.points.push_back(on.point);
+        }
+        if (line.points.front() == line.points.back()) line.points.pop_back();
+        if (!(away < Near))
+            return Fail(
+                Failure::Kind::BadInput,
+                QObject::tr("The margin line of tooth %1 doesn't lie on this scan.").arg(line.tooth).toStdString());
+    }
+    if (found.empty())
+        return Fail(Failure::Kind::NotFound,
+                    QObject::tr("The folder holds no margin line of the prepared teeth.").toStdString());
+    for (const xMarginLine& line : found) {
+        SetTooth(line.tooth);
+        const xMarginLine before = std::exchange(m_lines[m_active], line);
+        Finished(before, QObject::tr("Import Margin Lines"));
+    }
+    Refresh();
+    return {};
+}
+
+void xMarginLinesWidget::ChooseImport() {
+    constexpr const char* group = "ImportMarginLines";
+    const QString beside = QFileInfo(m_object->GetImportPath()).path();
+    if (!m_object->GetImportPath().isEmpty() && Import(beside)) return;
+    const QString folder = QFileDialog::getExistingDirectory(
+        QApplication::activeWindow(), QObject::tr("Select Margin Lines Import Folder"),
+        ReadStringSetting(group, "Path", m_object->GetImportPath().isEmpty() ? QDir::homePath() : beside));
+    if (folder.isEmpty()) return;
+    WriteStringSetting(group, "Path", folder);
+    if (const Status done = Import(folder); !done)
+        xError::ShowError(QString::fromStdString(done.error().text), QObject::tr("Import Margin Lines"));
+}
+
 xMarginLinesWidget::Under xMarginLinesWidget::Find(int x, int y, const xViewWidget* view) const {
     Under under;
     vec3d place;
@@ -251,6 +308,8 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
         m_drag = Drag::Line;
         return true;
     }
+    // A click would throw away a line that was imported.
+    if (line.IsDefined() && line.seeds.empty()) return false;
     const vec3f seed = Seed(under.place, view);
     const std::size_t at = FindPlaceOfSeed(line, seed);
     line.seeds.insert(line.seeds.begin() + static_cast<std::ptrdiff_t>(at), seed);
@@ -309,6 +368,8 @@ void xMarginLinesWidget::Refresh() {
     m_params.SetToothSelectedEmit(static_cast<int>(m_active), false);
     if (m_pulling)
         SetHint(QObject::tr("Drag the line to where the preparation ends."));
+    else if (line.IsDefined() && line.seeds.empty())
+        SetHint(QObject::tr("The line was imported. Edit it, or delete it to find another one."));
     else if (line.IsDefined())
         SetHint(QObject::tr("The line is closed. Drag its points, or click where it leaves the edge."));
     else if (line.seeds.empty())

@@ -25,6 +25,10 @@ public:
     /// history keeps the edits until the tool ends.
     std::function<void(const xMarginLine& line, const QString& step)> Keep;
 
+    /// Takes the lines that were stored beside the scan for the teeth here, each as a step. Fails, and changes nothing,
+    /// when there are none or they lie elsewhere.
+    Status Import(const QString& folder);
+
     QString GetLabel() const override { return QObject::tr("Margin Line"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
@@ -54,6 +58,7 @@ private:
     /// Cuts the scan where the mouse is at the line.
     void MoveSection(const ml::vec3f& near);
     void Delete();
+    void ChooseImport();
     /// Finds the line through the seeds anew, or tells why there is none.
     void Trace();
     void Finished(const xMarginLine& before, const QString& step);

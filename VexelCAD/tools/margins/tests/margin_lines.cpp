@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QTemporaryDir>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -182,4 +183,41 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     ASSERT_EQ(kept.size(), 6u);
     EXPECT_EQ(kept[3], std::pair(35, QString("Correct Margin Line")));
     EXPECT_EQ(xDocument::GetUndoManager()->GetCurrentUndoStack(), steps) << "two histories of one edit";
+}
+
+TEST_F(MarginLines, AreImportedFromBesideTheScan) {
+    QTemporaryDir folder;
+    const auto write = [&](const QString& name, const QByteArray& text) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    };
+    QByteArray lines, numbers, vectors;
+    for (const auto& p : head.Truth().margins[0].line) {
+        const QByteArray x = QByteArray::number(p[0]), y = QByteArray::number(p[1]), z = QByteArray::number(p[2]);
+        lines += x + " " + y + " " + z + "\r\n";
+        numbers += (numbers.isEmpty() ? "" : ",") + x + "," + y + "," + z;
+        vectors += "<Vec3><x>" + x + "</x><y>" + y + "</y><z>" + z + "</z></Vec3>";
+    }
+    const QByteArray order = "<R><ExportedObjects><Object ObjectType='Line' SubType='Margin' AdaId='20' ";
+    const std::vector<std::pair<QString, QByteArray>> kinds{
+        {"lower.qvmargin", "[{\"toothNumber\":35,\"margin\":[" + numbers + "]},{\"toothNumber\":36}]"},
+        {"jaw.scaninfo", "<Scan><ScanTooth><Number>35</Number><Margin>" + vectors + "</Margin></ScanTooth></Scan>"},
+        {"itero_export_1_v2.xml", order + "FileName='../35.txt'/></ExportedObjects></R>"},
+        {"Lower_35.XYZ", "360\n" + lines}};
+    write("35.txt", lines);
+    EXPECT_FALSE(Tool().Import(folder.path())) << "no margin lines yet";
+    for (const auto& [name, text] : kinds) {
+        SCOPED_TRACE(name.toStdString());
+        write(name, text);
+        const Status done = Tool().Import(folder.path());
+        ASSERT_TRUE(done) << done.error().text;
+        EXPECT_LT(Error(), 0.05f);
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_FALSE(Tool().GetLine().IsDefined());
+        QFile::remove(folder.filePath(name));
+    }
+    write("35.xyz", "0 0 0\n1 0 0\n0 1 0\n");
+    EXPECT_FALSE(Tool().Import(folder.path())) << "far from the scan";
+    EXPECT_FALSE(Tool().GetLine().IsDefined());
 }
