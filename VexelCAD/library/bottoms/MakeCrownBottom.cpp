@@ -18,6 +18,20 @@ using ml::vec3f;
 
 namespace {
 
+/// The margin in steps of a tenth of a millimetre. Where the scan was cut, its border may run back a little way.
+std::vector<vec3f> EvenLine(std::vector<vec3f> border) {
+    constexpr float Step = 0.1f;
+    for (int pass = 0; pass < 10; ++pass) {
+        const std::vector<vec3f> line = ml::crest::resample_closed(border, Step / 2);
+        const std::size_t n = line.size();
+        border.clear();
+        for (std::size_t i = 0; i < n; ++i)
+            if (dot(line[i] - line[(i + n - 1) % n], line[(i + 1) % n] - line[i]) > 0) border.push_back(line[i]);
+        if (border.size() == n) break;
+    }
+    return ml::crest::resample_closed(border, Step);
+}
+
 /// The part of the surface within the margin, up to `seam` before it.
 Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin, float seam) {
     std::vector<std::array<int, 2>> ends;
@@ -97,7 +111,7 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spaci
         stump = sheet(filled.get());
     }
     const loop margin = LongestBorder(stump);
-    const std::vector<vec3f> line = ml::crest::resample_closed(stump.At(margin), 0.1f);
+    const std::vector<vec3f> line = EvenLine(stump.At(margin));
     if (line.size() < 8) return Fail(Failure::Kind::BadInput, "The prepared tooth has no margin.");
     double facing = 0;
     for (const auto& [a, b, c] : stump.triangles)

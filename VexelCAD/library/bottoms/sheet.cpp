@@ -42,18 +42,36 @@ std::vector<vec3f> sheet::At(const loop& ids) const {
 }
 
 void sheet::Join(const loop& inner, const loop& outer) {
-    const std::size_t n = inner.size(), m = outer.size();
+    const int n = static_cast<int>(inner.size()), m = static_cast<int>(outer.size());
     if (n < 3 || m < 3) return;
-    std::size_t first = 0;
-    for (std::size_t k = 1; k < m; ++k)
+    int first = 0;
+    for (int k = 1; k < m; ++k)
         if (distance2(points[outer[k]], points[inner[0]]) < distance2(points[outer[first]], points[inner[0]]))
             first = k;
-    const auto in = [&](std::size_t i) { return inner[i % n]; };
-    const auto out = [&](std::size_t k) { return outer[(first + k) % m]; };
-    for (std::size_t i = 0, k = 0; i < n || k < m;) {
-        const bool inwards = k == m || (i < n && distance2(points[in(i + 1)], points[out(k)]) <=
-                                                     distance2(points[in(i)], points[out(k + 1)]));
-        if (inwards) {
+    const auto in = [&](int i) { return inner[i % n]; };
+    const auto out = [&](int k) { return outer[(first + k) % m]; };
+
+    // How far along the outer loop each inner point lies. Looking only a little ahead keeps it from taking a shortcut
+    // where the loops come near to themselves.
+    constexpr float Ahead = 1;
+    std::vector<float> place(n + 1);
+    place[n] = static_cast<float>(m);
+    for (int i = 1; i < n; ++i) {
+        const vec3f& p = points[in(i)];
+        float nearest = ml::rtree::Anywhere, passed = 0;
+        place[i] = place[i - 1];
+        for (int k = static_cast<int>(place[i - 1]); k < m && passed < Ahead; ++k) {
+            const vec3f &a = points[out(k)], way = points[out(k + 1)] - a;
+            const float part = length2(way) > 0 ? std::clamp(dot(p - a, way) / length2(way), 0.f, 1.f) : 0;
+            if (const float d = distance2(p, a + way * part); d < nearest) {
+                nearest = d;
+                place[i] = std::max(place[i - 1], static_cast<float>(k) + part);
+            }
+            passed += length(way);
+        }
+    }
+    for (int i = 0, k = 0; i < n || k < m;) {
+        if (k == m || (i < n && place[i] + place[i + 1] <= static_cast<float>(2 * k + 1))) {
             triangles.push_back({in(i), out(k), in(i + 1)});
             ++i;
         } else {
