@@ -9,7 +9,6 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/remesh/Decimate.h"
 
 namespace crowns {
 
@@ -136,10 +135,7 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spaci
     if (!inner) return tl::unexpected(inner.error());
     if (job.IsCancelled()) return Cancelled();
     job.Report(0.8);
-    const xPolyDataPtr mesh = inner->ToMesh();
-    if (const auto done = xMeshLibrary::Decimate(mesh.get(), mesh.get(), 0.7f, 1, true, job); !done)
-        return tl::unexpected(done.error());
-    return EndAt(line, sheet(mesh.get()));
+    return EndAt(line, std::move(*inner));
 }
 
 }  // namespace

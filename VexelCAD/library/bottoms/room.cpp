@@ -60,7 +60,7 @@ Result<room> room::Make(const sheet& stump, const loop& margin, std::span<const 
 
     const float tolerance = params.AllowUndercuts ? params.UndercutUpTo : 0;
     const float beyond = std::max({params.Offset, params.TightOffset, 0.f});
-    const float reach = std::max(3 * static_cast<float>(spacing), tolerance + 2 * static_cast<float>(spacing)) + beyond;
+    const float reach = 2 * static_cast<float>(spacing) + tolerance + beyond;
     ml::box3f box;
     for (const vec3f& p : stump.points) box.add(Lay(p));
     box.grow((params.ApplyTool ? params.ToolDiameter / 2 : 0) + reach + static_cast<float>(spacing));
@@ -182,13 +182,53 @@ float room::At(const vec3f& p) const {
         ml::voxel::interpolate(g, static_cast<const float*>(m_voxels->GetScalarPointer()), vec3d(Lay(p)), 1));
 }
 
+/// Triangles of every second voxel are as many as the surface needs. Their points are then moved onto the surface as
+/// all voxels tell it.
 sheet room::Surface() const {
+    const ml::voxel::grid g(m_voxels);
+    const auto* const values = static_cast<const float*>(m_voxels->GetScalarPointer());
+    vtkNew<vtkImageData> coarse;
+    coarse->SetDimensions((g.size[0] + 1) / 2, (g.size[1] + 1) / 2, (g.size[2] + 1) / 2);
+    coarse->SetOrigin(g.origin.x, g.origin.y, g.origin.z);
+    coarse->SetSpacing(2 * g.spacing.x, 2 * g.spacing.y, 2 * g.spacing.z);
+    coarse->AllocateScalars(VTK_FLOAT, 1);
+    const ml::voxel::grid half(coarse);
+    auto* const sampled = static_cast<float*>(coarse->GetScalarPointer());
+    ml::alg::parallel_for(
+        1L * half.size[1] * half.size[2],
+        [&](long row) {
+            const int y = static_cast<int>(row % half.size[1]), z = static_cast<int>(row / half.size[1]);
+            for (int x = 0; x < half.size[0]; ++x) sampled[half.index(x, y, z)] = values[g.index(2 * x, 2 * y, 2 * z)];
+        },
+        64);
     const xPolyDataPtr surface = MakePolyData();
-    xVolumeLibrary::MeshReconstruct(m_voxels, 0, surface.get(), xVolumeLibrary::Inside::Below);
-    sheet raised(surface.get());
-    ml::alg::parallel_for(static_cast<long>(raised.points.size()),
-                          [&](long i) { raised.points[i] = Raise(raised.points[i]); });
-    return raised;
+    xVolumeLibrary::MeshReconstruct(coarse, 0, surface.get(), xVolumeLibrary::Inside::Below);
+
+    sheet exact(surface.get());
+    const double step = g.spacing.x;
+    const auto at = [&](const vec3d& p) { return ml::voxel::interpolate(g, values, p, 1); };
+    ml::alg::parallel_for(
+        static_cast<long>(exact.points.size()),
+        [&](long i) {
+            vec3d p(exact.points[i]);
+            for (int pass = 0; pass < 4; ++pass) {
+                const double value = at(p);
+                if (std::abs(value) < 1e-3 * step) break;
+                vec3d slope;
+                for (int k = 0; k < 3; ++k) {
+                    vec3d ahead = p, behind = p;
+                    ahead[k] += step / 2;
+                    behind[k] -= step / 2;
+                    slope[k] = (at(ahead) - at(behind)) / step;
+                }
+                if (length2(slope) < 0.01) break;
+                const vec3d way = slope * (-value / length2(slope));
+                p += way * std::min(1., step / length(way));
+            }
+            exact.points[i] = Raise(vec3f(p));
+        },
+        64);
+    return exact;
 }
 
 }  // namespace crowns

@@ -176,7 +176,8 @@ Status xMillingTool::MakeRoom(vtkImageData* distances, vtkTransform* place, xPol
     const auto wide = static_cast<float>(2 * tool.radius + std::abs(offset));
     vtkNew<vtkImageData> around;
     const int samples = std::clamp(xVolumeLibrary::EstimateVolumeSamples(body.get(), tool.radius / 6), 40, 300);
-    const auto filled = xVolumeLibrary::MeshVolumeOffset(body.get(), around, wide, true, wide, samples, {}, job);
+    // Farther out than its radius a tool wastes so much that the exact distance doesn't matter.
+    const auto filled = xVolumeLibrary::MeshVolumeOffset(body.get(), around, wide / 2, true, wide, samples, {}, job);
     if (!filled) return tl::unexpected(filled.error());
 
     const placer places(tool, around, offset);

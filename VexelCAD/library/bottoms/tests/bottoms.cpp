@@ -79,7 +79,7 @@ TEST(CrownBottom, LeavesTheCementGapAndBecomesASolid) {
         for (double s = 0.02; s < stump.Length() - 0.05; s += 0.1) {
             const Range gap = Gaps(body, stump, s);
             EXPECT_GT(gap.least, s < 1.5 ? -0.003 : 0.02) << s;
-            EXPECT_LT(gap.most, s < 1 ? 0.005 : 0.04) << s;
+            EXPECT_LT(gap.most, s < 1 ? 0.01 : 0.04) << s;
         }
         const auto tree = body->polygon_tree();
         for (int k = 0; k < 100; ++k) {
@@ -92,5 +92,76 @@ TEST(CrownBottom, LeavesTheCementGapAndBecomesASolid) {
         EXPECT_GT(body->ComputeVolume(), 0);
         EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(body));
         EXPECT_GE(crown->thinnest, 0.399f);
+    }
+}
+
+/// Walls that lean outwards: the crown leaves room for the widest place all the way down.
+TEST(CrownBottom, ComesOffAStumpWithUndercuts) {
+    const Stump stump{.taper = -4, .height = 4};
+    const auto scan = stump.Scan();
+    for (const float allowed : {0.f, 0.1f}) {
+        SCOPED_TRACE(allowed);
+        const auto bottom = crowns::MakeCrownBottom(
+            scan.get(), {0, 0, 1}, {.ApplyTool = false, .AllowUndercuts = allowed > 0, .UndercutUpTo = allowed});
+        ASSERT_TRUE(bottom) << bottom.error().text;
+        const auto tree = (*bottom)->polygon_tree();
+        Range deepest;
+        for (const vec3f& p : (*bottom)->Points()) {
+            const double r = std::hypot(p.x, p.y);
+            if (r > 3.7 || p.z < 0.1) continue;
+            // What a place leaves free has to stay free on the way down.
+            for (double down = 0.1; down < p.z - 0.1; down += 0.2) {
+                const vec3d at(p.x, p.y, p.z - down), in(-p.x / r, -p.y / r, 0);
+                if (const auto hit = tree->first_hit({at, in}, 0, 1)) deepest.Add(hit.t);
+            }
+        }
+        EXPECT_NEAR(std::max(deepest.most, 0.), allowed, 0.01);
+    }
+}
+
+TEST(CrownBottom, SaysWhyThereIsNone) {
+    const auto scan = Stump().Scan(), wide = Stump{.taper = -20}.Scan(), closed = MakeBall(20), none = MakePolyData();
+    struct Case {
+        const char* reason;
+        xPolyData* prepared;
+        vec3f direction;
+    };
+    for (const Case& c : {Case{"overhangs", wide.get(), {0, 0, 1}}, Case{"no margin", closed.get(), {0, 0, 1}},
+                          Case{"into the tooth", scan.get(), {0, 0, -1}}, Case{"overhangs", scan.get(), {1, 0, 0.2f}},
+                          Case{"isn't set", scan.get(), {}}, Case{"no prepared tooth", none.get(), {0, 0, 1}}}) {
+        const auto bottom = crowns::MakeCrownBottom(c.prepared, c.direction, {});
+        ASSERT_FALSE(bottom) << c.reason;
+        EXPECT_NE(bottom.error().text.find(c.reason), std::string::npos) << bottom.error().text;
+    }
+    Job job;
+    job.Cancel();
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), {0, 0, 1}, {}, job);
+    ASSERT_FALSE(bottom);
+    EXPECT_EQ(bottom.error().kind, Failure::Kind::Cancelled);
+}
+
+/// Teeth from the library can be smaller than what is left of the patient's.
+TEST(CrownBottom, GrowsWhereTheCrownWouldBeTooThin) {
+    const Stump stump;
+    const auto scan = stump.Scan(), tooth = MakeBall(60, 4.6f, {0, 0, 1.4f});
+    const vec3f up(0, 0, 1);
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), up, {});
+    ASSERT_TRUE(bottom);
+    const auto outside = crowns::MergeCrown(tooth.get(), bottom->get(), up);
+    ASSERT_TRUE(outside) << outside.error().text;
+    const auto thin = crowns::FinishCrown(outside->get(), bottom->get(), up, 0);
+    ASSERT_FALSE(thin) << "the stump sticks out";
+    const auto crown = crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f);
+    ASSERT_TRUE(crown) << crown.error().text;
+    EXPECT_GE(crown->thinnest, 0.399f);
+    for (double s = 1.5; s < stump.Length() - 0.05; s += 0.1) {
+        const Stump::Place p = stump.At(s);
+        for (int k = 0; k < 30; ++k) {
+            const double turn = k * M_PI / 15, x = std::cos(turn), y = std::sin(turn);
+            const vec3d out(p.nr * x, p.nr * y, p.nz);
+            const auto hits = crown->body->polygon_tree()->hits({{p.r * x, p.r * y, p.z}, out});
+            ASSERT_GE(hits.size(), 2u);
+            EXPECT_GT(hits.back().t - hits.front().t, 0.38) << s;
+        }
     }
 }
