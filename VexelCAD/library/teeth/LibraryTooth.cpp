@@ -15,20 +15,6 @@ namespace {
 std::mutex g_mutex;
 ToothSource g_source;
 
-/// The generic teeth, each made when it is first needed.
-Result<std::shared_ptr<const LibraryTooth>> FindGenericTooth(int number) {
-    if (!IsToothNumber(number)) return Fail(Failure::Kind::NotFound, "The teeth library has no such tooth.");
-    static std::array<std::once_flag, 32> made;
-    static std::array<std::shared_ptr<const LibraryTooth>, 32> all;
-    const int place = OrderOf(number);
-    std::call_once(made[place], [&] {
-        // Those of the patient's left above and of the right below are mirror images.
-        all[place] = std::make_shared<LibraryTooth>(
-            QuadrantOf(number) % 2 ? MakeGenericTooth(number) : MirroredTooth(**FindGenericTooth(number - 10)));
-    });
-    return all[place];
-}
-
 /// Points from which one has to go down by more than `depth` before it goes higher; the highest first.
 std::vector<int> Peaks(std::span<const ml::vec3f> points, const ml::topology::id_lists& next, float depth) {
     std::vector<int> order(points.size()), hill(points.size(), -1), peaks;
@@ -56,6 +42,19 @@ std::vector<int> Peaks(std::span<const ml::vec3f> points, const ml::topology::id
 }
 
 }  // namespace
+
+Result<std::shared_ptr<const LibraryTooth>> FindGenericTooth(int number) {
+    if (!IsToothNumber(number)) return Fail(Failure::Kind::NotFound, "The teeth library has no such tooth.");
+    static std::array<std::once_flag, 32> made;
+    static std::array<std::shared_ptr<const LibraryTooth>, 32> all;
+    const int place = OrderOf(number);
+    std::call_once(made[place], [&] {
+        // Those of the patient's left above and of the right below are mirror images.
+        all[place] = std::make_shared<LibraryTooth>(
+            QuadrantOf(number) % 2 ? MakeGenericTooth(number) : MirroredTooth(**FindGenericTooth(number - 10)));
+    });
+    return all[place];
+}
 
 Result<std::shared_ptr<const LibraryTooth>> FindLibraryTooth(int number) {
     ToothSource source;

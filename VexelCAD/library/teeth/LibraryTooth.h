@@ -31,6 +31,9 @@ struct LibraryTooth {
 /// in memory and isn't to be changed. Fails when the library has no such tooth.
 Result<std::shared_ptr<const LibraryTooth>> FindLibraryTooth(int number);
 
+/// A generic tooth, whatever libraries there are.
+Result<std::shared_ptr<const LibraryTooth>> FindGenericTooth(int number);
+
 using ToothSource = std::function<Result<std::shared_ptr<const LibraryTooth>>(int number)>;
 /// For the catalogue of libraries, which says where teeth come from. Until then they are the generic ones.
 void SetToothSource(ToothSource source);

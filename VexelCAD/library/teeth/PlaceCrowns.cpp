@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
-#include <optional>
+#include <numbers>
 
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/generic/CrownForm.h"
 
 namespace teeth {
 namespace {
@@ -15,9 +15,10 @@ namespace {
 using ml::vec3d;
 using ml::vec3f;
 
-constexpr double kReach = 16;     ///< how far around a tooth its neighbours are looked for
-constexpr double kPapilla = 2;    ///< up to here over the margin there may be gum between the teeth
-constexpr double kContact = 2.5;  ///< from the row's line to the sides, where neighbours touch
+constexpr double kReach = 16;       ///< how far around a tooth its neighbours are looked for
+constexpr double kPapilla = 2;      ///< up to here over the margin there may be gum between the teeth
+constexpr double kLeastHeight = 3;  ///< of neighbours over the margin; what is lower isn't one
+constexpr double kContact = 2.5;    ///< from the row's line to the sides, where neighbours touch
 
 vec3d Mean(std::span<const vec3f> points) {
     vec3d sum;
@@ -52,34 +53,83 @@ struct Seat {
 class Placement {
 public:
     Placement(std::span<const CrownSite> sites, xPolyData* jaw, xPolyData* antagonist)
-        : m_sites(sites), m_jaw(jaw), m_antagonist(antagonist) {}
+        : m_sites(sites.begin(), sites.end()), m_isPontic(sites.size()), m_jaw(jaw), m_antagonist(antagonist) {}
 
     Result<std::vector<ToothPose>> Run(Job& job) {
         if (!m_jaw || !m_jaw->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan of the jaw is empty.");
-        for (const CrownSite& site : m_sites) {
-            if (site.margin.size() < 3 || ml::length(site.direction) == 0)
-                return Fail(Failure::Kind::BadInput, "Tooth " + std::to_string(site.tooth) + " has no margin line.");
-            m_seats.push_back(StandUp(site));
-        }
+        for (CrownSite& site : m_sites)
+            if (Status ready = site.margin.empty() ? FindRoomForPontic(site) : NeedMargin(site); !ready)
+                return tl::unexpected(ready.error());
+        for (const CrownSite& site : m_sites) m_seats.push_back(StandUp(site));
         RemoveStumps();
         for (Seat& seat : m_seats) {
             if (job.IsCancelled()) return Cancelled();
             TurnAlongRow(seat);
         }
         for (std::size_t i = 0; i < m_seats.size(); ++i) MeasureGap(i);
+        ShareHeights();
         if (m_antagonist && m_antagonist->HasPointsPolys()) m_opposite = m_antagonist->polygon_tree();
         std::vector<ToothPose> poses;
         for (std::size_t i = 0; i < m_seats.size(); ++i) {
             if (job.IsCancelled()) return Cancelled();
             const auto tooth = FindLibraryTooth(m_sites[i].tooth);
             if (!tooth) return tl::unexpected(tooth.error());
-            poses.push_back(Touch(m_seats[i], **tooth));
-            m_placed.push_back(PlacedTooth((*tooth)->crown.get(), poses.back()));
+            xPolyData* const body = (m_isPontic[i] ? (*tooth)->pontic : (*tooth)->crown).get();
+            poses.push_back(Touch(m_seats[i], body));
+            m_placed.push_back(PlacedTooth(body, poses.back()));
         }
         return poses;
     }
 
 private:
+    static Status NeedMargin(const CrownSite& site) {
+        if (site.margin.size() >= 3 && ml::length(site.direction) > 0) return {};
+        return Fail(Failure::Kind::BadInput, "Tooth " + std::to_string(site.tooth) + " has no margin line.");
+    }
+
+    /// On the gum between the two nearest prepared teeth.
+    Status FindRoomForPontic(CrownSite& site) {
+        const CrownSite *before = nullptr, *after = nullptr;
+        const int order = OrderOf(site.tooth);
+        for (const CrownSite& other : m_sites) {
+            if (other.margin.empty() || m_isPontic[&other - m_sites.data()]) continue;
+            const int place = OrderOf(other.tooth);
+            if (place < order && (!before || place > OrderOf(before->tooth))) before = &other;
+            if (place > order && (!after || place < OrderOf(after->tooth))) after = &other;
+        }
+        if (!before || !after)
+            return Fail(Failure::Kind::BadInput,
+                        "Tooth " + std::to_string(site.tooth) + " doesn't stand between two prepared teeth.");
+        // Each tooth from one to the other gets room by its usual width.
+        double width = 0, until = 0, own = 0;
+        for (int place = OrderOf(before->tooth); place <= OrderOf(after->tooth); ++place) {
+            const int number = NumberOf(place);
+            const double part = generic_teeth::CrownForm::Of(PlaceOf(number), IsUpper(number)).width;
+            const bool isEnd = number == before->tooth || number == after->tooth;
+            if (place == order) until = width + part / 2, own = part;
+            width += isEnd ? part / 2 : part;
+        }
+        const double t = until / width;
+        const vec3d from = Mean(before->margin), to = Mean(after->margin);
+        const vec3d up = ml::normalized(vec3d(before->direction) * (1 - t) + vec3d(after->direction) * t);
+        vec3d middle = from * (1 - t) + to * t;
+        // The gum may lie above the margins or below them.
+        const auto gum = m_jaw->polygon_tree()->first_hit({middle + up * 8., -up}, 0, 20);
+        if (!gum)
+            return Fail(Failure::Kind::NoResult,
+                        "There is no gum in the scan where tooth " + std::to_string(site.tooth) + " stood.");
+        middle = gum.point;
+        const vec3d along = ml::normalized(to - from - up * ml::dot(to - from, up)), across = ml::cross(up, along);
+        for (int i = 0; i < 48; ++i) {
+            const double angle = i * std::numbers::pi / 24, radius = own * .35;
+            site.margin.push_back(
+                vec3f(middle + along * (radius * std::cos(angle)) + across * (radius * std::sin(angle))));
+        }
+        site.direction = vec3f(up);
+        m_isPontic[&site - m_sites.data()] = 1;
+        return {};
+    }
+
     Seat StandUp(const CrownSite& site) const {
         Seat seat;
         seat.frame.origin = Mean(site.margin);
@@ -136,6 +186,16 @@ private:
             if (q.z < kPapilla || q.z > 12) continue;
             xx += q.x * q.x, xy += q.x * q.y, yy += q.y * q.y, ++count;
         }
+        // A prepared tooth beside it counts as much as all of these; one farther away only where nothing is nearer.
+        const double weight = std::max(count, 1);
+        const bool alone = count < 50;
+        const int order = OrderOf(m_sites[&seat - m_seats.data()].tooth);
+        for (std::size_t i = 0; i < m_seats.size(); ++i) {
+            const vec3d q = back(m_seats[i].frame.origin);
+            const int steps = std::abs(OrderOf(m_sites[i].tooth) - order);
+            if (steps == 0 || steps > (alone ? 2 : 1)) continue;
+            xx += weight * q.x * q.x, xy += weight * q.x * q.y, yy += weight * q.y * q.y, count += 50;
+        }
         if (count < 50) return;
         const double angle = .5 * std::atan2(2 * xy, xx - yy);  // of the longer axis
         const vec3d along = seat.frame.x * std::cos(angle) + seat.frame.y * std::sin(angle);
@@ -178,6 +238,22 @@ private:
         seat.top = *high;
     }
 
+    /// Where no neighbour stands, the next prepared tooth that has one tells how high the bite is.
+    void ShareHeights() {
+        std::vector<double> shared;
+        for (const Seat& seat : m_seats) {
+            double top = seat.top, nearest = 1e300;
+            for (const Seat& other : m_seats) {
+                const double distance = ml::distance(other.frame.origin, seat.frame.origin);
+                if (seat.top > kLeastHeight || other.top <= kLeastHeight || distance >= nearest) continue;
+                nearest = distance;
+                top = seat.frame.Inverse()(other.frame.origin + other.frame.z * other.top).z;
+            }
+            shared.push_back(top);
+        }
+        for (std::size_t i = 0; i < m_seats.size(); ++i) m_seats[i].top = shared[i];
+    }
+
     /// The room that a crown fills, in the seat's frame.
     struct Room {
         vec3d low, high;
@@ -205,7 +281,7 @@ private:
         else if (!seat.hasHigh)
             to = std::max(from + usual, line.high.y + .5);
         const double width = (to - from) / size.y;
-        const double top = seat.top > 3 ? seat.top : size.z * width;
+        const double top = seat.top > kLeastHeight ? seat.top : size.z * width;
         const double depth = std::max(size.x * std::clamp(width, .85, 1.15), line.high.x - line.low.x + 1);
         return {{middle.x - depth / 2, from, std::max(0.0, top - 1.4 * size.z)}, {middle.x + depth / 2, to, top}};
     }
@@ -220,8 +296,8 @@ private:
     }
 
     /// Widens or narrows the crown until it touches its neighbours, and lowers it until it is clear of the other jaw.
-    ToothPose Touch(const Seat& seat, const LibraryTooth& tooth) const {
-        const std::span<const vec3f> points = tooth.crown->Points();
+    ToothPose Touch(const Seat& seat, xPolyData* body) const {
+        const std::span<const vec3f> points = body->Points();
         const Room crown = BoxOf(points);
         Room room = FirstRoom(seat, crown);
         std::vector<const ml::rtree::triangles*> beside{&m_tree};
@@ -265,7 +341,8 @@ private:
             [](double a, double b) { return std::min(a, b); }, 512);
     }
 
-    std::span<const CrownSite> m_sites;
+    std::vector<CrownSite> m_sites;
+    std::vector<char> m_isPontic;
     xPolyData *m_jaw, *m_antagonist;
     std::vector<Seat> m_seats;
     std::vector<vec3d> m_around;

@@ -56,10 +56,10 @@ ToothPose Rotation(const vec3d& axis, double degrees, const vec3d& centre) {
     return pose;
 }
 
-/// Around the tooth's own axes, one after the other.
-ToothPose OwnRotation(const ToothPose& pose, const vec3d& degrees, const vec3d& centre) {
-    return Rotation(pose.x, degrees.x, centre) * Rotation(pose.y, degrees.y, centre) *
-           Rotation(pose.z, degrees.z, centre);
+/// Around a direction given in the tooth's own axes, by as many degrees as it is long.
+ToothPose OwnRotation(const ToothPose& pose, const vec3d& turn, const vec3d& centre) {
+    const vec3d axis = Unit(pose.x) * turn.x + Unit(pose.y) * turn.y + Unit(pose.z) * turn.z;
+    return Rotation(axis, ml::length(axis), centre);
 }
 
 class Mover {

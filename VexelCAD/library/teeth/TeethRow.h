@@ -26,7 +26,7 @@ struct ToothMove {
     };
     int tooth = 0;
     Kind kind = Kind::Shift;
-    /// Along the tooth's own axes, or in degrees around them.
+    /// In the tooth's own axes: the way, or the direction to turn around, as long as there are degrees.
     ml::vec3d amount{};
     std::vector<int> following{};  ///< teeth that take part though they needn't
     double falloff = .5;           ///< of turns, from one tooth to the next

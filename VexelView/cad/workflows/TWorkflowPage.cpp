@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/views/xViewLayout.h"
@@ -246,6 +247,7 @@ void TWorkflowPage::Finish() {
 
 void RegisterWorkflowPage() {
     RegisterWorkflows();
+    xTeethDatabase::ServeWorkflows();
     RegisterObjectPanel();
     RegisterModelPanels();
     RegisterPlannerPart("workflows", 62, [](TMainForm& form) {

@@ -81,10 +81,29 @@ TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
     }
 }
 
-TEST(PlacedCrowns, NeedAMargin) {
-    const auto tooth = teeth::FindLibraryTooth(36);
-    const teeth::CrownSite site{36, {}, {0, 0, 1}};
-    const auto poses = teeth::PlaceCrowns({&site, 1}, (*tooth)->crown.get(), nullptr);
-    ASSERT_FALSE(poses);
-    EXPECT_THAT(poses.error().text, testing::HasSubstr("36"));
+TEST(PlacedCrowns, PonticsFillTheGapOfABridge) {
+    phantom::HeadOptions options;
+    options.missing = {36};
+    options.stumps = {35, 37};
+    const phantom::Head head(options);
+    const xPolyDataPtr scan = ToMesh(head.Scan());
+    std::vector<teeth::CrownSite> sites = Sites(head);
+    sites.insert(sites.begin(), {36, {}, {}});
+    const auto poses = teeth::PlaceCrowns(sites, scan.get(), nullptr);
+    ASSERT_TRUE(poses) << poses.error().text;
+    std::vector<xPolyDataPtr> units;
+    for (std::size_t i = 0; i < sites.size(); ++i)
+        units.push_back(teeth::PlacedTooth((*teeth::FindLibraryTooth(sites[i].tooth))->pontic.get(), (*poses)[i]));
+    for (const int abutment : {1, 2}) EXPECT_NEAR(Gap(units[0].get(), units[abutment].get()), 0, .05);
+    // The bite is even, and the pontic rests on the gum.
+    double box[6], other[6];
+    units[0]->GetBounds(box);
+    units[2]->GetBounds(other);
+    EXPECT_NEAR(box[5], other[5], .5);
+    const auto gum =
+        scan->polygon_tree()->first_hit({{(box[0] + box[1]) / 2, (box[2] + box[3]) / 2, box[5] + 5}, {0, 0, -1}});
+    EXPECT_NEAR(gum.point.z, box[4], .8);
+
+    sites.pop_back();
+    EXPECT_THAT(teeth::PlaceCrowns(sites, scan.get(), nullptr).error().text, testing::HasSubstr("36"));
 }

@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <cmath>
+
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// Three upper teeth on each side of the midline, whose frames are turned by an angle.
+xTeethLibrary Make(const QString& name, double angle) {
+    xTeethLibrary library;
+    library.name = name;
+    library.guid = name + "-id";
+    const double c = std::cos(angle), s = std::sin(angle);
+    for (const int place : {1, 2, 3})
+        for (const int quadrant : {1, 2}) {
+            const double x = (quadrant == 1 ? -1 : 1) * (place * 8 - 4);
+            // Above, the y axis leads to the patient's left, and the tongue lies behind.
+            library.teeth.push_back({quadrant * 10 + place, {{s, c, 0}, {c, -s, 0}, {0, 0, -1}, {x, 0, 5}}});
+        }
+    return library;
+}
+
+}  // namespace
+
+TEST(TeethLibraries, ComeBackFromDiskWithBothSides) {
+    QTemporaryDir folder;
+    xTeethLibrary library = Make("Own Set", 0);
+    ASSERT_TRUE(library.Write(folder.filePath("own"), &teeth::FindGenericTooth));
+    QDir(folder.path()).mkpath("no library");
+    QDir(folder.path()).mkpath("damaged");
+    QFile damaged(folder.filePath("damaged/meta_data.xml"));
+    ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write("<Teeth_lib") > 0);
+    damaged.close();
+
+    const xTeethDatabase database({folder.filePath("missing"), folder.path()});
+    ASSERT_EQ(database.GetTeethLibraries().size(), 1u);
+    const xTeethLibrary* const read = database.GetTeethLibrary("own set", true);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read, database.GetTeethLibrary("Own Set-id", false));
+    ASSERT_EQ(read->teeth.size(), 6u);
+    EXPECT_EQ(read->teeth[3].pose, library.teeth[3].pose);
+    for (const int number : {12, 22}) {
+        const auto tooth = read->LoadTooth(number);
+        ASSERT_TRUE(tooth) << tooth.error().text;
+        const auto before = *teeth::FindGenericTooth(number);
+        EXPECT_EQ((*tooth)->number, number);
+        EXPECT_LT(ml::distance((*tooth)->landmarks.mesial, before->landmarks.mesial), 1e-4);
+        EXPECT_NEAR((*tooth)->pontic->ComputeVolume(), before->pontic->ComputeVolume(), .01);
+    }
+    EXPECT_FALSE(read->LoadTooth(14));
+    ASSERT_TRUE(QFile::remove(folder.filePath("own/pontics/upperjaw/1.expd")));
+    EXPECT_FALSE(read->LoadTooth(11));
+}
+
+TEST(TeethLibraries, WithOtherAxesAreTurnedAlongTheArch) {
+    QTemporaryDir folder;
+    const double angle = 1.2;
+    xTeethLibrary library = Make("Turned", angle);
+    ASSERT_TRUE(library.Write(folder.path(), &teeth::FindGenericTooth));
+    const auto read = xTeethLibrary::Read(folder.path());
+    ASSERT_TRUE(read);
+    const auto before = *teeth::FindGenericTooth(12), after = *read->LoadTooth(12);
+    // Where a point lies in the patient must not depend on the frame.
+    const teeth::ToothPose along{{0, 1, 0}, {1, 0, 0}, {0, 0, -1}, {-12, 0, 5}};
+    for (const int i : {0, 100, 5000}) {
+        const vec3d was = library.teeth[2].pose(vec3d(before->crown->Points()[i]));
+        EXPECT_LT(ml::distance(was, along(vec3d(after->crown->Points()[i]))), 1e-3);
+    }
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QStringList>
+#include <vector>
+
+#include "VexelCAD/io/teeth/xTeethLibrary.h"
+
+/// The teeth libraries of this installation.
+class xTeethDatabase {
+public:
+    /// Each subfolder with a readable description is a library. Of several with one GUID the first counts.
+    explicit xTeethDatabase(const QStringList& folders);
+    /// Those that came with the program, those of the cloud, and the user's own.
+    static QStringList Folders();
+
+    const std::vector<xTeethLibrary>& GetTeethLibraries() const { return m_libraries; }
+    /// By its GUID or, in any case, by its name; null when there is none.
+    const xTeethLibrary* GetTeethLibrary(const QString& key, bool byName) const;
+
+    /// From now on workflows take their teeth from the library that the settings name. Nothing is read before the first
+    /// tooth is needed.
+    static void ServeWorkflows();
+
+private:
+    std::vector<xTeethLibrary> m_libraries;
+};

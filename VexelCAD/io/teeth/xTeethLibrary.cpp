@@ -1,0 +1,166 @@
+#include "VexelCAD/io/teeth/xTeethLibrary.h"
+
+#include <QDir>
+#include <QDomDocument>
+#include <QSaveFile>
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "VexelCAD/io/blocks/StreamData.h"
+#include "VexelCAD/io/meshes/MeshLoaders.h"
+#include "VexelCAD/io/meshes/MeshWriters.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+namespace {
+
+using teeth::IsUpper;
+using teeth::PlaceOf;
+using teeth::QuadrantOf;
+
+/// Below the library's folder, without a suffix. Both sides of a jaw share their files.
+QString FileOf(int number, bool pontic) {
+    return QString("%1/%2/%3")
+        .arg(pontic ? "pontics" : "teeth", IsUpper(number) ? "upperjaw" : "lowerjaw")
+        .arg(PlaceOf(number));
+}
+
+Status WriteFile(const QString& path, const char* bytes, long long size) {
+    QSaveFile file(path);
+    if (file.open(QFile::WriteOnly) && file.write(bytes, size) == size && file.commit()) return {};
+    return Fail(Failure::Kind::Io, "The file can't be written: " + path.toStdString());
+}
+
+/// In one of the forms that library meshes have.
+Result<std::shared_ptr<xPolyData>> LoadMesh(const QString& base) {
+    std::shared_ptr<xPolyData> mesh(MakePolyData());
+    for (const char* suffix : {".expd", ".xpd"})
+        if (QFile::exists(base + suffix))
+            if (xFileUtils::PolyDataLoad(base + suffix, mesh.get(), false)) return mesh;
+    if (QFile::exists(base + ".estl") && xFileUtils::ESTLLoad(base + ".estl", mesh.get(), false)) return mesh;
+    if (QFile::exists(base + ".stl") && xFileUtils::STLLoad(base + ".stl", mesh.get(), false)) return mesh;
+    return Fail(Failure::Kind::BadFile, "A mesh of the teeth library can't be read: " + base.toStdString());
+}
+
+void Append(QDomDocument& document, QDomElement& parent, const char* name, const QString& text) {
+    QDomElement element = document.createElement(name);
+    element.appendChild(document.createTextNode(text));
+    parent.appendChild(element);
+}
+
+void TurnAround(xPolyData& mesh, double angle) {
+    const float c = static_cast<float>(std::cos(angle)), s = static_cast<float>(std::sin(angle));
+    for (ml::vec3f& p : mesh.Points()) p = {c * p.x - s * p.y, s * p.x + c * p.y, p.z};
+    mesh.PointsModified();
+}
+
+}  // namespace
+
+Result<xTeethLibrary> xTeethLibrary::Read(const QString& folder) {
+    QFile file(QDir(folder).filePath(Description));
+    QDomDocument document;
+    if (!file.open(QFile::ReadOnly) || !document.setContent(&file))
+        return Fail(Failure::Kind::BadFile, "The teeth library has no readable description: " + folder.toStdString());
+    xTeethLibrary library;
+    library.m_folder = folder;
+    const QDomElement root = document.documentElement();
+    const auto text = [&](const char* name, const QString& otherwise) {
+        const QDomElement element = root.firstChildElement(name);
+        return element.isNull() ? otherwise : element.text();
+    };
+    library.name = text("name", library.name);
+    library.guid = text("guid", library.guid);
+    library.prefabricated = text("prefabricated", "0").toInt() != 0;
+    for (QDomElement e = root.firstChildElement("teeth").firstChildElement("tooth"); !e.isNull();
+         e = e.nextSiblingElement("tooth")) {
+        const int number =
+            e.firstChildElement("quadrant").text().toInt() * 10 + e.firstChildElement("number").text().toInt();
+        const QStringList values = e.firstChildElement("transformation").text().split(' ');
+        if (!teeth::IsToothNumber(number) || values.size() < 16) continue;
+        double matrix[16];
+        std::transform(values.begin(), values.begin() + 16, matrix,
+                       [](const QString& value) { return value.toDouble(); });
+        library.teeth.push_back({number, teeth::ToothPose::FromMatrix(matrix)});
+    }
+    return library;
+}
+
+Status xTeethLibrary::Write(const QString& folder, const teeth::ToothSource& find) {
+    const QDir to(folder);
+    QDomDocument document;
+    document.appendChild(document.createProcessingInstruction("xml", "version=\"1.0\" encoding=\"utf-8\""));
+    QDomElement root = document.createElement("Teeth_library"), list = document.createElement("teeth");
+    document.appendChild(root);
+    Append(document, root, "name", name);
+    Append(document, root, "guid", guid);
+    Append(document, root, "prefabricated", prefabricated ? "1" : "0");
+    root.appendChild(list);
+    for (const Tooth& tooth : teeth) {
+        QDomElement element = document.createElement("tooth");
+        list.appendChild(element);
+        Append(document, element, "number", QString::number(PlaceOf(tooth.number)));
+        Append(document, element, "quadrant", QString::number(QuadrantOf(tooth.number)));
+        QStringList matrix;
+        for (const double value : tooth.pose.Matrix()) matrix << QString::number(value, 'f', 6);
+        Append(document, element, "transformation", matrix.join(' '));
+        if (QuadrantOf(tooth.number) % 2 == 0) continue;
+
+        const auto found = find(tooth.number);
+        if (!found) return tl::unexpected(found.error());
+        for (const bool pontic : {false, true}) {
+            const QString path = to.filePath(FileOf(tooth.number, pontic));
+            to.mkpath(QFileInfo(path).path());
+            const auto& mesh = pontic ? (*found)->pontic : (*found)->crown;
+            if (Status written = xFileUtils::PolyDataWrite(path + ".expd", mesh.get(), false); !written) return written;
+        }
+        // Where the gum begins.
+        const xPolyDataPtr neck = MakePolyData();
+        xMeshLibrary::BoundaryEdges((*found)->crown.get(), neck.get());
+        ml::buffer<char> block;
+        xFileUtils::LoadLinesDataToStreamData(block, neck.get());
+        const QString path = to.filePath(FileOf(tooth.number, false)) + ".xld";
+        if (Status written = WriteFile(path, block.data(), static_cast<long long>(block.size())); !written)
+            return written;
+    }
+    const QByteArray text = document.toByteArray(1);
+    m_folder = folder;
+    return WriteFile(to.filePath(Description), text.data(), text.size());
+}
+
+/// Other makers turn their teeth otherwise: the angle from the y axis to the way that the arch takes through the tooth.
+double xTeethLibrary::TurnToArch(const Tooth& tooth) const {
+    const int order = teeth::OrderOf(tooth.number);
+    const auto at = [&](int other) {
+        const auto found = std::ranges::find_if(teeth, [&](const Tooth& t) {
+            return IsUpper(t.number) == IsUpper(tooth.number) && teeth::OrderOf(t.number) == other;
+        });
+        return found == teeth.end() ? tooth.pose.origin : found->pose.origin;
+    };
+    const ml::vec3d right = at(order + 1) - at(order - 1), way = IsUpper(tooth.number) ? -right : right;
+    const double x = ml::dot(tooth.pose.x, way), y = ml::dot(tooth.pose.y, way);
+    const double angle = std::atan2(-x, y);
+    // The arch bends within a tooth; that isn't another frame.
+    return std::abs(angle) < std::numbers::pi / 8 ? 0 : angle;
+}
+
+Result<std::shared_ptr<const teeth::LibraryTooth>> xTeethLibrary::LoadTooth(int number) const {
+    const auto known = std::ranges::find(teeth, number, &Tooth::number);
+    if (known == teeth.end())
+        return Fail(Failure::Kind::NotFound,
+                    QString("The teeth library \"%1\" has no tooth %2.").arg(name).arg(number).toStdString());
+    auto crown = LoadMesh(m_folder + '/' + FileOf(number, false)),
+         pontic = LoadMesh(m_folder + '/' + FileOf(number, true));
+    if (!crown) return tl::unexpected(crown.error());
+    if (!pontic) return tl::unexpected(pontic.error());
+    const bool stored = QuadrantOf(number) % 2 == 1;
+    teeth::LibraryTooth tooth{stored ? number : number - 10, *crown, *pontic, {}};
+    if (!stored) tooth = teeth::MirroredTooth(tooth);
+    const double angle = TurnToArch(*known);
+    for (xPolyData* mesh : {tooth.crown.get(), tooth.pontic.get()}) {
+        if (angle != 0) TurnAround(*mesh, -angle);
+        mesh->ComputeNormals(false);
+    }
+    tooth.landmarks = teeth::FindToothLandmarks(tooth.crown.get(), number);
+    return std::make_shared<const teeth::LibraryTooth>(std::move(tooth));
+}
