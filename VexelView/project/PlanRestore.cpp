@@ -109,7 +109,7 @@ void PlanContent::RestoreCamera(const xVarororAzerudiDocument& document) {
         document.GetData("VIEW_STATE::CAMERA_SCALE", scale) != 0 || !(scale > 0))
         return;
     xViewWidget3D& view = *m_form.LayoutManager->Get3DWindow()->Widget3D();
-    view.ResetCamera(1);  // the first picture doesn't choose a view of its own any more
+    view.KeepCamera();
     view.GetCamera()->SetPosition(position);
     view.GetCamera()->SetFocalPoint(target);
     view.GetCamera()->SetViewUp(up);

@@ -167,7 +167,7 @@ void xViewWidget3D::SetCameraDirections(const VolumeVector& viewUp, const Volume
 }
 
 void xViewWidget3D::ResetCamera(double factor) {
-    m_fitted = true;
+    m_fitted = !m_volumeLook || m_volumeLook->GetVolume();  // before its first frame the view has nothing to fit
     MoveCamera([&](vtkCamera& camera) {
         GetRenderer()->ResetCamera();
         camera.SetParallelScale(camera.GetParallelScale() * factor);

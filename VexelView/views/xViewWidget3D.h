@@ -41,6 +41,8 @@ public:
                              const VolumeVector& tangent) override;
     /// Fits everything visible, then multiplies the size of the picture's field by the factor.
     void ResetCamera(double factor) override;
+    /// The first frame doesn't choose a view of its own.
+    void KeepCamera() { m_fitted = true; }
     /// Perspective is the eye of a camera that flies: ahead while the left button is held, back with the right one.
     void SetPerspectiveProjection(bool on);
     void StepZoom(double factor) override;

@@ -70,7 +70,7 @@ TVolumeOptionsToolbox::TVolumeOptionsToolbox(TMainForm& form, QWidget* parent)
     m_opacity->setRange(0, 100);
     m_opacity->setPageStep(1);
     slider->addWidget(m_opacity, 1);
-    m_percent->setFixedWidth(m_percent->fontMetrics().horizontalAdvance("100 %") + 4);
+    m_percent->setFixedWidth(adjustWidth(44));
     m_percent->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     slider->addWidget(m_percent);
 

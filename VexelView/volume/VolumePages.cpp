@@ -1,5 +1,6 @@
 #include "VexelView/volume/VolumePages.h"
 
+#include "VexelView/volume/TAdvancedToolsWizard.h"
 #include "VexelView/volume/TImageWizard.h"
 #include "VexelView/volume/TSettings3D.h"
 #include "VexelView/window/PlannerParts.h"
@@ -20,5 +21,14 @@ void RegisterVolumePages() {
             new TImageWizard(form));
         add(TMainTabWidget::tr("3D Settings"), TabWidgetTab::Settings3D, "TB_29", _WIZARD_3D_SETTINGS_LAYOUT,
             new TSettings3D(form));
+    });
+    RegisterPlannerPart("tools", 65, [](TMainForm& form) {
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        auto* const page = new TAdvancedToolsWizard(form);
+        tabs.addTabButton(TMainTabWidget::tr("Tools"), TabWidgetTab::AdvancedTools, Icon("TB_36"));
+        for (const TLayoutType layout : {_WIZARD_ADVANCED_TOOLS, _TMJ_LAYOUT}) {
+            tabs.addWizard(page, layout);
+            tabs.showWizardOnTab(TabWidgetTab::AdvancedTools, layout);
+        }
     });
 }

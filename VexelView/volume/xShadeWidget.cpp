@@ -37,11 +37,11 @@ void xShadeWidget::SetHistogram(const std::array<int, 64>& histogram, int fulles
 
 void xShadeWidget::SetSmallFormat() {
     m_small = true;
-    setFixedHeight(int(adjustHeight(20)) + fontMetrics().height() + 2);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
 }
 
 QSize xShadeWidget::minimumSizeHint() const {
-    return {0, m_small ? height() : int(adjustHeight(150))};
+    return {0, int(m_small ? adjustHeight(20) + fontMetrics().height() + 2 : adjustHeight(150))};
 }
 
 double xShadeWidget::Strip() const {

@@ -28,6 +28,7 @@ public:
     bool IsDragging() const { return m_dragged >= 0; }
 
     QSize minimumSizeHint() const override;
+    QSize sizeHint() const override { return minimumSizeHint(); }
 
 signals:
     void colorsChanged();

@@ -32,44 +32,6 @@ TObject3D* TMainForm::Curve(TObjectType subType) const {
     return Item3DCollection->GetObject3DSubtype(_CPR_CURVE_OBJECT, subType);
 }
 
-void TMainForm::OpenCurveLayout(TObjectType subType, TLayoutType layout) {
-    if (!Curve(subType)) return;
-    Control3DCollection->EnableDentalControl();
-    LayoutManager->SetLayoutType(layout);
-    Control3DCollection->Reset(_DENTAL_COORDINATE_OBJECT);
-    Draw();
-}
-void TMainForm::openCPRLayout() {
-    OpenCurveLayout(_CPR_DENTAL_OBJECT, _CPR_DENTAL_LAYOUT);
-}
-void TMainForm::openCustomCPRLayout() {
-    OpenCurveLayout(_CPR_CUSTOM_OBJECT, _CPR_CUSTOM_LAYOUT);
-}
-
-void TMainForm::startDentalCPR() {
-    Control3DCollection->EnableDentalControl();
-    LayoutManager->SetLayoutType(_CPR_DENTAL_LAYOUT);
-    AddCprCurve(*this, "Custom Dental");
-    StartCPRDrawing(*this);
-}
-void TMainForm::startCustomCPR() {
-    Control3DCollection->EnableDentalControl();
-    LayoutManager->SetLayoutType(_CPR_CUSTOM_LAYOUT);
-    AddCprCurve(*this, "Custom");
-    StartCPRDrawing(*this);
-}
-
-void TMainForm::setImplantLayout() {
-    if (Curve(_CPR_DENTAL_OBJECT)) {
-        LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
-    } else {
-        xError::ShowError(tr("Implant Layout requires Panoramic curve."), tr("Warning"), false, this);
-    }
-}
-void TMainForm::setTMJLayout() {
-    LayoutManager->SetLayoutType(_TMJ_LAYOUT);
-}
-
 void TMainForm::FinishCPRCurve() {
     if (!::FinishCPRCurve(*this)) {
         LayoutManager->Set3DLayout();

@@ -83,13 +83,6 @@ public:
     /// Brings the buttons in line with the plan's history.
     void ShowUndo();
     void ChooseLayout();
-    void openCPRLayout();
-    void openCustomCPRLayout();
-    /// Layouts with a new curve that the user draws.
-    void startDentalCPR();
-    void startCustomCPR();
-    void setImplantLayout();
-    void setTMJLayout();
     void FinishCPRCurve() override;
     void FinishPoly() override;
 
@@ -170,7 +163,6 @@ protected:
 private:
     bool InitLayout();
     TObject3D* Curve(TObjectType subType) const;
-    void OpenCurveLayout(TObjectType subType, TLayoutType layout);
     void FollowCurve();
     void FollowCross();
 

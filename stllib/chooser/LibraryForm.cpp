@@ -84,6 +84,7 @@ TPButton* Button(const char* name, const QString& text, const char* icon) {
     button->setText(text);
     button->setProperty("okCancelButton", true);
     if (icon) button->setIcon(Icon(icon));
+    button->setIconSize(adjustSz({16, 16}), false);
     return button;
 }
 
@@ -110,6 +111,7 @@ LibraryForm::LibraryForm(QWidget* panel) {
     const auto step = [&](const char* name, const char* icon, const QString& spoken) {
         auto* button = Named(new QToolButton, name);
         button->setIcon(ThemedIcon(icon));
+        button->setIconSize(adjustSz({18, 18}));
         button->setToolTip(spoken);
         button->setAccessibleName(spoken);
         return button;
@@ -126,6 +128,7 @@ LibraryForm::LibraryForm(QWidget* panel) {
     cancelXButton = Named(new TPButton, "cancelXButton");
     cancelXButton->setProperty("closeXButton", true);
     cancelXButton->setIcon(Icon("TB_17_a"));
+    cancelXButton->setIconSize(adjustSz({16, 16}), false);
     cancelXButton->setToolTip(Tr("Close"));
     cancelXButton->setAccessibleName(Tr("Close"));
     top->addWidget(cancelXButton);

@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 
 #include "foundation/widgets/Icons.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "stllib/chooser/MeshPicture.h"
 
@@ -27,6 +28,7 @@ PartCard::PartCard(const QString& title, QWidget* parent)
     visibility->setObjectName("visibilityButton");
     visibility->setCheckable(true);
     visibility->setIcon(ThemedIcon("eye"));
+    visibility->setIconSize(adjustSz({18, 18}));
     visibility->setToolTip(tr("Show in the plan"));
     visibility->setAccessibleName(tr("Show in the plan: %1").arg(title));
     QSizePolicy room = visibility->sizePolicy();

@@ -125,7 +125,7 @@ TEST(Project, OpensAsItWas) {
             window->Project = std::make_unique<TPlannerProject>(*window);
             window->SetProject(path, {});
             Plan(*window, seed);
-            window->setImplantLayout();
+            window->LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
             window->LayoutManager->SetDesktopView(_3D_CROSS_AXIAL);
             static_cast<TPresenterWindow2D*>(window->LayoutManager->Windows()[0])->SetWindowWL({3210, 987});
             EXPECT_TRUE(window->Project->ShouldProjectBeSaved());
