@@ -2,6 +2,7 @@
 
 #include "VexelView/volume/TAdvancedToolsWizard.h"
 #include "VexelView/volume/TImageWizard.h"
+#include "VexelView/volume/TSegmentationWizard.h"
 #include "VexelView/volume/TSettings3D.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -21,6 +22,12 @@ void RegisterVolumePages() {
             new TImageWizard(form));
         add(TMainTabWidget::tr("3D Settings"), TabWidgetTab::Settings3D, "TB_29", _WIZARD_3D_SETTINGS_LAYOUT,
             new TSettings3D(form));
+    });
+    RegisterPlannerPart("segmentation", 8, [](TMainForm& form) {
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        tabs.addTabButton(TMainTabWidget::tr("Segmentation"), TabWidgetTab::Segmentation, Icon("IKD_32_05"));
+        tabs.addWizard(new TSegmentationWizard(form), _WIZARD_DOUBLESCAN_LAYOUT);
+        tabs.showWizardOnTab(TabWidgetTab::Segmentation, _WIZARD_DOUBLESCAN_LAYOUT);
     });
     RegisterPlannerPart("tools", 65, [](TMainForm& form) {
         TMainTabWidget& tabs = *form.MainTabWidget;

@@ -98,7 +98,11 @@ void TLayoutManager::Step(int direction) {
     static constexpr TLayoutType steps[] = {_WIZARD_TRIM_LAYOUT,     _WIZARD_3D_SETTINGS_LAYOUT, _WIZARD_IMPORT_DATA,
                                             _WIZARD_DRAW_CPR_LAYOUT, _WIZARD_DRAW_NERVE_LAYOUT,  _IMPLANT_LAYOUT,
                                             _WIZARD_REPORTS_EXPORT};
-    if (m_layoutType == _WIZARD_STL_REGISTRATION) return SetLayoutType(_WIZARD_IMPORT_DATA);  // it began there
+    // What begins beside the scans leads back to them.
+    if (m_layoutType == _WIZARD_STL_REGISTRATION || m_layoutType == _WIZARD_DOUBLESCAN_LAYOUT)
+        return SetLayoutType(_WIZARD_IMPORT_DATA);
+    if (m_layoutType == _WIZARD_ADVANCED_TOOLS || m_layoutType == _TMJ_LAYOUT)
+        return SetLayoutType(GetDefaultLayoutType());
     const int count = int(std::size(steps));
     int at = int(std::find(std::begin(steps), std::end(steps), m_layoutType) - steps);
     if (at == count) return;

@@ -111,7 +111,7 @@ void TSideTabbar::EnableAll(bool on) {
 // Texts or icons alone.
 
 int TSideTabbar::getMinimmumButtonHeight() const {
-    return adjustHeight(iconSize) + QFontMetrics(QApplication::font()).height() + adjustHeight(iconSize / 3);
+    return adjustHeight(iconSize) + QFontMetrics(QApplication::font()).height() + adjustHeight(11);
 }
 
 int TSideTabbar::getEstimatedExpandedButtonHeight() const {
