@@ -91,9 +91,9 @@ private:
     ml::rtree::segments m_edge;
 };
 
-/// Moves points that are too near to the inside away from it. Some come further from the edge on their way, where the
-/// wall has to be thicker still.
-void Thicken(sheet& outside, const walls& inside, float thickness) {
+/// Moves points that are too near to the inside away from it, and marks them. Some come further from the edge on their
+/// way, where the wall has to be thicker still.
+void PushOut(sheet& outside, const walls& inside, float thickness, std::vector<unsigned char>& moved) {
     ml::alg::parallel_for(
         static_cast<long>(outside.points.size()),
         [&](long i) {
@@ -103,9 +103,39 @@ void Thicken(sheet& outside, const walls& inside, float thickness) {
                 const walls::wall now = inside.At(p);
                 if (now.thickness >= wanted - 1e-4f) return;
                 p = now.foot + now.way * wanted;
+                moved[i] = 1;
             }
         },
         64);
+}
+
+/// Thickens the wall where it has to be, and leads evenly to there.
+void Thicken(sheet& outside, const walls& inside, float thickness) {
+    std::vector<unsigned char> moved(outside.points.size());
+    PushOut(outside, inside, thickness, moved);
+    if (std::find(moved.begin(), moved.end(), 1) == moved.end()) return;
+    const ml::topology::point_poly_connectivity around(outside.triangles, static_cast<int>(moved.size()));
+    const ml::topology::point_point_connectivity next(outside.triangles, around);
+    constexpr int Rounds = 4, Rings = 4;
+    for (int round = 0; round < Rounds; ++round) {
+        std::vector<unsigned char> near = moved;
+        for (int ring = 0; ring < Rings; ++ring) {
+            const std::vector<unsigned char> before = near;
+            for (std::size_t i = 0; i < near.size(); ++i)
+                for (const int other : next[static_cast<int>(i)]) near[i] |= before[other];
+        }
+        for (int pass = 0; pass < 3; ++pass) {
+            const std::vector<vec3f> before = outside.points;
+            for (std::size_t i = 0; i < near.size(); ++i) {
+                const auto others = next[static_cast<int>(i)];
+                if (!near[i] || others.empty() || inside.Share(before[i]) < 1) continue;
+                vec3f mean;
+                for (const int other : others) mean += before[other];
+                outside.points[i] = (before[i] + mean / static_cast<float>(others.size())) * 0.5f;
+            }
+        }
+        PushOut(outside, inside, thickness, moved);
+    }
 }
 
 float Thinnest(const sheet& outside, const walls& inside) {
