@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/vec3.h"
 #include "foundation/Job.h"
@@ -7,13 +9,17 @@
 
 /// How the inside of a crown sits on its stump, and what its edge looks like. Lengths in mm.
 struct TMilledBottomParams {
-    float TightHeight = 1;  ///< width of the band along the margin that has no cement gap
-    float Offset = 0.03f;   ///< the cement gap above that band
-    float TightOffset = 0;  ///< the gap within it
-    bool ApplyTool = true;  ///< more room where the milling tool can't follow the stump
-    bool FlatTool = false;  ///< the tool has a flat end
+    float TightHeight = 1;   ///< width of the band along the margin that has no cement gap
+    float Offset = 0.03f;    ///< the cement gap above that band
+    float CustomOffset = 0;  ///< the gap in areas that the user drew
+    float TightOffset = 0;   ///< the gap within the band
+    bool ApplyTool = true;   ///< more room where the milling tool can't follow the stump
+    bool FlatTool = false;   ///< the tool has a flat end
     float ToolDiameter = 1.04f;
     float ToolRoundness = 0.2f;  ///< radius of the tool's rim as a share of its own
+    /// The inside nowhere narrows towards the margin, so that on steep walls the gap reaches into the tight band.
+    /// Otherwise that keeps its fit. The crown comes off either way.
+    bool ExtendUndercuts = false;
     bool AllowUndercuts = false;
     float UndercutUpTo = 0.1f;       ///< how deep undercuts may stay when they are allowed
     float HorizontalOffset = 0.15f;  ///< the edge: straight outwards from the margin,
@@ -22,6 +28,12 @@ struct TMilledBottomParams {
     float VerticalOffset = 0.01f;    ///< then along the direction
     float MinimalThickness = 0.4f;   ///< of the finished crown, from half a millimetre above the margin on
     bool operator==(const TMilledBottomParams&) const = default;
+};
+
+/// What the user drew on the prepared tooth to change the cement gap.
+struct GapDrawing {
+    std::vector<ml::vec3f> tightCurve;  ///< closed; the tight band ends here, whatever its height
+    std::vector<ml::vec3f> customArea;  ///< the points of the prepared tooth within the areas
 };
 
 /// Making a crown, from the prepared surface of a tooth to the closed body. Everything lies in the frame of the scan.
@@ -35,7 +47,11 @@ Result<ml::vec3f> FindInsertionDirection(xPolyData* prepared, const ml::vec3f& s
 /// The surface on which the crown sits, and around it the crown's edge. It faces the crown, and its border is where the
 /// outside begins. Fails when the stump holds the crown back.
 Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const ml::vec3f& direction, const TMilledBottomParams& params,
-                                     Job& job = Job::Silent());
+                                     Job& job = Job::Silent(), const GapDrawing& drawn = {});
+
+/// The closed curve `height` above the margin, measured along the surface: where the tight band ends, to be changed by
+/// hand.
+Result<std::vector<ml::vec3f>> FindTightCurve(xPolyData* prepared, float height);
 
 /// The outside of a crown, drawn down to the bottom's border, on which its own then lies. A closed crown is opened
 /// first. `preservation`: the larger, the less of the crown's shape changes (0 to 1).

@@ -5,7 +5,6 @@
 #include "VexelCAD/library/bottoms/outside.h"
 #include "VexelCAD/library/bottoms/room.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
-#include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -75,9 +74,9 @@ void AddEdge(sheet& bottom, const loop& margin, const TMilledBottomParams& param
 }
 
 /// At how many points of the margin the stump lies over a place so far outwards, and would hold the crown back.
-long CountHeld(const sheet& stump, const loop& margin, float allowed) {
+long CountHeld(const sheet& stump, std::span<const vec3f> line, float allowed) {
     const ml::rtree::triangles tree(stump.points, stump.triangles);
-    const std::vector<vec3f> line = stump.At(margin), outwards = Outwards(line);
+    const std::vector<vec3f> outwards = Outwards(line);
     long held = 0;
     for (std::size_t i = 0; i < line.size(); ++i)
         if (tree.first_hit({vec3d(line[i] + outwards[i] * allowed), {0, 0, 1}}, 0.05)) ++held;
@@ -102,7 +101,7 @@ Result<cover> EndAt(std::span<const vec3f> line, sheet surface) {
 }
 
 /// The surface that covers a stump with the gap of the parameters.
-Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spacing, Job& job) {
+Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDrawing& drawn, double spacing, Job& job) {
     if (CountBorders(stump) > 1) {
         const xPolyDataPtr filled = stump.ToMesh();
         if (const Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, false, false, true, job); !done)
@@ -117,20 +116,14 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spaci
         facing += cross(stump.points[b] - stump.points[a], stump.points[c] - stump.points[a]).z;
     if (facing <= 0) return Fail(Failure::Kind::BadInput, "The insertion direction leads into the tooth.");
 
-    std::vector<float> away;
-    xMeshLibrary::ComputeDistanceFieldFromPoints(
-        stump.ToMesh().get(), std::vector<long long>(margin.begin(), margin.end()), away, params.TightHeight + 0.6f);
-    if (away.size() != stump.points.size())
-        return Fail(Failure::Kind::BadInput, "The surface of the prepared tooth is damaged.");
-
-    const Result<room> free = room::Make(stump, margin, away, params, spacing, job);
-    if (!free) return tl::unexpected(free.error());
-    const long held = CountHeld(stump, margin, std::max(params.UndercutUpTo, 0.1f));
-    if (held > 0)
+    if (const long held = CountHeld(stump, line, std::max(params.UndercutUpTo, 0.1f)))
         return Fail(Failure::Kind::NoResult, "The crown can't come off in this direction: the stump overhangs " +
-                                                 std::to_string(std::max<long>(1, 100 * held / long(margin.size()))) +
+                                                 std::to_string(std::max<long>(1, 100 * held / long(line.size()))) +
                                                  " % of its margin.");
-
+    const Result<cement_gap> gap = MeasureGap(stump, margin, params, drawn);
+    if (!gap) return tl::unexpected(gap.error());
+    const Result<room> free = room::Make(stump, margin, *gap, params, spacing, job);
+    if (!free) return tl::unexpected(free.error());
     Result<sheet> inner = Trim(free->Surface(), line, 0.12f);
     if (!inner) return tl::unexpected(inner.error());
     if (job.IsCancelled()) return Cancelled();
@@ -141,14 +134,17 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, double spaci
 }  // namespace
 
 Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction, const TMilledBottomParams& params,
-                                     Job& job) {
+                                     Job& job, const GapDrawing& drawn) {
     if (!prepared || !prepared->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "There is no prepared tooth within the margin line.");
     if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
     const upright frame(direction, vec3d(prepared->GetPointsCenter()));
     sheet stump(prepared);
     frame.In(stump.points);
-    Result<cover> made = Cover(std::move(stump), params, room::Spacing, job);
+    GapDrawing placed = drawn;
+    frame.In(placed.tightCurve);
+    frame.In(placed.customArea);
+    Result<cover> made = Cover(std::move(stump), params, placed, room::Spacing, job);
     if (!made) return tl::unexpected(made.error());
     AddEdge(made->surface, made->margin, params);
     frame.Out(made->surface.points);
@@ -163,7 +159,7 @@ Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direct
     sheet stump(bottom);
     frame.In(stump.points);
     const TMilledBottomParams offset{.TightHeight = 0, .Offset = thickness, .ApplyTool = false};
-    Result<cover> made = Cover(std::move(stump), offset, 2 * room::Spacing, job);
+    Result<cover> made = Cover(std::move(stump), offset, {}, 2 * room::Spacing, job);
     if (!made) return tl::unexpected(made.error());
     frame.Out(made->surface.points);
     return made->surface.ToMesh();

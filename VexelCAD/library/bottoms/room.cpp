@@ -1,6 +1,9 @@
 #include "VexelCAD/library/bottoms/room.h"
 
+#include <vtkPointData.h>
+
 #include <algorithm>
+#include <cmath>
 
 #include "VexelCAD/library/fit/xMillingTool.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -15,15 +18,6 @@ using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-/// The cement gap `away` from the margin: it grows over half a millimetre above the tight band.
-float Gap(float away, const TMilledBottomParams& params) {
-    constexpr float Transition = 0.5f, Steepness = -0.3f;
-    const float x = 2 * std::clamp((away - params.TightHeight) / Transition, 0.f, 1.f) - 1;
-    const float smooth = (x - Steepness * x) / (1 + Steepness - 2 * Steepness * std::abs(x));
-    const float part = 0.5f * smooth + 0.5f;
-    return part * params.Offset + (1 - part) * params.TightOffset;
-}
 
 /// The voxels' x axis is the direction, so that what a crown passes on its way lies in one row.
 vec3f Lay(const vec3f& p) {
@@ -50,17 +44,17 @@ loop AddBrim(sheet& stump, const loop& margin, float width, float down) {
 
 }  // namespace
 
-Result<room> room::Make(const sheet& stump, const loop& margin, std::span<const float> away,
+Result<room> room::Make(const sheet& stump, const loop& margin, const cement_gap& gap,
                         const TMilledBottomParams& params, double spacing, Job& job) {
     room made;
     sheet surface = stump;
     const loop brim = AddBrim(surface, margin, 0.4f, 0.4f);
-    std::vector<float> gap(surface.points.size(), params.TightOffset);
-    for (std::size_t i = 0; i < away.size(); ++i) gap[i] = Gap(away[i], params);
+    std::vector<float> all = gap.gap;
+    all.resize(surface.points.size(), params.TightOffset);
+    const auto [least, most] = std::minmax_element(all.begin(), all.end());
 
     const float tolerance = params.AllowUndercuts ? params.UndercutUpTo : 0;
-    const float beyond = std::max({params.Offset, params.TightOffset, 0.f});
-    const float reach = 2 * static_cast<float>(spacing) + tolerance + beyond;
+    const float reach = 2 * static_cast<float>(spacing) + tolerance + std::max(*most, 0.f) - std::min(*least, 0.f);
     ml::box3f box;
     for (const vec3f& p : stump.points) box.add(Lay(p));
     box.grow((params.ApplyTool ? params.ToolDiameter / 2 : 0) + reach + static_cast<float>(spacing));
@@ -74,16 +68,28 @@ Result<room> room::Make(const sheet& stump, const loop& margin, std::span<const 
     made.m_voxels->SetSpacing(spacing, spacing, spacing);
     made.m_voxels->AllocateScalars(VTK_FLOAT, 1);
 
-    if (const Status done = made.Measure(surface, brim, gap, reach, job); !done) return tl::unexpected(done.error());
+    ml::buffer<unsigned char> gaps(made.m_voxels->GetNumberOfPoints());
+    if (const Status done = made.Measure(surface, brim, all, reach, gaps, job); !done)
+        return tl::unexpected(done.error());
+    // First the bare stump gets its way: a gap that widens upwards must not open the tight band below it.
     made.Clear(tolerance);
-    if (params.ApplyTool && params.Offset >= 0) {
-        if (const Status done = made.Mill(stump, margin, away, params, job); !done) return tl::unexpected(done.error());
-        made.Clear(tolerance);
+    auto* const values = static_cast<float*>(made.m_voxels->GetScalarPointer());
+    const float step = (*most - *least) / 255;
+    ml::alg::parallel_for(static_cast<long>(gaps.size()),
+                          [&, low = *least](long i) { values[i] -= low + step * static_cast<float>(gaps[i]); });
+    if (params.ExtendUndercuts) made.Clear(tolerance);
+
+    if (params.ApplyTool && params.Offset >= 0 && params.CustomOffset >= 0) {
+        const vtkSmartPointer<vtkDataArray> before = made.m_voxels->GetPointData()->GetScalars();
+        if (const Status done = made.Mill(stump, margin, gap.open, params, job); !done)
+            return tl::unexpected(done.error());
+        made.Clear(tolerance, static_cast<const float*>(before->GetVoidPointer(0)));
     }
     return made;
 }
 
-Status room::Measure(sheet& stump, const loop& brim, std::span<const float> gap, float reach, Job& job) {
+Status room::Measure(sheet& stump, const loop& brim, std::span<const float> gap, float reach,
+                     ml::buffer<unsigned char>& gaps, Job& job) {
     const ml::voxel::grid g(m_voxels);
     auto* const values = static_cast<float*>(m_voxels->GetScalarPointer());
 
@@ -111,6 +117,9 @@ Status room::Measure(sheet& stump, const loop& brim, std::span<const float> gap,
         },
         64);
 
+    const auto [least, most] = std::minmax_element(gap.begin(), gap.end());
+    const float low = *least, steps = *most > low ? 255 / (*most - low) : 0;
+    ml::alg::parallel_fill(gaps, 255);
     const std::span<const vec3f> points = stump.points;
     const auto triangles = std::span<const ml::triangle_ids>(stump.triangles).first(surface);
     const bool done = ml::voxel::near_surface(
@@ -125,8 +134,9 @@ Status room::Measure(sheet& stump, const loop& brim, std::span<const float> gap,
                             wc = length(cross(a - nearest, b - nearest)), all = wa + wb + wc;
                 if (all > 0) free = (wa * gap[t[0]] + wb * gap[t[1]] + wc * gap[t[2]]) / all;
             }
-            float& value = values[g.index(x, y, z)];
-            value = (value < 0 ? -distance : distance) - free;
+            const long voxel = g.index(x, y, z);
+            values[voxel] = values[voxel] < 0 ? -distance : distance;
+            gaps[voxel] = static_cast<unsigned char>(std::lround((free - low) * steps));
         },
         [&](double part) {
             job.Report(0.4 * part);
@@ -135,30 +145,29 @@ Status room::Measure(sheet& stump, const loop& brim, std::span<const float> gap,
     return done ? Status() : Cancelled();
 }
 
-void room::Clear(float tolerance) {
+void room::Clear(float tolerance, const float* before) {
     const ml::voxel::grid g(m_voxels);
     auto* const values = static_cast<float*>(m_voxels->GetScalarPointer());
     ml::alg::parallel_for(
         1L * g.size[1] * g.size[2],
         [&](long i) {
             float* const row = values + i * g.size[0];
+            const float* const old = before ? before + i * g.size[0] : nullptr;
             float lowest = ml::rtree::Anywhere;
             for (int x = g.size[0] - 1; x >= 0; --x) {
-                lowest = std::min(lowest, row[x]);
+                if (!old || row[x] < old[x]) lowest = std::min(lowest, row[x]);
                 row[x] = std::min(row[x], lowest + tolerance);
             }
         },
         64);
 }
 
-Status room::Mill(const sheet& stump, const loop& margin, std::span<const float> away,
+Status room::Mill(const sheet& stump, const loop& margin, std::span<const unsigned char> open,
                   const TMilledBottomParams& params, Job& job) {
-    // The tool keeps off the tight band, which would lose its fit.
-    const float clearance = params.TightHeight + 0.35f;
     sheet above;
     above.points = stump.points;
     for (const auto& t : stump.triangles)
-        if (std::min({away[t[0]], away[t[1]], away[t[2]]}) > clearance) above.triangles.push_back(t);
+        if (open[t[0]] && open[t[1]] && open[t[2]]) above.triangles.push_back(t);
     if (above.triangles.empty()) return {};
     const xMillingTool tool{
         .Diameter = params.ToolDiameter, .Roundness = params.FlatTool ? params.ToolRoundness : 1, .Axis = {-1, 0, 0}};

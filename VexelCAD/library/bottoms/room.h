@@ -3,8 +3,8 @@
 #include <vtkImageData.h>
 #include <vtkNew.h>
 
-#include "VexelCAD/library/bottoms/CrownBottom.h"
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/cement_gap.h"
+#include "VexelCAD/library/ml/buffer.h"
 
 namespace crowns {
 
@@ -14,8 +14,8 @@ class room {
 public:
     static constexpr double Spacing = 0.04;
 
-    /// `stump` lies in that frame and has one border. `away`: how far each point is from it along the surface.
-    static Result<room> Make(const sheet& stump, const loop& margin, std::span<const float> away,
+    /// `stump` lies in that frame and has one border, the margin.
+    static Result<room> Make(const sheet& stump, const loop& margin, const cement_gap& gap,
                              const TMilledBottomParams& params, double spacing, Job& job);
 
     /// The value between the voxels.
@@ -24,11 +24,14 @@ public:
 
 private:
     room() = default;  // filled by Make
-    Status Measure(sheet& stump, const loop& brim, std::span<const float> gap, float reach, Job& job);
-    /// Frees what the stump would pass through when the crown comes off.
-    void Clear(float tolerance);
-    Status Mill(const sheet& stump, const loop& margin, std::span<const float> away, const TMilledBottomParams& params,
-                Job& job);
+    /// Fills the voxels with distances to the stump, and `gaps` with the gap that its nearest place has.
+    Status Measure(sheet& stump, const loop& brim, std::span<const float> gap, float reach,
+                   ml::buffer<unsigned char>& gaps, Job& job);
+    /// Frees what the stump would pass through when the crown comes off. With `before`, only what is new since then is
+    /// in its way.
+    void Clear(float tolerance, const float* before = nullptr);
+    Status Mill(const sheet& stump, const loop& margin, std::span<const unsigned char> open,
+                const TMilledBottomParams& params, Job& job);
 
     vtkSmartPointer<vtkImageData> m_voxels;
 };

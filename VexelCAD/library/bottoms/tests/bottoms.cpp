@@ -104,18 +104,19 @@ TEST(CrownBottom, ComesOffAStumpWithUndercuts) {
         const auto bottom = crowns::MakeCrownBottom(
             scan.get(), {0, 0, 1}, {.ApplyTool = false, .AllowUndercuts = allowed > 0, .UndercutUpTo = allowed});
         ASSERT_TRUE(bottom) << bottom.error().text;
-        const auto tree = (*bottom)->polygon_tree();
-        Range deepest;
-        for (const vec3f& p : (*bottom)->Points()) {
-            const double r = std::hypot(p.x, p.y);
-            if (r > 3.7 || p.z < 0.1) continue;
-            // What a place leaves free has to stay free on the way down.
-            for (double down = 0.1; down < p.z - 0.1; down += 0.2) {
-                const vec3d at(p.x, p.y, p.z - down), in(-p.x / r, -p.y / r, 0);
-                if (const auto hit = tree->first_hit({at, in}, 0, 1)) deepest.Add(hit.t);
+        // The widest place of the stump has to pass all that lies below it.
+        double widest = 0;
+        for (double s = 1.5; s < stump.Length(); s += 0.01) widest = std::max(widest, stump.At(s).r);
+        Range room;
+        for (double z = 0.35; z < 4; z += 0.1)
+            for (int k = 0; k < 20; ++k) {
+                const double turn = k * M_PI / 10;
+                const auto hit = (*bottom)->polygon_tree()->first_hit({{0, 0, z}, {std::cos(turn), std::sin(turn), 0}});
+                ASSERT_TRUE(hit);
+                room.Add(hit.t - widest);
             }
-        }
-        EXPECT_NEAR(std::max(deepest.most, 0.), allowed, 0.01);
+        EXPECT_GT(room.least, -allowed - 0.005);
+        EXPECT_LT(room.least, -allowed + 0.035) << "and no more than the cement gap";
     }
 }
 
@@ -164,4 +165,38 @@ TEST(CrownBottom, GrowsWhereTheCrownWouldBeTooThin) {
             EXPECT_GT(hits.back().t - hits.front().t, 0.38) << s;
         }
     }
+}
+
+TEST(CrownBottom, KeepsTheTightBandOnSteepWalls) {
+    const Stump stump{.taper = 1};
+    const auto scan = stump.Scan(0.08);
+    for (const bool extended : {false, true}) {
+        const auto bottom =
+            crowns::MakeCrownBottom(scan.get(), {0, 0, 1}, {.ApplyTool = false, .ExtendUndercuts = extended});
+        ASSERT_TRUE(bottom) << bottom.error().text;
+        EXPECT_EQ(Gaps(bottom->get(), stump, 0.95).most > 0.015, extended);
+        EXPECT_GT(Gaps(bottom->get(), stump, 2).least, 0.028);
+    }
+}
+
+TEST(CrownBottom, FollowsWhatTheUserDrew) {
+    const Stump stump;
+    const auto scan = stump.Scan(0.08);
+    const auto curve = crowns::FindTightCurve(scan.get(), 2);
+    ASSERT_TRUE(curve) << curve.error().text;
+    const Stump::Place end = stump.At(2);
+    for (const vec3f& p : *curve) EXPECT_NEAR(std::hypot(std::hypot(p.x, p.y) - end.r, p.z - end.z), 0, 0.05);
+    EXPECT_FALSE(crowns::FindTightCurve(scan.get(), 20));
+
+    GapDrawing drawn{*curve, {}};
+    for (const vec3f& p : scan->Points())
+        if (p.z > 5) drawn.customArea.push_back(p);
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), {0, 0, 1}, {.CustomOffset = 0.1f, .ApplyTool = false},
+                                                Job::Silent(), drawn);
+    ASSERT_TRUE(bottom) << bottom.error().text;
+    EXPECT_LT(Gaps(bottom->get(), stump, 1.9).most, 0.01);
+    const Range between = Gaps(bottom->get(), stump, 3), top = Gaps(bottom->get(), stump, stump.Length() - 1);
+    EXPECT_NEAR(between.least, 0.03, 0.002);
+    EXPECT_NEAR(between.most, 0.03, 0.002);
+    EXPECT_NEAR(top.least, 0.1, 0.002);
 }
