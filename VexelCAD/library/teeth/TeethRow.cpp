@@ -162,6 +162,31 @@ std::vector<int> Each(const std::vector<int>& teeth, int (*other)(int)) {
 
 }  // namespace
 
+std::vector<RowTooth> RowOf(std::span<const PlacedMesh> teeth) {
+    std::vector<vec3d> centres;
+    for (const PlacedMesh& tooth : teeth) centres.push_back(ToothHull(tooth.mesh).Centre());
+    std::vector<RowTooth> row;
+    for (std::size_t i = 0; i < teeth.size(); ++i) {
+        // From the nearest tooth on the one side to that on the other.
+        const int order = OrderOf(teeth[i].number);
+        vec3d left = centres[i], right = centres[i];
+        int toLeft = 32, toRight = 32;
+        for (std::size_t j = 0; j < teeth.size(); ++j) {
+            const int steps = OrderOf(teeth[j].number) - order;
+            if (IsUpper(teeth[j].number) != IsUpper(teeth[i].number)) continue;
+            if (steps > 0 && steps < toRight) toRight = steps, right = centres[j];
+            if (steps < 0 && -steps < toLeft) toLeft = -steps, left = centres[j];
+        }
+        const vec3d z = Unit(teeth[i].up);
+        vec3d y = IsUpper(teeth[i].number) ? left - right : right - left;
+        if (ml::length(y) < 1e-6) y = std::abs(z.x) < .9 ? vec3d{1, 0, 0} : vec3d{0, 1, 0};
+        y = Unit(y - z * dot(y, z));
+        const ToothPose pose{cross(y, z), y, z, centres[i]};
+        row.push_back({teeth[i].number, pose, std::make_shared<ToothHull>(teeth[i].mesh, pose)});
+    }
+    return row;
+}
+
 void MoveTooth(std::span<RowTooth> teeth, const ToothMove& move) {
     Mover mover(teeth, move);
     const bool turns = move.kind != ToothMove::Kind::Shift;

@@ -17,6 +17,16 @@ struct RowTooth {
     ml::vec3d Centre() const { return pose(hull->Centre()); }
 };
 
+/// A tooth that lies in the patient without axes of its own.
+struct PlacedMesh {
+    int number = 0;
+    xPolyData* mesh = nullptr;
+    ml::vec3d up;  ///< out of the gum
+};
+/// Finds their axes from how they stand beside each other. A tooth without any other of its jaw gets any that are
+/// upright. In the order given.
+std::vector<RowTooth> RowOf(std::span<const PlacedMesh> teeth);
+
 /// What the hand does to one tooth, and what the others make of it.
 struct ToothMove {
     enum class Kind {

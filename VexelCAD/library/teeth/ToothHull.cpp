@@ -13,17 +13,21 @@ using ml::dot;
 using ml::vec3d;
 using ml::vec3f;
 
-ToothHull::ToothHull(xPolyData* tooth) {
-    vec3f low, high;
-    const auto points = tooth->Points();
-    if (!points.empty()) low = high = points[0];
+ToothHull::ToothHull(xPolyData* placed, const ToothPose& pose) {
+    const ToothPose back = pose.Inverse();
+    vec3d low, high;
+    const auto points = placed->Points();
+    if (!points.empty()) low = high = back(vec3d(points[0]));
     m_x.reserve(points.size()), m_y.reserve(points.size()), m_z.reserve(points.size());
-    for (const vec3f& p : points) {
-        m_x.push_back(p.x), m_y.push_back(p.y), m_z.push_back(p.z);
+    for (const vec3f& point : points) {
+        const vec3d p = back(vec3d(point));
+        m_x.push_back(static_cast<float>(p.x));
+        m_y.push_back(static_cast<float>(p.y));
+        m_z.push_back(static_cast<float>(p.z));
         low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
         high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
     }
-    m_centre = vec3d(low + high) / 2;
+    m_centre = (low + high) / 2;
 }
 
 vec3d ToothHull::Farthest(const vec3d& direction) const {

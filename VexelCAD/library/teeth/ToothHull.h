@@ -11,7 +11,9 @@ namespace teeth {
 /// The convex hull of a tooth, for contacts that have to be found many times a second.
 class ToothHull {
 public:
-    explicit ToothHull(xPolyData* tooth);
+    explicit ToothHull(xPolyData* tooth) : ToothHull(tooth, {}) {}
+    /// Of a mesh that lies where the pose puts the tooth.
+    ToothHull(xPolyData* placed, const ToothPose& pose);
 
     const ml::vec3d& Centre() const { return m_centre; }
     /// The farthest point in a direction, in the tooth's frame.

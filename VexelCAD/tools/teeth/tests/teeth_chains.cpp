@@ -1,0 +1,114 @@
+#include <gtest/gtest.h>
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/TeethArch.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "foundation/Context.h"
+#include "testing/kit/screen.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// The tool on the right canine of six upper front teeth, seen from the chewing side.
+struct TeethChains : testing::Test {
+    TeethChains() {
+        RegisterTeethTools();
+        auto* const box = new QHBoxLayout(&window);
+        box->setContentsMargins(0, 0, 0, 0);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        box->addWidget(views->GetWidget(), 1);
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+        std::vector<teeth::RowTooth> row;
+        for (const int number : {13, 12, 11, 21, 22, 23})
+            row.push_back(
+                {number, {}, std::make_shared<teeth::ToothHull>((*teeth::FindLibraryTooth(number))->crown.get())});
+        std::vector<vec3d> curve;
+        for (double x = -28; x <= 28; ++x) curve.push_back({x, std::pow(std::abs(x / 28), 2.4) * 50, 0});
+        teeth::LayAlongArch(row, curve, {0, 0, -1}, {});
+        std::vector<xTeethChainsWidget::Tooth> setup;
+        for (const teeth::RowTooth& tooth : row) {
+            const xPolyDataPtr mesh =
+                teeth::PlacedTooth((*teeth::FindLibraryTooth(tooth.number))->crown.get(), tooth.pose);
+            objects.push_back(std::make_shared<xMeshLabel>(QString::number(tooth.number), TCADObjectType::Crown,
+                                                           document.GetFirstAvailableObjectId(), mesh.get()));
+            document.AddVisualObject(objects.back(), false);
+            setup.push_back({tooth.number, objects.back()->GetId(), {0, 0, -1}});
+        }
+        kit::Show(window, {1000, 700});
+        auto* const camera = View().GetCamera();
+        camera->SetFocalPoint(0, 8, 0);
+        camera->SetPosition(0, 58, -100);
+        camera->SetViewUp(0, -1, 0);
+        camera->SetParallelScale(20);
+        xDocument::GetInputMode()->SetTool(xTeethChainsWidget::Kind, ToolFor(objects[0].get()));
+        Tool().SetTeeth(setup);
+        auto* const panel = new TActiveToolWidget(Tool().GetParams()[0].mParams, &window);
+        panel->setFixedWidth(280);
+        box->addWidget(panel);
+        xDocument::GetDocumentState()->SceneRepaint(false);
+        kit::Settle();
+    }
+    ~TeethChains() override {
+        xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+        document.Destroy();
+    }
+
+    xTeethChainsWidget& Tool() const {
+        return dynamic_cast<xTeethChainsWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    }
+    xViewWidget& View() const { return *views->GetViewWidget(TViewMode::View3D); }
+    std::vector<vec3d> Centres() const {
+        std::vector<vec3d> centres(objects.size());
+        for (std::size_t i = 0; i < objects.size(); ++i) objects[i]->GetCenter(centres[i].data(), false);
+        return centres;
+    }
+    /// By the ball in its middle.
+    void Drag(const vec3d& from, const vec3d& to) const {
+        const vec3d a = View().WorldToDisplay(from), b = View().WorldToDisplay(to);
+        auto& tool = Tool();
+        const auto at = [](double v) { return static_cast<int>(std::lround(v)); };
+        tool.OnMouseMove(at(a.x), at(a.y), at(a.x), at(a.y), TModifierKeys::None, &View());
+        ASSERT_TRUE(tool.OnMouseLeftBeginDrag(at(a.x), at(a.y), TModifierKeys::None, &View()));
+        for (const double t : {.3, .7, 1.0}) {
+            const vec3d p = a + (b - a) * t;
+            tool.OnMouseMove(at(p.x), at(p.y), at(a.x), at(a.y), TModifierKeys::None, &View());
+        }
+        tool.OnMouseLeftEndDrag(at(b.x), at(b.y), TModifierKeys::None, &View());
+    }
+
+    Context context;
+    QWidget window;
+    xDocument document{"", "", ""};
+    xViewLayout* views = nullptr;
+    std::vector<std::shared_ptr<xMeshLabel>> objects;
+};
+
+}  // namespace
+
+TEST_F(TeethChains, ADraggedToothTakesItsRowAlongInOneStep) {
+    const std::vector<vec3d> before = Centres();
+    kit::Save(window, "teeth_chains_before");
+    // The left incisor, by a tool of its own, holds the row: all others follow it.
+    Drag(before[0], before[0] + vec3d(-3, -3, 0));
+    const std::vector<vec3d> after = Centres();
+    kit::Save(window, "teeth_chains_after");
+    EXPECT_GT(distance(after[0], before[0]), 2);
+    EXPECT_EQ(after[3], before[3]);
+    xDocument::GetUndoManager()->Undo();
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(distance(Centres()[i], before[i]), 1e-4);
+    xDocument::GetUndoManager()->Redo();
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(distance(Centres()[i], after[i]), 1e-4);
+}
