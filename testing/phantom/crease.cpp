@@ -55,6 +55,63 @@ std::vector<std::uint32_t> Way(const Stones& stones, std::uint32_t a, std::uint3
     return way;
 }
 
+/// A triangle whose corners all came to lie on the crease has no area: its longest side gives way to the other
+/// diagonal.
+void TurnSlivers(Mesh& mesh, const std::set<std::uint32_t>& fixed) {
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::size_t> sides;  // as they run, to their triangles
+    for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
+        const auto& t = mesh.triangles[i];
+        if (fixed.contains(t[0]) || fixed.contains(t[1]) || fixed.contains(t[2]))
+            for (int k = 0; k < 3; ++k) sides[{t[k], t[(k + 1) % 3]}] = i;
+    }
+    const auto length = [&](std::uint32_t a, std::uint32_t b) {
+        const auto &p = mesh.points[a], &q = mesh.points[b];
+        return Length(Vec(p[0], p[1], p[2]) - Vec(q[0], q[1], q[2]));
+    };
+    for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
+        auto& t = mesh.triangles[i];
+        if (!fixed.contains(t[0]) || !fixed.contains(t[1]) || !fixed.contains(t[2])) continue;
+        int k = 0;
+        for (int side = 1; side < 3; ++side)
+            if (length(t[side], t[(side + 1) % 3]) > length(t[k], t[(k + 1) % 3])) k = side;
+        const std::uint32_t a = t[k], c = t[(k + 1) % 3], b = t[(k + 2) % 3];
+        const auto across = sides.find({c, a});
+        if (across == sides.end()) continue;
+        const std::size_t other = across->second;
+        std::uint32_t d = a;
+        for (const std::uint32_t corner : mesh.triangles[other])
+            if (corner != a && corner != c) d = corner;
+        if (fixed.contains(d) || sides.contains({b, d}) || sides.contains({d, b})) continue;
+        mesh.triangles[i] = {a, d, b};
+        mesh.triangles[other] = {d, c, b};
+        sides.erase({a, c});
+        sides.erase({c, a});
+        sides[{a, d}] = sides[{d, b}] = sides[{b, a}] = i;
+        sides[{d, c}] = sides[{c, b}] = sides[{b, d}] = other;
+    }
+}
+
+/// Evens out the surface beside the crease, where moved points have folded it.
+void Relax(Mesh& mesh, const Crease& crease, const Stones& stones, const std::set<std::uint32_t>& fixed) {
+    const auto at = [&](std::uint32_t point) {
+        const auto& p = mesh.points[point];
+        return Vec(p[0], p[1], p[2]);
+    };
+    for (int round = 0; round < 6; ++round)
+        for (const auto& [point, stone] : stones) {
+            if (fixed.contains(point) || stone.distance > .7) continue;
+            Vec p;
+            for (const std::uint32_t to : stone.neighbours) p = p + at(to) * (1. / stone.neighbours.size());
+            for (int step = 0; step < 3; ++step) {
+                const double e = 1e-3, d = crease.solid(p);
+                const Vec g{crease.solid(p + Vec(e, 0, 0)) - d, crease.solid(p + Vec(0, e, 0)) - d,
+                            crease.solid(p + Vec(0, 0, e)) - d};
+                p = p - g * (d * e / std::max(Dot(g, g), e * e / 4));
+            }
+            mesh.points[point] = {static_cast<float>(p.x), static_cast<float>(p.y), static_cast<float>(p.z)};
+        }
+}
+
 }  // namespace
 
 void Follow(Mesh& mesh, const Crease& crease) {
@@ -116,6 +173,8 @@ void Follow(Mesh& mesh, const Crease& crease) {
         for (std::size_t n = 0; n < way.size(); ++n)
             move(way[n], from + static_cast<int>((to - from) * (n + 1) / (way.size() + 1)));
     }
+    TurnSlivers(mesh, used);
+    Relax(mesh, crease, stones, used);
 }
 
 }  // namespace phantom
