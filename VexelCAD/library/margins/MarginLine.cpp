@@ -1,6 +1,8 @@
 #include "VexelCAD/library/margins/MarginLine.h"
 
+#include <Eigen/Dense>
 #include <algorithm>
+#include <limits>
 
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/margins/closed_way.h"
@@ -51,6 +53,40 @@ crest::closed_way find_way(const topology::point_point_connectivity& next, std::
         if (!missed) return past;
     }
     return way;
+}
+
+/// The stops as they follow each other around their middle.
+std::vector<stop> order_around(std::span<const vec3f> points, std::vector<stop> stops) {
+    Eigen::Vector3f middle = Eigen::Vector3f::Zero();
+    Eigen::Matrix3f spread = Eigen::Matrix3f::Zero();
+    const auto at = [&](const stop& s) {
+        return Eigen::Vector3f(Eigen::Map<const Eigen::Vector3f>(points[s.point].data()));
+    };
+    for (const stop& s : stops) middle += at(s) / static_cast<float>(stops.size());
+    for (const stop& s : stops) spread += (at(s) - middle) * (at(s) - middle).transpose();
+    const Eigen::Matrix3f axes = Eigen::SelfAdjointEigenSolver<Eigen::Matrix3f>(spread).eigenvectors();
+    const auto angle = [&](const stop& s) {
+        const Eigen::Vector3f d = at(s) - middle;
+        return std::atan2(d.dot(axes.col(1)), d.dot(axes.col(2)));
+    };
+    std::stable_sort(stops.begin(), stops.end(), [&](const stop& a, const stop& b) { return angle(a) < angle(b); });
+    return stops;
+}
+
+/// Clicks come in any order: of the way through them as they are and the one around their middle, the shorter one.
+crest::closed_way find_shortest_way(const topology::point_point_connectivity& next, std::span<const vec3f> points,
+                                    std::span<const float> costs, const std::vector<stop>& stops) {
+    crest::closed_way given = find_way(next, points, costs, stops);
+    if (stops.size() < 4 || given.points.empty()) return given;
+    crest::closed_way around = find_way(next, points, costs, order_around(points, stops));
+    const auto length = [&](const crest::closed_way& way) {
+        if (way.crosses) return std::numeric_limits<float>::max();
+        float sum = 0;
+        for (std::size_t i = 0; i < way.points.size(); ++i)
+            sum += distance(points[way.points[i]], points[way.points[(i + 1) % way.points.size()]]);
+        return sum;
+    };
+    return length(around) < length(given) ? around : given;
 }
 
 /// The share of the way that leads over places without a crest.
@@ -125,9 +161,9 @@ Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span
     }
     if (stops.empty()) return none("There is no edge near the point. Click on the edge of the preparation.");
 
-    const crest::closed_way way = find_way(*next, points, ground.costs, stops);
+    const crest::closed_way way = find_shortest_way(*next, points, ground.costs, stops);
     if (way.points.empty()) return none("The points lie on separate pieces of the scan.");
-    if (way.crosses) return none("The line would cross itself. The points have to follow each other around the tooth.");
+    if (way.crosses) return none("The line would cross itself. Remove points that don't lie around the tooth.");
     if (single && share_off_crest(ground, way.points) > 0.25f)
         return none("The edge can't be followed all around the tooth from one point. Click further points along it.");
 

@@ -39,7 +39,7 @@ public:
     /// the click itself.
     ml::vec3f Snap(const ml::vec3f& click, const ml::vec3f& sight, bool ridge = true) const;
 
-    /// The closed line along the crest of the surface that passes the seeds in their order. Each may lie up to 0.75 mm
+    /// The closed line along the crest of the surface that passes the seeds, in any order. Each may lie up to 0.75 mm
     /// beside the crest; where there is none so near, the line passes the seed itself. One seed is enough on
     /// a crest that goes round the tooth. Fails with the reason when no line closes.
     Result<std::vector<ml::vec3f>> Trace(std::span<const ml::vec3f> seeds, bool ridge = true) const;

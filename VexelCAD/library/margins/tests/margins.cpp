@@ -32,7 +32,7 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
             phantom::Line truth = margin.line;
             for (auto& p : truth) place->TransformPoint(p.data(), p.data());
             std::vector<vec3f> clicks;
-            for (const int at : {20, 110, 200, 290})
+            for (const int at : {20, 200, 110, 290})  // as it comes
                 clicks.push_back(
                     scan->polygon_tree()->closest(vec3f(truth[at].data()) + vec3f(0.2f, 0.1f, 0.2f)).point);
             const auto line = detection->Trace(clicks);
@@ -53,16 +53,16 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
 
             // The stump stands on the inner side of the edge, in either jaw.
             const MarginSection section = CutAcrossMargin(scan.get(), defined, 30);
-            float nearest = 1, inwards = 0;
+            float nearest = 1, stump = 0;
             for (const auto& [from, to] : section.pieces) {
                 const float dx = to[0] - from[0], dy = to[1] - from[1];
                 const float t = std::clamp(-(from[0] * dx + from[1] * dy) / (dx * dx + dy * dy), 0.f, 1.f);
                 nearest = std::min(nearest, std::hypot(from[0] + t * dx, from[1] + t * dy));
-                if (from[1] > 1) inwards = std::max(inwards, from[0]);
+                if (from[0] < -0.3f && from[0] > -1.5f) stump = std::max(stump, from[1]);
             }
             EXPECT_LT(nearest, 0.01f);
             EXPECT_GT(section.pieces.size(), 20u);
-            EXPECT_LT(inwards, 0.01f);
+            EXPECT_GT(stump, 1);
         }
     }
 }
@@ -78,8 +78,6 @@ TEST(Margins, RefuseWhatIsNoMargin) {
     EXPECT_FALSE(detection->Trace({}));
     EXPECT_FALSE(detection->Trace(std::vector{onEdge + vec3f(0, 0, 20)})) << "off the scan";
     EXPECT_FALSE(detection->Trace(std::vector{onEdge, pieces.back()})) << "on a loose piece";
-    const auto at = [&](int i) { return vec3f(truth[i].data()); };
-    EXPECT_FALSE(detection->Trace(std::vector{at(0), at(180), at(90), at(270)})) << "across the tooth";
     EXPECT_FALSE(xMarginLineDetection::Make(MakePolyData().get()));
     EXPECT_FALSE(ExtractMarginMesh(scan.get(), {}));
 }
