@@ -143,6 +143,7 @@ void PlanContent::RestoreLayout(const xVarororAzerudiDocument& document) {
     document.GetData("VIEW_STATE::CURVE", name);
     TObject3D* chosen = name.isEmpty() ? nullptr : items.FindItem(name, _CPR_CURVE_OBJECT);
     if (!chosen) chosen = items.GetObject3D(_CPR_CURVE_OBJECT);
+    if (chosen && chosen->GetSubType() == _CPR_AIRWAYS_OBJECT) chosen = nullptr;  // no plan goes along it
     auto* const curve = dynamic_cast<TCPRCurve*>(chosen);
     const bool usable = curve && curve->GetPointCount() >= 2;
     if (usable) {

@@ -108,6 +108,12 @@ void TAdvancedToolsWizard::switchTmj(bool on) {
 
 // Airways.
 
+/// Slices that followed the curve would show the patient from behind.
+void TAdvancedToolsWizard::KeepUpright() {
+    m_form.Control3DCollection->EnableCursorCross();
+    if (TObject3D* const cross = m_form.Control3DCollection->GetObject3D(_COORDINATE_SYSTEM_OBJECT)) cross->Reset(1);
+}
+
 void TAdvancedToolsWizard::DrawAirways() {
     TCPRCurve* curve = Airways();
     const bool drawn = curve && curve->GetPointCount() > 1;
@@ -117,13 +123,8 @@ void TAdvancedToolsWizard::DrawAirways() {
     }
     curve->SetLayoutType(_CPR_AIRWAYS_LAYOUT);
     SelectCPR(m_form, curve);
-    if (!drawn) {
-        StartCPRDrawing(m_form);
-        // The slices stand still under the points.
-        m_form.Control3DCollection->EnableCursorCross();
-        if (TObject3D* const cross = m_form.Control3DCollection->GetObject3D(_COORDINATE_SYSTEM_OBJECT))
-            cross->Reset(1);
-    }
+    if (!drawn) StartCPRDrawing(m_form);
+    KeepUpright();
     m_form.ShowInfo(tr("Click along the airway in the sagittal view."));
     m_form.Draw();
     onUpdate();
@@ -166,13 +167,8 @@ void TAdvancedToolsWizard::deleteLastPoint() {
 void TAdvancedToolsWizard::finishDrawing() {
     TCPRCurve* const curve = Airways();
     if (!curve || curve->GetPointCount() < 2) return;
-    if (m_form.Tools.GetTool() == TActiveTool::Curve) {
-        FinishCPRCurve(m_form);
-        m_form.AfterDesktopViewChange();  // the slices go along the curve from now on
-    } else {
-        StartCPRDrawing(m_form);
-        m_form.Control3DCollection->EnableCursorCross();
-    }
+    m_form.Tools.GetTool() == TActiveTool::Curve ? (void)FinishCPRCurve(m_form) : (void)StartCPRDrawing(m_form);
+    KeepUpright();
     m_form.Draw();
     onUpdate();
 }

@@ -29,6 +29,7 @@ private:
     void finishDrawing();
     TCPRCurve* Airways() const;
     void DrawAirways();
+    void KeepUpright();
     void EndAirways();
 
     TMainForm& m_form;

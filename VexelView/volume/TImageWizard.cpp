@@ -34,6 +34,12 @@ namespace {
 /// The mode of the cursor cross in which its handles tilt the images.
 constexpr auto tilting = Object3DMode(29);
 
+/// A mesh takes more; who only looked at the CAD project has designed nothing.
+bool HoldsDesigns(const QString& folder) {
+    const QFileInfoList blocks = QDir(folder).entryInfoList({"*bd"}, QDir::Files);
+    return std::any_of(blocks.begin(), blocks.end(), [](const QFileInfo& file) { return file.size() > 1000; });
+}
+
 }  // namespace
 
 TImageWizard::TImageWizard(TMainForm& form, QWidget* parent)
@@ -160,7 +166,7 @@ bool TImageWizard::MayMove(const QString& warning) {
     if (!warning.isEmpty()) reasons << warning;
     auto* const cad = dynamic_cast<IxCadProject*>(m_form.Cad.get());
     const auto designs = cad ? cad->TakeFiles() : Result<cadfiles::Snapshot>(cadfiles::Snapshot());
-    if (designs && *designs && !QDir((*designs)->path()).isEmpty())
+    if (designs && *designs && HoldsDesigns((*designs)->path()))
         reasons << tr("Guides and other designs of the CAD project stay where they are. They won't fit any more.");
     if (reasons.isEmpty()) return true;
     reasons << tr("Continue anyway?");

@@ -62,12 +62,29 @@ press("btnSculpt")
 picture("images-3-cut")
 press(label="Undo")
 
+press("btnFilterWizard")
+press("sld", at=(0.6, 0.5))
+picture("images-3-filter")
+press("btnApply", window="TFilterDialogClass")
+gone("TFilterDialogClass", patience=LOAD)
+press(label="Undo")
+
 press(label="Adjust Orientation Axis")
 drag(kind="xViewWidget2D", nth=2, start=(0.855, 0.49), end=(0.84, 0.4))
 press("btnAdjustOrientationAxisApply")
 picture("images-4-tilted")
 tilted = scan("tilted")
 assert not math.isclose(tilted[5], before[5], abs_tol=0.5), "the images were tilted without the plan"
+
+press(label="Tools")
+press("switchTmj")
+picture("images-5-joints")
+press("switchTmj")
+press("switchAirways")
+for y in (0.3, 0.45, 0.6):
+    press(kind="xViewWidget2D", nth=1, at=(0.35, y))
+press("btnAirwaysFinish")
+picture("images-5-airways")
 
 press(label="3D Settings")
 press("button_advanced")

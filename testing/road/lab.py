@@ -1,5 +1,6 @@
 """A laboratory has a scan and no CT: it opens from the patient list, becomes a printable model, and leaves as a file."""
 import subprocess
+import zipfile
 from pathlib import Path
 
 import driving
@@ -55,3 +56,9 @@ press("btnExportManufacturingTools")
 assert list(home.glob("out*.stl")), "nothing was exported"
 press(label="Objects")
 picture("lab-5-objects")
+
+file_dialog(home / "report.zip")
+menu("Report Issue", label="Help")
+press("btnOk", window="ReportIssueDialog")
+press("okButton", window="showWarningDialog")
+assert zipfile.is_zipfile(home / "report.zip"), "the report isn't there to be sent"
