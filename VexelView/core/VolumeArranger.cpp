@@ -159,7 +159,7 @@ private:
         if (places <= 8.0 * slices + 64) target.reset(new (std::nothrow) short[std::size_t(places) * size]);
         if (!target) {
             m_volume.Notices << "Not enough memory for rearranging data! Orientation and slice distances may be "
-                                "incorrect.\nUse Flip Z of the page \"Images\" to fix the orientation!"
+                                "incorrect.\nUse the flips of the page \"Images\" to fix the orientation!"
                              << QString("%1 bytes could not be allocated!").arg(2.0 * size * places, 0, 'f', 0);
             return;
         }

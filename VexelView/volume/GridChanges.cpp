@@ -55,8 +55,10 @@ Status Turn(TMainForm& form, int axis, bool positive) {
     return {};
 }
 
-void Mirror(TMainForm& form) {
-    form.Volume()->FlipZ();
+void Mirror(TMainForm& form, int axis) {
+    TRawData& volume = *form.Volume();
+    // The voxel operations are named by the axis that they turn about within a slice.
+    axis == 0 ? volume.FlipY() : axis == 1 ? volume.FlipX() : volume.FlipZ();
     Finish(form, nullptr);
 }
 

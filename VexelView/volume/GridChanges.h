@@ -14,9 +14,9 @@ namespace gridchanges {
 /// A quarter turn about an axis of the volume: 0 to 2 for x, y and z. Positive turns x to y, y to z and z to x.
 Status Turn(TMainForm& form, int axis, bool positive);
 
-/// Exchanges head and feet, which makes left and right of what the images show change places too. The plan can't be
+/// Exchanges the two ends of an axis, with which what the images show becomes its mirror image. The plan can't be
 /// mirrored and stays where it is.
-void Mirror(TMainForm& form);
+void Mirror(TMainForm& form, int axis);
 
 /// Turns the volume until the plane lies along its axes. `whole`: the volume grows so that nothing is cut off.
 Status ReOrient(TMainForm& form, const DefaultVectors& plane, const VolumePoint& centre, bool whole);

@@ -78,6 +78,18 @@ TEST_F(GridChange, TrimsAndKeepsThePlanInItsPatient) {
     for (int i = 0; i < 16; ++i) EXPECT_NEAR(Volume().TeethSetupDeltaTransform[i], i % 5 == 0, 1e-6) << i;
 }
 
+TEST_F(GridChange, MirrorsOneAxisAndLeavesThePlan) {
+    const VolumePoint before = marker->GetFrame()->Origin;
+    for (int axis = 0; axis < 3; ++axis) {
+        auto mirrored = mark;
+        mirrored[axis] = dims[axis] - 1 - mark[axis];
+        gridchanges::Mirror(Form(), axis);
+        EXPECT_EQ(Volume().GetPixelValue(mirrored[0], mirrored[1], mirrored[2]), Bright) << axis;
+        EXPECT_EQ(marker->GetFrame()->Origin, before);
+        gridchanges::Mirror(Form(), axis);
+    }
+}
+
 TEST_F(GridChange, TiltsWithoutMirroring) {
     for (int x = -1; x <= 1; ++x)
         for (int y = -1; y <= 1; ++y)
