@@ -18,6 +18,7 @@ using ml::vec3f;
 constexpr double kReach = 16;       ///< how far around a tooth its neighbours are looked for
 constexpr double kPapilla = 2;      ///< up to here over the margin there may be gum between the teeth
 constexpr double kLeastHeight = 3;  ///< of neighbours over the margin; what is lower isn't one
+constexpr double kCrown = 9;        ///< what a crown is wide along the row
 constexpr double kContact = 2.5;    ///< from the row's line to the sides, where neighbours touch
 
 vec3d Mean(std::span<const vec3f> points) {
@@ -178,23 +179,26 @@ private:
     /// The neighbours' crowns show where the row runs.
     void TurnAlongRow(Seat& seat) {
         const ToothPose back = seat.frame.Inverse();
-        double xx = 0, xy = 0, yy = 0;
+        double xx = 0, xy = 0, yy = 0, sum = 0;
         int count = 0;
+        const auto add = [&](const vec3d& q, double weight) {
+            weight /= q.x * q.x + q.y * q.y;
+            xx += weight * q.x * q.x, xy += weight * q.x * q.y, yy += weight * q.y * q.y;
+        };
         for (const vec3d& p : m_around) {
-            if (ml::distance(p, seat.frame.origin) > kReach) continue;
+            if (ml::distance(p, seat.frame.origin) > 2 * kReach) continue;
             const vec3d q = back(p);
             if (q.z < kPapilla || q.z > 12) continue;
-            xx += q.x * q.x, xy += q.x * q.y, yy += q.y * q.y, ++count;
+            // What is high is a crown rather than gum, and the nearest ones count most.
+            const double weight = (q.z - kPapilla) * (q.z - kPapilla) / (q.x * q.x + q.y * q.y);
+            add(q, weight), sum += weight, ++count;
         }
-        // A prepared tooth beside it counts as much as all of these; one farther away only where nothing is nearer.
-        const double weight = std::max(count, 1);
-        const bool alone = count < 50;
+        // The next prepared tooth counts as much as all of these, and half as much across a gap.
         const int order = OrderOf(m_sites[&seat - m_seats.data()].tooth);
         for (std::size_t i = 0; i < m_seats.size(); ++i) {
-            const vec3d q = back(m_seats[i].frame.origin);
             const int steps = std::abs(OrderOf(m_sites[i].tooth) - order);
-            if (steps == 0 || steps > (alone ? 2 : 1)) continue;
-            xx += weight * q.x * q.x, xy += weight * q.x * q.y, yy += weight * q.y * q.y, count += 50;
+            if (steps == 0 || steps > 2) continue;
+            add(back(m_seats[i].frame.origin), std::max(sum, 1.0) / steps), count += 50;
         }
         if (count < 50) return;
         const double angle = .5 * std::atan2(2 * xy, xx - yy);  // of the longer axis
@@ -207,7 +211,7 @@ private:
     void MeasureGap(std::size_t which) {
         Seat& seat = m_seats[which];
         const ToothPose back = seat.frame.Inverse();
-        std::vector<double> heights;
+        std::vector<std::pair<double, double>> crowns;  // how far away, and how high
         auto limit = [&](double y) {
             if (y > 0)
                 seat.high = seat.hasHigh ? std::min(seat.high, y) : y, seat.hasHigh = true;
@@ -215,10 +219,10 @@ private:
                 seat.low = seat.hasLow ? std::max(seat.low, y) : y, seat.hasLow = true;
         };
         for (const vec3d& p : m_around) {
-            if (ml::distance(p, seat.frame.origin) > kReach) continue;
+            if (ml::distance(p, seat.frame.origin) > 2 * kReach) continue;
             const vec3d q = back(p);
             if (q.z < kPapilla || q.z > 14) continue;
-            if (std::abs(q.x) < 5) heights.push_back(q.z);
+            if (q.z > kLeastHeight) crowns.emplace_back(std::hypot(q.x, q.y), q.z);
             if (std::abs(q.x) < kContact && std::abs(q.y) < 10) limit(q.y);
         }
         // Two prepared teeth side by side share the room between them.
@@ -232,10 +236,13 @@ private:
             for (const vec3f& p : m_sites[other].margin) theirs = std::min(theirs, ml::dot(back(vec3d(p)), way));
             limit((own + theirs) / 2 * (way.y > 0 ? 1 : -1));
         }
-        if (heights.size() < 50) return;
-        const auto high = heights.begin() + static_cast<long>(heights.size() * .98);
-        std::nth_element(heights.begin(), high, heights.end());
-        seat.top = *high;
+        if (crowns.size() < 50) return;
+        // The nearest crown, or both when they are equally near, in their whole width.
+        const double first = std::ranges::min_element(crowns)->first;
+        std::erase_if(crowns, [&](const auto& point) { return point.first > first + kCrown; });
+        const auto high = crowns.begin() + static_cast<long>(crowns.size() * .98);
+        std::ranges::nth_element(crowns, high, {}, &std::pair<double, double>::second);
+        seat.top = high->second;
     }
 
     /// Where no neighbour stands, the next prepared tooth that has one tells how high the bite is.

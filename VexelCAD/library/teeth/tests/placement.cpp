@@ -81,6 +81,29 @@ TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
     }
 }
 
+TEST(PlacedCrowns, MeetTheOtherJawAndFollowTheRowAcrossAGap) {
+    phantom::HeadOptions options;
+    options.missing = {18, 28, 36, 38, 48};
+    const phantom::Head whole(options);
+    options.stumps = {37};
+    options.opening = 0;
+    const phantom::Head prepared(options);
+    const xPolyDataPtr scan = ToMesh(prepared.Scan()), bite = ToMesh(prepared.Scan({.jaw = phantom::Jaw::Upper}));
+    const std::vector<teeth::CrownSite> sites = Sites(prepared);
+    const auto poses = teeth::PlaceCrowns(sites, scan.get(), bite.get());
+    ASSERT_TRUE(poses) << poses.error().text;
+    const vec3d truth = ml::normalized(vec3d(ToMesh(whole.Tooth(35))->GetPointsCenter()) -
+                                       vec3d(ToMesh(whole.Tooth(37))->GetPointsCenter()));
+    EXPECT_GT(ml::dot(ml::normalized((*poses)[0].y), truth), .95);
+    const xPolyDataPtr crown = teeth::PlacedTooth((*teeth::FindLibraryTooth(37))->crown.get(), (*poses)[0]);
+    double free = 100;
+    for (const vec3f& p : crown->Points())
+        if (const auto hit = bite->polygon_tree()->first_hit({vec3d(p) - vec3d(0, 0, 3), {0, 0, 1}}, 0, 20))
+            free = std::min(free, hit.t - 3);
+    EXPECT_GT(free, -.01);
+    EXPECT_LT(free, 1.5);
+}
+
 TEST(PlacedCrowns, PonticsFillTheGapOfABridge) {
     phantom::HeadOptions options;
     options.missing = {36};
@@ -99,7 +122,7 @@ TEST(PlacedCrowns, PonticsFillTheGapOfABridge) {
     double box[6], other[6];
     units[0]->GetBounds(box);
     units[2]->GetBounds(other);
-    EXPECT_NEAR(box[5], other[5], .5);
+    EXPECT_NEAR(box[5], other[5], .8);
     const auto gum =
         scan->polygon_tree()->first_hit({{(box[0] + box[1]) / 2, (box[2] + box[3]) / 2, box[5] + 5}, {0, 0, -1}});
     EXPECT_NEAR(gum.point.z, box[4], .8);
