@@ -56,7 +56,7 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     button("btnOpenProject", tr("Import CAD Project"), "ik_projectOpen", [this] { OpenProject(); });
     button("btnCloneProject", tr("Clone"), "ik_projectNew", [this] {
         if (m_form.Project && m_form.Project->CloneProjectFile())
-            m_form.ShowInfo(tr("You are working on the copy now: %1").arg(m_form.ProjectName()));
+            xError::ShowError(tr("You are working on the copy now: %1").arg(m_form.ProjectName()), tr("Clone"));
     });
     button("btnEncryptFilesXSTL", tr("Encrypt Files (*.xstl)"), "TB_47_a", [this] { EncryptFiles(0); });
     button("btnEncryptFilesESTL", tr("Encrypt Files (*.estl)"), "TB_47_a", [this] { EncryptFiles(1); });
