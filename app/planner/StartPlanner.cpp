@@ -1,3 +1,4 @@
+#include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
@@ -19,6 +20,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterDataExport();
     RegisterCadModule();
     RegisterGuideDesign();
+    RegisterCrownPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

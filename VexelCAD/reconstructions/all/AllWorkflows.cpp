@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
@@ -8,4 +9,5 @@ void RegisterWorkflows() {
     ModelWorkflow::Register();
     EditWorkflow::Register();
     GuideWorkflow::Register();
+    CrownWorkflow::Register();
 }

@@ -19,6 +19,22 @@ inline void Read(const QDomElement& element, QString& text) {
     xSerializeLibrary::ReadString(element, text);
 }
 
+/// Types that know how they lie there.
+template <class T>
+requires requires(T value, QDomDocument document, QDomElement element) {
+    value.Write(document, element, "");
+}
+void Write(QDomDocument& document, QDomElement& parent, const char* name, const T& value) {
+    value.Write(document, parent, name);
+}
+template <class T>
+requires requires(T value, QDomElement element) {
+    value.Read(element);
+}
+void Read(const QDomElement& element, T& value) {
+    value.Read(element);
+}
+
 /// Numbers, flags, enumerations; and vectors of the geometry library, as their numbers.
 template <class T>
 requires std::is_trivially_copyable_v<T>

@@ -7,6 +7,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
@@ -52,14 +53,41 @@ WorkflowTable Fragile(WorkflowTable table) {
     return table;
 }
 
+/// Two teeth that are prepared for crowns.
+const phantom::Head& Prepared() {
+    static const phantom::Head head([] {
+        phantom::HeadOptions options;
+        options.stumps = {35, 37};
+        return options;
+    }());
+    return head;
+}
+
+Status TraceMargins(xReconstruction& workflow) {
+    auto& crowns = dynamic_cast<Reconstruction<CrownDesign>&>(workflow);
+    const auto detection = xMarginLineDetection::Make(crowns.Take().front().Mesh(Roles::Model));
+    if (!detection) return tl::unexpected(detection.error());
+    for (const phantom::MarginTruth& truth : Prepared().Truth().margins) {
+        xMarginLine line;
+        line.tooth = truth.fdi;
+        for (std::size_t i = 0; i < 4; ++i) line.seeds.emplace_back(truth.line[truth.line.size() * i / 4].data());
+        auto points = detection->Trace(line.seeds);
+        if (!points) return tl::unexpected(points.error());
+        line.points = std::move(*points);
+        if (Status set = crowns.Change("Margin Line", {CrownWorkflow::SetMargin(line)}); !set) return set;
+    }
+    return {};
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
-    {"ModelShape", [](xReconstruction& workflow) {
-         const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
-             return design.shell = false, Status();
-         };
-         return dynamic_cast<Reconstruction<ModelDesign>&>(workflow).Change("Shell", {solid});
-     }}};
+    {"CrownMargins", TraceMargins}, {"ModelShape", [](xReconstruction& workflow) {
+                                         const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
+                                             return design.shell = false, Status();
+                                         };
+                                         return dynamic_cast<Reconstruction<ModelDesign>&>(workflow).Change("Shell",
+                                                                                                            {solid});
+                                     }}};
 
 /// Goes everywhere that a table leads, there and back. A new workflow is tried as soon as it is registered.
 class Walk {
@@ -166,9 +194,13 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
                   upper = MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000});
     const std::vector<WorkflowCase> cases{{"lower", {{36, {}}}, lower, nullptr},
                                           {"both", {{16, {}}, {36, {}}}, lower, upper}};
+    // Workflows that need more have their own.
+    const std::map<QString, std::vector<WorkflowCase>> own{
+        {CrownWorkflow::Table.element,
+         {{"prepared", {{35, {}}, {37, {}}}, MakeArch(Prepared(), {.triangles = 60'000}), upper}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {
         bool begun = false;
-        for (const WorkflowCase& material : cases) {
+        for (const WorkflowCase& material : own.count(entry.table->element) ? own.at(entry.table->element) : cases) {
             SCOPED_TRACE(entry.table->name + (", " + material.name.toStdString()));
             begun |= Walk(entry, material).HasBegun();
         }

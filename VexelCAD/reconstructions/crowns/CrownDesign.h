@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/reconstructions/engine/DesignKind.h"
+
+/// Values by the numbers of their teeth.
+template <class T>
+struct PerTooth : std::map<int, T> {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
+    void Read(const QDomElement& element);
+};
+
+/// Crowns on the prepared teeth of one jaw.
+struct CrownDesign : Design {
+    PerTooth<xMarginLine> margins;  ///< with the directions in which the crowns come off
+    /// What the insides were made with; under 0 what the panel was left with, for those that aren't made yet.
+    PerTooth<TMilledBottomParams> bottoms;
+    float preservation = 0.8f;  ///< of a crown's shape, when it is merged with its margin
+    PerTooth<float> thinnest;   ///< walls of the finished crowns, as measured
+
+    /// The teeth that get a crown, without pontics.
+    std::vector<int> Crowned() const;
+    TMilledBottomParams BottomOf(int tooth) const;
+
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("MarginLines", &CrownDesign::margins);
+        field("BottomParams", &CrownDesign::bottoms);
+        field("PreservationIndex", &CrownDesign::preservation);
+        field("ThinnestWalls", &CrownDesign::thinnest);
+    }
+};

@@ -1,0 +1,226 @@
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+using namespace CrownWorkflow;
+using Roles::Model;
+
+namespace {
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+std::string ToothName(int tooth) {
+    return QObject::tr("Tooth %1").arg(tooth).toStdString();
+}
+
+/// Makes a mesh for each tooth, all at the same time. When one can't be made, none changes, and the failure names the
+/// teeth that it comes from.
+Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Role& role,
+                   const std::function<Result<xPolyDataPtr>(int tooth)>& make) {
+    std::vector<std::optional<Result<xPolyDataPtr>>> all(teeth.size());
+    ml::alg::parallel_for(
+        static_cast<long>(teeth.size()), [&](long i) { all[i] = make(teeth[i]); }, 1);
+    std::optional<Failure> failure;
+    for (std::size_t i = 0; i < teeth.size(); ++i) {
+        const auto& made = *all[i];
+        if (made) continue;
+        if (made.error().kind == Failure::Kind::Cancelled) return tl::unexpected(made.error());
+        const std::string text = ToothName(teeth[i]) + ": " + made.error().text;
+        failure = Failure{made.error().kind, failure ? failure->text + '\n' + text : text};
+    }
+    if (failure) return tl::unexpected(*failure);
+    for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(role, teeth[i], std::move(**all[i]));
+    return {};
+}
+
+void Forget(CrownDesign& design, int tooth, std::initializer_list<Role> roles) {
+    for (const Role& role : roles) design.meshes.erase({role, tooth});
+}
+
+/// Acts run for each jaw; the other one hasn't the tooth.
+std::vector<int> Chosen(const CrownDesign& design, std::optional<int> tooth) {
+    std::vector<int> teeth = design.Crowned();
+    if (tooth) std::erase_if(teeth, [&](int other) { return other != *tooth; });
+    return teeth;
+}
+
+std::vector<int> Without(const CrownDesign& design, const Role& role) {
+    std::vector<int> teeth = design.Crowned();
+    std::erase_if(teeth, [&](int tooth) { return design.Mesh(role, tooth); });
+    return teeth;
+}
+
+Status NeedMargins(CrownDesign& design, Job&) {
+    const xPolyData* const scan = design.Mesh(Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    QStringList missing;
+    for (const int tooth : design.Crowned())
+        if (const auto line = design.margins.find(tooth); line == design.margins.end() || !line->second.IsDefined())
+            missing << QString::number(tooth);
+    if (missing.isEmpty()) return {};
+    return Fail(
+        Failure::Kind::BadInput,
+        QObject::tr("Margin lines have to be defined first. Missing: %1").arg(missing.join(", ")).toStdString());
+}
+
+Status CutPreparedTeeth(CrownDesign& design, Job& job) {
+    return MakeForEach(design.Crowned(), design, Prepared,
+                       [&](int tooth) { return ExtractMarginMesh(design.Mesh(Model), design.margins.at(tooth), job); });
+}
+
+/// Those that the user has set stay.
+Status FindDirections(CrownDesign& design, Job& job) {
+    for (const int tooth : design.Crowned())
+        if (ml::length(design.margins.at(tooth).direction) == 0)
+            if (Status found = FindBestDirection(tooth, false)(design, job); !found) return found;
+    return {};
+}
+
+Status NeedBottoms(CrownDesign& design, Job& job) {
+    for (const int tooth : Without(design, Bottom))
+        if (Status made = MakeBottoms(design.BottomOf(tooth), tooth)(design, job); !made) return made;
+    return {};
+}
+
+Status NeedMerged(CrownDesign& design, Job& job) {
+    return Merge(design.preservation)(design, job);
+}
+
+Status FinishCrowns(CrownDesign& design, Job& job) {
+    design.thinnest.clear();
+    for (const int tooth : design.Crowned()) design.thinnest[tooth];
+    return MakeForEach(design.Crowned(), design, Finished, [&](int tooth) {
+        return crowns::FinishCrown(design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth),
+                                   design.margins.at(tooth).direction, design.bottoms.at(tooth).MinimalThickness, job)
+            .map([&](crowns::FinishedCrown&& made) {
+                design.thinnest.at(tooth) = made.thinnest;
+                return std::move(made.body);
+            });
+    });
+}
+
+Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
+    if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get a crown."));
+    std::vector<CrownDesign> start;
+    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+        CrownDesign design;
+        design.jaw = jaw;
+        for (const auto& [number, tooth] : material.teeth)
+            if ((number < 30) == (jaw == xDocument::Maxilla)) design.teeth[number] = tooth;
+        if (design.teeth.empty()) continue;
+        const bool upper = jaw == xDocument::Maxilla;
+        const MeshPtr scan = upper ? material.upperJaw : material.lowerJaw,
+                      other = upper ? material.lowerJaw : material.upperJaw;
+        if (!scan)
+            return Fail(Failure::Kind::BadInput, QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.")
+                                                     .arg(design.teeth.begin()->first)
+                                                     .toStdString());
+        design.meshes[{Model, 0}] = scan;
+        if (other) design.meshes[{Antagonist, 0}] = other;
+        start.push_back(std::move(design));
+    }
+    return start;
+}
+
+}  // namespace
+
+// clang-format off
+const Workflow<CrownDesign> CrownWorkflow::Table =
+    Workflow<CrownDesign>(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"))
+        .step(MarginLines, QT_TR_NOOP("Margin Lines"), "CrownMargins").shows({{Model, 1}})
+            .next(0, InsideParts, QT_TR_NOOP("Next Step"), {NeedMargins, CutPreparedTeeth, FindDirections})
+        .step(InsideParts, QT_TR_NOOP("Inside Parts"), "CrownBottoms").makes({Prepared, Bottom})
+            .shows({{Model, 1}, {Bottom, 1}})
+            .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {NeedBottoms, PlaceCrowns})
+        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "CrownPlacement").makes({Crown})
+            .shows({{Model, 0.5}, {Antagonist, 1}, {Bottom, 1}, {Crown, 1}})
+            .next(0, Modelation, QT_TR_NOOP("Next Step"), {NeedMerged})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "CrownModelation").makes({Merged})
+            .shows({{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {Merged, 1}})
+            .next(0, MergedBridge, QT_TR_NOOP("Next Step"), {NeedMerged, FinishCrowns})
+        .step(MergedBridge, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
+            .shows({{Model, 1}, {Finished, 1}});
+// clang-format on
+
+Act<CrownDesign> CrownWorkflow::SetMargin(const xMarginLine& line) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        if (!Chosen(design, line.tooth).empty()) design.margins[line.tooth] = line;
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::SetDirection(const ml::vec3f& direction, std::optional<int> tooth) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        for (const int one : Chosen(design, tooth)) {
+            design.margins[one].direction = direction;
+            Forget(design, one, {Bottom});
+            design.bottoms.erase(one);
+        }
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::FindBestDirection(std::optional<int> tooth, bool together) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        const std::vector<int> teeth = Chosen(design, tooth);
+        xPolyDataPtr all = MakePolyData();
+        ml::vec3f start;
+        for (const int one : teeth) {
+            xPolyData* const prepared = design.Mesh(Prepared, one);
+            if (!prepared)
+                return Fail(Failure::Kind::NotFound, ToothName(one) + ": " + Tr("The prepared tooth is missing."));
+            const ml::vec3f own = FindInsertDirection(design.margins.at(one), prepared);
+            start += own;
+            if (together) {
+                xMeshLibrary::MergePolys({all.get(), prepared}, all.get(), true, false);
+                continue;
+            }
+            const auto found = crowns::FindInsertionDirection(prepared, own, job);
+            if (!found) return Fail(found.error().kind, ToothName(one) + ": " + found.error().text);
+            if (Status set = SetDirection(*found, one)(design, job); !set) return set;
+        }
+        if (!together) return {};
+        const auto found = crowns::FindInsertionDirection(all.get(), ml::normalized(start), job);
+        if (!found) return tl::unexpected(found.error());
+        return SetDirection(*found, tooth)(design, job);
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        const std::vector<int> teeth = Chosen(design, tooth);
+        Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
+            return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job);
+        });
+        if (!made) return made;
+        design.bottoms[0] = params;
+        for (const int one : teeth) design.bottoms[one] = params;
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::Merge(float preservation) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        design.preservation = preservation;
+        return MakeForEach(Without(design, Merged), design, Merged, [&](int tooth) {
+            return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
+                                      design.margins.at(tooth).direction, preservation, job);
+        });
+    };
+}
+
+Status CrownWorkflow::ResetMerge(CrownDesign& design, Job&) {
+    for (const int tooth : design.Crowned()) Forget(design, tooth, {Merged});
+    return {};
+}
+
+void CrownWorkflow::Register() {
+    Workflows::Register<CrownDesign>(Table, "Crowns",
+                                     QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
+                                                "<li>Scan of the other jaw, for the bite</ul>"),
+                                     Begin);
+}

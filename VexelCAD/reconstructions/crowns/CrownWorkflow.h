@@ -1,0 +1,44 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/crowns/CrownDesign.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+
+/// Crowns on prepared teeth, from the margin line to the bodies that are milled.
+namespace CrownWorkflow {
+
+enum Step : int { MarginLines = 0, InsideParts = 2, TeethPlacement = 3, Modelation = 4, MergedBridge = 5 };
+
+/// The scan of the other jaw.
+inline constexpr Role Antagonist{"ModelAntagonistId", TCADObjectType::ModelAntagonist, "Model Antagonist"};
+/// What the margin line encloses of the scan.
+inline constexpr Role Prepared{"MarginMeshId", TCADObjectType::Generic, "Prepared Tooth"};
+/// Where the crown sits on it.
+inline constexpr Role Bottom{"CrownBottomId", TCADObjectType{3}, "Crown Bottom"};
+/// From the library, placed over the tooth.
+inline constexpr Role Crown{"CrownId", TCADObjectType::Crown, "Crown"};
+/// The crown's outside, drawn onto its margin.
+inline constexpr Role Merged{"CrownMergedId", TCADObjectType{5}, "Crown Merged"};
+/// The closed body.
+inline constexpr Role Finished{"BridgeMergedId", TCADObjectType{8}, "Finished Crown"};
+
+extern const Workflow<CrownDesign> Table;
+
+Act<CrownDesign> SetMargin(const xMarginLine& line);
+/// The crown of that tooth comes off along another direction, or, without a tooth, those of all teeth do. What was made
+/// for the old one goes.
+Act<CrownDesign> SetDirection(const ml::vec3f& direction, std::optional<int> tooth);
+/// The direction in which it comes off most easily. `together`: one for all teeth.
+Act<CrownDesign> FindBestDirection(std::optional<int> tooth, bool together);
+/// Makes the inside of that tooth's crown anew, or of all.
+Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
+/// Stands a crown from the library on each prepared tooth, between its neighbours.
+Status PlaceCrowns(CrownDesign& design, Job& job);
+/// Merges the crowns that aren't yet.
+Act<CrownDesign> Merge(float preservation);
+/// Back to the crowns as they were placed.
+Status ResetMerge(CrownDesign& design, Job& job);
+
+void Register();
+
+}  // namespace CrownWorkflow

@@ -1,0 +1,21 @@
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
+
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+using namespace CrownWorkflow;
+
+Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
+    std::vector<teeth::CrownSite> sites;
+    for (const int tooth : design.Crowned()) {
+        const xMarginLine& line = design.margins.at(tooth);
+        sites.push_back({tooth, line.points, line.direction});
+    }
+    const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Roles::Model), design.Mesh(Antagonist), job);
+    if (!poses) return tl::unexpected(poses.error());
+    for (std::size_t i = 0; i < sites.size(); ++i) {
+        const auto found = teeth::FindLibraryTooth(sites[i].tooth);
+        if (!found) return tl::unexpected(found.error());
+        design.Set(Crown, sites[i].tooth, teeth::PlacedTooth((*found)->crown.get(), (*poses)[i]));
+    }
+    return {};
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/crowns/CrownPanel.h"
+
+/// How the crowns sit on their teeth.
+class TCrownBottomWidgetParams : public QObject {
+    Q_OBJECT
+    PARAM_COLLAPSIBLE(DirectionCollapsible, QObject::tr("Insert Directions"), TParamsGroup(6), 0)
+    PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 1)
+    PARAM_BUTTON(BestDirection, QObject::tr("Selection Based Best Direction"), 2)
+    PARAM_BUTTON(ToothBestDirection, QObject::tr("Single Tooth Best Direction"), 3)
+    PARAM_COLLAPSIBLE(GapCollapsible, QObject::tr("Gap"), TParamsGroup(1), 4)
+    PARAM_NUMBER(float, Gap, QObject::tr("Gap"), "mm", 0.03f, -0.1f, 2, 0.005f, 5)
+    PARAM_NUMBER(float, NoCementGapOffset, QObject::tr("No Cement Gap Offset"), "mm", 0, 0, 0.1f, 0.005f, 6)
+    PARAM_NUMBER(float, NoCementGap, QObject::tr("No Cement Gap"), "mm", 1, 0.1f, 3, 0.01f, 7)
+    PARAM_COLLAPSIBLE(UndercutCollapsible, QObject::tr("Undercut"), TParamsGroup(2), 8)
+    PARAM_SWITCH(AllowUndercuts, QObject::tr("Allow Undercuts"), false, 9)
+    PARAM_NUMBER(float, UndercutsUpTo, QObject::tr("Undercuts Up To"), "mm", 0.1f, 0, 2, 0.01f, 10)
+    PARAM_COLLAPSIBLE(MillingCollapsible, QObject::tr("Milling"), TParamsGroup(3), 11)
+    PARAM_SWITCH(AnticipateMilling, QObject::tr("Anticipate Milling"), true, 12)
+    PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 13)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1.04f, 0.1f, 2, 0.01f, 14)
+    PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 15)
+    PARAM_COLLAPSIBLE(BorderCollapsible, QObject::tr("Border"), TParamsGroup(4), 16)
+    PARAM_NUMBER(float, Horizontal, "A - " + QObject::tr("Horizontal"), "mm", 0.15f, 0.01f, 0.5f, 0.01f, 17)
+    PARAM_NUMBER(float, Angle, "B - " + QObject::tr("Angle"), QString(QChar(0xb0)), 60, 0, 90, 1, 18)
+    PARAM_NUMBER(float, Angled, "C - " + QObject::tr("Angled"), "mm", 0.3f, 0.01f, 2, 0.01f, 19)
+    PARAM_NUMBER(float, Vertical, "D - " + QObject::tr("Vertical"), "mm", 0.01f, 0.01f, 2, 0.01f, 20)
+    PARAM_COLLAPSIBLE(ThicknessCollapsible, QObject::tr("Minimal Thickness"), TParamsGroup(5), 21)
+    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 22)
+    PARAM_BUTTON(CreateBottom, QObject::tr("Selected Bottom"), 23)
+    PARAM_BUTTON(CreateAllBottoms, QObject::tr("All Bottoms"), 23)
+
+public:
+    TCrownBottomWidgetParams();
+
+    TMilledBottomParams Get() const;
+    void Show(const TMilledBottomParams& values);
+
+private:
+    void ShowWhatCounts();
+};
+
+/// The step in which the crowns get their insides.
+class BottomsPanel : public CrownPanel {
+public:
+    BottomsPanel(CrownReconstruction& workflow, QWidget* parent);
+
+private:
+    void OnToothChosen() override { m_params.Show(Design().BottomOf(Tooth())); }
+    bool IsDone(const CrownDesign& design, int tooth) const override;
+
+    TCrownBottomWidgetParams m_params;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QWidget>
+#include <map>
+
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "foundation/dispatch/dispatch.h"
+
+class QVBoxLayout;
+class TMainForm;
+class TTeethView;
+class xMeshLabel;
+
+using CrownReconstruction = Reconstruction<CrownDesign>;
+
+/// What the panels of all steps have in common: charts with the teeth that get a crown, one of which is worked on.
+class CrownPanel : public QWidget, public qv::enable_dispatch_t {
+    Q_OBJECT
+
+protected:
+    CrownPanel(CrownReconstruction& workflow, QWidget* parent);
+    ~CrownPanel() override;
+
+    int Tooth() const { return m_tooth; }
+    int Jaw() const;
+    CrownDesign Design() const { return m_workflow.TakeJaw(Jaw()); }
+    xMeshLabel* Find(const Role& role) const { return m_workflow.Find({role, m_tooth}); }
+    void Choose(int tooth);
+    /// The user wants to work on another one. Called after the change.
+    virtual void OnToothChosen() {}
+    /// Whether this step is done for the tooth.
+    virtual bool IsDone(const CrownDesign& design, int tooth) const = 0;
+    void ShowTeeth();
+
+    /// As one step of undo. Tells why it can't be done.
+    bool Change(const QString& what, const std::vector<Act<CrownDesign>>& acts);
+    void AddControls(QObject& params);
+
+    CrownReconstruction& m_workflow;
+    QVBoxLayout* m_items;
+
+private:
+    void LookAtJaw() const;
+
+    std::map<int, TTeethView*> m_charts;  ///< by the jaw
+    std::vector<QWidget*> m_controls;     ///< they read the parameters as long as they live
+    int m_tooth = 0;
+};

@@ -1,0 +1,34 @@
+#include "VexelView/cad/crowns/CrownPanels.h"
+
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelView/cad/crowns/BottomsPanel.h"
+#include "VexelView/cad/crowns/MarginsPanel.h"
+#include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/crowns/xCrownPlacementWidget.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+
+namespace {
+
+template <class Panel>
+void RegisterPanel(const char* name) {
+    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        auto& crowns = dynamic_cast<CrownReconstruction&>(workflow);
+        if constexpr (std::is_constructible_v<Panel, CrownReconstruction&, TMainForm&, QWidget*>)
+            return new Panel(crowns, form, parent);
+        else
+            return new Panel(crowns, parent);
+    });
+}
+
+}  // namespace
+
+void RegisterCrownPanels() {
+    RegisterMarginTools();
+    RegisterMeshTool<xCrownPlacementWidget>();
+    RegisterPanel<MarginsPanel>("CrownMargins");
+    RegisterPanel<BottomsPanel>("CrownBottoms");
+    RegisterPanel<PlacementPanel>("CrownPlacement");
+    RegisterPanel<ModelationPanel>("CrownModelation");
+    RegisterPanel<FinishPanel>("CrownFinish");
+}

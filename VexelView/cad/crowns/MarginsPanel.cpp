@@ -1,0 +1,52 @@
+#include "VexelView/cad/crowns/MarginsPanel.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelView/pages/PageForm.h"
+
+MarginsPanel::MarginsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
+    page::Text(m_items, "lblMarginHelp", tr("Trace the margin by points on the active tooth"))->setWordWrap(true);
+    m_items->addWidget(new TActiveToolWidget(this));
+    m_items->addStretch();
+    OnToothChosen();
+    ShowTeeth();
+}
+
+MarginsPanel::~MarginsPanel() {
+    if (Tool()) Tool()->Keep = {};
+}
+
+xMarginLinesWidget* MarginsPanel::Tool() const {
+    return dynamic_cast<xMarginLinesWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+bool MarginsPanel::IsDone(const CrownDesign& design, int tooth) const {
+    const auto line = design.margins.find(tooth);
+    return line != design.margins.end() && line->second.IsDefined();
+}
+
+void MarginsPanel::OnToothChosen() {
+    const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
+    if (!scan) return;
+    // It read the scan of its jaw when it started, which took a while.
+    if (!Tool() || (Tool()->GetLine().tooth < 30) != (Tooth() < 30))
+        xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr,
+                                           true);
+    if (!Tool()) return;
+    const CrownDesign design = Design();
+    std::vector<xMarginLine> lines;
+    for (const int tooth : design.Crowned()) {
+        const auto known = design.margins.find(tooth);
+        lines.push_back(known == design.margins.end() ? xMarginLine{.tooth = tooth} : known->second);
+    }
+    Tool()->SetLines(std::move(lines));
+    Tool()->SetTooth(Tooth());
+    Tool()->Keep = [this](const xMarginLine& line, const QString& step) {
+        Change(step, {CrownWorkflow::SetMargin(line)});
+    };
+}

@@ -1,0 +1,119 @@
+#include "VexelView/cad/crowns/ShapePanels.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelView/cad/crowns/ExportCrowns.h"
+#include "VexelView/cad/crowns/xCrownPlacementWidget.h"
+#include "VexelView/pages/PageForm.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+/// Points that brushes leave where they are.
+void ProtectBorder(xMeshLabel& shape) {
+    std::vector<std::pair<int, int>> edges;
+    xMeshLibrary::BoundaryEdges(shape.GetMesh(), edges);
+    auto& mask = shape.GetProtectionMask();
+    mask.assign(static_cast<std::size_t>(shape.GetMesh()->GetNumberOfPoints()), 0);
+    for (const auto& [a, b] : edges) mask[a] = mask[b] = 1;
+}
+
+}  // namespace
+
+ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
+    : CrownPanel(workflow, parent), m_shaped(shaped) {
+    // It would cover the crowns. The tree of objects shows it again.
+    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+        if (xMeshLabel* const other = workflow.Find({Antagonist, 0}, jaw)) other->SetVisibility(false, false);
+}
+
+ShapePanel::~ShapePanel() {
+    if (const auto& input = xDocument::GetInputMode()) input->DisableFreeformTools(TToolLayer::Default);
+}
+
+void ShapePanel::AddTools() {
+    m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
+    m_items->addStretch();
+    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
+                                                   [this] { return ToolFor(Find(m_shaped)); });
+    ShowTeeth();
+}
+
+/// The tool that is on goes over to the other crown.
+void ShapePanel::OnToothChosen() {
+    auto& input = *xDocument::GetInputMode();
+    const TTool tool = input.GetTool();
+    if (tool != TTool::None) input.SetTool(tool, ToolFor(Find(m_shaped)), TToolLayer::Default, true, nullptr, true);
+}
+
+PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) : ShapePanel(workflow, Crown, parent) {
+    QToolButton* const manual = page::Button(m_items, "btnManualMode", tr("Manual Mode"));
+    connect(
+        manual, &QToolButton::clicked, this,
+        [this] { xDocument::GetInputMode()->SetTool(xCrownPlacementWidget::Kind, ToolFor(Find(Crown))); },
+        Qt::QueuedConnection);
+    AddTools();
+    OnToothChosen();
+}
+
+void PlacementPanel::OnToothChosen() {
+    if (xDocument::GetInputMode()->GetTool() == TTool::None)
+        xDocument::GetInputMode()->SetTool(xCrownPlacementWidget::Kind, ToolFor(Find(Crown)));
+    else
+        ShapePanel::OnToothChosen();
+}
+
+ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
+    : ShapePanel(workflow, Merged, parent) {
+    m_params.SetPreservationIndexEmit(Design().preservation * 100, false);
+    m_params.ApplyMerge.InvokeCallback = [this] {
+        dispatch([this] {
+            Change(tr("Crown Merge"), {CrownWorkflow::Merge(m_params.PreservationIndex.Value / 100)});
+            Follow();
+        });
+    };
+    m_params.ResetMerge.InvokeCallback = [this] {
+        dispatch([this] {
+            xDocument::GetInputMode()->ResetTools();
+            Change(tr("Reset Merge"), {CrownWorkflow::ResetMerge});
+            Follow();
+        });
+    };
+    AddControls(m_params);
+    AddTools();
+    Follow();
+}
+
+/// Crowns that aren't merged are shown as they were placed. The border of the others lies on the margin, where the
+/// tools have to leave it.
+void ModelationPanel::Follow() {
+    bool merged = true;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : design.Crowned()) {
+            xMeshLabel* const shape = m_workflow.Find({Merged, tooth});
+            merged &= shape != nullptr;
+            if (xMeshLabel* const placed = m_workflow.Find({Crown, tooth})) placed->SetVisibility(!shape, false);
+            if (shape) ProtectBorder(*shape);
+        }
+    m_params.SetApplyMergeEnable(!merged);
+    m_params.SetResetMergeEnable(merged);
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : ShapePanel(workflow, Finished, parent) {
+    QToolButton* const save = page::Button(m_items, "btnExportCrowns", tr("Export STL"));
+    connect(
+        save, &QToolButton::clicked, this, [this, &form] { ExportCrowns(m_workflow, form); }, Qt::QueuedConnection);
+    AddTools();
+}

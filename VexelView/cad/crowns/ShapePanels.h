@@ -1,0 +1,52 @@
+#pragma once
+
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/crowns/CrownPanel.h"
+
+/// The steps in which the user works the chosen crown by hand.
+class ShapePanel : public CrownPanel {
+protected:
+    ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent);
+    ~ShapePanel() override;
+
+    /// The free-form tools, with the panel of the one that is on.
+    void AddTools();
+    void OnToothChosen() override;
+    bool IsDone(const CrownDesign& design, int tooth) const override { return design.Mesh(m_shaped, tooth); }
+
+    const Role m_shaped;
+};
+
+/// Library crowns are pushed into their place.
+class PlacementPanel : public ShapePanel {
+public:
+    PlacementPanel(CrownReconstruction& workflow, QWidget* parent);
+
+private:
+    void OnToothChosen() override;
+};
+
+class TCrownMergeWidgetParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(HelpLabel, QObject::tr("If needed, check the teeth positions and then\npress \"Merge\""), 0)
+    PARAM_NUMBER(float, PreservationIndex, QObject::tr("Preservation Index"), "%", 80, 0, 100, 1, 1)
+    PARAM_BUTTON(ApplyMerge, QObject::tr("Apply Merge"), 2)
+    PARAM_BUTTON(ResetMerge, QObject::tr("Reset Merge"), 2)
+};
+
+/// The crowns stand on their margins and get their shape.
+class ModelationPanel : public ShapePanel {
+public:
+    ModelationPanel(CrownReconstruction& workflow, QWidget* parent);
+
+private:
+    void Follow();
+
+    TCrownMergeWidgetParams m_params;
+};
+
+/// The finished bodies, and their files for milling.
+class FinishPanel : public ShapePanel {
+public:
+    FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent);
+};

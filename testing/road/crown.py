@@ -1,0 +1,176 @@
+"""Two prepared teeth get crowns, from the clicks on their margins to the files that are milled. Half of it is done in
+another session. What was written is measured here."""
+import json
+import math
+import statistics
+import struct
+import subprocess
+from collections import defaultdict
+from pathlib import Path
+
+import driving
+from driving import *
+from driving.program import Program
+
+LOAD = 60  # patience for what reads or writes a whole study
+program = driving.program
+home = Path.home()
+phantom = Path(program.process.args[0]).with_name("quvero_phantom")
+patient = ["--stumps", "35,37"]
+GAP = 0.03
+
+
+def triangles(file):
+    return [[one[3:6], one[6:9], one[9:12]] for one in struct.iter_unpack("<12fH", file.read_bytes()[84:])]
+
+
+def click(*places):
+    """In the space view, in pixels of the screen."""
+    view = find(kind="x3DViewWidget")["rect"]
+    for x, y in places:
+        press(kind="x3DViewWidget", at=((x - view["x"]) / view["w"], (y - view["y"]) / view["h"]))
+
+
+def sub(a, b):
+    return a[0] - b[0], a[1] - b[1], a[2] - b[2]
+
+
+def dot(a, b):
+    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
+
+
+def cross(a, b):
+    return a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]
+
+
+def hit(start, way, triangle):
+    """How far along the way a line meets the triangle, or None."""
+    a, b, c = triangle
+    ab, ac = sub(b, a), sub(c, a)
+    across = cross(way, ac)
+    volume = dot(ab, across)
+    if abs(volume) < 1e-12:
+        return None
+    to = sub(start, a)
+    u, turned = dot(to, across) / volume, cross(to, ab)
+    v = dot(way, turned) / volume
+    return dot(ac, turned) / volume if u >= 0 and v >= 0 and u + v <= 1 else None
+
+
+def check_solid(crown):
+    """Closed, in one piece and facing outwards."""
+    edges, neighbours, volume = defaultdict(int), defaultdict(list), 0
+    for a, b, c in crown:
+        volume += dot(a, cross(b, c)) / 6
+        for edge in ((a, b), (b, c), (c, a)):
+            edges[edge] += 1
+            neighbours[edge[0]].append(edge[1])
+    assert all(edges[b, a] == count for (a, b), count in edges.items()), "the crown isn't closed"
+    reached, waiting = set(), [crown[0][0]]
+    while waiting:
+        point = waiting.pop()
+        if point not in reached:
+            reached.add(point)
+            waiting += neighbours[point]
+    assert len(reached) == len(neighbours), "the crown is in several pieces"
+    assert 50 < volume < 800, f"{volume} mm3"
+
+
+def gaps(scan, crown, tooth):
+    """From the walls of the stump outwards to the crown, above the band that fits tightly."""
+    near, cells = [], defaultdict(list)
+    for triangle in crown:
+        middle = [sum(axis) / 3 for axis in zip(*triangle)]
+        cells[tuple(round(value) for value in middle)].append(triangle)
+    for a, b, c in scan:
+        middle = [sum(axis) / 3 for axis in zip(a, b, c)]
+        local = sub(middle, tooth["cervix"])
+        height = dot(local, tooth["axis"])
+        if not 3.2 < height < 8 or math.dist(middle, tooth["cervix"]) > 8:
+            continue
+        normal = cross(sub(b, a), sub(c, a))
+        size = math.sqrt(dot(normal, normal))
+        if size > 0 and math.sqrt(max(0, dot(local, local) - height**2)) < tooth["width"] / 2:
+            near.append((middle, [value / size for value in normal]))
+    found = []
+    for middle, normal in near[:: max(1, len(near) // 400)]:
+        x, y, z = (round(value) for value in middle)
+        around = [t for i in (-1, 0, 1) for j in (-1, 0, 1) for k in (-1, 0, 1) for t in cells[x + i, y + j, z + k]]
+        ways = [way for way in (hit(middle, normal, triangle) for triangle in around) if way is not None]
+        if ways:
+            found.append(min(ways, key=abs))
+    return found
+
+
+subprocess.run([phantom, "dicom", home / "ct", "--size", "160", "--spacing", "0.75", *patient], check=True)
+subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "150000", *patient], check=True)
+
+file_dialog(home / "ct")
+press("importFolderButton")
+wait_for("openSeriesButton", patience=LOAD)
+press("openSeriesButton")
+wait_for("frmMainForm", patience=LOAD)
+press(label="Import Data")
+press("importObjectBtn")
+press("keepOriginalBtn", window="objectImportWidget")
+file_dialog(home / "lower.stl")
+press("okButton", window="objectImportWidget")
+wait_for("btnFilter", patience=LOAD)
+
+press(label="CAD Project")
+row("lstDesigns", "Crowns", window="AddNewReconstructionWidget")
+for place in ((0.714, 0.544), (0.79, 0.265)):  # 35 and 37
+    press("gwMandible", window="AddNewReconstructionWidget", at=place)
+press("okButton", window="AddNewReconstructionWidget")
+find("lblTitle", says="Margin Lines", patience=LOAD)
+click((850, 443), (880, 414), (909, 440), (880, 470))
+press("nextButton")
+assert "37" in text("errorLbl", window="showWarningDialog"), "the tooth without a margin isn't named"
+press("okButton", window="showWarningDialog")
+press("gwMandible", at=(0.79, 0.265))
+click((884, 285), (920, 250), (960, 285), (920, 325))
+press(label="Undo")
+press(label="Redo")
+picture("crown-1-margins")
+press("nextButton")
+find("lblTitle", says="Inside Parts", patience=LOAD)
+press(label="All Bottoms")
+picture("crown-2-inside")
+press("nextButton")
+find("lblTitle", says="Teeth Placement", patience=LOAD)
+picture("crown-3-placement")
+press("saveProjectButton")
+type("projectNameLbl", "Crowns")
+press("okButton", window="saveProjectNameDialog")
+gone("saveProjectNameDialog", patience=LOAD)
+program.end()
+
+program = driving.program = Program(program.process.args[:-1], program.pictures)
+wait_for(label="Projects", patience=LOAD)
+press(label="Projects")
+press(label="Open")
+wait_for("frmMainForm", patience=LOAD)
+press(label="CAD Project")
+find("lblTitle", says="Teeth Placement", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Modelation", patience=LOAD)
+picture("crown-4-model")
+press("nextButton")
+find("lblTitle", says="Free Form Modeling", patience=LOAD)
+picture("crown-5-finished")
+file_dialog(home / "crown.stl")
+press("btnExportCrowns")
+wait_for(label=f"2 files written to {home}", patience=LOAD)
+program.end()
+
+truth = json.loads(subprocess.run([phantom, "truth", *patient], check=True, capture_output=True).stdout)
+scan = triangles(home / "lower.stl")
+for tooth in truth["teeth"]:
+    if tooth["fdi"] not in (35, 37):
+        continue
+    crown = triangles(home / f"crown_{tooth['fdi']}.stl")
+    check_solid(crown)
+    measured = gaps(scan, crown, tooth)
+    told = f"{tooth['fdi']}: {min(measured):.3f} to {max(measured):.3f} mm at {len(measured)} places"
+    assert len(measured) > 200 and min(measured) > GAP - 0.01, told
+    assert abs(statistics.median(measured) - GAP) < 0.005, told
