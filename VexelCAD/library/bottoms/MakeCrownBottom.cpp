@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/outside.h"
 #include "VexelCAD/library/bottoms/room.h"
@@ -73,14 +74,15 @@ void AddEdge(sheet& bottom, const loop& margin, const TMilledBottomParams& param
     if (params.VerticalOffset > 0) step(out, up + params.VerticalOffset);
 }
 
-/// At how many points of the margin the stump lies over a place so far outwards, and would hold the crown back.
-long CountHeld(const sheet& stump, std::span<const vec3f> line, float allowed) {
+/// The share of the margin at which the stump lies over a place so far outwards, and would hold the crown back.
+float Held(const sheet& stump, std::span<const vec3f> line, float allowed) {
+    constexpr double Above = 0.2;  // the edge itself may be folded where the scan was cut
     const ml::rtree::triangles tree(stump.points, stump.triangles);
     const std::vector<vec3f> outwards = Outwards(line);
-    long held = 0;
+    int held = 0;
     for (std::size_t i = 0; i < line.size(); ++i)
-        if (tree.first_hit({vec3d(line[i] + outwards[i] * allowed), {0, 0, 1}}, 0.05)) ++held;
-    return held;
+        if (tree.first_hit({vec3d(line[i] + outwards[i] * allowed), {0, 0, 1}}, Above)) ++held;
+    return static_cast<float>(held) / static_cast<float>(line.size());
 }
 
 /// A surface up to the margin, and the margin's points on it.
@@ -116,10 +118,9 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDra
         facing += cross(stump.points[b] - stump.points[a], stump.points[c] - stump.points[a]).z;
     if (facing <= 0) return Fail(Failure::Kind::BadInput, "The insertion direction leads into the tooth.");
 
-    if (const long held = CountHeld(stump, line, std::max(params.UndercutUpTo, 0.1f)))
+    if (const float held = Held(stump, line, std::max(params.UndercutUpTo, 0.1f)); held > 0.02f)
         return Fail(Failure::Kind::NoResult, "The crown can't come off in this direction: the stump overhangs " +
-                                                 std::to_string(std::max<long>(1, 100 * held / long(line.size()))) +
-                                                 " % of its margin.");
+                                                 std::to_string(std::lround(100 * held)) + " % of its margin.");
     const Result<cement_gap> gap = MeasureGap(stump, margin, params, drawn);
     if (!gap) return tl::unexpected(gap.error());
     const Result<room> free = room::Make(stump, margin, *gap, params, spacing, job);
@@ -148,8 +149,13 @@ Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction
     if (!made) return tl::unexpected(made.error());
     AddEdge(made->surface, made->margin, params);
     frame.Out(made->surface.points);
+    xPolyDataPtr bottom = made->surface.ToMesh();
+    if (xMeshLibrary::IsSelfIntersecting(bottom.get(), job))
+        return Fail(Failure::Kind::NoResult,
+                    "The margin line is too uneven for a crown. Correct it where it turns back.");
+    if (job.IsCancelled()) return Cancelled();
     job.Report(1);
-    return made->surface.ToMesh();
+    return bottom;
 }
 
 Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direction, float thickness, Job& job) {

@@ -56,6 +56,11 @@ Result<sheet> Open(const sheet& crown, std::span<const vec3f> rim) {
 Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float preservation, Job& job) {
     const loop before = LongestBorder(outside);
     if (before.empty()) return Fail(Failure::Kind::BadInput, "The crown has no opening for its tooth.");
+    const vec3f& start = outside.points[before.front()];
+    double volume = 0;  // closed by a fan from there, nearly flat
+    for (const auto& [a, b, c] : outside.triangles)
+        volume += dot(outside.points[a] - start, cross(outside.points[b] - start, outside.points[c] - start));
+    if (volume <= 0) return Fail(Failure::Kind::BadInput, "The crown is inside out.");
     const xPolyDataPtr mesh = outside.ToMesh();
     const float edge = xMeshLibrary::MeanEdgeLength(mesh.get(), false);
     const ml::rtree::points near(rim);
