@@ -129,7 +129,8 @@ private:
                     Trouble.acts = 0;
                     const Status went = m_work->WizardNext(choice);
                     ASSERT_FALSE(went);
-                    ASSERT_EQ(went.error().kind, cancelled ? Failure::Kind::Cancelled : Failure::Kind::NoResult);
+                    ASSERT_EQ(went.error().kind, cancelled ? Failure::Kind::Cancelled : Failure::Kind::NoResult)
+                        << went.error().text;
                     EXPECT_EQ(Look(), here) << "after trouble in act " << Trouble.act;
                 }
             Trouble = {};
@@ -197,7 +198,7 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
     // Workflows that need more have their own.
     const std::map<QString, std::vector<WorkflowCase>> own{
         {CrownWorkflow::Table.element,
-         {{"prepared", {{35, {}}, {37, {}}}, MakeArch(Prepared(), {.triangles = 60'000}), upper}}}};
+         {{"prepared", {{35, {}}, {37, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), upper}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {
         bool begun = false;
         for (const WorkflowCase& material : own.count(entry.table->element) ? own.at(entry.table->element) : cases) {
