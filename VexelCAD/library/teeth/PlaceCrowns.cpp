@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -62,7 +63,8 @@ public:
             if (Status ready = site.margin.empty() ? FindRoomForPontic(site) : NeedMargin(site); !ready)
                 return tl::unexpected(ready.error());
         for (const CrownSite& site : m_sites) m_seats.push_back(StandUp(site));
-        RemoveStumps();
+        RemoveStumps(job);
+        if (job.IsCancelled()) return Cancelled();
         for (Seat& seat : m_seats) {
             if (job.IsCancelled()) return Cancelled();
             TurnAlongRow(seat);
@@ -152,7 +154,7 @@ private:
     }
 
     /// What is left of the scan are neighbours and gum.
-    void RemoveStumps() {
+    void RemoveStumps(Job& job) {
         const std::span<const vec3f> points = m_jaw->Points();
         std::vector<vec3f> normals(points.size());
         for (const ml::triangle_ids& t : m_jaw->Triangles()) {
@@ -160,11 +162,18 @@ private:
             for (const long long id : t) normals[id] += normal;
         }
         std::vector<unsigned char> gone(points.size());
-        for (const Seat& seat : m_seats) {
+        for (std::size_t which = 0; which < m_seats.size(); ++which) {
+            const Seat& seat = m_seats[which];
             const ToothPose back = seat.frame.Inverse();
+            // What the margin encloses, and, should the scan be torn there, what looks like it.
+            std::shared_ptr<const ml::rtree::triangles> stump;
+            if (!m_isPontic[which])
+                if (const auto cut = ExtractMarginMesh(m_jaw, {.tooth = 0, .points = m_sites[which].margin}, job))
+                    stump = (*cut)->polygon_tree();
             ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
                 const vec3d p(points[i]);
-                if (ml::distance(p, seat.frame.origin) < kReach && seat.IsStump(back(p), back.Turn(vec3d(normals[i]))))
+                if (ml::distance(p, seat.frame.origin) > kReach) return;
+                if ((stump && stump->closest(points[i], 1e-4f)) || seat.IsStump(back(p), back.Turn(vec3d(normals[i]))))
                     gone[i] = 1;
             });
         }
