@@ -111,7 +111,9 @@ void TSideTabbar::EnableAll(bool on) {
 // Texts or icons alone.
 
 int TSideTabbar::getMinimmumButtonHeight() const {
-    return adjustHeight(iconSize) + QFontMetrics(QApplication::font()).height() + adjustHeight(11);
+    // The style sheet gives the buttons a font of their own.
+    const QFontMetrics text = buttons.empty() ? QFontMetrics(QApplication::font()) : buttons.front()->fontMetrics();
+    return adjustHeight(iconSize) + text.height() + adjustHeight(11);
 }
 
 int TSideTabbar::getEstimatedExpandedButtonHeight() const {
