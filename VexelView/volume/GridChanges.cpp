@@ -16,6 +16,7 @@
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 namespace gridchanges {
@@ -30,6 +31,11 @@ static void Finish(TMainForm& form, vtkTransform* moved) {
     if (auto* const cross =
             qobject_cast<TCoordinateSystem*>(form.Control3DCollection->GetObject3D(_COORDINATE_SYSTEM_OBJECT)))
         cross->Reset(1);
+    if (layout.GetBookmarkCount() > 0) {
+        layout.DeleteAllBookmarks();
+        form.UpperToolbar->UpdateMeasurementsMenu();
+        form.ShowInfo(TMainForm::tr("Bookmarks of the views were deleted: their places are elsewhere now."));
+    }
     TItem3DCollection::CheckPlan(form);
     layout.ResetZoom();
     form.SetIsSceneChanged();
