@@ -120,8 +120,8 @@ xVisualObjectTransformUndo::xVisualObjectTransformUndo(xVisualObject* object)
 
 void xVisualObjectTransformUndo::Swap(bool) {
     xVisualObjectTransformUndo now(m_object);
-    m_object->SetMatrix(m_matrix);
     m_object->SetOrigin(m_origin.data());
+    m_object->SetMatrix(m_matrix);  // tells observers of both
     m_matrix = now.m_matrix;
     m_origin = now.m_origin;
 }

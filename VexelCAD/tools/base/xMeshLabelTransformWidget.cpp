@@ -10,6 +10,8 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/tools/base/TransformValueBox.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
 
@@ -18,11 +20,17 @@ using ml::vec3f;
 
 namespace {
 
-const xColor axisColors[]{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, ballColor(0, 0, 1), hoverColor(1, 1, 0);
-constexpr double ballRadius = 0.25, tubeRadius = 0.1, arrowSize = 0.2;
+const xColor axisColors[]{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, facingColor(0.73, 0.16, 0.73), ballColor(0, 0, 1),
+    hoverColor(1, 1, 0);
+constexpr double ballRadius = 0.25, tubeRadius = 0.1, arrowSize = 0.2, scaleRadius = 0.125;
+/// From the rings to the middles of the handles outside of them.
+constexpr double pivotGap = 0.6, scaleGap = 1, facingGap = 1.24;
 constexpr int segments = 100;
-/// How far from the mouse a handle may be, in pixels before scaling.
-constexpr double reach = 9;
+/// How far beside a handle the mouse may be, in pixels before scaling.
+constexpr double reach = 6;
+constexpr double degrees = 180 / std::numbers::pi;
+/// Nothing is scaled away by a drag through its other side.
+constexpr double leastFactor = 0.01;
 
 vec3d Unit(int axis) {
     return {axis == 0 ? 1. : 0., axis == 1 ? 1. : 0., axis == 2 ? 1. : 0.};
@@ -37,51 +45,100 @@ vec3d Look(const xViewWidget* view) {
     return vec3d(view->GetCamera()->GetDirectionOfProjection());
 }
 
+void SetRing(vtkPolyData* shape, int axis, double radius, double tube) {
+    std::vector<vec3f> line;
+    for (int i = 0; i < segments; ++i) line.emplace_back(OnRing(axis, 2 * std::numbers::pi * i / segments, radius));
+    shapes::SetTube(shape, line, true, tube);
+}
+
+void SetCone(vtkPolyData* shape, const vec3d& middle, const vec3d& way, double height, double radius) {
+    vtkNew<vtkConeSource> cone;
+    cone->SetResolution(50);
+    cone->SetHeight(height);
+    cone->SetRadius(radius);
+    cone->SetDirection(way.x, way.y, way.z);
+    cone->SetCenter(middle.x, middle.y, middle.z);
+    cone->Update();
+    shape->ShallowCopy(cone->GetOutput());
+}
+
+xColor ColorOf(int axis, bool ball) {
+    return ball ? ballColor : axis == 3 ? facingColor : axisColors[axis];
+}
+
 }  // namespace
+
+/// Four rings, then for each kind of the others two handles on each axis, and the ball.
+xMeshLabelTransformWidget::Handle xMeshLabelTransformWidget::Get(int handle) {
+    if (handle <= Facing) return {Turn, handle, 1};
+    if (handle == Ball) return {Push, 3, 1};
+    const int place = handle - Facing - 1;
+    return {static_cast<Kind>(Push + place / 6), place % 6 / 2, place % 2 ? -1 : 1};
+}
 
 xMeshLabelTransformWidget::xMeshLabelTransformWidget(xVisualObject* object)
     : m_object(object),
       m_alive(object->track_lifetime()),
       m_follow(vtkSmartPointer<xCallbackCommand>::Take(xCallbackCommand::New())) {
-    for (int handle = 0; handle < Count; ++handle) {
-        const xColor& color = handle == Ball ? ballColor : axisColors[handle < Arrows ? handle : (handle - Arrows) / 2];
-        m_actors.Add(m_shapes[handle], color)->SetUserTransform(m_frame);
-    }
+    m_made->DeepCopy(object->GetTransform()->GetMatrix());
+    for (int handle = 0; handle < Count; ++handle)
+        m_actors.Add(m_shapes[handle], ColorOf(Get(handle).axis, handle == Ball))
+            ->SetUserTransform(handle == Facing ? m_facing : m_frame);
     Layout();
+    SetOptions(Pivot, 0);
     m_follow->SetCallbackVoid([this] { Layout(); });
     m_object->GetTransform()->AddObserver(vtkCommand::ModifiedEvent, m_follow);
+    if (const auto& input = xDocument::GetInputMode()) input->xActiveCameraEventSource::Register(this);
 }
 
 xMeshLabelTransformWidget::~xMeshLabelTransformWidget() {
+    if (const auto& input = xDocument::GetInputMode()) input->xActiveCameraEventSource::Unregister(this);
     if (m_alive) m_object->GetTransform()->RemoveObserver(m_follow);
+    delete m_box;
+}
+
+// What there is.
+
+bool xMeshLabelTransformWidget::IsShown(int handle) const {
+    const auto [kind, axis, sign] = Get(handle);
+    return m_options[kind] & 1 << axis;
+}
+
+void xMeshLabelTransformWidget::SetOptions(Kind kind, int mask) {
+    m_options[kind] = mask;
+    for (int handle = 0; handle < Count; ++handle) m_actors.Get(handle)->SetVisibility(IsShown(handle));
+}
+
+vec3d xMeshLabelTransformWidget::Place(int handle) const {
+    const auto [kind, axis, sign] = Get(handle);
+    if (handle == Ball) return {};
+    const double gap = kind == Push ? arrowSize : kind == Pivot ? pivotGap : scaleGap;
+    return Unit(axis) * (sign * (m_radius + gap * m_size));
 }
 
 void xMeshLabelTransformWidget::Layout() {
     m_frame->Identity();
     m_frame->PostMultiply();
     m_object->DecomposePureTransform(m_frame);
+    const vec3d center = Center();
+    const double turned[]{m_facing->GetMatrix()->GetElement(0, 3), m_facing->GetMatrix()->GetElement(1, 3),
+                          m_facing->GetMatrix()->GetElement(2, 3)};
+    m_facing->PostMultiply();
+    m_facing->Translate((center - vec3d(turned)).data());
+
     double radius = m_radius, size = m_size;
     m_object->WidgetRadiusScale(radius, size);
-    if (radius == m_radius && size == m_size && m_shapes[0]->GetNumberOfPoints() > 0) return;
+    if (m_dragging || (radius == m_radius && size == m_size && m_shapes[0]->GetNumberOfPoints() > 0)) return;
     m_radius = radius;
     m_size = size;
-    for (int ring = 0; ring < Arrows; ++ring) {
-        std::vector<vec3f> line;
-        for (int i = 0; i < segments; ++i)
-            line.emplace_back(OnRing(ring, 2 * std::numbers::pi * i / segments, m_radius));
-        shapes::SetTube(m_shapes[ring], line, true, tubeRadius * m_size);
-    }
-    for (int arrow = Arrows; arrow < Ball; ++arrow) {
-        const vec3d way = Unit((arrow - Arrows) / 2) * (arrow % 2 ? 1 : -1);
-        const vec3d middle = way * (m_radius + arrowSize * m_size);
-        vtkNew<vtkConeSource> cone;
-        cone->SetResolution(50);
-        cone->SetHeight(2 * arrowSize * m_size);
-        cone->SetRadius(0.75 * arrowSize * m_size);
-        cone->SetDirection(way.x, way.y, way.z);
-        cone->SetCenter(middle.x, middle.y, middle.z);
-        cone->Update();
-        m_shapes[arrow]->ShallowCopy(cone->GetOutput());
+    for (int ring = 0; ring < Facing; ++ring) SetRing(m_shapes[ring], ring, m_radius, tubeRadius * m_size);
+    SetRing(m_shapes[Facing], 2, m_radius + facingGap * m_size, 0.75 * tubeRadius * m_size);
+    for (int handle = Facing + 1; handle < Ball; ++handle) {
+        const auto [kind, axis, sign] = Get(handle);
+        const vec3d way = Unit(axis) * double(sign), place = Place(handle);
+        if (kind == Push) SetCone(m_shapes[handle], place, way, 2 * arrowSize * m_size, 0.75 * arrowSize * m_size);
+        if (kind == Pivot) SetCone(m_shapes[handle], place, way, arrowSize * m_size, arrowSize * m_size);
+        if (kind == Scale) shapes::SetBalls(m_shapes[handle], {place}, scaleRadius * m_size);
     }
     shapes::SetBalls(m_shapes[Ball], {vec3d()}, ballRadius * m_size);
 }
@@ -92,30 +149,58 @@ vec3d xMeshLabelTransformWidget::Center() const {
     return center;
 }
 
-vec3d xMeshLabelTransformWidget::Axis(int handle) const {
-    vec3d axis = Unit(handle < Arrows ? handle : (handle - Arrows) / 2);
-    m_frame->TransformVector(axis.data(), axis.data());
-    return normalized(axis);
+std::pair<vec3d, double> xMeshLabelTransformWidget::GetExtent() const {
+    return {Center(), m_radius + facingGap * m_size};
 }
+
+void xMeshLabelTransformWidget::OnActiveCameraChange(IxActiveCameraEvent*, xView* view) {
+    if (view->GetViewMode() != TViewMode::View3D) return;
+    const vec3d depth(view->GetCamera()->GetDirectionOfProjection());
+    const vec3d right = normalized(cross(depth, vec3d(view->GetCamera()->GetViewUp()))), up = cross(right, depth);
+    const vec3d center = Center();
+    double matrix[16]{};
+    for (int row = 0; row < 3; ++row) {
+        matrix[4 * row] = right[row];
+        matrix[4 * row + 1] = up[row];
+        matrix[4 * row + 2] = -depth[row];
+        matrix[4 * row + 3] = center[row];
+    }
+    matrix[15] = 1;
+    m_facing->SetMatrix(matrix);
+}
+
+void xMeshLabelTransformWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    if (event == TViewEvent::Repaint) OnActiveCameraChange(nullptr, view);
+    m_actors.OnViewWidgetEvent(view, event);
+    m_label.OnViewWidgetEvent(view, event);
+}
+
+// Under the mouse.
 
 int xMeshLabelTransformWidget::Find(int x, int y, const xViewWidget* view) const {
     double nearest = reach * view->GetPixelRatio();
+    const double pixels = view->FrameSize().height() / (2 * view->GetCamera()->GetParallelScale()) * m_size;
     int found = -1;
-    const auto measure = [&](int handle, vec3d own) {
-        m_frame->TransformPoint(own.data(), own.data());
+    const auto measure = [&](int handle, vec3d own, double size) {
+        (handle == Facing ? m_facing : m_frame)->TransformPoint(own.data(), own.data());
         const vec3d at = view->WorldToDisplay(own);
-        const double distance = std::hypot(at.x - x, at.y - y);
+        const double distance = std::hypot(at.x - x, at.y - y) - size * pixels;
         if (distance >= nearest) return;
         nearest = distance;
         found = handle;
     };
-    measure(Ball, {});
-    for (int arrow = Arrows; arrow < Ball; ++arrow)
-        measure(arrow, Unit((arrow - Arrows) / 2) * ((arrow % 2 ? 1 : -1) * (m_radius + arrowSize * m_size)));
+    for (int handle = Facing + 1; handle < Count; ++handle)
+        if (IsShown(handle)) measure(handle, Place(handle), handle == Ball ? ballRadius : scaleRadius);
     if (found >= 0) return found;
-    for (int ring = 0; ring < Arrows; ++ring)
-        for (int i = 0; i < segments; ++i) measure(ring, OnRing(ring, 2 * std::numbers::pi * i / segments, m_radius));
-    return found;
+    for (int ring = 0; ring <= Facing; ++ring)
+        for (int i = 0; i < segments && IsShown(ring); ++i)
+            measure(ring,
+                    OnRing(ring == Facing ? 2 : ring, 2 * std::numbers::pi * i / segments,
+                           m_radius + (ring == Facing ? facingGap * m_size : 0)),
+                    tubeRadius);
+    if (found >= 0 || !IsShown(Ball)) return found;
+    vec3d hit;
+    return view->Pick(x, y, {m_object->GetActor()}, hit) ? Ball : -1;
 }
 
 void xMeshLabelTransformWidget::Highlight(int handle) {
@@ -124,18 +209,45 @@ void xMeshLabelTransformWidget::Highlight(int handle) {
     const auto paint = [this](int which, const xColor& color) {
         m_actors.Get(which)->GetProperty()->SetColor(color.red, color.green, color.blue);
     };
-    if (before >= 0)
-        paint(before, before == Ball ? ballColor : axisColors[before < Arrows ? before : (before - Arrows) / 2]);
+    if (before >= 0) paint(before, ColorOf(Get(before).axis, before == Ball));
     if (handle >= 0) paint(handle, hoverColor);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
+// Moving.
+
+void xMeshLabelTransformWidget::Begin(TModifierKeys keys, const xViewWidget* view) {
+    const auto [kind, axis, sign] = Get(m_active);
+    m_start.matrix->DeepCopy(m_object->GetTransform()->GetMatrix());
+    m_start.center = Center();
+    m_start.keys = keys;
+    m_start.value = 0;
+    m_start.moved = false;
+    m_start.axis = Look(view);
+    if (axis < 3) {
+        vec3d way = Unit(axis) * double(sign);
+        m_frame->TransformVector(way.data(), way.data());
+        // What turns clockwise for the viewer has a positive value.
+        m_start.axis = normalized(way) * (kind == Turn && dot(way, Look(view)) < 0 ? -1. : 1.);
+    }
+    if (kind != Scale) return;
+    double box[6];
+    m_object->GetMesh()->GetBounds(box);
+    const auto size = [&](int which) {
+        vec3d side = Unit(which) * (box[2 * which + 1] - box[2 * which]);
+        m_object->GetTransform()->TransformVector(side.data(), side.data());
+        return length(side);
+    };
+    const bool uniform = keys == TModifierKeys::None && m_options[Scale] & 8;
+    m_start.length = std::max(uniform ? std::max({size(0), size(1), size(2)}) : size(axis), 1e-3);
+}
+
 vec3d xMeshLabelTransformWidget::Target(int x, int y, const xViewWidget* view) const {
-    const vec3d center = Center(), look = Look(view), under = view->DisplayToWorld(x, y, &center);
-    if (m_active == Ball) return under;
-    const vec3d axis = Axis(m_active), way = under - center;
+    const vec3d center = m_start.center, look = Look(view), under = view->DisplayToWorld(x, y, &center);
+    if (m_active == Ball || m_active == Facing) return under;
+    const vec3d axis = m_start.axis, way = under - center;
     const double along = dot(axis, look);
-    if (m_active >= Arrows)  // the place on the arrow's line that the line of sight passes most closely
+    if (m_active > Facing)  // the place on the handle's line that the line of sight passes most closely
         return center + axis * ((dot(way, axis) - along * dot(way, look)) / std::max(1 - along * along, 1e-3));
     constexpr double EdgeOn = 0.1;
     if (std::abs(along) > EdgeOn) return under - look * (dot(way, axis) / along);
@@ -145,64 +257,189 @@ vec3d xMeshLabelTransformWidget::Target(int x, int y, const xViewWidget* view) c
     return center + (across * std::sin(angle) - look * std::cos(angle)) * m_radius;
 }
 
-void xMeshLabelTransformWidget::Move(const vec3d& target) {
-    const vec3d center = Center();
-    vtkNew<vtkTransform> delta;
-    if (m_active >= Arrows) {
-        delta->Translate((target - m_last).data());
-        if (m_active < Ball) m_way += dot(target - m_last, Axis(m_active)) * (m_active % 2 ? 1 : -1);
-    } else {
-        const vec3d axis = Axis(m_active), from = m_last - center, to = target - center;
-        const double angle = std::atan2(dot(cross(from, to), axis), dot(from, to) - dot(from, axis) * dot(to, axis));
-        m_way += angle * 180 / std::numbers::pi;
-        delta->Translate(center.data());
-        delta->RotateWXYZ(angle * 180 / std::numbers::pi, axis.data());
-        delta->Translate((-center).data());
+void xMeshLabelTransformWidget::Drag(const vec3d& target) {
+    const vec3d from = m_start.last - m_start.center, to = target - m_start.center, axis = m_start.axis;
+    m_start.last = target;
+    if (m_active == Ball) {
+        Record();
+        vtkNew<vtkTransform> placed;
+        placed->PostMultiply();
+        placed->SetMatrix(m_start.matrix);
+        placed->Translate((target - m_start.from).data());
+        return SetMatrix(placed->GetMatrix());
     }
-    m_last = target;
-    if (m_active < Ball)
-        m_value.Show(
-            {{m_active < Arrows ? QString("%1°").arg(m_way, 0, 'f', 1) : QString("%1 mm").arg(m_way, 0, 'f', 2),
-              target}});
-    if (!std::exchange(m_moved, true)) {
-        xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
-                                             m_active < Arrows ? QObject::tr("Rotate") : QObject::tr("Translate"),
-                                             TUndoEvent::Refresh);
-        if (OnTransformStart) OnTransformStart();
+    const Kind kind = Get(m_active).kind;
+    const double along = dot(target - m_start.from, axis);
+    const double value = kind == Turn
+                             ? m_start.value + degrees * std::atan2(dot(cross(from, to), axis),
+                                                                    dot(from, to) - dot(from, axis) * dot(to, axis))
+                         : kind == Scale ? 100 * along / m_start.length
+                                         : along;
+    Apply(value);
+    m_label.Show({{kind == Turn    ? QString("%1°").arg(value, 0, 'f', 1)
+                   : kind == Scale ? QString("%1 %").arg(value, 0, 'f', 1)
+                                   : QString("%1 mm").arg(value, 0, 'f', 2),
+                   target}});
+}
+
+void xMeshLabelTransformWidget::Record() {
+    if (std::exchange(m_start.moved, true)) return;
+    const QString steps[]{QObject::tr("Rotate"), QObject::tr("Translate"), QObject::tr("Translate Origin"),
+                          QObject::tr("Scale")};
+    xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
+                                         steps[Get(m_active).kind], TUndoEvent::Refresh);
+    if (OnTransformStart) OnTransformStart();
+}
+
+/// What the active handle does by so much, from where the object stood at the start.
+void xMeshLabelTransformWidget::Apply(double value) {
+    Record();
+    m_start.value = value;
+    const Kind kind = Get(m_active).kind;
+    const vec3d center = m_start.center, axis = m_start.axis;
+    if (kind == Scale) return ApplyScale(1 + value / 100);
+    if (kind == Pivot) {
+        vec3d pivot = center + axis * value;
+        m_object->GetInverseTransform()->TransformPoint(pivot.data(), pivot.data());
+        m_object->SetOrigin(pivot.data());
+        return Layout();
     }
     vtkNew<vtkTransform> placed;
-    placed->SetMatrix(m_object->GetTransform()->GetMatrix());
     placed->PostMultiply();
-    placed->Concatenate(delta);
-    m_object->SetMatrix(placed->GetMatrix());
+    placed->SetMatrix(m_start.matrix);
+    if (kind == Push) {
+        placed->Translate((axis * value).data());
+    } else {
+        placed->Translate((-center).data());
+        placed->RotateWXYZ(value, axis.data());
+        placed->Translate(center.data());
+    }
+    SetMatrix(placed->GetMatrix());
+}
+
+/// About the middle of the mesh, along its own axes. With Control the side across from the handle stays where it is.
+void xMeshLabelTransformWidget::ApplyScale(double factor) {
+    if (factor < leastFactor) return;
+    const int axis = Get(m_active).axis;
+    const bool uniform = m_start.keys == TModifierKeys::None && m_options[Scale] & 8;
+    double box[6];
+    m_object->GetMesh()->GetBounds(box);
+    const vec3d middle((box[0] + box[1]) / 2, (box[2] + box[3]) / 2, (box[4] + box[5]) / 2);
+    const auto along = [&](int which) { return uniform || which == axis ? factor : 1; };
+    vtkNew<vtkTransform> placed;
+    placed->PostMultiply();
+    placed->Translate((-middle).data());
+    placed->Scale(along(0), along(1), along(2));
+    placed->Translate(middle.data());
+    placed->Concatenate(m_start.matrix);
+    if (m_start.keys == TModifierKeys::Control)
+        placed->Translate((m_start.axis * ((factor - 1) * m_start.length / 2)).data());
+    // The pivot stays under the handles.
+    vec3d pivot = m_start.center;
+    placed->GetInverse()->TransformPoint(pivot.data(), pivot.data());
+    m_object->SetOrigin(pivot.data());
+    SetMatrix(placed->GetMatrix());
+}
+
+void xMeshLabelTransformWidget::SetMatrix(vtkMatrix4x4* matrix) {
+    vtkNew<vtkTransform> delta;
+    delta->PostMultiply();
+    delta->SetMatrix(m_object->GetInverseTransform()->GetMatrix());
+    delta->Concatenate(matrix);
+    m_object->SetMatrix(matrix);
     if (OnTransformChanged) OnTransformChanged(delta);
+}
+
+void xMeshLabelTransformWidget::AskForValue(int x, int y, xViewWidget* view) {
+    if (m_active == Ball) return;
+    const Kind kind = Get(m_active).kind;
+    const double ratio = view->GetPixelRatio();
+    const QPoint place(static_cast<int>(x / ratio), view->height() - static_cast<int>(y / ratio));
+    m_box = new TransformValueBox(view, place,
+                                  kind == Turn    ? "°"
+                                  : kind == Scale ? "%"
+                                                  : "mm",
+                                  [this, handle = m_active, view, keys = m_start.keys](double value) {
+                                      if (!m_alive) return;
+                                      Highlight(handle);
+                                      Begin(keys, view);
+                                      Apply(value);
+                                      Layout();
+                                      if (OnTransformEnd) OnTransformEnd();
+                                      Highlight(-1);
+                                  });
+}
+
+void xMeshLabelTransformWidget::ResetPivot() {
+    if (!m_alive) return;
+    xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
+                                         QObject::tr("Reset Center Of Rotation"), TUndoEvent::Refresh);
+    m_object->InitializeOrigin();
+    Layout();
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xMeshLabelTransformWidget::ResetRotation() {
+    if (!m_alive) return;
+    xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
+                                         QObject::tr("Reset Rotation"), TUndoEvent::Refresh);
+    const vec3d center = Center();
+    vtkNew<vtkTransform> then, now, placed;
+    then->SetMatrix(m_made);
+    const auto turn = [](vtkTransform* from, vtkTransform* to) {
+        double angle[4];
+        from->GetOrientationWXYZ(angle);
+        to->RotateWXYZ(angle[0], angle + 1);
+    };
+    turn(m_object->GetTransform(), now);
+    now->Inverse();
+    now->PostMultiply();
+    turn(then, now);
+    placed->PostMultiply();
+    placed->SetMatrix(m_object->GetTransform()->GetMatrix());
+    placed->Translate((-center).data());
+    placed->Concatenate(now->GetMatrix());
+    placed->Translate(center.data());
+    SetMatrix(placed->GetMatrix());
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
 bool xMeshLabelTransformWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
     if (!m_alive || !view->IsViewMode3D()) return false;
-    if (!m_dragging)
+    if (!m_dragging) {
         Highlight(Find(x, y, view));
-    else if (const vec3d target = Target(x, y, view); distance(target, m_last) > 0)
-        Move(target);
+    } else if (const vec3d target = Target(x, y, view); distance(target, m_start.last) > 0) {
+        Drag(target);
+        xDocument::GetDocumentState()->SceneRefresh();
+    }
     return m_active >= 0;
 }
 
 bool xMeshLabelTransformWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!m_alive || !view->IsViewMode3D() || keys != TModifierKeys::None) return false;
-    Highlight(Find(x, y, view));
-    if (m_active < 0) return false;
-    m_last = Target(x, y, view);
-    m_moved = false;
-    m_way = 0;
+    if (!m_alive || !view->IsViewMode3D()) return false;
+    delete m_box;
+    const int found = Find(x, y, view);
+    const bool scales = found >= 0 && Get(found).kind == Scale;
+    if (keys != TModifierKeys::None && !(scales && (keys == TModifierKeys::Shift || keys == TModifierKeys::Control)))
+        return false;
+    Highlight(found);
+    if (found < 0) return false;
+    Begin(keys, view);
+    m_start.from = m_start.last = Target(x, y, view);
     return m_dragging = true;
 }
 
-bool xMeshLabelTransformWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+bool xMeshLabelTransformWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys, xViewWidget* view) {
     if (!std::exchange(m_dragging, false)) return false;
-    m_value.Show({});
+    if (m_alive) {
+        m_label.Show({});
+        Layout();
+        if (!m_start.moved)
+            AskForValue(x, y, view);
+        else if (OnTransformEnd)
+            OnTransformEnd();
+    }
     xDocument::GetDocumentState()->SceneRefresh();
-    if (m_moved && OnTransformEnd) OnTransformEnd();
     return true;
 }
 

@@ -2,23 +2,43 @@
 
 #include <vtkTransform.h>
 
+#include <QPointer>
 #include <functional>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/views/xToolInput.h"
 
+class TransformValueBox;
 class xCallbackCommand;
 
-/// Handles around an object: three rings turn it, six arrows push it along its axes, and the ball in its middle follows
-/// the mouse. Each drag is one step of the object, and tells how far it has led. A part for tools, in the space view.
-class xMeshLabelTransformWidget : public xToolInput {
+/// Handles around an object. Three rings turn it, and one that faces the viewer; cones push it along its axes, the ball
+/// in its middle or the object itself follow the mouse. On demand flat cones shift the point that it turns about, and
+/// small balls scale it. Each drag is one step of the object and shows its value; a click on a handle asks for one. A
+/// part for tools, in the space view.
+class xMeshLabelTransformWidget : public xToolInput, private IxActiveCameraEvent {
 public:
     explicit xMeshLabelTransformWidget(xVisualObject* object);
     ~xMeshLabelTransformWidget() override;
     xMeshLabelTransformWidget(const xMeshLabelTransformWidget&) = delete;
     xMeshLabelTransformWidget& operator=(const xMeshLabelTransformWidget&) = delete;
+
+    /// Which handles there are: bits 1, 2 and 4 for x, y and z. 8 stands for the ring that faces the viewer, for free
+    /// moves, and for scaling all axes alike unless Shift is held. Without a call nothing scales or shifts the pivot.
+    void SetRotationOptions(int mask) { SetOptions(Turn, mask); }
+    void SetTranslationOptions(int mask) { SetOptions(Push, mask); }
+    void SetOriginTranslationOptions(int mask) { SetOptions(Pivot, mask); }
+    void SetScaleOptions(int mask) { SetOptions(Scale, mask); }
+
+    /// The ball in the world that holds all handles.
+    std::pair<ml::vec3d, double> GetExtent() const;
+
+    /// The point that the object turns about goes to its middle.
+    void ResetPivot();
+    /// The object stands again as it did when this was made, wherever it is now.
+    void ResetRotation();
 
     std::function<void()> OnTransformStart;                 ///< the step is recorded, the object still in its place
     std::function<void(vtkTransform*)> OnTransformChanged;  ///< by how much the object has moved, in the world
@@ -28,34 +48,57 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget*) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) {
-        m_actors.OnViewWidgetEvent(view, event);
-        m_value.OnViewWidgetEvent(view, event);
-    }
+    void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
-    /// Handles by their numbers: rings 0 to 2, arrows 3 to 8, two for each axis, and the ball.
-    static constexpr int Arrows = 3, Ball = 9, Count = 10;
+    enum Kind { Turn, Push, Pivot, Scale, Kinds };
+    struct Handle {
+        Kind kind;
+        int axis;  ///< 3: the ring that faces the viewer, or the ball
+        int sign;
+    };
+    static constexpr int Facing = 3, Ball = 22, Count = 23;
+    static Handle Get(int handle);
+    /// What a drag or a typed value starts from.
+    struct Start {
+        vtkNew<vtkMatrix4x4> matrix;
+        ml::vec3d center, axis, from, last;
+        double length = 0;  ///< of what is scaled, along the axis
+        double value = 0;   ///< since then: degrees, mm or percent
+        TModifierKeys keys = TModifierKeys::None;
+        bool moved = false;
+    };
 
+    void SetOptions(Kind kind, int mask);
+    bool IsShown(int handle) const;
     void Layout();
+    void OnActiveCameraChange(IxActiveCameraEvent*, xView* view) override;
     int Find(int x, int y, const xViewWidget* view) const;
+    /// In the gizmo's frame.
+    ml::vec3d Place(int handle) const;
     void Highlight(int handle);
-    /// Where the held handle is dragged to.
+    void Begin(TModifierKeys keys, const xViewWidget* view);
     ml::vec3d Target(int x, int y, const xViewWidget* view) const;
-    void Move(const ml::vec3d& target);
+    void Drag(const ml::vec3d& target);
+    void Record();
+    void Apply(double value);
+    void ApplyScale(double factor);
+    void SetMatrix(vtkMatrix4x4* matrix);
+    void AskForValue(int x, int y, xViewWidget* view);
     ml::vec3d Center() const;
-    ml::vec3d Axis(int handle) const;
 
     xVisualObject* const m_object;
     const qv::is_live_t m_alive;
     vtkSmartPointer<xCallbackCommand> m_follow;
-    vtkNew<vtkTransform> m_frame;
+    vtkNew<vtkTransform> m_frame, m_facing;
+    vtkNew<vtkMatrix4x4> m_made;
     vtkNew<vtkPolyData> m_shapes[Count];
     ToolActors m_actors;
+    ToolLabels m_label;
+    QPointer<TransformValueBox> m_box;
+    int m_options[Kinds] = {15, 15, 0, 0};
     double m_radius = 10, m_size = 1;
-    ToolLabels m_value;
-    double m_way = 0;  ///< since the press: mm, or degrees
-    ml::vec3d m_last;
+    Start m_start;
     int m_active = -1;
-    bool m_dragging = false, m_moved = false;
+    bool m_dragging = false;
 };

@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/AnalyzeThickness.h"
@@ -28,6 +29,11 @@ enum : short { MayRemove = 1, MayDuplicate = 2, MayRename = 4 };
 
 bool IsOneOf(TMode mode, std::initializer_list<TMode> modes) {
     return std::find(modes.begin(), modes.end(), mode) != modes.end();
+}
+
+std::vector<ObjectTool>& Tools() {
+    static std::vector<ObjectTool> tools;
+    return tools;
 }
 
 class Menu : public QMenu {
@@ -66,6 +72,7 @@ private:
     void AddRepresentations(QMenu* menu);
     void AddMaterials(QMenu* menu);
     void AddExports();
+    void AddTools(const xVisualObject& object);
     void Fill(const xVisualObject& object, TMode mode);
 
     std::vector<int> m_ids;
@@ -176,12 +183,25 @@ void Menu::AddExports() {
             [this, format = format](const Objects& objects) { Export(*objects.front(), format, parentWidget()); });
 }
 
+void Menu::AddTools(const xVisualObject& object) {
+    const bool isMesh = dynamic_cast<const xMeshLabel*>(&object);
+    for (const auto& [kind, title, suits] : Tools())
+        if (suits(object))
+            Add(this, title, [kind = kind, isMesh](const Objects& objects) {
+                auto parameters = std::make_unique<xObject>();
+                parameters->SetProperty(isMesh ? "MeshLabel" : "VolumeLabel", objects.front()->GetId());
+                xDocument::GetInputMode()->SetTool(kind, std::move(parameters), TToolLayer::Top, true, nullptr, true);
+            });
+    addSeparator();
+}
+
 void Menu::Fill(const xVisualObject& object, TMode mode) {
     const auto* const label = dynamic_cast<const xMeshLabel*>(&object);
     const bool inTree = m_where == ObjectMenuPlace::Tree;
     const bool exportable = !object.GetDisableExport() && object.GetMesh()->HasPointsPolys();
     if (!inTree &&
         IsOneOf(mode, {TMode::CAD_EDIT_STL, TMode::CAD_MODEL, TMode::CAD_EDIT_STL_ONLY, TMode::CAD_STL_MATCHING})) {
+        AddTools(object);
         AddRepresentations(this);
         addSeparator();
         if (exportable) AddExports();
@@ -204,6 +224,7 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
             });
         });
     addSeparator();
+    AddTools(object);
     AddPercents(tr("Transparency"), Property::Opacity);
     AddPercents(tr("Brightness"), Property::Diffuse);
     AddRepresentations(addMenu(tr("Representation")));
@@ -249,6 +270,11 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
 }
 
 }  // namespace
+
+void OfferObjectTool(ObjectTool tool) {
+    const auto known = std::find_if(Tools().begin(), Tools().end(), [&](const auto& t) { return t.kind == tool.kind; });
+    known == Tools().end() ? Tools().push_back(std::move(tool)) : void(*known = std::move(tool));
+}
 
 void ShowObjectMenu(const Objects& objects, ObjectMenuPlace where, QPoint place, QWidget* parent) {
     if (!objects.empty()) (new Menu(objects, where, parent))->popup(place);

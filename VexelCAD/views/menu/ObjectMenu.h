@@ -1,7 +1,11 @@
 #pragma once
 
 #include <QPoint>
+#include <QString>
+#include <functional>
 #include <vector>
+
+#include "VexelCAD/document/observers/DocumentTypes.h"
 
 class QWidget;
 class xVisualObject;
@@ -10,6 +14,15 @@ class xVisualObject;
 /// under the mouse; how it looks changes for all of them. Every change is a step that can be undone.
 enum class ObjectMenuPlace { Tree, View };
 void ShowObjectMenu(const std::vector<xVisualObject*>& objects, ObjectMenuPlace where, QPoint place, QWidget* parent);
+
+/// A tool that the menus start on the object under the mouse. It lies over the tool of the page, which goes on after
+/// it.
+struct ObjectTool {
+    TTool kind;
+    QString title;
+    std::function<bool(const xVisualObject&)> suits;
+};
+void OfferObjectTool(ObjectTool tool);
 
 /// Opens it for objects that are clicked in space with the right button.
 void RegisterObjectMenu();

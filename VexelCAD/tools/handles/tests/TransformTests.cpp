@@ -1,0 +1,145 @@
+#include <gtest/gtest.h>
+#include <vtkCubeSource.h>
+#include <vtkMatrix4x4.h>
+
+#include <QDialog>
+#include <QDoubleSpinBox>
+#include <QHBoxLayout>
+#include <QTest>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/handles/HandleTools.h"
+#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "foundation/Context.h"
+#include "testing/kit/screen.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// A block of 10 x 20 x 30 mm, turned and off the middle, with its handles, seen from above.
+struct Handles : testing::Test {
+    Handles() {
+        RegisterHandleTools();
+        auto* const row = new QHBoxLayout(&window);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+        row->addWidget(views->GetWidget());
+        vtkNew<vtkCubeSource> cube;
+        cube->SetXLength(10);
+        cube->SetYLength(20);
+        cube->SetZLength(30);
+        cube->Update();
+        const xPolyDataPtr mesh = MakePolyData();
+        (void)mesh->Adopt(cube->GetOutput());
+        auto label = std::make_shared<xMeshLabel>("Block", TCADObjectType::Model, document.GetFirstAvailableObjectId(),
+                                                  mesh.get());
+        vtkNew<vtkTransform> place;
+        place->Translate(7, -4, 12);
+        place->RotateZ(30);
+        label->SetTransform(place);
+        block = label.get();
+        document.AddVisualObject(label, false);
+        kit::Show(window, {900, 700});
+        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(block));
+        kit::Settle();
+        View().SetViewOrientation(TViewOrientation::Top);
+        block->WidgetRadiusScale(radius, size);
+        before->DeepCopy(block->GetTransform()->GetMatrix());
+    }
+    ~Handles() override { document.Destroy(); }
+
+    xViewWidget& View() const { return *views->GetViewWidget(TViewMode::View3D); }
+    vec3d World(vec3d own) const {
+        block->GetTransform()->TransformPoint(own.data(), own.data());
+        return own;
+    }
+    QPoint Pixel(const vec3d& own) const {
+        const vec3d at = View().WorldToDisplay(World(own)) / View().GetPixelRatio();
+        return {static_cast<int>(std::lround(at.x)), static_cast<int>(std::lround(View().height() - 1 - at.y))};
+    }
+    void Drag(const vec3d& from, const vec3d& to, Qt::KeyboardModifiers keys = {}) {
+        const QPoint start = Pixel(from), end = Pixel(to);
+        kit::Drag(View(), start, end, Qt::LeftButton, keys);
+        kit::Settle();
+    }
+    void Type(const vec3d& handle, const char* value) {
+        kit::Click(View(), Pixel(handle));
+        kit::Settle();
+        auto* const box = window.findChild<QDoubleSpinBox*>("transformValue");
+        ASSERT_TRUE(box);
+        QTest::keyClicks(box, value);
+        QTest::keyClick(box, Qt::Key_Return);
+        kit::Settle();
+        EXPECT_FALSE(window.findChild<QDoubleSpinBox*>("transformValue"));
+    }
+    /// One undo brings the block back, exactly.
+    void ExpectOneStep() {
+        xDocument::GetUndoManager()->Undo();
+        for (int i = 0; i < 16; ++i)
+            ASSERT_EQ(block->GetTransform()->GetMatrix()->GetData()[i], before->GetData()[i]) << i;
+    }
+
+    Context context;
+    QDialog window;
+    xDocument document{"", "", ""};
+    xViewLayout* views = nullptr;
+    xMeshLabel* block = nullptr;
+    double radius = 0, size = 0;
+    vtkNew<vtkMatrix4x4> before;
+};
+
+void ExpectNear(const vec3d& a, const vec3d& b, double within) {
+    EXPECT_LT(distance(a, b), within) << a.x << ' ' << a.y << ' ' << a.z;
+}
+
+}  // namespace
+
+TEST_F(Handles, MoveTurnAndScaleInOneStepEach) {
+    const vec3d corner(5, 10, 15), start = World(corner), own = World({3, 0, 0}) - World({});
+    const double cone = radius + 0.2 * size, ball = radius + size;
+    Drag({cone, 0, 0}, {cone + 3, 0, 0});
+    ExpectNear(World(corner) - start, own, 0.15);
+    ExpectOneStep();
+
+    Drag({radius * 0.6, radius * 0.8, 0}, {-radius * 0.8, radius * 0.6, 0});  // a quarter of the ring around z
+    ExpectNear(World({1, 0, 0}) - World({}), {-0.5, 0.866, 0}, 0.03);
+    ExpectOneStep();
+
+    Drag({0, ball, 0}, {0, ball + 10, 0}, Qt::ShiftModifier);  // half of its length more, on y alone
+    EXPECT_NEAR(distance(World({0, 10, 0}), World({0, -10, 0})), 30, 0.3);
+    EXPECT_NEAR(distance(World({5, 0, 0}), World({-5, 0, 0})), 10, 1e-6);
+    ExpectOneStep();
+
+    const vec3d side = World({0, -10, 0});
+    Drag({0, ball, 0}, {0, ball + 10, 0}, Qt::ControlModifier);  // the other side stays
+    ExpectNear(World({0, -10, 0}), side, 0.1);
+    ExpectOneStep();
+}
+
+TEST_F(Handles, TakeTypedValues) {
+    const vec3d start = World({});
+    Type({-radius - 0.2 * size, 0, 0}, "2");
+    ExpectNear(World({}) - start, {-2 * 0.8660254, -1, 0}, 1e-6);
+    ExpectOneStep();
+    Type({0, radius + size, 0}, "-50");
+    EXPECT_NEAR(distance(World({5, 0, 0}), World({-5, 0, 0})), 5, 1e-6);
+    ExpectOneStep();
+    // Turned about a point that was shifted before, clockwise as it is seen.
+    Type({0, radius + 0.6 * size, 0}, "10");
+    EXPECT_NEAR(block->GetOrigin()[1], 10, 1e-6);
+    const vec3d pivot = World({0, 10, 0});
+    Type({radius * 0.6, 10 + radius * 0.8, 0}, "90");
+    ExpectNear(World({0, 10, 0}), pivot, 1e-6);
+    ExpectNear(World({1, 0, 0}) - World({}), {0.5, -0.8660254, 0}, 1e-6);
+    xDocument::GetUndoManager()->Undo();
+    ExpectOneStep();
+    EXPECT_EQ(block->GetOrigin()[1], 0);
+}

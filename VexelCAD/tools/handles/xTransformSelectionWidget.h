@@ -1,0 +1,37 @@
+#pragma once
+
+#include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
+#include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xTransformSelectionParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(ResetPivot, QObject::tr("Reset Center Of Rotation"), 1)
+    PARAM_BUTTON(ResetRotation, QObject::tr("Reset Rotation"), 2)
+};
+
+/// Moves, turns and scales an object by handles around it. Ends with the object, and by Escape.
+class xTransformSelectionWidget : public xWidget, private IxObjectsChangeEvent {
+public:
+    static constexpr TTool Kind{1};
+
+    explicit xTransformSelectionWidget(xVisualObject* object);
+    ~xTransformSelectionWidget() override;
+
+    xMeshLabelTransformWidget& GetHandles() { return m_handles; }
+
+    QString GetLabel() const override { return QObject::tr("Transform"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
+
+private:
+    void OnStarted() override;
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
+    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
+    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
+
+    const int m_id;
+    xTransformSelectionParams m_params;
+    xMeshLabelTransformWidget m_handles;
+};
