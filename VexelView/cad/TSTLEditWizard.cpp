@@ -59,7 +59,7 @@ TSTLEditWizard::TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad)
             [this] { AddActiveWidget(m_chooser->currentData().toInt()); });
     m_cad.AddStep(_WIZARD_EDIT_STL_DATA_IMPORT,
                   {TMode::CAD_EDIT_STL, TViewLayout(xViewLayouts::Large3D), [this] { Open(); }, [this] { Close(); },
-                   [this](int direction) { return GoOn(direction); }, true});
+                   [this](int direction) { return GoOn(direction); }, true, [this] { return MayLeave(); }});
 }
 
 TSTLEditWizard::~TSTLEditWizard() = default;
@@ -74,6 +74,7 @@ void TSTLEditWizard::Open() {
     xDocument& document = m_cad.GetDocument();
     const QSignalBlocker quiet(m_chooser);
     int edited = -1;
+    m_settled = false;
     for (TImplant* const original : planmesh::All(m_form)) {
         const xPolyDataPtr mesh = planmesh::InPatient(*original, *m_form.Volume());
         const int id = document.GetFirstAvailableObjectId();
@@ -134,7 +135,25 @@ bool TSTLEditWizard::GoOn(int direction) {
     const bool leave = direction > 0 ? PutBack()
                                      : FindChanges().IsEmpty() ||
                                            m_form.Ask(tr("STL Edit"), tr("Do you want to discard all changes?"));
-    if (leave) m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+    if (leave) GoBack();
+    return true;
+}
+
+void TSTLEditWizard::GoBack() {
+    m_settled = true;
+    m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+}
+
+bool TSTLEditWizard::MayLeave() {
+    if (m_settled) return true;
+    xDocument::GetInputMode()->ResetTools();
+    if (FindChanges().IsEmpty()) return true;
+    enum { Apply, Discard };
+    const int answer = xError::AskQuestion(
+        tr("The changes of the surfaces aren't in the plan yet."), tr("STL Edit"),
+        QList<xError::QuestionOption>{{tr("Apply"), {}}, {tr("Discard"), {}}, {tr("Cancel"), "TB_04_a"}}, &m_form);
+    if (answer != Discard && (answer != Apply || !PutBack())) return false;
+    GoBack();
     return true;
 }
 

@@ -42,6 +42,8 @@ private:
     void Open();
     void Close();
     bool GoOn(int direction);
+    bool MayLeave();
+    void GoBack();
     void AddActiveWidget(int id);
     Changes FindChanges() const;
     bool PutBack();
@@ -49,6 +51,7 @@ private:
     TMainForm& m_form;
     xVexelCADPlanner& m_cad;
     QPointer<TImplant> m_edited;
+    bool m_settled = false;        ///< the plan has the changes, or the user doesn't want them
     std::map<int, Copy> m_copies;  ///< by the numbers of their objects
     QComboBox* m_chooser;
     QVBoxLayout* m_items;

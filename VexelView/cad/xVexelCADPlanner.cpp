@@ -9,11 +9,14 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
+#include "VexelCAD/gui/objects/TToolPanel.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
 #include "VexelCAD/tools/cutting/CuttingTools.h"
+#include "VexelCAD/tools/handles/HandleTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
+#include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
@@ -85,6 +88,10 @@ bool xVexelCADPlanner::GoOn(int direction) {
     return m_open && m_open->goOn && m_open->goOn(direction);
 }
 
+bool xVexelCADPlanner::MayLeave() {
+    return !m_open || !m_open->mayLeave || m_open->mayLeave();
+}
+
 void xVexelCADPlanner::Load(const Step& step) {
     TRawData* const volume = m_form.Volume();
     m_document->SetMode(step.mode);
@@ -109,6 +116,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     Open(step);
     AddDirectionHead(*m_views->GetViewWidget(TViewMode::View3D));
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
+    m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
 }
@@ -143,6 +151,7 @@ void xVexelCADPlanner::Unload(bool keep) {
             QObject::tr("Error"));
     m_open = nullptr;
     delete m_tree;
+    delete m_tools;
     m_region.reset();
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Unregister(this);
     m_panels.reset();
@@ -225,6 +234,7 @@ void xVexelCADPlanner::ShowUndo() {
 }
 
 void RegisterCadModule() {
+    RegisterHandleTools();
     RegisterAreaTools();
     RegisterMarginTools();
     RegisterRepairTools();
@@ -232,6 +242,9 @@ void RegisterCadModule() {
     RegisterSculptTools();
     RegisterVoxelTools();
     RegisterObjectMenu();
+    OfferObjectTool({xMirrorSelectionWidget::Kind, QObject::tr("Mirror"), [](const xVisualObject& object) {
+                         return !object.GetLocked() && dynamic_cast<const xMeshLabel*>(&object);
+                     }});
     GuideRegion::Register();
     RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });

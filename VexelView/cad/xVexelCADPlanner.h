@@ -14,6 +14,7 @@
 class GuideRegion;
 class TMainForm;
 class TObjectsTreeListWidget;
+class TToolPanel;
 class ToolPanelInput;
 class xDataset;
 class xDocument;
@@ -31,6 +32,7 @@ public:
         std::function<void()> opened = {}, closed = {};  ///< each time; the document and the views are there
         std::function<bool(int direction)> goOn = {};    ///< see CadModule::GoOn
         bool passing = false;                            ///< nothing of it is kept
+        std::function<bool()> mayLeave = {};             ///< see CadModule::MayLeave
         /// Before `opened`, but only the first time after the document was loaded: brings it in line with the plan.
         std::function<void()> loaded = {};
     };
@@ -48,6 +50,7 @@ public:
     void EnterStep(TLayoutType step) override;
     bool IsLoaded() const override { return m_views != nullptr; }
     bool GoOn(int direction) override;
+    bool MayLeave() override;
     void Undo() override;
     void Redo() override;
     void ResetView() override;
@@ -78,6 +81,7 @@ private:
     std::unique_ptr<ToolPanelInput> m_panels;
     std::unique_ptr<GuideRegion> m_region;
     QPointer<TObjectsTreeListWidget> m_tree;
+    QPointer<TToolPanel> m_tools;
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;

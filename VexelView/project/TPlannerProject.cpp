@@ -216,6 +216,7 @@ bool TPlannerProject::SwitchProjectFile() {
         m_form.ReportError(TMainForm::tr("Please define CPR curve first."));
         return true;
     }
+    if (m_form.Cad && !m_form.Cad->MayLeave()) return true;
     const QString folder = m_form.ProjectFolder();
     const bool saved = !m_form.ProjectName().isEmpty() && xProjectFileUtil::PrExists(folder, m_form.ProjectName());
     if ((!saved || ShouldProjectBeSaved()) && !SaveProjectFile({})) return false;

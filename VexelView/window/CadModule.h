@@ -13,6 +13,9 @@ public:
     virtual bool IsLoaded() const = 0;
     /// Next (1) or previous (-1). False when the planner's own steps go on from here.
     virtual bool GoOn(int direction) = 0;
+    /// Asks what becomes of work that the plan hasn't got yet, before its page or the window closes. False when the
+    /// user would rather go on with it.
+    virtual bool MayLeave() = 0;
     virtual void Undo() = 0;
     virtual void Redo() = 0;
     /// Fits everything into its views again.

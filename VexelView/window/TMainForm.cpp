@@ -173,6 +173,7 @@ bool TMainForm::IsModified() const {
 }
 
 void TMainForm::closeEvent(QCloseEvent* event) {
+    if (Cad && !Cad->MayLeave()) return event->ignore();
     if (Project && Project->ShouldProjectBeSaved()) {
         const int answer = xError::AskQuestion(
             tr("Do you want to save the changes into Project file?"), tr("Save Project"),

@@ -103,6 +103,39 @@ TEST(Surface, IsEditedAndComesBackWhereItWas) {
     EXPECT_EQ(mesh()->GetHash(0), before->GetHash(0));
 }
 
+TEST(Surface, ClosingAsksWhatBecomesOfChanges) {
+    Register();
+    const Program program;
+    const OpenWindow window({1366, 768}, voxels, 1.2);
+    const auto scan = MakeArch({.triangles = 5'000, .loosePieces = 3});
+    TImplant* const object = planmesh::Add(*window, *scan, "Anatomy", Qt::white);
+    const auto triangles = [&] { return planmesh::InPatient(*object, *window->Volume())->Triangles().size(); };
+    const auto before = triangles();
+    const auto closeWith = [&](std::vector<QString> answers) {
+        QTimer answer;
+        answer.callOnTimeout([&] {
+            QWidget* const question = QApplication::activeModalWidget();
+            if (!question || answers.empty()) return;
+            for (QAbstractButton* const button : question->findChildren<QAbstractButton*>())
+                if (button->text() == answers.front()) {
+                    answers.erase(answers.begin());
+                    return button->click();
+                }
+        });
+        answer.start(50);
+        const bool closed = window->close();
+        EXPECT_TRUE(answers.empty()) << "not asked";
+        return closed;
+    };
+    RemovePieces(*window);
+    EXPECT_FALSE(closeWith({"Cancel"}));
+    EXPECT_EQ(window->GetLayoutType(), _WIZARD_EDIT_STL_DATA_IMPORT);
+    EXPECT_EQ(triangles(), before);
+    // The plan, changed now, isn't saved yet.
+    EXPECT_FALSE(closeWith({"Apply", "Cancel"}));
+    EXPECT_LT(triangles(), before);
+}
+
 TEST(Surface, ItsPiecesBecomeObjectsOfThePlan) {
     Register();
     const Program program;

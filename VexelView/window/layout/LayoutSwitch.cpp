@@ -58,6 +58,7 @@ void TLayoutManager::EnterStep() {
 }
 
 void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyPages) {
+    if (type != m_layoutType && m_form.Cad && !m_form.Cad->MayLeave()) return;
     const QString name = GetStringFromLayoutType(type) + ' ' + QString::number(type);
     tLog->writeStringToLog("START::TLayoutManager::SetLayoutType " + name);
     const bool first = m_layoutType == _NOT_DEFINED_TYPE;
