@@ -19,6 +19,7 @@
 #include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
@@ -117,6 +118,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     AddDirectionHead(*m_views->GetViewWidget(TViewMode::View3D));
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
+    m_colors = std::make_unique<SurfaceColors>(m_views->GetViewWidget(TViewMode::View3D));
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
 }
@@ -152,6 +154,7 @@ void xVexelCADPlanner::Unload(bool keep) {
     m_open = nullptr;
     delete m_tree;
     delete m_tools;
+    m_colors.reset();
     m_region.reset();
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Unregister(this);
     m_panels.reset();
@@ -242,6 +245,7 @@ void RegisterCadModule() {
     RegisterSculptTools();
     RegisterVoxelTools();
     RegisterObjectMenu();
+    OfferObjectEntries(SurfaceColors::AddEntries);
     OfferObjectTool({xMirrorSelectionWidget::Kind, QObject::tr("Mirror"), [](const xVisualObject& object) {
                          return !object.GetLocked() && dynamic_cast<const xMeshLabel*>(&object);
                      }});

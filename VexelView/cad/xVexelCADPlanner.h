@@ -12,6 +12,7 @@
 #include "VexelView/window/CadModule.h"
 
 class GuideRegion;
+class SurfaceColors;
 class TMainForm;
 class TObjectsTreeListWidget;
 class TToolPanel;
@@ -82,6 +83,7 @@ private:
     std::unique_ptr<GuideRegion> m_region;
     QPointer<TObjectsTreeListWidget> m_tree;
     QPointer<TToolPanel> m_tools;
+    std::unique_ptr<SurfaceColors> m_colors;
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;

@@ -36,6 +36,11 @@ std::vector<ObjectTool>& Tools() {
     return tools;
 }
 
+std::vector<AddObjectEntries>& Entries() {
+    static std::vector<AddObjectEntries> entries;
+    return entries;
+}
+
 class Menu : public QMenu {
 public:
     Menu(const Objects& objects, ObjectMenuPlace where, QWidget* parent) : QMenu(parent), m_where(where) {
@@ -192,6 +197,7 @@ void Menu::AddTools(const xVisualObject& object) {
                 parameters->SetProperty(isMesh ? "MeshLabel" : "VolumeLabel", objects.front()->GetId());
                 xDocument::GetInputMode()->SetTool(kind, std::move(parameters), TToolLayer::Top, true, nullptr, true);
             });
+    for (const AddObjectEntries add : Entries()) add(*this, object);
     addSeparator();
 }
 
@@ -274,6 +280,10 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
 void OfferObjectTool(ObjectTool tool) {
     const auto known = std::find_if(Tools().begin(), Tools().end(), [&](const auto& t) { return t.kind == tool.kind; });
     known == Tools().end() ? Tools().push_back(std::move(tool)) : void(*known = std::move(tool));
+}
+
+void OfferObjectEntries(AddObjectEntries add) {
+    if (std::find(Entries().begin(), Entries().end(), add) == Entries().end()) Entries().push_back(add);
 }
 
 void ShowObjectMenu(const Objects& objects, ObjectMenuPlace where, QPoint place, QWidget* parent) {

@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/observers/DocumentTypes.h"
 
+class QMenu;
 class QWidget;
 class xVisualObject;
 
@@ -23,6 +24,9 @@ struct ObjectTool {
     std::function<bool(const xVisualObject&)> suits;
 };
 void OfferObjectTool(ObjectTool tool);
+/// Adds further entries for the object under the mouse.
+using AddObjectEntries = void (*)(QMenu& menu, const xVisualObject& object);
+void OfferObjectEntries(AddObjectEntries add);
 
 /// Opens it for objects that are clicked in space with the right button.
 void RegisterObjectMenu();

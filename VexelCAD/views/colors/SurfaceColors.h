@@ -1,0 +1,58 @@
+#pragma once
+
+#include <vtkColorTransferFunction.h>
+#include <vtkNew.h>
+
+#include <QPointer>
+#include <QTimer>
+#include <memory>
+#include <optional>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/DocumentEvents.h"
+#include "VexelCAD/views/colors/xScalarBar.h"
+
+class QMenu;
+namespace xMeshLibrary {
+class xMeshContacts;
+}
+
+/// Colours one object of the document by where it touches another, how far that is, or how it bends. The colours follow
+/// while either object is moved or edited. There is one while the CAD module is loaded; it goes before the document.
+class SurfaceColors : private IxMeshLabelEvent, private IxObjectsChangeEvent {
+public:
+    enum class By { Contacts, Distances, Curvature };
+
+    /// The legend stands in the view.
+    explicit SurfaceColors(QWidget* view);
+    ~SurfaceColors() override;
+    static SurfaceColors* Get();
+
+    /// `other` isn't used for the curvature.
+    void Show(xMeshLabel& object, By by, const xMeshLabel* other);
+    void Hide();
+    /// For the menu of an object.
+    static void AddEntries(QMenu& menu, const xVisualObject& object);
+
+private:
+    void Add(QMenu& menu, const xMeshLabel& label);
+    xMeshLabel* Find(int id) const;
+    void Follow(const xMeshLabel* changed, bool shape);
+    void Update();
+    std::vector<float> Measure(xMeshLabel& object, float reach);
+    void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override { Follow(label, true); }
+    void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) override { Follow(label, false); }
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
+    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
+    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
+
+    QPointer<xScalarBar> m_legend;
+    QTimer m_later;
+    int m_object = -1, m_other = -1;
+    std::weak_ptr<xVisualObject> m_shown;  ///< also when the document has lost it
+    By m_by = By::Contacts;
+    double m_scale = 1;
+    std::unique_ptr<xMeshLibrary::xMeshContacts> m_contacts;  ///< to the other's shape as it is
+    vtkNew<vtkColorTransferFunction> m_colors;
+};

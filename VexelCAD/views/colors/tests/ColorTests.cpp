@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+#include <vtkPointData.h>
+#include <vtkSphereSource.h>
+#include <vtkTransform.h>
+
+#include <QLabel>
+#include <QMenu>
+
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "foundation/Context.h"
+#include "testing/kit/screen.h"
+
+namespace {
+
+/// Two balls of 10 mm that reach 0.5 mm into each other.
+struct Balls : testing::Test {
+    Balls() {
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+        one = Add("One", 0);
+        other = Add("Other", 19.5);
+        kit::Show(window, {900, 700});
+        views->GetWidget()->resize(900, 700);
+        colors = std::make_unique<SurfaceColors>(views->GetViewWidget(TViewMode::View3D));
+    }
+    ~Balls() override {
+        colors.reset();
+        document.Destroy();
+    }
+    xMeshLabel* Add(const QString& name, double x) {
+        vtkNew<vtkSphereSource> ball;
+        ball->SetRadius(10);
+        ball->SetThetaResolution(80);
+        ball->SetPhiResolution(81);
+        ball->Update();
+        const xPolyDataPtr mesh = MakePolyData();
+        (void)mesh->Adopt(ball->GetOutput());
+        auto label =
+            std::make_shared<xMeshLabel>(name, TCADObjectType::Model, document.GetFirstAvailableObjectId(), mesh.get());
+        Place(*label, x);
+        document.AddVisualObject(label, false);
+        return label.get();
+    }
+    static void Place(xMeshLabel& label, double x) {
+        vtkNew<vtkTransform> place;
+        place->Translate(x, 0, 0);
+        label.SetTransform(place);
+    }
+    double Least() const {
+        double range[2]{};
+        one->GetMesh()->GetPointData()->GetArray("Values")->GetRange(range);
+        return range[0];
+    }
+
+    Context context;
+    QWidget window;
+    xDocument document{"", "", ""};
+    xViewLayout* views = nullptr;
+    xMeshLabel *one = nullptr, *other = nullptr;
+    std::unique_ptr<SurfaceColors> colors;
+};
+
+}  // namespace
+
+TEST_F(Balls, ShowWhereTheyTouchWhileOneMoves) {
+    colors->Show(*one, SurfaceColors::By::Contacts, other);
+    EXPECT_NEAR(Least(), -0.5, 0.03);
+    Place(*other, 19);
+    kit::Settle();
+    EXPECT_NEAR(Least(), -1, 0.03);
+    EXPECT_TRUE(window.findChild<xScalarBar*>()->isVisible());
+    Place(*other, 20.7);
+    colors->Show(*one, SurfaceColors::By::Distances, other);
+    EXPECT_NEAR(Least(), 0.7, 0.03);
+    colors->Show(*one, SurfaceColors::By::Curvature, nullptr);
+    EXPECT_NEAR(Least(), -0.1, 0.01);
+}
+
+TEST_F(Balls, LoseTheirColoursWithTheOther) {
+    colors->Show(*one, SurfaceColors::By::Contacts, other);
+    document.DeleteVisualObject(other, true);
+    EXPECT_FALSE(one->AreValuesShown());
+    EXPECT_FALSE(window.findChild<xScalarBar*>()->isVisible());
+    xDocument::GetUndoManager()->Undo();
+    colors->Show(*one, SurfaceColors::By::Contacts, other);
+    document.DeleteVisualObject(one, true);
+    EXPECT_FALSE(one->AreValuesShown()) << "undo would bring it back without a legend";
+}

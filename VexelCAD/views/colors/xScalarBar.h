@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QFrame>
+#include <vector>
+
+#include "VexelCAD/document/drawing/xColor.h"
+
+class QLabel;
+
+/// The legend of colours that stand for values, at the bottom of the view that is its parent. The mouse wheel over it
+/// widens and narrows their range.
+class xScalarBar : public QFrame {
+    Q_OBJECT
+public:
+    using Table = std::vector<std::pair<float, xColor>>;
+    /// Six colours, evenly spread.
+    static Table GetTable(float from, float to);
+
+    explicit xScalarBar(QWidget* parent);
+
+    void Show(const QString& title, const Table& table);
+
+signals:
+    void Scaled(double factor);
+    void Closed();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    void Place();
+
+    QLabel* m_title;
+    Table m_table;
+};
