@@ -17,6 +17,7 @@ struct TMilledBottomParams {
     bool FlatTool = false;   ///< the tool has a flat end
     float ToolDiameter = 1.04f;
     float ToolRoundness = 0.2f;  ///< radius of the tool's rim as a share of its own
+    int FillIters = 10;          ///< how often the places are smoothed that only the tool needs
     /// The inside nowhere narrows towards the margin, so that on steep walls the gap reaches into the tight band.
     /// Otherwise that keeps its fit. The crown comes off either way.
     bool ExtendUndercuts = false;

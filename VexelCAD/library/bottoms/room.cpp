@@ -80,10 +80,11 @@ Result<room> room::Make(const sheet& stump, const loop& margin, const cement_gap
     if (params.ExtendUndercuts) made.Clear(tolerance);
 
     if (params.ApplyTool && params.Offset >= 0 && params.CustomOffset >= 0) {
-        const vtkSmartPointer<vtkDataArray> before = made.m_voxels->GetPointData()->GetScalars();
+        made.m_unmilled = made.m_voxels->GetPointData()->GetScalars();
+        made.m_smoothing = params.FillIters;
         if (const Status done = made.Mill(stump, margin, gap.open, params, job); !done)
             return tl::unexpected(done.error());
-        made.Clear(tolerance, static_cast<const float*>(before->GetVoidPointer(0)));
+        made.Clear(tolerance, static_cast<const float*>(made.m_unmilled->GetVoidPointer(0)));
     }
     return made;
 }
@@ -191,6 +192,32 @@ float room::At(const vec3f& p) const {
         ml::voxel::interpolate(g, static_cast<const float*>(m_voxels->GetScalarPointer()), vec3d(Lay(p)), 1));
 }
 
+namespace {
+
+/// Moves a point to where the values between the voxels are 0.
+vec3f OntoSurface(const ml::voxel::grid& g, const float* values, const vec3f& from) {
+    const double step = g.spacing.x;
+    const auto at = [&](const vec3d& p) { return ml::voxel::interpolate(g, values, p, 1); };
+    vec3d p(from);
+    for (int pass = 0; pass < 4; ++pass) {
+        const double value = at(p);
+        if (std::abs(value) < 1e-3 * step) break;
+        vec3d slope;
+        for (int k = 0; k < 3; ++k) {
+            vec3d ahead = p, behind = p;
+            ahead[k] += step / 2;
+            behind[k] -= step / 2;
+            slope[k] = (at(ahead) - at(behind)) / step;
+        }
+        if (length2(slope) < 0.01) break;
+        const vec3d way = slope * (-value / length2(slope));
+        p += way * std::min(1., step / length(way));
+    }
+    return vec3f(p);
+}
+
+}  // namespace
+
 /// Triangles of every second voxel are as many as the surface needs. Their points are then moved onto the surface as
 /// all voxels tell it.
 sheet room::Surface() const {
@@ -214,30 +241,47 @@ sheet room::Surface() const {
     xVolumeLibrary::MeshReconstruct(coarse, 0, surface.get(), xVolumeLibrary::Inside::Below);
 
     sheet exact(surface.get());
-    const double step = g.spacing.x;
-    const auto at = [&](const vec3d& p) { return ml::voxel::interpolate(g, values, p, 1); };
     ml::alg::parallel_for(
         static_cast<long>(exact.points.size()),
+        [&](long i) { exact.points[i] = OntoSurface(g, values, exact.points[i]); }, 64);
+    if (m_unmilled && m_smoothing > 0) Smooth(exact);
+    for (vec3f& p : exact.points) p = Raise(p);
+    return exact;
+}
+
+void room::Smooth(sheet& surface) const {
+    const ml::voxel::grid g(m_voxels);
+    const auto* const values = static_cast<const float*>(m_voxels->GetScalarPointer());
+    const auto* const unmilled = static_cast<const float*>(m_unmilled->GetVoidPointer(0));
+    const int count = static_cast<int>(surface.points.size());
+    std::vector<float> share(count);  // by which a point follows its neighbours
+    constexpr float Full = 0.05f;     // mm that the tool took away there
+    ml::alg::parallel_for(
+        count,
         [&](long i) {
-            vec3d p(exact.points[i]);
-            for (int pass = 0; pass < 4; ++pass) {
-                const double value = at(p);
-                if (std::abs(value) < 1e-3 * step) break;
-                vec3d slope;
-                for (int k = 0; k < 3; ++k) {
-                    vec3d ahead = p, behind = p;
-                    ahead[k] += step / 2;
-                    behind[k] -= step / 2;
-                    slope[k] = (at(ahead) - at(behind)) / step;
-                }
-                if (length2(slope) < 0.01) break;
-                const vec3d way = slope * (-value / length2(slope));
-                p += way * std::min(1., step / length(way));
-            }
-            exact.points[i] = Raise(vec3f(p));
+            const double taken = ml::voxel::interpolate(g, unmilled, vec3d(surface.points[i]), 0);
+            share[i] = std::clamp(static_cast<float>(taken) / Full, 0.f, 1.f);
+        },
+        256);
+    const ml::topology::point_poly_connectivity around(surface.triangles, count);
+    const ml::topology::point_point_connectivity next(surface.triangles, around);
+    for (int pass = 0; pass < m_smoothing; ++pass) {
+        const std::vector<vec3f> before = surface.points;
+        ml::alg::parallel_for(count, [&](long i) {
+            const auto others = next[static_cast<int>(i)];
+            if (share[i] == 0 || others.empty()) return;
+            vec3f mean;
+            for (const int other : others) mean += before[other];
+            surface.points[i] += (mean / static_cast<float>(others.size()) - before[i]) * (0.5f * share[i]);
+        });
+    }
+    ml::alg::parallel_for(
+        count,
+        [&](long i) {
+            vec3f& p = surface.points[i];
+            if (share[i] > 0 && ml::voxel::interpolate(g, values, vec3d(p), 1) < 0) p = OntoSurface(g, values, p);
         },
         64);
-    return exact;
 }
 
 }  // namespace crowns

@@ -33,7 +33,12 @@ private:
     Status Mill(const sheet& stump, const loop& margin, std::span<const unsigned char> open,
                 const TMilledBottomParams& params, Job& job);
 
+    /// Evens out what was freed for the tool alone, which can only widen it.
+    void Smooth(sheet& surface) const;
+
     vtkSmartPointer<vtkImageData> m_voxels;
+    vtkSmartPointer<vtkDataArray> m_unmilled;  ///< the voxels before the tool
+    int m_smoothing = 0;
 };
 
 }  // namespace crowns
