@@ -12,11 +12,14 @@ requires requires(T params) {
 void Visit(T& params, auto&& member) {
     member("TightHeight", params.TightHeight);
     member("Offset", params.Offset);
+    member("CustomOffset", params.CustomOffset);
     member("TightOffset", params.TightOffset);
     member("ApplyTool", params.ApplyTool);
     member("FlatTool", params.FlatTool);
     member("ToolDiameter", params.ToolDiameter);
     member("ToolRoundness", params.ToolRoundness);
+    member("FillIters", params.FillIters);
+    member("ExtendUndercuts", params.ExtendUndercuts);
     member("AllowUndercuts", params.AllowUndercuts);
     member("UndercutUpTo", params.UndercutUpTo);
     member("HorizontalOffset", params.HorizontalOffset);

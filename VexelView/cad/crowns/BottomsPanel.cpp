@@ -21,8 +21,8 @@ TCrownBottomWidgetParams::TCrownBottomWidgetParams() {
     };
     group(DirectionCollapsible, {&SetInsertDirectionFromView, &BestDirection, &ToothBestDirection});
     group(GapCollapsible, {&Gap, &NoCementGapOffset, &NoCementGap});
-    group(UndercutCollapsible, {&AllowUndercuts, &UndercutsUpTo});
-    group(MillingCollapsible, {&AnticipateMilling, &FlatTool, &Diameter, &FlatPercentage});
+    group(UndercutCollapsible, {&ExtendUndercuts, &AllowUndercuts, &UndercutsUpTo});
+    group(MillingCollapsible, {&AnticipateMilling, &FlatTool, &Diameter, &FlatPercentage, &Smooth});
     group(BorderCollapsible, {&Horizontal, &Angle, &Angled, &Vertical});
     group(ThicknessCollapsible, {&MinimalThickness});
     GapCollapsible.Expanded = true;
@@ -35,6 +35,7 @@ void TCrownBottomWidgetParams::ShowWhatCounts() {
     SetUndercutsUpToVisible(AllowUndercuts.Value);
     SetFlatToolVisible(AnticipateMilling.Value);
     SetDiameterVisible(AnticipateMilling.Value);
+    SetSmoothVisible(AnticipateMilling.Value);
     SetFlatPercentageVisible(AnticipateMilling.Value && FlatTool.Value);
 }
 
@@ -47,6 +48,8 @@ TMilledBottomParams TCrownBottomWidgetParams::Get() const {
     values.FlatTool = FlatTool.Value;
     values.ToolDiameter = Diameter.Value;
     values.ToolRoundness = 1 - FlatPercentage.Value / 100;
+    values.FillIters = Smooth.Value;
+    values.ExtendUndercuts = ExtendUndercuts.Value;
     values.AllowUndercuts = AllowUndercuts.Value;
     values.UndercutUpTo = UndercutsUpTo.Value;
     values.HorizontalOffset = Horizontal.Value;
@@ -65,6 +68,8 @@ void TCrownBottomWidgetParams::Show(const TMilledBottomParams& values) {
     SetFlatToolEmit(values.FlatTool, true);
     SetDiameterEmit(values.ToolDiameter, true);
     SetFlatPercentageEmit((1 - values.ToolRoundness) * 100, true);
+    SetSmoothEmit(values.FillIters, true);
+    SetExtendUndercutsEmit(values.ExtendUndercuts, true);
     SetAllowUndercutsEmit(values.AllowUndercuts, true);
     SetUndercutsUpToEmit(values.UndercutUpTo, true);
     SetHorizontalEmit(values.HorizontalOffset, true);
