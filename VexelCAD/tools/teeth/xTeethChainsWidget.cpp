@@ -71,32 +71,39 @@ xTeethChainsWidget::~xTeethChainsWidget() {
 
 void xTeethChainsWidget::SetTeeth(std::vector<Tooth> teeth) {
     if (teeth.empty()) teeth.push_back({11, m_object->GetId(), {0, 0, 1}});
-    m_teeth = std::move(teeth);
-    const auto upper = std::ranges::count_if(m_teeth, [](const Tooth& tooth) { return teeth::IsUpper(tooth.number); });
-    m_params.MoveOpposingTeeth.Visible = upper > 0 && upper < static_cast<long>(m_teeth.size());
-    xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
-    Align();
-}
-
-void xTeethChainsWidget::Read() {
     m_held.clear();
     m_active = -1;
     std::vector<xPolyDataPtr> meshes;
     std::vector<teeth::PlacedMesh> placed;
-    for (const Tooth& tooth : m_teeth) {
+    int upper = 0;
+    for (const Tooth& tooth : teeth) {
         xMeshLabel* const label = m_document->GetMeshLabelById(tooth.object);
         if (!label || !label->GetMesh()->HasPoints()) continue;
         if (label == m_object) m_active = static_cast<int>(m_held.size());
-        m_held.push_back({label, PoseOf(label->GetTransform())});
+        m_held.push_back({label, label->track_lifetime(), {}});
         meshes.push_back(MakePolyData());
         label->GetTransformedMesh(meshes.back().get());
         placed.push_back({tooth.number, meshes.back().get(), tooth.up});
+        upper += teeth::IsUpper(tooth.number);
     }
     m_row = teeth::RowOf(placed);
+    for (std::size_t i = 0; i < m_held.size(); ++i)
+        m_held[i].axes = PoseOf(m_held[i].label->GetTransform()).Inverse() * m_row[i].pose;
+    m_params.MoveOpposingTeeth.Visible = upper > 0 && upper < static_cast<int>(m_held.size());
+    xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
+    Align();
 }
 
 void xTeethChainsWidget::Align() {
-    Read();
+    for (std::size_t i = m_held.size(); i-- > 0;) {
+        if (!m_held[i].alive) {
+            m_held.erase(m_held.begin() + static_cast<long>(i));
+            m_row.erase(m_row.begin() + static_cast<long>(i));
+            m_active -= m_active > static_cast<int>(i);
+            continue;
+        }
+        m_row[i].pose = PoseOf(m_held[i].label->GetTransform()) * m_held[i].axes;
+    }
     if (m_active >= 0) Place(m_hand, m_row[m_active].pose);
 }
 
@@ -131,8 +138,7 @@ void xTeethChainsWidget::Follow() {
             distance(tooth.Centre(), held.Centre()) < m_params.TranslationRotationReach.Value)
             move.following.push_back(tooth.number);
     teeth::MoveTooth(row, move);
-    for (std::size_t i = 0; i < row.size(); ++i)
-        Place(*m_held[i].label, row[i].pose * m_row[i].pose.Inverse() * m_held[i].place);
+    for (std::size_t i = 0; i < row.size(); ++i) Place(*m_held[i].label, row[i].pose * m_held[i].axes.Inverse());
     xDocument::GetDocumentState()->SceneRefresh();
 }
 

@@ -38,16 +38,14 @@ public:
 private:
     struct Held {
         xMeshLabel* label;
-        teeth::ToothPose place;  ///< of the object
+        qv::is_live_t alive;
+        teeth::ToothPose axes;  ///< of the tooth, in the object's frame
     };
-    /// Learns how the teeth stand now.
-    void Read();
-    /// Puts the handles along the axes of the tooth.
+    /// Learns how the teeth stand now, and puts the handles along the axes of the moved one.
     void Align();
     void Begin();
     void Follow();
 
-    std::vector<Tooth> m_teeth;
     std::vector<Held> m_held;
     std::vector<teeth::RowTooth> m_row;
     int m_active = -1;         ///< of the row

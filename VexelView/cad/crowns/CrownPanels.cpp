@@ -2,6 +2,7 @@
 
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
@@ -25,6 +26,7 @@ void RegisterPanel(const char* name) {
 
 void RegisterCrownPanels() {
     RegisterMarginTools();
+    RegisterTeethTools();
     RegisterMeshTool<xCrownPlacementWidget>();
     RegisterPanel<MarginsPanel>("CrownMargins");
     RegisterPanel<BottomsPanel>("CrownBottoms");

@@ -11,6 +11,7 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/xCrownPlacementWidget.h"
 #include "VexelView/pages/PageForm.h"
@@ -62,13 +63,33 @@ PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) :
         manual, &QToolButton::clicked, this,
         [this] { xDocument::GetInputMode()->SetTool(xCrownPlacementWidget::Kind, ToolFor(Find(Crown))); },
         Qt::QueuedConnection);
+    QToolButton* const row = page::Button(m_items, "btnTeethChains", tr("Teeth Chains"));
+    connect(row, &QToolButton::clicked, this, &PlacementPanel::MoveInRow, Qt::QueuedConnection);
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({xTeethChainsWidget::Kind});
+    m_items->addWidget(controls);
     AddTools();
     OnToothChosen();
+}
+
+void PlacementPanel::MoveInRow() {
+    auto& input = *xDocument::GetInputMode();
+    input.SetTool(xTeethChainsWidget::Kind, ToolFor(Find(Crown)), TToolLayer::Default, true, nullptr, true);
+    auto* const tool = dynamic_cast<xTeethChainsWidget*>(input.GetToolWidget());
+    if (!tool) return;
+    std::vector<xTeethChainsWidget::Tooth> teeth;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : design.Crowned())
+            if (const xMeshLabel* const crown = m_workflow.Find({Crown, tooth}))
+                teeth.push_back({tooth, crown->GetId(), ml::vec3d(design.margins.at(tooth).direction)});
+    tool->SetTeeth(std::move(teeth));
 }
 
 void PlacementPanel::OnToothChosen() {
     if (xDocument::GetInputMode()->GetTool() == TTool::None)
         xDocument::GetInputMode()->SetTool(xCrownPlacementWidget::Kind, ToolFor(Find(Crown)));
+    else if (xDocument::GetInputMode()->GetTool() == xTeethChainsWidget::Kind)
+        MoveInRow();
     else
         ShapePanel::OnToothChosen();
 }

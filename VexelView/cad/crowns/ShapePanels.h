@@ -24,6 +24,8 @@ public:
 
 private:
     void OnToothChosen() override;
+    /// Moves the chosen crown and lets the others make room.
+    void MoveInRow();
 };
 
 class TCrownMergeWidgetParams : public QObject {
