@@ -41,6 +41,9 @@ ItemMeshPtr InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& 
         points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end()));
 }
 
+/// What the menus of objects offer.
+enum : short { MayRemove = 1, MayDuplicate = 2 };
+
 xPolyDataPtr InWorld(const xMeshLabel& label) {
     xPolyDataPtr mesh = MakePolyData();
     label.GetTransformedMesh(mesh.get());
@@ -81,19 +84,50 @@ void TSTLEditWizard::Open() {
         auto label = std::make_shared<xMeshLabel>(original->GetDisplayText(), TCADObjectType::Model, id, mesh.get());
         label->SetColor(xColor(original->GetColor()), false);
         label->SetVisibility(original == m_edited, false);
+        label->SetObjectEditingFlags(MayRemove | MayDuplicate);
         document.AddVisualObject(label, false);
         m_copies[id] = {original, InWorld(*label)->GetHash(0)};
-        m_chooser->addItem(label->GetDisplayText(), id);
         if (original == m_edited) edited = id;
     }
     AddPlanContext(m_form, document);
     for (const auto& object : document.GetVisualObjects())
-        if (const auto* const label = dynamic_cast<xMeshLabel*>(object.get()); label && !m_copies.count(label->GetId()))
+        if (auto* const label = dynamic_cast<xMeshLabel*>(object.get()); label && !m_copies.count(label->GetId())) {
+            label->SetObjectEditingFlags(0);
             m_copies[label->GetId()] = {nullptr, InWorld(*label)->GetHash(0)};
+        }
     xDocument::GetUndoManager()->Reset();
+    UpdateChooser();
     m_chooser->setCurrentIndex(m_chooser->findData(edited));
     m_items->addWidget(m_palette = new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     AddActiveWidget(edited);
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+}
+
+void TSTLEditWizard::UpdateChooser() {
+    const QSignalBlocker quiet(m_chooser);
+    const QVariant before = m_chooser->currentData();
+    m_chooser->clear();
+    for (const auto& object : m_cad.GetDocument().GetVisualObjects()) {
+        const auto copy = m_copies.find(object->GetId());
+        const bool context = copy != m_copies.end() && !copy->second.Original;
+        if (!context && !object->GetDisableSave() && dynamic_cast<const xMeshLabel*>(object.get()))
+            m_chooser->addItem(object->GetDisplayText(), object->GetId());
+    }
+    const int now = m_chooser->findData(before);
+    m_chooser->setCurrentIndex(std::max(now, 0));
+    if (before.isValid() && now < 0) AddActiveWidget(m_chooser->count() ? m_chooser->currentData().toInt() : -1);
+}
+
+/// Tools add and remove several in one go, while they still work.
+void TSTLEditWizard::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
+    dispatch([this] {
+        if (m_palette) UpdateChooser();
+    });
+}
+
+void TSTLEditWizard::OnObjectsPropertyChange(IxObjectsChangeEvent* sender, xVisualObject*,
+                                             TVisualObjectProperty property) {
+    if (property == TVisualObjectProperty::Name) OnObjectsChange(sender, TVisualObjectEvent::Changed, -1);
 }
 
 void TSTLEditWizard::AddActiveWidget(int id) {
@@ -119,6 +153,7 @@ void TSTLEditWizard::AddActiveWidget(int id) {
 }
 
 void TSTLEditWizard::Close() {
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
     delete m_panel;
     m_panel = nullptr;
     delete m_palette;
@@ -148,11 +183,11 @@ bool TSTLEditWizard::MayLeave() {
     if (m_settled) return true;
     xDocument::GetInputMode()->ResetTools();
     if (FindChanges().IsEmpty()) return true;
-    enum { Apply, Discard };
+    enum { Yes, No };
     const int answer = xError::AskQuestion(
-        tr("The changes of the surfaces aren't in the plan yet."), tr("STL Edit"),
-        QList<xError::QuestionOption>{{tr("Apply"), {}}, {tr("Discard"), {}}, {tr("Cancel"), "TB_04_a"}}, &m_form);
-    if (answer != Discard && (answer != Apply || !PutBack())) return false;
+        tr("Do you want to apply the changes?"), tr("STL Edit"),
+        QList<xError::QuestionOption>{{tr("Yes"), {}}, {tr("No"), {}}, {tr("Cancel"), "TB_04_a"}}, &m_form);
+    if (answer != No && (answer != Yes || !PutBack())) return false;
     GoBack();
     return true;
 }

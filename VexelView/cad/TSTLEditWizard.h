@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <map>
 
+#include "VexelCAD/document/observers/DocumentEvents.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/TImplant.h"
@@ -17,7 +18,7 @@ class xMeshLabel;
 /// The page that edits surfaces of the plan with the CAD module's tools. The plan gets them when the user applies the
 /// changes; until then they are copies. What tools added becomes a surface of the plan then, and what was deleted goes.
 /// The rest of the plan can be shown around them.
-class TSTLEditWizard : public TBaseWizard {
+class TSTLEditWizard : public TBaseWizard, private IxObjectsChangeEvent {
     Q_OBJECT
 
 public:
@@ -45,6 +46,12 @@ private:
     bool MayLeave();
     void GoBack();
     void AddActiveWidget(int id);
+    /// Lists what can be edited now. When the chosen object is gone, another one is chosen.
+    void UpdateChooser();
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
+    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
+    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
     Changes FindChanges() const;
     bool PutBack();
 

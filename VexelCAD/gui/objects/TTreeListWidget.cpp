@@ -23,9 +23,9 @@ TTreeListWidget::TTreeListWidget(QWidget* parent) : QTreeView(parent), m_model(n
     setItemDelegate(new TTreeListWidgetDelegate(this));
     setHeaderHidden(true);
     setUniformRowHeights(true);
-    setSelectionMode(NoSelection);
+    setSelectionMode(ExtendedSelection);
     setEditTriggers(NoEditTriggers);
-    setFocusPolicy(Qt::NoFocus);
+    setFocusPolicy(Qt::ClickFocus);
     setFrameShape(NoFrame);
     setIndentation(adjustWidth(12));
     setVerticalScrollMode(ScrollPerPixel);
@@ -65,6 +65,7 @@ void TTreeListWidget::LoadObjects() {
     QStringList folded;
     for (int row = 0; row < m_model->rowCount(); ++row)
         if (!isExpanded(m_model->index(row, 0))) folded << m_model->item(row)->text();
+    const std::vector<xVisualObject*> selected = SelectedObjects();
     m_model->clear();
     m_model->setColumnCount(3);
     const auto line = [](const QString& text, int id) {
@@ -77,9 +78,14 @@ void TTreeListWidget::LoadObjects() {
             for (const xObjectsSubGroup& kind : group->groups) {
                 if (kind.hidden) continue;
                 const auto heading = line(kind.name, -1);
-                for (const xVisualObject* const object : kind.objects)
-                    heading.front()->appendRow(line(object->GetDisplayText(), object->GetId()));
                 m_model->appendRow(heading);
+                for (const xVisualObject* const object : kind.objects) {
+                    const auto row = line(object->GetDisplayText(), object->GetId());
+                    heading.front()->appendRow(row);
+                    if (std::ranges::find(selected, object) != selected.end())
+                        selectionModel()->select(row.front()->index(),
+                                                 QItemSelectionModel::Select | QItemSelectionModel::Rows);
+                }
                 setExpanded(heading.front()->index(), !folded.contains(kind.name));
             }
     header()->setStretchLastSection(false);
@@ -140,6 +146,33 @@ std::vector<xVisualObject*> TTreeListWidget::ObjectsOf(const QModelIndex& row) c
     return objects;
 }
 
+std::vector<xVisualObject*> TTreeListWidget::SelectedObjects() const {
+    std::vector<xVisualObject*> objects;
+    if (!xDocument::GetInstance()) return objects;
+    for (const QModelIndex& row : selectionModel()->selectedRows())
+        for (xVisualObject* const object : ObjectsOf(row))
+            if (std::ranges::find(objects, object) == objects.end()) objects.push_back(object);
+    return objects;
+}
+
+void TTreeListWidget::DeleteSelected() const {
+    xDocument& document = *xDocument::GetInstance();
+    std::vector<xVisualObject*> objects = SelectedObjects();
+    const std::vector<xVisualObject*> free = document.GetUnarrangedVisualObjects();
+    std::erase_if(objects, [&](const xVisualObject* object) {
+        constexpr short mayRemove = 1;
+        return object->GetLocked() || !(object->GetObjectEditingFlags() & mayRemove) ||
+               std::ranges::find(free, object) == free.end();
+    });
+    if (objects.empty()) return;
+    const xUndoStep step(xDocument::GetUndoManager().get(), tr("Delete Selected"));
+    document.DeleteVisualObjects(objects, true);
+}
+
+void TTreeListWidget::keyPressEvent(QKeyEvent* event) {
+    event->key() == Qt::Key_Delete ? DeleteSelected() : QTreeView::keyPressEvent(event);
+}
+
 void TTreeListWidget::ToggleVisibility(const QModelIndex& row) {
     const std::vector<xVisualObject*> objects = ObjectsOf(row);
     const bool show = row.siblingAtColumn(Eye).data(Qt::CheckStateRole).toInt() != Qt::Checked;
@@ -177,8 +210,14 @@ void TTreeListWidget::mouseMoveEvent(QMouseEvent* event) {
 
 /// The whole drag is one step.
 void TTreeListWidget::mouseReleaseEvent(QMouseEvent* event) {
-    if (event->button() == Qt::RightButton)
-        return ShowObjectMenu(ObjectsOf(indexAt(event->pos())), ObjectMenuPlace::Tree, event->globalPos(), this);
+    if (event->button() == Qt::RightButton) {
+        const QModelIndex row = indexAt(event->pos()).siblingAtColumn(Name);
+        std::vector<xVisualObject*> objects = ObjectsOf(row);
+        if (selectionModel()->isSelected(row))
+            for (xVisualObject* const other : SelectedObjects())
+                if (std::ranges::find(objects, other) == objects.end()) objects.push_back(other);
+        return ShowObjectMenu(objects, ObjectMenuPlace::Tree, event->globalPos(), this);
+    }
     xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(std::exchange(m_dragged, -1));
     if (!object) return QTreeView::mouseReleaseEvent(event);
     const double chosen = object->GetOpacity();

@@ -10,7 +10,8 @@ class QStandardItemModel;
 class xVisualObject;
 
 /// The document's objects by kind, each with its colour, how opaque it is, and an eye that shows or hides it. An eye
-/// beside a kind does so with all its objects. Made while the CAD module is loaded, and gone before it is unloaded.
+/// beside a kind does so with all its objects. Several rows can be selected; the key Delete removes their objects. Made
+/// while the CAD module is loaded, and gone before it is unloaded.
 class TTreeListWidget : public QTreeView, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
     Q_OBJECT
 
@@ -35,6 +36,7 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void Later(void (TTreeListWidget::*update)());
@@ -46,6 +48,9 @@ private:
     std::vector<xVisualObject*> ObjectsOf(const QModelIndex& row) const;
     void ToggleVisibility(const QModelIndex& row);
     double OpacityAt(int x) const;
+    std::vector<xVisualObject*> SelectedObjects() const;
+    /// Leaves those of workflows, and what may not be removed. One step.
+    void DeleteSelected() const;
 
     QStandardItemModel* m_model;
     bool m_waiting = false;

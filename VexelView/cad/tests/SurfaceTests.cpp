@@ -1,6 +1,7 @@
 #include <vtkTransform.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QTimer>
 #include <QToolButton>
 
@@ -132,7 +133,7 @@ TEST(Surface, ClosingAsksWhatBecomesOfChanges) {
     EXPECT_EQ(window->GetLayoutType(), _WIZARD_EDIT_STL_DATA_IMPORT);
     EXPECT_EQ(triangles(), before);
     // The plan, changed now, isn't saved yet.
-    EXPECT_FALSE(closeWith({"Apply", "Cancel"}));
+    EXPECT_FALSE(closeWith({"Yes", "Cancel"}));
     EXPECT_LT(triangles(), before);
 }
 
@@ -179,6 +180,11 @@ TEST(Surface, NewAndDeletedObjectsReachThePlan) {
         document.AddVisualObject(part, true);
         document.DeleteVisualObject(find(other), true);
     }
+    kit::Settle();
+    auto* const chooser = window->findChild<QComboBox*>("chooser");
+    EXPECT_EQ(chooser->count(), 2);
+    EXPECT_GE(chooser->findText("Union"), 0);
+    EXPECT_LT(chooser->findText("Antagonist"), 0);
     Press(*window, "nextButton");
     ASSERT_EQ(window->GetLayoutType(), _WIZARD_IMPORT_DATA);
     auto* const made = dynamic_cast<TImplant*>(window->Item3DCollection->FindItem("Union"));

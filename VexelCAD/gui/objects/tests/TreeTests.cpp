@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QTest>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -68,6 +69,24 @@ TEST_F(Tree, EyesShowAndHideOneObjectOrAllOfItsKind) {
     EXPECT_FALSE(upper->GetVisibility() || lower->GetVisibility());
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(upper->GetVisibility() && lower->GetVisibility());
+}
+
+TEST_F(Tree, DeleteRemovesWhatIsSelectedInOneStep) {
+    Click(0, 0, TTreeListWidget::Name);
+    kit::Click(*panel->Tree()->viewport(), Cell(1, 0, TTreeListWidget::Name), Qt::LeftButton, Qt::ControlModifier);
+    upper->SetObjectEditingFlags(0);  // may not be removed
+    Add("Another", TCADObjectType::Model);
+    kit::Settle();
+    kit::Save(window, "object-tree-selected");
+    QTest::keyClick(panel->Tree(), Qt::Key_Delete);
+    const auto names = [&] {
+        QStringList found;
+        for (const auto& object : document.GetVisualObjects()) found << object->GetName();
+        return found.join(", ");
+    };
+    EXPECT_EQ(names(), "Upper scan, Lower scan, Another");
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(document.GetVisualObjects().size(), 4u);
 }
 
 TEST_F(Tree, ADragSetsTheOpacityInOneStep) {
