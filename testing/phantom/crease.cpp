@@ -100,14 +100,17 @@ void Relax(Mesh& mesh, const Crease& crease, const Stones& stones, const std::se
     for (int round = 0; round < 6; ++round)
         for (const auto& [point, stone] : stones) {
             if (fixed.contains(point) || stone.distance > .7) continue;
-            Vec p;
-            for (const std::uint32_t to : stone.neighbours) p = p + at(to) * (1. / stone.neighbours.size());
+            Vec middle;
+            for (const std::uint32_t to : stone.neighbours) middle = middle + at(to) * (1. / stone.neighbours.size());
+            Vec p = middle;
             for (int step = 0; step < 3; ++step) {
                 const double e = 1e-3, d = crease.solid(p);
                 const Vec g{crease.solid(p + Vec(e, 0, 0)) - d, crease.solid(p + Vec(0, e, 0)) - d,
                             crease.solid(p + Vec(0, 0, e)) - d};
                 p = p - g * (d * e / std::max(Dot(g, g), e * e / 4));
             }
+            // Where the surface bends sharply, the way to it may lead astray.
+            if (Length(p - middle) > .1 || std::abs(crease.solid(p)) > 2e-3) continue;
             mesh.points[point] = {static_cast<float>(p.x), static_cast<float>(p.y), static_cast<float>(p.z)};
         }
 }
@@ -163,6 +166,9 @@ void Follow(Mesh& mesh, const Crease& crease) {
         const std::uint32_t a = posts[i], b = posts[(i + 1) % posts.size()];
         if ((stretches[(i + 1) % posts.size()] - stretches[i] + count / stretch) % (count / stretch) != 1) continue;
         const std::vector<std::uint32_t> way = Way(stones, a, b, used);
+        // A detour means that the crease can't be seen here.
+        const auto strays = [&](std::uint32_t point) { return stones[point].distance * pairs > 2.5 * edges; };
+        if (std::any_of(way.begin(), way.end(), strays)) continue;
         used.insert(way.begin(), way.end());
         const int from = stones[a].sample, to = stones[b].sample + (i + 1 == posts.size() ? count : 0);
         auto move = [&](std::uint32_t point, int sample) {

@@ -36,7 +36,7 @@ public:
     xMarginLineDetection& operator=(xMarginLineDetection&&) noexcept;
 
     /// The place on a crest that a click on the surface means, seen along the unit vector `sight`; without one near it
-    /// the click itself.
+    /// the click itself. With a zero `sight` a crest may lie 1.5 mm away to any side.
     ml::vec3f Snap(const ml::vec3f& click, const ml::vec3f& sight, bool ridge = true) const;
 
     /// The closed line along the crest of the surface that passes the seeds, in any order. Each may lie up to 0.75 mm

@@ -25,6 +25,8 @@ struct crest_ground {
     std::vector<int> vertices, line;
     /// The mesh point on the crest that a click means, or -1: a near one, and rather a strong crest than a weak one.
     int snap(const vec3f& to, float reach) const;
+    /// The place of a crest that a click means, as a number for `place`, or -1.
+    int find(const vec3f& click, float reach) const;
     /// The place of the crest that a click from afar means, along whose line of sight it lies; as a number for `place`.
     int find_along(const vec3f& click, const vec3f& sight) const;
     const vec3f& place(int found) const { return m_candidates[found]; }
@@ -32,7 +34,6 @@ struct crest_ground {
     std::vector<int> ends_of_line(const vec3f& near, float reach) const;
 
 private:
-    int find(const vec3f& click, float reach) const;
     template <class Distance>
     int find(const vec3f& around, float radius, Distance&& away) const;
     void add(const surface& mesh, const lines& found, bool sharp);

@@ -39,6 +39,7 @@ void Visit(T& line, auto&& member) {
     member("Points", line.points);
     member("Direction", line.direction);
     member("Ridge", line.ridge);
+    member("Manual", line.manual);
 }
 
 void Visit(auto& number, auto&& member) {

@@ -5,16 +5,15 @@
 /// The panel of the margin lines.
 class xMarginLinesParams : public QObject {
     Q_OBJECT
-    PARAM_COMBOBOX(Tooth, QObject::tr("Tooth"), {}, {}, 0, 0)
     PARAM_BUTTON(RidgesConvex, QObject::tr("Convex"), 1)
     PARAM_BUTTON(RidgesConcave, QObject::tr("Concave"), 1)
     PARAM_BUTTON(RidgesManual, QObject::tr("Landmark Design"), 2)
-    PARAM_BUTTON(Import, QObject::tr("Import Margin Lines"), 3)
-    PARAM_LINE(Line1, 4, true, 1)
-    PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 5)
-    PARAM_BUTTON(SectionEdit, QObject::tr("Section Edit"), 6)
-    PARAM_IMAGE(Section, 7)
-    PARAM_BUTTON(Delete, QObject::tr("Delete"), 5)
+    PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 3)
+    PARAM_BUTTON(Delete, QObject::tr("Delete"), 3)
+    PARAM_BUTTON(SectionEdit, QObject::tr("Section Edit"), 4)
+    PARAM_IMAGE(Section, 5)
+    PARAM_BUTTON(Import, QObject::tr("Import Margin Lines"), 6)
+    PARAM_LINE(Line1, 7, true, 1)
     PARAM_LABEL(Help1, QObject::tr("Add seed: Click on Model with Left Mouse Button (LMB)"), 8)
     PARAM_LABEL(Help2, QObject::tr("Remove seed: Hover seed + CTRL + LMB"), 9)
 };

@@ -68,10 +68,6 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan)
     m_params.Import.IconPath = "TB_26";
     Bind(m_params.Import, [this] { ChooseImport(); });
     Bind(m_params.Delete, [this] { Delete(); });
-    m_params.Tooth.ChangedCallback = [this](int now, int) {
-        dispatch([this, now] { Choose(static_cast<std::size_t>(now)); });
-    };
-    m_params.Tooth.Visible = false;
     SetLines({});
 }
 
@@ -103,20 +99,8 @@ void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
     const bool sameTeeth = std::equal(lines.begin(), lines.end(), m_lines.begin(), m_lines.end(), sameTooth);
     m_lines = std::move(lines);
     m_drag = Drag::None;
-    if (!sameTeeth) {
-        m_active = 0;
-        std::vector<int> teeth;
-        std::vector<QString> names;
-        for (const xMarginLine& line : m_lines) {
-            teeth.push_back(line.tooth);
-            names.push_back(QString::number(line.tooth));
-        }
-        m_params.SetToothItems(teeth, names);
-        m_params.Tooth.Selected = 0;
-    }
-    m_params.Tooth.Visible = m_lines.size() > 1;
+    if (!sameTeeth) m_active = 0;
     Refresh();
-    if (!sameTeeth) xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
 }
 
 void xMarginLinesWidget::SetTooth(int tooth) {
@@ -139,6 +123,8 @@ void xMarginLinesWidget::SetKind(bool ridge, bool manual) {
     m_pulling = false;
     m_lines[m_active].ridge = ridge;
     m_lines[m_active].manual = manual;
+    if (!manual && m_detection)
+        for (vec3f& seed : m_lines[m_active].seeds) seed = m_detection->Snap(seed, {}, ridge);
     if (!before.seeds.empty()) Trace();
     Finished(before, manual ? QObject::tr("Landmark Design") : ridge ? QObject::tr("Convex") : QObject::tr("Concave"));
     Refresh();
@@ -365,7 +351,6 @@ void xMarginLinesWidget::Refresh() {
     m_params.SetEditMarginLineEnable(line.IsDefined());
     m_params.SetSectionEditEnable(line.IsDefined());
     m_params.SetDeleteEnable(!line.seeds.empty() || line.IsDefined());
-    m_params.SetToothSelectedEmit(static_cast<int>(m_active), false);
     if (m_pulling)
         SetHint(QObject::tr("Drag the line to where the preparation ends."));
     else if (line.IsDefined() && line.seeds.empty())

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "testing/phantom/head.h"
+#include "testing/phantom/scan.h"
 
 using namespace phantom;
 
@@ -106,6 +107,38 @@ TEST(Scan, FollowsTheMarginOfAStump) {
             for (int i = 0; i < 3; ++i)
                 nearest = std::min(nearest, ToEdge(p, mesh.points[t[i]], mesh.points[t[(i + 1) % 3]]));
         EXPECT_LT(nearest, .03);
+    }
+}
+
+/// Hardly a triangle of a stump looks into it.
+TEST(Scan, FoldsNothingBesideMargins) {
+    for (const std::vector<int>& stumps : {std::vector{35, 37}, {15, 26}}) {
+        HeadOptions options;
+        options.stumps = stumps;
+        const Anatomy head(options);
+        ScanOptions scan;
+        scan.jaw = stumps[0] < 30 ? Jaw::Upper : Jaw::Lower;
+        const Mesh mesh = MakeScan(head, scan);
+        for (const MarginTruth& margin : head.Truth().margins) {
+            const ToothShape& tooth = *head.Find(margin.fdi);
+            int folded = 0;
+            double farthest = 0;  // from the shoulder, where nothing else can be
+            for (const auto& t : mesh.triangles) {
+                const auto at = [&](int i) {
+                    return Vec(mesh.points[t[i]][0], mesh.points[t[i]][1], mesh.points[t[i]][2]);
+                };
+                const Vec middle = (at(0) + at(1) + at(2)) * (1 / 3.), q = tooth.ToLocal(middle);
+                const Vec across = Cross(at(1) - at(0), at(2) - at(0));
+                if (Hypot(q.x, q.y) > 7 || std::abs(q.z - tooth.MarginHeight(q.x) - .5) > .7 || Length(across) < 2e-3)
+                    continue;
+                if (Hypot(q.x, q.y) < tooth.Width() * .42)
+                    farthest = std::max(farthest, std::abs(tooth.Distance(middle)));
+                const double outside = tooth.Distance(middle + Unit(across) * .02) - tooth.Distance(middle);
+                folded += std::abs(tooth.Distance(middle)) < .2 && outside < -.01;
+            }
+            EXPECT_EQ(folded, 0) << margin.fdi;
+            EXPECT_LT(farthest, .05) << margin.fdi;
+        }
     }
 }
 

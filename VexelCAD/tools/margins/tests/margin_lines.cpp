@@ -158,6 +158,12 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
         kit::Settle();
     };
     const auto steps = xDocument::GetUndoManager()->GetCurrentUndoStack();
+    press("InvokeRidgesConcave");
+    EXPECT_GT(Error(), 0.5f) << "the groove inside of the edge";
+    EXPECT_LT(Error(), 1.5f);
+    kit::Save(window, "margin-groove");
+    press("InvokeRidgesConvex");
+    EXPECT_LT(Error(), 0.08f);
     press("InvokeEditMarginLine");
     const xMarginLine found = Tool().GetLine();
     const vec3d middle = (At(0) + At(90) + At(180) + At(270)) / 4;
@@ -180,8 +186,8 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     EXPECT_TRUE(Tool().GetLine().seeds.empty());
     Click(At(180));  // on the other line, which chooses it
     EXPECT_EQ(Tool().GetLine(), found);
-    ASSERT_EQ(kept.size(), 6u);
-    EXPECT_EQ(kept[3], std::pair(35, QString("Correct Margin Line")));
+    ASSERT_EQ(kept.size(), 8u);
+    EXPECT_EQ(kept[5], std::pair(35, QString("Correct Margin Line")));
     EXPECT_EQ(xDocument::GetUndoManager()->GetCurrentUndoStack(), steps) << "two histories of one edit";
 }
 
