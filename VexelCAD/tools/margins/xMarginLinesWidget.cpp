@@ -27,6 +27,12 @@ constexpr float pulled = 1.5f;
 
 const char* const settings = "MarginLine";
 
+/// The owner may have gone since, and may replace the callback while it runs.
+template <class... Values>
+void Call(std::function<void(Values...)> callback, const std::type_identity_t<Values>&... values) {
+    if (callback) callback(values...);
+}
+
 }  // namespace
 
 class xMarginLinesWidget::Undo : public xWidgetUndo {
@@ -286,6 +292,7 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
     if (!under.surface || keys != TModifierKeys::None) return false;
     if (under.other >= 0) {
         Choose(under.other);
+        if (ToothChosen) dispatch([this, tooth = GetLine().tooth] { Call(ToothChosen, tooth); });
         return true;
     }
     if (m_pulling) {
@@ -336,7 +343,7 @@ void xMarginLinesWidget::Finished(const xMarginLine& before, const QString& step
     if (now == before) return;
     if (Keep)
         // The drag has to be over before a window opens.
-        dispatch([this, now, step] { Keep(now, step); });
+        dispatch([this, now, step] { Call(Keep, now, step); });
     else
         xDocument::GetUndoManager()->PushPop(this, std::make_unique<Undo>(this, before), step, TUndoEvent::Refresh);
 }

@@ -29,6 +29,9 @@ public:
     /// when there are none or they lie elsewhere.
     Status Import(const QString& folder);
 
+    /// The user clicked the line of another tooth, which is edited now.
+    std::function<void(int tooth)> ToothChosen;
+
     QString GetLabel() const override { return QObject::tr("Margin Line"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;

@@ -18,7 +18,7 @@ MarginsPanel::MarginsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
 }
 
 MarginsPanel::~MarginsPanel() {
-    if (Tool()) Tool()->Keep = {};
+    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {};
 }
 
 xMarginLinesWidget* MarginsPanel::Tool() const {
@@ -46,6 +46,7 @@ void MarginsPanel::OnToothChosen() {
     }
     Tool()->SetLines(std::move(lines));
     Tool()->SetTooth(Tooth());
+    Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };
     Tool()->Keep = [this](const xMarginLine& line, const QString& step) {
         Change(step, {CrownWorkflow::SetMargin(line)});
     };

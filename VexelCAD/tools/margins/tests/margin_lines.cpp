@@ -184,7 +184,10 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     EXPECT_EQ(Tool().GetLine(), found);
     Tool().SetTooth(37);
     EXPECT_TRUE(Tool().GetLine().seeds.empty());
+    int chosen = 0;
+    Tool().ToothChosen = [&](int tooth) { chosen = tooth; };
     Click(At(180));  // on the other line, which chooses it
+    EXPECT_EQ(chosen, 35);
     EXPECT_EQ(Tool().GetLine(), found);
     ASSERT_EQ(kept.size(), 8u);
     EXPECT_EQ(kept[5], std::pair(35, QString("Correct Margin Line")));
