@@ -102,6 +102,18 @@ TEST(PlacedCrowns, MeetTheOtherJawAndFollowTheRowAcrossAGap) {
             free = std::min(free, hit.t - 3);
     EXPECT_GT(free, -.01);
     EXPECT_LT(free, 1.5);
+
+    // It stands the same however the patient lies.
+    const double c = std::cos(.5), s = std::sin(.5);
+    const teeth::ToothPose turn{{c, s, 0}, {-s * c, c * c, s}, {s * s, -c * s, c}, {20, -30, 5}};
+    teeth::CrownSite turned = sites[0];
+    for (vec3f& p : turned.margin) p = vec3f(turn(vec3d(p)));
+    turned.direction = vec3f(turn.Turn(vec3d(turned.direction)));
+    const auto again = teeth::PlaceCrowns({&turned, 1}, teeth::PlacedTooth(scan.get(), turn).get(),
+                                          teeth::PlacedTooth(bite.get(), turn).get());
+    ASSERT_TRUE(again);
+    for (const vec3d& p : {vec3d(0, 0, 0), vec3d(5, 0, 0), vec3d(0, 5, 0), vec3d(0, 0, 4)})
+        EXPECT_LT(ml::distance((*again)[0](p), turn((*poses)[0](p))), .02);
 }
 
 TEST(PlacedCrowns, PonticsFillTheGapOfABridge) {
