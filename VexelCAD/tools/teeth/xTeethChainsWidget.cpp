@@ -44,7 +44,7 @@ vec3d TurnOf(const ToothPose& pose) {
 }  // namespace
 
 xTeethChainsWidget::xTeethChainsWidget(xMeshLabel* tooth)
-    : xMeshEditWidget(tooth, false),
+    : xMeshEditWidget(tooth),
       m_hand(tooth->GetName(), TCADObjectType::Model, -1, Centred(*tooth).get(), false, RenderInView),
       m_handles(&m_hand) {
     m_parts.Add(m_handles);
@@ -56,6 +56,13 @@ xTeethChainsWidget::xTeethChainsWidget(xMeshLabel* tooth)
     m_handles.OnTransformEnd = [this] {
         m_dragging = false;
         Align();
+        if (m_bite && m_params.KeepOcclusion.Value) CloseBite();
+    };
+    m_params.KeepOcclusion.ChangedCallback = [this](bool on, bool) {
+        if (!on || !m_bite) return;
+        const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel(), TUndoEvent::Refresh);
+        Record();
+        CloseBite();
     };
     xDocument::GetUndoManager()->RegisterLambda(this, [this] {
         if (!m_dragging && IsObjectAlive()) Align();
@@ -89,7 +96,10 @@ void xTeethChainsWidget::SetTeeth(std::vector<Tooth> teeth) {
     m_row = teeth::RowOf(placed);
     for (std::size_t i = 0; i < m_held.size(); ++i)
         m_held[i].axes = PoseOf(m_held[i].label->GetTransform()).Inverse() * m_row[i].pose;
-    m_params.MoveOpposingTeeth.Visible = upper > 0 && upper < static_cast<int>(m_held.size());
+    m_bite.reset();
+    const bool both = upper > 0 && upper < static_cast<int>(m_held.size());
+    if (both) m_bite.emplace(m_row, placed);
+    m_params.KeepOcclusion.Visible = m_params.MoveOpposingTeeth.Visible = both;
     xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
     Align();
 }
@@ -100,6 +110,7 @@ void xTeethChainsWidget::Align() {
             m_held.erase(m_held.begin() + static_cast<long>(i));
             m_row.erase(m_row.begin() + static_cast<long>(i));
             m_active -= m_active > static_cast<int>(i);
+            m_bite.reset();
             continue;
         }
         m_row[i].pose = PoseOf(m_held[i].label->GetTransform()) * m_held[i].axes;
@@ -113,9 +124,26 @@ void xTeethChainsWidget::Begin() {
     // The step of the handles gets the teeth, too.
     xUndoManager& history = *xDocument::GetUndoManager();
     if (!history.Merge()) return;
-    for (const Held& tooth : m_held)
-        history.Add(tooth.label, std::make_unique<xVisualObjectTransformUndo>(tooth.label));
+    Record();
     history.Pop();
+}
+
+void xTeethChainsWidget::Record() {
+    for (const Held& tooth : m_held)
+        xDocument::GetUndoManager()->Add(tooth.label, std::make_unique<xVisualObjectTransformUndo>(tooth.label));
+}
+
+void xTeethChainsWidget::CloseBite() {
+    if (m_active < 0) return;
+    std::vector<teeth::RowTooth> row = m_row;
+    m_bite->Close(row, !teeth::IsUpper(row[m_active].number));
+    PlaceAll(row);
+    Align();
+}
+
+void xTeethChainsWidget::PlaceAll(std::span<const teeth::RowTooth> row) {
+    for (std::size_t i = 0; i < row.size(); ++i) Place(*m_held[i].label, row[i].pose * m_held[i].axes.Inverse());
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void xTeethChainsWidget::Follow() {
@@ -132,14 +160,13 @@ void xTeethChainsWidget::Follow() {
                           .amount = {dot(most, held.pose.x), dot(most, held.pose.y), dot(most, held.pose.z)},
                           .falloff = m_params.RotationFactor.Value,
                           .mirrored = m_params.SingleSidedMirrored.Value,
-                          .opposing = m_params.MoveOpposingTeeth.Visible && m_params.MoveOpposingTeeth.Value};
+                          .opposing = m_bite && m_params.MoveOpposingTeeth.Value};
     for (const teeth::RowTooth& tooth : m_row)
         if (tooth.number != held.number &&
             distance(tooth.Centre(), held.Centre()) < m_params.TranslationRotationReach.Value)
             move.following.push_back(tooth.number);
     teeth::MoveTooth(row, move);
-    for (std::size_t i = 0; i < row.size(); ++i) Place(*m_held[i].label, row[i].pose * m_held[i].axes.Inverse());
-    xDocument::GetDocumentState()->SceneRefresh();
+    PlaceAll(row);
 }
 
 void RegisterTeethTools() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/library/teeth/TeethRow.h"
+#include "VexelCAD/library/teeth/TeethBite.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -11,6 +11,7 @@ class xTeethChainsParams : public QObject {
     PARAM_NUMBER(float, TranslationRotationReach, QObject::tr("Reach"), "mm", 10, 1, 100, 0.1f, 2)
     PARAM_NUMBER(float, RotationFactor, QObject::tr("Rotation Factor"), "", 0.5f, 0, 1, 0.1f, 3)
     PARAM_SWITCH(SingleSidedMirrored, QObject::tr("Mirroring"), false, 7)
+    PARAM_SWITCH(KeepOcclusion, QObject::tr("Keep Arches In Occlusion"), false, 8)
     PARAM_SWITCH(MoveOpposingTeeth, QObject::tr("Move Opposing Teeth"), false, 9)
 };
 
@@ -45,11 +46,17 @@ private:
     void Align();
     void Begin();
     void Follow();
+    /// For the open step of undo.
+    void Record();
+    /// The jaw of the moved tooth stays, the other one closes.
+    void CloseBite();
+    void PlaceAll(std::span<const teeth::RowTooth> row);
 
     std::vector<Held> m_held;
     std::vector<teeth::RowTooth> m_row;
-    int m_active = -1;         ///< of the row
-    teeth::ToothPose m_moved;  ///< by the hand, since the drag began
+    std::optional<teeth::TeethBite> m_bite;  ///< of setups in both jaws
+    int m_active = -1;                       ///< of the row
+    teeth::ToothPose m_moved;                ///< by the hand, since the drag began
     bool m_dragging = false;
     xTeethChainsParams m_params;
     xMeshLabel m_hand;  ///< what the handles hold: it goes where the hand wants it, the tooth where there is room

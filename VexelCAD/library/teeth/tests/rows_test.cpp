@@ -5,6 +5,7 @@
 
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/TeethArch.h"
+#include "VexelCAD/library/teeth/TeethBite.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
 using ml::vec3d;
@@ -119,5 +120,32 @@ TEST(TeethRows, AnAntagonistAndAMirroredToothGoAlong) {
         EXPECT_NEAR(other.x, i % 2 ? -way.x : way.x, .2) << i;
         EXPECT_NEAR(other.y, way.y, .2) << i;
         EXPECT_NEAR(other.z, way.z, .1) << i;
+    }
+}
+
+TEST(TeethRows, MeetTheOtherJawWithoutCuttingIntoIt) {
+    std::vector<RowTooth> teeth = Arch({14, 15, 16}), lower = Arch({44, 45, 46, 47});
+    for (RowTooth& tooth : lower) tooth.pose = tooth.pose.Moved({0, 0, -5});
+    lower[1].pose = lower[1].pose.Moved({0, 0, 3});
+    teeth.insert(teeth.end(), lower.begin(), lower.end());
+    std::vector<xPolyDataPtr> meshes;
+    std::vector<PlacedMesh> placed;
+    for (const RowTooth& tooth : teeth) {
+        meshes.push_back(PlacedTooth((*FindLibraryTooth(tooth.number))->crown.get(), tooth.pose));
+        placed.push_back({tooth.number, meshes.back().get(), tooth.pose.z});
+    }
+    const std::vector<RowTooth> before = teeth;
+    TeethBite(teeth, placed).Close(teeth, false);
+    for (int i = 0; i < 3; ++i) EXPECT_LT(ml::distance(teeth[i].Centre(), before[i].Centre()), kTouch);
+    for (int i = 3; i < 6; ++i) {
+        const xPolyDataPtr moved = PlacedTooth((*FindLibraryTooth(teeth[i].number))->crown.get(), teeth[i].pose);
+        double free = 100;
+        for (int j = 0; j < 3; ++j)
+            for (const ml::vec3f& p : moved->Points())
+                if (const auto hit =
+                        meshes[j]->polygon_tree()->first_hit({vec3d(p) - vec3d(0, 0, 3), {0, 0, 1}}, 0, 10))
+                    free = std::min(free, hit.t - 3);
+        EXPECT_GT(free, -.01) << teeth[i].number;
+        EXPECT_LT(free, .2) << teeth[i].number;
     }
 }

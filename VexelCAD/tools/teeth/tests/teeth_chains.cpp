@@ -31,22 +31,7 @@ struct TeethChains : testing::Test {
         });
         box->addWidget(views->GetWidget(), 1);
         views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
-        std::vector<teeth::RowTooth> row;
-        for (const int number : {13, 12, 11, 21, 22, 23})
-            row.push_back(
-                {number, {}, std::make_shared<teeth::ToothHull>((*teeth::FindLibraryTooth(number))->crown.get())});
-        std::vector<vec3d> curve;
-        for (double x = -28; x <= 28; ++x) curve.push_back({x, std::pow(std::abs(x / 28), 2.4) * 50, 0});
-        teeth::LayAlongArch(row, curve, {0, 0, -1}, {});
-        std::vector<xTeethChainsWidget::Tooth> setup;
-        for (const teeth::RowTooth& tooth : row) {
-            const xPolyDataPtr mesh =
-                teeth::PlacedTooth((*teeth::FindLibraryTooth(tooth.number))->crown.get(), tooth.pose);
-            objects.push_back(std::make_shared<xMeshLabel>(QString::number(tooth.number), TCADObjectType::Crown,
-                                                           document.GetFirstAvailableObjectId(), mesh.get()));
-            document.AddVisualObject(objects.back(), false);
-            setup.push_back({tooth.number, objects.back()->GetId(), {0, 0, -1}});
-        }
+        AddTeeth({13, 12, 11, 21, 22, 23}, 0);
         kit::Show(window, {1000, 700});
         auto* const camera = View().GetCamera();
         camera->SetFocalPoint(0, 8, 0);
@@ -64,6 +49,25 @@ struct TeethChains : testing::Test {
     ~TeethChains() override {
         xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
         document.Destroy();
+    }
+
+    void AddTeeth(const std::vector<int>& numbers, double height) {
+        const double up = numbers[0] > 30 ? 1 : -1;
+        std::vector<teeth::RowTooth> row;
+        for (const int number : numbers)
+            row.push_back(
+                {number, {}, std::make_shared<teeth::ToothHull>((*teeth::FindLibraryTooth(number))->crown.get())});
+        std::vector<vec3d> curve;
+        for (double x = -28; x <= 28; ++x) curve.push_back({x, std::pow(std::abs(x / 28), 2.4) * 50, height});
+        teeth::LayAlongArch(row, curve, {0, 0, up}, {0, 0, height});
+        for (const teeth::RowTooth& tooth : row) {
+            const xPolyDataPtr mesh =
+                teeth::PlacedTooth((*teeth::FindLibraryTooth(tooth.number))->crown.get(), tooth.pose);
+            objects.push_back(std::make_shared<xMeshLabel>(QString::number(tooth.number), TCADObjectType::Crown,
+                                                           document.GetFirstAvailableObjectId(), mesh.get()));
+            document.AddVisualObject(objects.back(), false);
+            setup.push_back({tooth.number, objects.back()->GetId(), {0, 0, up}});
+        }
     }
 
     xTeethChainsWidget& Tool() const {
@@ -94,6 +98,7 @@ struct TeethChains : testing::Test {
     xDocument document{"", "", ""};
     xViewLayout* views = nullptr;
     std::vector<std::shared_ptr<xMeshLabel>> objects;
+    std::vector<xTeethChainsWidget::Tooth> setup;
 };
 
 }  // namespace
@@ -101,7 +106,6 @@ struct TeethChains : testing::Test {
 TEST_F(TeethChains, ADraggedToothTakesItsRowAlongInOneStep) {
     const std::vector<vec3d> before = Centres();
     kit::Save(window, "teeth_chains_before");
-    // The left incisor, by a tool of its own, holds the row: all others follow it.
     Drag(before[0], before[0] + vec3d(-3, -3, 0));
     const std::vector<vec3d> after = Centres();
     kit::Save(window, "teeth_chains_after");
@@ -111,4 +115,20 @@ TEST_F(TeethChains, ADraggedToothTakesItsRowAlongInOneStep) {
     for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(distance(Centres()[i], before[i]), 1e-4);
     xDocument::GetUndoManager()->Redo();
     for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(distance(Centres()[i], after[i]), 1e-4);
+}
+
+TEST_F(TeethChains, BothJawsStayInTheBite) {
+    EXPECT_FALSE(Tool().Params().KeepOcclusion.Visible);
+    AddTeeth({41, 42, 43}, -14);
+    Tool().SetTeeth(setup);
+    EXPECT_TRUE(Tool().Params().KeepOcclusion.Visible);
+    const std::vector<vec3d> open = Centres();
+    Tool().Params().SetKeepOcclusionEmit(true, true);
+    const std::vector<vec3d> closed = Centres();
+    for (const int lower : {6, 7, 8}) EXPECT_GT(closed[lower].z, open[lower].z + 1);
+    Drag(closed[0], closed[0] + vec3d(0, 0, 2));
+    for (const int lower : {6, 7, 8}) EXPECT_GT(Centres()[lower].z, closed[lower].z - .5);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    for (std::size_t i = 0; i < open.size(); ++i) EXPECT_LT(distance(Centres()[i], open[i]), 1e-4);
 }
