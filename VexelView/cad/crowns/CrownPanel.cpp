@@ -1,7 +1,10 @@
 #include "VexelView/cad/crowns/CrownPanel.h"
 
 #include <QGraphicsView>
+#include <QToolButton>
 #include <QVBoxLayout>
+
+#include <vtkBoundingBox.h>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -16,25 +19,34 @@ namespace {
 
 /// The tooth that was worked on last stays chosen from step to step.
 int lastTooth = 0;
+int lookedAt = 0;
+constexpr double surroundings = 9;  // mm
 
 }  // namespace
 
 CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
     m_items->setContentsMargins(0, 0, 0, 0);
+    auto* const buttons = new QHBoxLayout;
+    m_items->addLayout(buttons);
     for (const int jaw : {xDocument::Maxilla, xDocument::Mandible}) {
         const std::vector<int> teeth = workflow.TakeJaw(jaw).Crowned();
         if (teeth.empty()) continue;
-        const bool upper = jaw == xDocument::Maxilla;
-        auto* const chart = m_charts[jaw] = new TTeethView(upper ? JawboneType::Maxilla : JawboneType::Mandible);
-        page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart);
+        const bool upper = jaw == xDocument::Maxilla, worked = std::ranges::count(teeth, lastTooth);
+        if (!m_tooth || worked) m_tooth = worked ? lastTooth : teeth.front();
+        auto* const chart = new TTeethView(upper ? JawboneType::Maxilla : JawboneType::Mandible);
+        m_jaws[jaw] = {teeth.front(), chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
+                       page::Button(buttons, upper ? "btnMaxilla" : "btnMandible", xDocument::GetBoneType(jaw), true)};
         chart->SetAllTeethMode(ToothEditMode::SelectOnly);
-        const auto choose = [this](const QString& tooth) { Choose(tooth.toInt()); };
-        connect(chart, &JawChart::objectIdLeftClick, this, choose, Qt::QueuedConnection);
-        if (!m_tooth || std::count(teeth.begin(), teeth.end(), lastTooth))
-            m_tooth = std::count(teeth.begin(), teeth.end(), lastTooth) ? lastTooth : teeth.front();
+        connect(
+            chart, &JawChart::objectIdLeftClick, this, [this](const QString& tooth) { Choose(tooth.toInt()); },
+            Qt::QueuedConnection);
+        connect(
+            m_jaws[jaw].button, &QToolButton::clicked, this,
+            [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(m_jaws[jaw].first); }, Qt::QueuedConnection);
     }
-    LookAtJaw();
+    ShowJaw();
+    LookAtTooth();
 }
 
 CrownPanel::~CrownPanel() {
@@ -45,33 +57,61 @@ int CrownPanel::Jaw() const {
     return m_tooth < 30 ? xDocument::Maxilla : xDocument::Mandible;
 }
 
-/// An upper jaw is seen from below.
-void CrownPanel::LookAtJaw() const {
+/// The other one would cover the teeth; the tree of objects shows it again.
+void CrownPanel::ShowJaw() const {
+    for (const auto& [jaw, choice] : m_jaws) {
+        choice.view->setVisible(jaw == Jaw());
+        choice.button->setVisible(m_jaws.size() > 1);
+        choice.button->setChecked(jaw == Jaw());
+    }
+    m_workflow.WizardShow();
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const auto& [part, mesh] : design.meshes)
+            if (design.jaw != Jaw() || part.first == CrownWorkflow::Antagonist)
+                if (xMeshLabel* const object = m_workflow.Find(part, design.jaw)) object->SetVisibility(false, false);
+}
+
+/// From where its crown comes off, and as near as it was last looked at. A tooth without a margin line has no place
+/// yet, so its jaw is shown.
+void CrownPanel::LookAtTooth() const {
     auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    if (!view) return;
     const bool upper = Jaw() == xDocument::Maxilla;
-    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
+    if ((view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
         view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    const CrownDesign design = Design();
+    const auto line = design.margins.find(m_tooth);
+    const bool known = line != design.margins.end() && design.Mesh(CrownWorkflow::Prepared, m_tooth);
+    if (std::exchange(lookedAt, known ? m_tooth : 0) == m_tooth || !known) return;
+    vtkBoundingBox box;
+    for (const ml::vec3f& p : line->second.points) box.AddPoint(ml::vec3d(p).data());
+    box.Inflate(surroundings);
+    double bounds[6];
+    box.GetBounds(bounds);
+    view->OnResetView(bounds);
 }
 
 void CrownPanel::Choose(int tooth) {
     if (tooth == m_tooth) return;
+    const bool other = (tooth < 30) != (m_tooth < 30);
     m_tooth = lastTooth = tooth;
-    LookAtJaw();
+    if (other) ShowJaw();
+    LookAtTooth();
     ShowTeeth();
     OnToothChosen();
 }
 
 void CrownPanel::ShowTeeth() {
-    for (const auto& [jaw, chart] : m_charts) {
+    for (const auto& [jaw, choice] : m_jaws) {
         const CrownDesign design = m_workflow.TakeJaw(jaw);
         for (const int tooth : design.Crowned()) {
             const bool done = IsDone(design, tooth), active = tooth == m_tooth;
-            chart->setObjectInfo(QString::number(tooth),
-                                 done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
-                                      : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
-                                 nullptr);
+            choice.chart->setObjectInfo(QString::number(tooth),
+                                        done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
+                                             : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
+                                        nullptr);
         }
-        chart->updateItems();
+        choice.chart->updateItems();
     }
 }
 

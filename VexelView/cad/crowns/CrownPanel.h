@@ -6,6 +6,8 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "foundation/dispatch/dispatch.h"
 
+class QGraphicsView;
+class QToolButton;
 class QVBoxLayout;
 class TMainForm;
 class TTeethView;
@@ -13,7 +15,8 @@ class xMeshLabel;
 
 using CrownReconstruction = Reconstruction<CrownDesign>;
 
-/// What the panels of all steps have in common: charts with the teeth that get a crown, one of which is worked on.
+/// What the panels of all steps have in common: a chart with the teeth that get a crown, one of which is worked on. Of
+/// two jaws one is shown at a time.
 class CrownPanel : public QWidget, public qv::enable_dispatch_t {
     Q_OBJECT
 
@@ -40,9 +43,16 @@ protected:
     QVBoxLayout* m_items;
 
 private:
-    void LookAtJaw() const;
+    void ShowJaw() const;
+    void LookAtTooth() const;
 
-    std::map<int, TTeethView*> m_charts;  ///< by the jaw
-    std::vector<QWidget*> m_controls;     ///< they read the parameters as long as they live
+    struct JawChoice {
+        int first;  ///< of its teeth
+        TTeethView* chart;
+        QGraphicsView* view;
+        QToolButton* button;
+    };
+    std::map<int, JawChoice> m_jaws;
+    std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
     int m_tooth = 0;
 };

@@ -1,7 +1,6 @@
 #include "VexelView/cad/crowns/CrownPanels.h"
 
 #include "VexelCAD/tools/base/EditTools.h"
-#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
@@ -25,7 +24,6 @@ void RegisterPanel(const char* name) {
 }  // namespace
 
 void RegisterCrownPanels() {
-    RegisterMarginTools();
     RegisterTeethTools();
     RegisterMeshTool<xCrownPlacementWidget>();
     RegisterPanel<MarginsPanel>("CrownMargins");

@@ -32,11 +32,7 @@ void ProtectBorder(xMeshLabel& shape) {
 }  // namespace
 
 ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
-    : CrownPanel(workflow, parent), m_shaped(shaped) {
-    // It would cover the crowns. The tree of objects shows it again.
-    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
-        if (xMeshLabel* const other = workflow.Find({Antagonist, 0}, jaw)) other->SetVisibility(false, false);
-}
+    : CrownPanel(workflow, parent), m_shaped(shaped) {}
 
 ShapePanel::~ShapePanel() {
     if (const auto& input = xDocument::GetInputMode()) input->DisableFreeformTools(TToolLayer::Default);
@@ -58,40 +54,38 @@ void ShapePanel::OnToothChosen() {
 }
 
 PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) : ShapePanel(workflow, Crown, parent) {
-    QToolButton* const manual = page::Button(m_items, "btnManualMode", tr("Manual Mode"));
-    connect(
-        manual, &QToolButton::clicked, this,
-        [this] { xDocument::GetInputMode()->SetTool(xCrownPlacementWidget::Kind, ToolFor(Find(Crown))); },
-        Qt::QueuedConnection);
-    QToolButton* const row = page::Button(m_items, "btnTeethChains", tr("Teeth Chains"));
-    connect(row, &QToolButton::clicked, this, &PlacementPanel::MoveInRow, Qt::QueuedConnection);
+    auto* const modes = new QHBoxLayout;
+    m_items->addLayout(modes);
+    const auto mode = [&](const char* name, const QString& text, TTool tool) {
+        QToolButton* const button = page::Button(modes, name, text);
+        connect(
+            button, &QToolButton::clicked, this, [this, tool] { Start(tool); }, Qt::QueuedConnection);
+    };
+    mode("btnManualMode", tr("Manual Mode"), xCrownPlacementWidget::Kind);
+    mode("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind);
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({xTeethChainsWidget::Kind});
+    controls->SetEnabledFor({xCrownPlacementWidget::Kind, xTeethChainsWidget::Kind});
     m_items->addWidget(controls);
     AddTools();
     OnToothChosen();
 }
 
-void PlacementPanel::MoveInRow() {
+void PlacementPanel::Start(TTool tool) {
     auto& input = *xDocument::GetInputMode();
-    input.SetTool(xTeethChainsWidget::Kind, ToolFor(Find(Crown)), TToolLayer::Default, true, nullptr, true);
-    auto* const tool = dynamic_cast<xTeethChainsWidget*>(input.GetToolWidget());
-    if (!tool) return;
-    std::vector<xTeethChainsWidget::Tooth> teeth;
+    input.SetTool(tool, ToolFor(Find(Crown)), TToolLayer::Default, true, nullptr, true);
+    auto* const row = dynamic_cast<xTeethChainsWidget*>(input.GetToolWidget());
+    if (!row) return;
+    std::vector<xTeethChainsWidget::Tooth> all;
     for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Crowned())
             if (const xMeshLabel* const crown = m_workflow.Find({Crown, tooth}))
-                teeth.push_back({tooth, crown->GetId(), ml::vec3d(design.margins.at(tooth).direction)});
-    tool->SetTeeth(std::move(teeth));
+                all.push_back({tooth, crown->GetId(), ml::vec3d(design.margins.at(tooth).direction)});
+    row->SetTeeth(std::move(all));
 }
 
 void PlacementPanel::OnToothChosen() {
-    if (xDocument::GetInputMode()->GetTool() == TTool::None)
-        xDocument::GetInputMode()->SetTool(xCrownPlacementWidget::Kind, ToolFor(Find(Crown)));
-    else if (xDocument::GetInputMode()->GetTool() == xTeethChainsWidget::Kind)
-        MoveInRow();
-    else
-        ShapePanel::OnToothChosen();
+    const TTool tool = xDocument::GetInputMode()->GetTool();
+    Start(tool == TTool::None ? xCrownPlacementWidget::Kind : tool);
 }
 
 ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)

@@ -23,9 +23,8 @@ public:
     PlacementPanel(CrownReconstruction& workflow, QWidget* parent);
 
 private:
+    void Start(TTool tool);
     void OnToothChosen() override;
-    /// Moves the chosen crown and lets the others make room.
-    void MoveInRow();
 };
 
 class TCrownMergeWidgetParams : public QObject {
@@ -42,6 +41,10 @@ public:
     ModelationPanel(CrownReconstruction& workflow, QWidget* parent);
 
 private:
+    void OnToothChosen() override {
+        ShapePanel::OnToothChosen();
+        Follow();
+    }
     void Follow();
 
     TCrownMergeWidgetParams m_params;
