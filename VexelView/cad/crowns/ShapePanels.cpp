@@ -12,6 +12,7 @@
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/xCrownPlacementWidget.h"
 #include "VexelView/pages/PageForm.h"
@@ -35,7 +36,36 @@ ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidge
     : CrownPanel(workflow, parent), m_shaped(shaped) {}
 
 ShapePanel::~ShapePanel() {
+    if (!m_contacts.empty() && SurfaceColors::Get()) SurfaceColors::Get()->Hide();
     if (const auto& input = xDocument::GetInputMode()) input->DisableFreeformTools(TToolLayer::Default);
+}
+
+void ShapePanel::AddContacts() {
+    auto* const row = new QHBoxLayout;
+    m_items->addLayout(row);
+    const auto button = [&](const Role& other, const char* name, const QString& text) {
+        QToolButton* const made = m_contacts[other] = page::Button(row, name, text, true);
+        connect(made, &QToolButton::clicked, this, [this, other] {
+            for (const auto& [role, one] : m_contacts)
+                if (!(role == other)) one->setChecked(false);
+            ShowContacts();
+        });
+    };
+    button(Antagonist, "btnContacts", tr("Contacts"));
+    button(Roles::Model, "btnAdjacentContacts", tr("Adjacent Contacts"));
+    m_contacts[Antagonist]->setChecked(true);
+    ShowContacts();
+}
+
+void ShapePanel::ShowContacts() {
+    if (m_contacts.empty() || !SurfaceColors::Get()) return;
+    m_contacts[Antagonist]->setEnabled(m_workflow.Find({Antagonist, 0}, Jaw()));
+    for (const auto& [role, button] : m_contacts)
+        if (button->isChecked())
+            if (xMeshLabel* const crown = Find(m_shaped), * const other = m_workflow.Find({role, 0}, Jaw());
+                crown && other)
+                return SurfaceColors::Get()->Show(*crown, SurfaceColors::By::Contacts, other);
+    SurfaceColors::Get()->Hide();
 }
 
 void ShapePanel::AddTools() {
@@ -48,6 +78,7 @@ void ShapePanel::AddTools() {
 
 /// The tool that is on goes over to the other crown.
 void ShapePanel::OnToothChosen() {
+    ShowContacts();
     auto& input = *xDocument::GetInputMode();
     const TTool tool = input.GetTool();
     if (tool != TTool::None) input.SetTool(tool, ToolFor(Find(m_shaped)), TToolLayer::Default, true, nullptr, true);
@@ -66,6 +97,7 @@ PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) :
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({xCrownPlacementWidget::Kind, xTeethChainsWidget::Kind});
     m_items->addWidget(controls);
+    AddContacts();
     AddTools();
     OnToothChosen();
 }
@@ -84,6 +116,7 @@ void PlacementPanel::Start(TTool tool) {
 }
 
 void PlacementPanel::OnToothChosen() {
+    ShowContacts();
     const TTool tool = xDocument::GetInputMode()->GetTool();
     Start(tool == TTool::None ? xCrownPlacementWidget::Kind : tool);
 }
@@ -105,6 +138,7 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
         });
     };
     AddControls(m_params);
+    AddContacts();
     AddTools();
     Follow();
 }
@@ -122,6 +156,7 @@ void ModelationPanel::Follow() {
         }
     m_params.SetApplyMergeEnable(!merged);
     m_params.SetResetMergeEnable(merged);
+    ShowContacts();
     xDocument::GetDocumentState()->SceneRepaint();
 }
 

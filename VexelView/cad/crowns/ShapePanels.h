@@ -9,12 +9,18 @@ protected:
     ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent);
     ~ShapePanel() override;
 
+    /// Colours the chosen crown where it touches the other jaw, or its neighbours.
+    void AddContacts();
+    void ShowContacts();
     /// The free-form tools, with the panel of the one that is on.
     void AddTools();
     void OnToothChosen() override;
     bool IsDone(const CrownDesign& design, int tooth) const override { return design.Mesh(m_shaped, tooth); }
 
     const Role m_shaped;
+
+private:
+    std::map<Role, QToolButton*> m_contacts;  ///< by what the crown touches
 };
 
 /// Library crowns are pushed into their place.
