@@ -27,13 +27,6 @@ void Place(xMeshLabel& object, const ToothPose& pose) {
     object.SetMatrix(matrix);
 }
 
-/// As large as the tooth, around the origin.
-xPolyDataPtr Centred(const xMeshLabel& tooth) {
-    xPolyDataPtr mesh = MakePolyData();
-    tooth.GetTransformedMesh(mesh.get());
-    return teeth::PlacedTooth(mesh.get(), ToothPose().Moved(-teeth::ToothHull(mesh.get()).Centre()));
-}
-
 /// The direction that a rotation turns around, as long as it has degrees.
 vec3d TurnOf(const ToothPose& pose) {
     const vec3d axis{pose.y.z - pose.z.y, pose.z.x - pose.x.z, pose.x.y - pose.y.x};
@@ -45,7 +38,7 @@ vec3d TurnOf(const ToothPose& pose) {
 
 xTeethChainsWidget::xTeethChainsWidget(xMeshLabel* tooth)
     : xMeshEditWidget(tooth),
-      m_hand(tooth->GetName(), TCADObjectType::Model, -1, Centred(*tooth).get(), false, RenderInView),
+      m_hand(tooth->GetName(), TCADObjectType::Model, -1, tooth->GetMesh(), false, RenderInView),
       m_handles(&m_hand) {
     m_parts.Add(m_handles);
     m_handles.OnTransformStart = [this] { Begin(); };
@@ -96,6 +89,9 @@ void xTeethChainsWidget::SetTeeth(std::vector<Tooth> teeth) {
     m_row = teeth::RowOf(placed);
     for (std::size_t i = 0; i < m_held.size(); ++i)
         m_held[i].axes = PoseOf(m_held[i].label->GetTransform()).Inverse() * m_row[i].pose;
+    // The handles, and the tooth itself, are taken hold of where it stands.
+    if (m_active >= 0)
+        m_hand.UpdateMesh(teeth::PlacedTooth(placed[m_active].mesh, m_row[m_active].pose.Inverse()).get(), false);
     m_bite.reset();
     const bool both = upper > 0 && upper < static_cast<int>(m_held.size());
     if (both) m_bite.emplace(m_row, placed);

@@ -79,7 +79,7 @@ struct TeethChains : testing::Test {
         for (std::size_t i = 0; i < objects.size(); ++i) objects[i]->GetCenter(centres[i].data(), false);
         return centres;
     }
-    /// By the ball in its middle.
+    /// By the tooth itself.
     void Drag(const vec3d& from, const vec3d& to) const {
         const vec3d a = View().WorldToDisplay(from), b = View().WorldToDisplay(to);
         auto& tool = Tool();
@@ -106,7 +106,8 @@ struct TeethChains : testing::Test {
 TEST_F(TeethChains, ADraggedToothTakesItsRowAlongInOneStep) {
     const std::vector<vec3d> before = Centres();
     kit::Save(window, "teeth_chains_before");
-    Drag(before[0], before[0] + vec3d(-3, -3, 0));
+    const vec3d beside = before[0] + vec3d(1.5, 1.5, -2);
+    Drag(beside, beside + vec3d(-3, -3, 0));
     const std::vector<vec3d> after = Centres();
     kit::Save(window, "teeth_chains_after");
     EXPECT_GT(distance(after[0], before[0]), 2);
