@@ -24,9 +24,10 @@ TModifierKeys KeysOf(Qt::KeyboardModifiers held) {
 }
 
 /// The tool that gets the input, or null.
-xToolInput* Tool() {
+xToolInput* ToolOf(const xViewWidget& view) {
     const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<xToolInput*>(input->GetToolWidget(input->GetLastActiveLayer())) : nullptr;
+    return input && view.ShowsWorld() ? dynamic_cast<xToolInput*>(input->GetToolWidget(input->GetLastActiveLayer()))
+                                      : nullptr;
 }
 
 }  // namespace
@@ -40,7 +41,7 @@ QPoint ViewInput::Pixels(const QPointF& place) const {
 }
 
 bool ViewInput::Process(QEvent* event) {
-    xToolInput* const tool = Tool();
+    xToolInput* const tool = ToolOf(m_view);
     switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
@@ -90,7 +91,7 @@ void ViewInput::Press(const QMouseEvent& event) {
     m_view.setFocus();
     const QPoint at = m_last = m_pressed = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
-    xToolInput* const tool = Tool();
+    xToolInput* const tool = ToolOf(m_view);
     const bool used =
         tool && (event.button() == Qt::LeftButton    ? tool->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view)
                  : event.button() == Qt::RightButton ? tool->OnMouseRightBeginDrag(at.x(), at.y(), keys, &m_view)
@@ -105,7 +106,7 @@ void ViewInput::Release(const QMouseEvent& event) {
     const TModifierKeys keys = KeysOf(event.modifiers());
     Start(Motion::None);
     bool used = m_toolDrags;
-    if (xToolInput* const tool = Tool()) {
+    if (xToolInput* const tool = ToolOf(m_view)) {
         if (event.button() == Qt::LeftButton) tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
         if (event.button() == Qt::RightButton) used |= tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
     }
@@ -130,7 +131,7 @@ void ViewInput::OpenMenu(QPoint at, QPoint place) const {
 void ViewInput::Move(const QMouseEvent& event) {
     const QPoint at = Pixels(event.localPos()), before = std::exchange(m_last, at);
     if (m_motion == Motion::None) {
-        if (xToolInput* const tool = Tool())
+        if (xToolInput* const tool = ToolOf(m_view))
             tool->OnMouseMove(at.x(), at.y(), before.x(), before.y(), KeysOf(event.modifiers()), &m_view);
         return;
     }
@@ -166,7 +167,7 @@ bool ViewInput::Wheel(const QWheelEvent& event) {
     if (delta == 0) return false;
     const TModifierKeys keys = KeysOf(event.modifiers());
     const int step = delta > 0 ? 1 : -1;
-    xToolInput* const tool = Tool();
+    xToolInput* const tool = ToolOf(m_view);
     if (tool && tool->OnMouseWheel(step, keys, &m_view)) return true;
     if (event.buttons() != Qt::NoButton || keys != TModifierKeys::None) return true;
     const QPoint at = Pixels(event.position());
@@ -178,7 +179,7 @@ bool ViewInput::Wheel(const QWheelEvent& event) {
 }
 
 bool ViewInput::Key(const QKeyEvent& event, bool pressed) {
-    xToolInput* const tool = Tool();
+    xToolInput* const tool = ToolOf(m_view);
     const TModifierKeys keys = KeysOf(event.modifiers());
     if (tool && (pressed ? tool->OnKeyPress(event.key(), event.isAutoRepeat(), keys, &m_view)
                          : tool->OnKeyRelease(event.key(), event.isAutoRepeat(), keys, &m_view)))
@@ -191,7 +192,7 @@ bool ViewInput::Key(const QKeyEvent& event, bool pressed) {
 void ViewInput::MoveOrigin(QPoint at) const {
     auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
     if (!slice || !slice->GetDataset()) return;
-    slice->GetDataset()->SetOrigin(slice->PickedWorldPoint(at.x(), at.y()));
+    slice->MoveOrigin(at.x(), at.y());
     if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
 }
 

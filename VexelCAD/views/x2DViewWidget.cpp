@@ -80,6 +80,10 @@ vec3d x2DViewWidget::PickedWorldPoint(int x, int y) const {
     return at + normal * dot(vec3d(m_plane->GetOrigin()) - at, normal);
 }
 
+void x2DViewWidget::MoveOrigin(int x, int y) {
+    if (m_dataset) m_dataset->SetOrigin(PickedWorldPoint(x, y));
+}
+
 void x2DViewWidget::SetScalarRange(double window, double level) {
     if (!m_slice) return;
     m_slice->GetProperty()->SetColorLevel(level);

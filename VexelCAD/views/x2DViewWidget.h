@@ -22,6 +22,8 @@ public:
 
     /// Where a pixel lies on the slice.
     ml::vec3d PickedWorldPoint(int x, int y) const;
+    /// Moves the slices to what lies under a pixel.
+    virtual void MoveOrigin(int x, int y);
     void SetScalarRange(double window, double level);
     /// Widens or narrows the window, and shifts it.
     void ShiftWindowLW(double window, double level);

@@ -4,8 +4,10 @@
 
 namespace {
 
-/// The axis across a slice view: x for the sagittal one, then y and z.
+/// The axis across a slice view: x for the sagittal one, then y and z. The panorama has a volume of its own, whose y
+/// leads across the arch.
 int AxisOf(TViewMode mode) {
+    if (mode == TViewMode::DentalCurve) return 1;
     const int axis = static_cast<int>(mode) - static_cast<int>(TViewMode::Sagittal);
     return axis >= 0 && axis < 3 ? axis : -1;
 }

@@ -5,7 +5,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/views/x2DViewWidget.h"
+#include "VexelCAD/views/xDentalCurveViewWidget.h"
 
 namespace {
 
@@ -42,16 +42,25 @@ struct Cell {
 const std::vector<Cell>& CellsOf(TViewLayout layout) {
     using M = TViewMode;
     constexpr Part all{0, 1, 1}, left{0, 1, 2}, right{1, 1, 2}, wide{0, 2, 3}, narrow{2, 1, 3};
-    constexpr Part first{0, 1, 3}, second{1, 1, 3}, third{2, 1, 3};
+    constexpr Part first{0, 1, 3}, second{1, 1, 3}, third{2, 1, 3}, high{0, 2, 3};
     static const std::map<int, std::vector<Cell>> cells{
         {xViewLayouts::View3D, {{M::View3D, all, all}}},
         {xViewLayouts::Coronal, {{M::Coronal, all, all}}},
         {xViewLayouts::Sagittal, {{M::Sagittal, all, all}}},
         {xViewLayouts::Axial, {{M::Axial, all, all}}},
+        {xViewLayouts::Panorama, {{M::DentalCurve, all, all}}},
         {xViewLayouts::Stacked,
          {{M::View3D, left, all}, {M::Axial, right, first}, {M::Coronal, right, second}, {M::Sagittal, right, third}}},
         {xViewLayouts::Quarters,
          {{M::View3D, left, left}, {M::Coronal, right, left}, {M::Sagittal, right, right}, {M::Axial, left, right}}},
+        {xViewLayouts::SpaceOverPanorama,
+         {{M::View3D, wide, high},
+          {M::DentalCurve, wide, third},
+          {M::Coronal, narrow, first},
+          {M::Sagittal, narrow, second},
+          {M::Axial, narrow, third}}},
+        {xViewLayouts::CoronalOverPanorama,
+         {{M::View3D, left, high}, {M::Coronal, right, high}, {M::DentalCurve, all, third}}},
         {xViewLayouts::SlicesOnly, {{M::Axial, left, all}, {M::Coronal, right, left}, {M::Sagittal, right, right}}},
         {xViewLayouts::Large3D,
          {{M::View3D, wide, all},
@@ -109,7 +118,7 @@ private:
     xViewLayout& m_layout;
 };
 
-xViewLayout::xViewLayout(QWidget* parent, xDataset* dataset) : m_area(new Area(parent, *this)) {
+xViewLayout::xViewLayout(QWidget* parent, xDataset* dataset) : m_area(new Area(parent, *this)), m_dataset(dataset) {
     m_views[TViewMode::View3D] = new x3DViewWidget(m_area);
     for (const TViewMode mode : {TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial})
         m_views[mode] = new x2DViewWidget(mode, dataset, m_area);
@@ -121,6 +130,15 @@ xViewLayout::xViewLayout(QWidget* parent, xDataset* dataset) : m_area(new Area(p
         view->setObjectName(names.at(mode));
         view->installEventFilter(m_area);
     }
+    Arrange();
+}
+
+void xViewLayout::SetDentalCurve(const xDentalCurve& curve, double height) {
+    QPointer<xViewWidget>& view = m_views[TViewMode::DentalCurve];
+    delete view;
+    view = new xDentalCurveViewWidget(curve, height, *m_dataset, m_area);
+    view->setObjectName("cadViewPanorama");
+    view->installEventFilter(m_area);
     Arrange();
 }
 

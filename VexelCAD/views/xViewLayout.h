@@ -9,6 +9,8 @@
 #include "VexelCAD/views/xDataset.h"
 #include "VexelCAD/views/xViewWidget.h"
 
+class xDentalCurve;
+
 /// The numbers of the arrangements: which views are shown, and how large.
 namespace xViewLayouts {
 enum : int {
@@ -16,11 +18,14 @@ enum : int {
     Coronal = 1,
     Sagittal = 2,
     Axial = 3,
-    Stacked = 5,     ///< space beside three slices
-    Quarters = 6,    ///< all four alike
-    SlicesOnly = 8,  ///< the axial slice beside the two others
-    Large3D = 9,     ///< space, and three small slices
+    Panorama = 4,
+    Stacked = 5,            ///< space beside three slices
+    Quarters = 6,           ///< all four alike
+    SpaceOverPanorama = 7,  ///< and three small slices
+    SlicesOnly = 8,         ///< the axial slice beside the two others
+    Large3D = 9,            ///< space, and three small slices
     TwoSlices = 10,
+    CoronalOverPanorama = 11,  ///< beside space
 };
 /// In the order of their frames; empty for numbers without an arrangement.
 std::vector<TViewMode> GetVisibleWidgets(TViewLayout layout);
@@ -42,6 +47,8 @@ public:
     /// Shows one view alone, or with the same view again the arrangement.
     void ToggleFullScreen(TViewMode mode);
     xViewWidget* GetViewWidget(TViewMode mode) const;
+    /// Adds the panorama, which arrangements lack until then. Needs a dataset.
+    void SetDentalCurve(const xDentalCurve& curve, double height);
 
     std::vector<xView*> GetViews() const override;
     xView* GetView(TViewMode mode) const override { return GetViewWidget(mode); }
@@ -63,6 +70,7 @@ private:
     void Arrange();
 
     QPointer<QWidget> m_area;
+    xDataset* const m_dataset;
     std::map<TViewMode, QPointer<xViewWidget>> m_views;
     TViewLayout m_layout = TViewLayout(xViewLayouts::Stacked);
     std::optional<TViewMode> m_alone;

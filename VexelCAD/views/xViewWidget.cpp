@@ -131,7 +131,7 @@ bool xViewWidget::RemoveActor(vtkProp* actor) const {
 void xViewWidget::NotifyViewEvent(TViewEvent event, const std::function<void(xView*, TViewEvent)>& callback) {
     if (callback) return callback(this, event);
     xDocument* const document = xDocument::GetInstance();
-    if (!document) return;
+    if (!document || !ShowsWorld()) return;
     // Objects may come or go while they are told.
     const auto objects = document->GetVisualObjects();
     for (const auto& object : objects) object->OnViewWidgetEvent(this, event);

@@ -43,6 +43,8 @@ public:
     virtual void OnResetView(double zoom);
     void OnResetView(const double* bounds);
     void NotifyViewEvent(TViewEvent event, const std::function<void(xView*, TViewEvent)>& callback = {});
+    /// False where places aren't those of the world: objects and tools stay out of such a view.
+    virtual bool ShowsWorld() const { return true; }
     void SetRenderQuality(TRenderQuality quality) { m_quality = quality; }
 
     void UpdateCamera(const TCameraParams& params, bool animate, bool refresh) override;

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QEvent>
+#include <QMenu>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -21,15 +22,20 @@
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelCAD/views/xDentalCurve.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
 #include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/widgets/TButton.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -126,7 +132,7 @@ void xVexelCADPlanner::Load(const Step& step) {
 void xVexelCADPlanner::Switch(const Step& step) {
     xDocument::GetInputMode()->ResetTools(false);
     if (m_open->closed) m_open->closed();
-    if (m_views->GetViewLayout() != step.layout) m_views->SetViewLayout(step.layout);
+    if (m_open->layout != step.layout) m_views->SetViewLayout(step.layout);  // else the user's choice stays
     Open(step);
     xDocument::GetDocumentState()->SceneRepaint();
     ShowUndo();
@@ -228,6 +234,60 @@ void xVexelCADPlanner::Redo() {
 
 void xVexelCADPlanner::ResetView() {
     xDocument::GetDocumentState()->SceneReset(1);
+}
+
+bool xVexelCADPlanner::AddPanorama() {
+    if (m_views->GetViewWidget(TViewMode::DentalCurve)) return true;
+    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
+    if (!curve || !m_dataset || curve->GetPointCount() < 3) return false;
+    const TRawData& volume = *m_form.Volume();
+    const auto place = [&](const VolumePoint& point) { return ml::vec3d(volume.Convert3D_mm(point).data()); };
+    std::vector<ml::vec3d> points;
+    for (const VolumePoint& point : (curve->GetSpline() ? *curve->GetSpline() : curve->InputSpline()).Points())
+        points.push_back(place(point));
+    if (points.size() < 2) return false;
+    if (points.front().x > points.back().x) std::reverse(points.begin(), points.end());
+    VolumeVector normal;
+    VolumePoint origin;
+    curve->GetPlaneNormal(normal, origin);
+    ml::vec3d up = place(origin + normal) - place(origin);
+    if (up.z < 0) up = -up;
+    m_views->SetDentalCurve(xDentalCurve(points, up), curve->GetCPRHeight());
+    return true;
+}
+
+void xVexelCADPlanner::ChooseLayout() {
+    if (!m_dataset) return;
+    QMenu menu(&m_form);
+    menu.setObjectName("cadLayouts");
+    const auto add = [&](const QString& text, int layout) {
+        QAction* const action = menu.addAction(text);
+        action->setCheckable(true);
+        action->setChecked(m_views->GetViewLayout() == TViewLayout(layout));
+        action->setData(layout);
+    };
+    add(QObject::tr("LARGE 3D + MPR"), xViewLayouts::Large3D);
+    add(QObject::tr("3D + MPR"), xViewLayouts::Quarters);
+    add(QObject::tr("MPR"), xViewLayouts::SlicesOnly);
+    if (FindCurrentCPR(*m_form.Item3DCollection)) {
+        menu.addSeparator();
+        add(QObject::tr("3D + CPR + MPR"), xViewLayouts::SpaceOverPanorama);
+        add(QObject::tr("3D + Coronal + CPR"), xViewLayouts::CoronalOverPanorama);
+        add(QObject::tr("CPR"), xViewLayouts::Panorama);
+    }
+    menu.addSeparator();
+    add(QObject::tr("3D"), xViewLayouts::View3D);
+    add(QObject::tr("Axial"), xViewLayouts::Axial);
+    add(QObject::tr("Coronal"), xViewLayouts::Coronal);
+    add(QObject::tr("Sagittal"), xViewLayouts::Sagittal);
+    const QWidget* const button = m_form.UpperToolbar->Button(TUpperToolbar::tr("Layout"));
+    const QAction* const chosen = menu.exec(button->mapToGlobal(QPoint(0, button->height())));
+    if (!chosen) return;
+    const int layout = chosen->data().toInt();
+    const std::vector<TViewMode> shown = xViewLayouts::GetVisibleWidgets(TViewLayout(layout));
+    if (std::find(shown.begin(), shown.end(), TViewMode::DentalCurve) != shown.end() && !AddPanorama()) return;
+    m_views->SetViewLayout(TViewLayout(layout));
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void xVexelCADPlanner::ShowUndo() {

@@ -55,6 +55,7 @@ public:
     void Undo() override;
     void Redo() override;
     void ResetView() override;
+    void ChooseLayout() override;
 
     bool IsModified() const override;
     void SetSaved() override;
@@ -71,6 +72,8 @@ private:
     QString Folder() const;
     void LoadDesign();
     Status StoreDesign();
+    /// Adds the panorama along the plan's curve. False when there is none.
+    bool AddPanorama();
     void ShowUndo();
     void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) override { ShowUndo(); }
     void OnUndoManagerPop(IxUndoManagerEvent*) override { ShowUndo(); }

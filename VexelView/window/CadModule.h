@@ -20,4 +20,6 @@ public:
     virtual void Redo() = 0;
     /// Fits everything into its views again.
     virtual void ResetView() = 0;
+    /// Lets the user pick the arrangement of its views.
+    virtual void ChooseLayout() = 0;
 };

@@ -10,6 +10,7 @@
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/xCursorTool.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/Arrangement.h"
@@ -23,7 +24,7 @@ bool TMainForm::SaveProjectFile(const QString& name) {
 }
 
 void TMainForm::ChooseLayout() {
-    TChangeLayoutWidget(*this).exec();
+    Cad && Cad->IsLoaded() ? Cad->ChooseLayout() : void(TChangeLayoutWidget(*this).exec());
 }
 
 // Layouts by name.

@@ -1,0 +1,122 @@
+#include "VexelCAD/views/xDentalCurveViewWidget.h"
+
+#include <vtkCellArray.h>
+#include <vtkPoints.h>
+#include <vtkProperty.h>
+
+#include <QPainter>
+
+#include "VexelCAD/document/drawing/LineMappers.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// How far the panorama can be led across the arch.
+constexpr double toEachSide = 10;  // mm
+
+}  // namespace
+
+xDentalCurveViewWidget::xDentalCurveViewWidget(const xDentalCurve& curve, double height, xDataset& ct, QWidget* parent)
+    : xDentalCurveViewWidget(curve, std::make_unique<xDataset>(curve.Unroll(ct.GetImage(), toEachSide, height / 2)), ct,
+                             parent) {}
+
+xDentalCurveViewWidget::xDentalCurveViewWidget(const xDentalCurve& curve, std::unique_ptr<xDataset> flat, xDataset& ct,
+                                               QWidget* parent)
+    : x2DViewWidget(TViewMode::DentalCurve, flat.get(), parent), m_curve(curve), m_flat(std::move(flat)), m_ct(ct) {
+    SetScalarRange(ct.window, ct.level);
+    m_later.setSingleShot(true);
+    connect(&m_later, &QTimer::timeout, this, &xDentalCurveViewWidget::Update);
+    RegisterLambda(this, [this](vtkPlane*) { Follow(-1); });
+    xInputMode& input = *xDocument::GetInputMode();
+    input.xMeshLabelEventSource::Register(this);
+    input.xResliceChangeEventSource::Register(this);
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+}
+
+xDentalCurveViewWidget::~xDentalCurveViewWidget() {
+    if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
+    if (const auto& input = xDocument::GetInputMode()) {
+        input->xResliceChangeEventSource::Unregister(this);
+        input->xMeshLabelEventSource::Unregister(this);
+    }
+}
+
+void xDentalCurveViewWidget::MoveOrigin(int x, int y) {
+    m_ct.SetOrigin(m_curve.ToWorld(PickedWorldPoint(x, y)));
+}
+
+void xDentalCurveViewWidget::Follow(int object) {
+    for (auto& [id, outline] : m_outlines)
+        if (object < 0 || id == object) outline.stale = true;
+    if (isVisible()) m_later.start(0);
+}
+
+void xDentalCurveViewWidget::OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) {
+    Follow(label->GetId());
+}
+void xDentalCurveViewWidget::OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) {
+    Follow(label->GetId());
+}
+void xDentalCurveViewWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) {
+    if (isVisible()) m_later.start(0);
+}
+
+void xDentalCurveViewWidget::Update() {
+    const xDocument* const document = xDocument::GetInstance();
+    if (!document) return;
+    std::erase_if(m_outlines, [&](const auto& entry) {
+        const bool gone = !document->GetMeshLabelById(entry.first);
+        if (gone) RemoveActor(entry.second.actor);
+        return gone;
+    });
+    const double across = GetPlane()->GetOrigin()[1];
+    for (const auto& object : document->GetVisualObjects()) {
+        auto* const label = dynamic_cast<xMeshLabel*>(object.get());
+        if (!label || !(label->GetRender() & RenderInSlices)) continue;
+        Outline& outline = m_outlines[label->GetId()];
+        outline.actor->SetVisibility(label->GetVisibility());
+        if (!label->GetVisibility()) continue;
+        const xColor& color = label->GetOverrideColor();
+        outline.actor->GetProperty()->SetColor(color.red, color.green, color.blue);
+        outline.actor->GetProperty()->SetOpacity(label->GetOpacity());
+        if (!std::exchange(outline.stale, false)) continue;
+        vtkNew<vtkPoints> points;
+        vtkNew<vtkCellArray> lines;
+        for (const auto& [from, to] : m_curve.Cut(*label->GetMesh(), label->GetTransform()->GetMatrix(), across)) {
+            lines->InsertNextCell(2);
+            for (ml::vec3f end : {from, to}) {
+                end.y -= 1;  // before the picture
+                lines->InsertCellPoint(points->InsertNextPoint(end.data()));
+            }
+        }
+        outline.lines->SetPoints(points);
+        outline.lines->SetLines(lines);
+        if (outline.actor->GetMapper()) continue;
+        const auto mapper = MakeLineMapper3D();
+        mapper->SetInputData(outline.lines);
+        outline.actor->SetMapper(mapper);
+        outline.actor->GetProperty()->SetLighting(false);
+        outline.actor->GetProperty()->SetLineWidth(static_cast<float>(2 * GetPixelRatio()));
+        AddActor(outline.actor, TRenderingLayer::Scene, TActorProperties::Kept, 1, false);
+    }
+    Refresh();
+}
+
+void xDentalCurveViewWidget::showEvent(QShowEvent* event) {
+    x2DViewWidget::showEvent(event);
+    m_later.start(0);
+}
+
+void xDentalCurveViewWidget::PaintOver(QPainter& painter) {
+    x2DViewWidget::PaintOver(painter);
+    const vec3d at = WorldToDisplay(m_curve.ToDental(m_ct.GetOrigin()));
+    const QSize size = FrameSize();
+    painter.setPen(QPen(QColor(255, 255, 255, 150), GetPixelRatio()));
+    painter.drawLine(QLineF(at.x, 0, at.x, size.height()));
+    painter.drawLine(QLineF(0, size.height() - at.y, size.width(), size.height() - at.y));
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <vtkActor.h>
+#include <vtkPolyData.h>
+
+#include <QTimer>
+#include <map>
+
+#include "VexelCAD/document/observers/DocumentEvents.h"
+#include "VexelCAD/document/observers/InputEvents.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+#include "VexelCAD/views/xDentalCurve.h"
+
+/// The panorama: the CT laid flat along the dental arch, with the outlines of the objects. Two lines mark where the
+/// slices meet; the mouse moves them along the arch, and its wheel leads across it. Tools have no part in it. Made
+/// while the CAD module is loaded.
+class xDentalCurveViewWidget : public x2DViewWidget,
+                               private IxMeshLabelEvent,
+                               private IxObjectsChangeEvent,
+                               private IxResliceChangeEvent {
+    Q_OBJECT
+public:
+    /// `height` of the picture, in mm. The CT has to outlive the view.
+    xDentalCurveViewWidget(const xDentalCurve& curve, double height, xDataset& ct, QWidget* parent);
+    ~xDentalCurveViewWidget() override;
+
+    const xDentalCurve& GetCurve() const { return m_curve; }
+    void MoveOrigin(int x, int y) override;
+    bool ShowsWorld() const override { return false; }
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void PaintOver(QPainter& painter) override;
+
+private:
+    struct Outline {
+        vtkNew<vtkPolyData> lines;
+        vtkNew<vtkActor> actor;
+        bool stale = true;
+    };
+    xDentalCurveViewWidget(const xDentalCurve& curve, std::unique_ptr<xDataset> flat, xDataset& ct, QWidget* parent);
+    /// -1: all objects have changed.
+    void Follow(int object);
+    void Update();
+    void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override;
+    void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) override;
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int id) override { Follow(id); }
+    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override;
+    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
+    void OnMPRPlaneChange(IxResliceChangeEvent*, int) override {}
+    void OnMPROriginChange(IxResliceChangeEvent*) override { Refresh(); }
+    void OnDentalCurveChange(IxResliceChangeEvent*) override {}
+    void OnDentalPlaneChange(IxResliceChangeEvent*, int) override {}
+    void OnDentalOriginChange(IxResliceChangeEvent*) override {}
+    void OnOriginChange(IxResliceChangeEvent*) override { Refresh(); }
+    void OnEnableDisableRotations(IxResliceChangeEvent*, bool) override {}
+
+    const xDentalCurve m_curve;
+    const std::unique_ptr<xDataset> m_flat;
+    xDataset& m_ct;
+    std::map<int, Outline> m_outlines;  ///< by the numbers of their objects
+    QTimer m_later;
+};
