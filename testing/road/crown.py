@@ -7,6 +7,7 @@ import struct
 import subprocess
 from collections import defaultdict
 from pathlib import Path
+from xml.etree import ElementTree
 
 import driving
 from driving import *
@@ -159,8 +160,8 @@ press("nextButton")
 find("lblTitle", says="Free Form Modeling", patience=LOAD)
 picture("crown-5-finished")
 file_dialog(home / "crown.stl")
-press("btnExportCrowns")
-wait_for(label=f"2 files written to {home}", patience=LOAD)
+press("btnExportMetadata")
+wait_for(label=f"4 files written to {home}", patience=LOAD)
 program.end()
 
 truth = json.loads(subprocess.run([phantom, "truth", *patient], check=True, capture_output=True).stdout)
@@ -169,6 +170,10 @@ for tooth in truth["teeth"]:
     if tooth["fdi"] not in (35, 37):
         continue
     crown = triangles(home / f"crown_{tooth['fdi']}.stl")
+    told = ElementTree.parse(home / f"crown_{tooth['fdi']}.xml").getroot()
+    assert told.findtext(".//Filename") == f"crown_{tooth['fdi']}.stl"
+    direction = [float(told.findtext(f"Teeth/Tooth/Axis/{axis}")) for axis in "xyz"]
+    assert dot(direction, tooth["axis"]) > 0.98, f"{tooth['fdi']} comes off along {direction}"
     check_solid(crown)
     measured = gaps(scan, crown, tooth)
     told = f"{tooth['fdi']}: {min(measured):.3f} to {max(measured):.3f} mm at {len(measured)} places"

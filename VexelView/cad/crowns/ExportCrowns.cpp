@@ -2,12 +2,24 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QSaveFile>
 
 #include "VexelCAD/io/meshes/MeshWriters.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 
-void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form) {
+namespace {
+
+Status WriteBytes(const QString& path, const QByteArray& bytes) {
+    QSaveFile file(path);
+    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit()) return {};
+    return Fail(Failure::Kind::Io, (path + '\n' + file.errorString()).toStdString());
+}
+
+}  // namespace
+
+void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool metadata) {
     const QString folder = ReadStringSetting({}, "Export_STL_Folder", QDir::homePath() + "/Desktop");
     QString stem =
         QFileDialog::getSaveFileName(&form, QObject::tr("Export STL File"), folder + '/' + workflow.GetName() + ".stl",
@@ -16,18 +28,25 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form) {
     if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);
     WriteStringSetting({}, "Export_STL_Folder", QFileInfo(stem).absolutePath());
 
-    std::map<QString, MeshPtr> files;
-    bool exists = false;
+    std::map<QString, std::function<Status(const QString& path)>> files;
     for (const CrownDesign& design : workflow.Take())
-        for (const int tooth : design.Crowned())
-            if (const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth}); mesh != design.meshes.end()) {
-                const QString file = QString("%1_%2.stl").arg(stem).arg(tooth);
-                files[file] = mesh->second;
-                exists |= QFileInfo::exists(file);
-            }
+        for (const int tooth : design.Crowned()) {
+            const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth});
+            if (mesh == design.meshes.end()) continue;
+            const QString base = QString("%1_%2").arg(stem).arg(tooth);
+            files[base + ".stl"] = [made = mesh->second](const QString& path) {
+                return xFileUtils::STLWrite(path, made.get());
+            };
+            if (metadata)
+                files[base + ".xml"] = [design, tooth,
+                                        name = QFileInfo(base + ".stl").fileName()](const QString& path) {
+                    return WriteBytes(path, MakeConstructionInfo(design, tooth, name));
+                };
+        }
+    const bool exists = std::ranges::any_of(files, [](const auto& file) { return QFileInfo::exists(file.first); });
     if (exists && !form.Ask(QObject::tr("Warning"), QObject::tr("Overwrite existing files?"))) return;
-    for (const auto& [file, mesh] : files)
-        if (const Status written = xFileUtils::STLWrite(file, mesh.get()); !written)
+    for (const auto& [path, write] : files)
+        if (const Status written = write(path); !written)
             return form.ReportError(QString::fromStdString(written.error().text));
     form.ShowInfo(QObject::tr("%1 files written to %2").arg(files.size()).arg(QFileInfo(stem).absolutePath()));
 }

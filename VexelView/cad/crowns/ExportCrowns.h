@@ -2,6 +2,6 @@
 
 #include "VexelView/cad/crowns/CrownPanel.h"
 
-/// Writes each finished crown into an STL file of its own, named after its tooth, where the user says. Tells what was
-/// written, or why not.
-void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form);
+/// Writes each finished crown into an STL file of its own, named after its tooth, where the user says. `metadata`: with
+/// a file beside it that tells a milling partner what it is. Tells what was written, or why not.
+void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool metadata);

@@ -30,6 +30,12 @@ void ProtectBorder(xMeshLabel& shape) {
     for (const auto& [a, b] : edges) mask[a] = mask[b] = 1;
 }
 
+std::map<int, float> ThinnestWalls(const CrownReconstruction& workflow) {
+    std::map<int, float> all;
+    for (const CrownDesign& design : workflow.Take()) all.insert(design.thinnest.begin(), design.thinnest.end());
+    return all;
+}
+
 }  // namespace
 
 ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
@@ -151,7 +157,8 @@ void ModelationPanel::Follow() {
         for (const int tooth : design.Crowned()) {
             xMeshLabel* const shape = m_workflow.Find({Merged, tooth});
             merged &= shape != nullptr;
-            if (xMeshLabel* const placed = m_workflow.Find({Crown, tooth})) placed->SetVisibility(!shape, false);
+            if (xMeshLabel* const placed = m_workflow.Find({Crown, tooth}))
+                placed->SetVisibility(!shape && design.jaw == Jaw(), false);
             if (shape) ProtectBorder(*shape);
         }
     m_params.SetApplyMergeEnable(!merged);
@@ -162,8 +169,15 @@ void ModelationPanel::Follow() {
 
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, Finished, parent) {
-    QToolButton* const save = page::Button(m_items, "btnExportCrowns", tr("Export STL"));
-    connect(
-        save, &QToolButton::clicked, this, [this, &form] { ExportCrowns(m_workflow, form); }, Qt::QueuedConnection);
+    for (const auto& [tooth, thinnest] : ThinnestWalls(workflow))
+        page::Text(m_items, "lblThinnest", tr("Tooth %1: thinnest wall %2 mm").arg(tooth).arg(thinnest, 0, 'f', 2));
+    const auto button = [&](const char* name, const QString& text, bool metadata) {
+        QToolButton* const save = page::Button(m_items, name, text);
+        connect(
+            save, &QToolButton::clicked, this, [this, &form, metadata] { ExportCrowns(m_workflow, form, metadata); },
+            Qt::QueuedConnection);
+    };
+    button("btnExportCrowns", tr("Export STL"), false);
+    button("btnExportMetadata", tr("Export Production Metadata"), true);
     AddTools();
 }

@@ -1,0 +1,101 @@
+#include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
+
+#include <QDateTime>
+#include <numbers>
+
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "foundation/settings/xIni.h"
+
+using xSerializeLibrary::WriteString;
+
+namespace {
+
+class Writer {
+public:
+    Writer() {
+        xSerializeLibrary::CreateProcessingInstruction(m_document);
+        root = m_document.createElement("ConstructionInfo");
+        root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
+        root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
+        m_document.appendChild(root);
+    }
+    QDomElement Add(QDomElement& parent, const char* name) {
+        return parent.appendChild(m_document.createElement(name)).toElement();
+    }
+    void Text(QDomElement& parent, const char* name, const QString& text) {
+        WriteString(m_document, parent, name, text);
+    }
+    void Point(QDomElement& parent, const char* name, const ml::vec3f& p) {
+        QDomElement element = Add(parent, name);
+        Text(element, "x", Number(p.x));
+        Text(element, "y", Number(p.y));
+        Text(element, "z", Number(p.z));
+    }
+    void Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points) {
+        QDomElement element = Add(parent, name);
+        for (const ml::vec3f& p : points) Point(element, "Vec3", p);
+    }
+    void Parameter(QDomElement& parent, const char* name, double value) {
+        QDomElement element = Add(parent, "Parameter");
+        Text(element, "Type", name);
+        Text(element, "Value", Number(value));
+    }
+    QByteArray Finish() const { return m_document.toByteArray(); }
+
+    QDomElement root;
+
+private:
+    static QString Number(double value) { return QString::number(value, 'g', 6); }
+
+    QDomDocument m_document;
+};
+
+void WriteBottom(Writer& writer, QDomElement& geometry, QDomElement& used, const CrownDesign& design, int tooth) {
+    const xMarginLine& line = design.margins.at(tooth);
+    const TMilledBottomParams params = design.BottomOf(tooth);
+    writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
+    writer.Point(geometry, "Axis", line.direction);
+    writer.Parameter(used, "MillingMode", params.ApplyTool);
+    writer.Parameter(used, "BlockoutMode", !params.AllowUndercuts);
+    writer.Parameter(used, "MillingDiameter", params.ToolDiameter);
+    if (params.FlatTool) writer.Parameter(used, "MillingDiameterFlatToolRatio", params.ToolRoundness);
+    writer.Parameter(used, "MinThickness", params.MinimalThickness);
+    writer.Curve(geometry, "Margin", line.points);
+    std::vector<xPolyDataPtr> borders;
+    if (xPolyData* const bottom = design.Mesh(CrownWorkflow::Bottom, tooth))
+        xMeshLibrary::BoundaryEdges(bottom, borders);
+    if (!borders.empty()) writer.Curve(geometry, "MarginBorder", borders.front()->Points());
+    writer.Parameter(used, "CrownBorderHorizontalSize", params.HorizontalOffset);
+    writer.Parameter(used, "CrownBorderVerticalSize", params.VerticalOffset);
+    writer.Parameter(used, "CrownBorderAngledSize", params.AngledLength);
+    writer.Parameter(used, "CrownBorderAngle", params.Angle * 180 / std::numbers::pi);
+}
+
+}  // namespace
+
+QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile) {
+    Writer writer;
+    const QString number = QString::number(tooth);
+    writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
+    QDomElement teeth = writer.Add(writer.root, "Teeth"), own = writer.Add(teeth, "Tooth");
+    writer.Text(own, "Number", number);
+    QDomElement used = writer.Add(own, "ParametersUsed");
+    if (xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth))
+        writer.Point(own, "Center", ml::vec3f(merged->GetPointsCenter()));
+    writer.Text(own, "ReconstructionType", "AnatomicCrown");
+    writer.Text(own, "CutBackPerformed", "false");
+    writer.Text(own, "ImplantType", "None");
+    WriteBottom(writer, own, used, design, tooth);
+
+    QDomElement list = writer.Add(writer.root, "ConstructionFileList"), file = writer.Add(list, "ConstructionFile");
+    writer.Text(file, "Filename", meshFile);
+    QDomElement numbers = writer.Add(file, "ToothNumbers");
+    writer.Text(numbers, "int", number);
+    writer.Text(file, "PartType", "MergedTooth");
+    writer.Text(file, "PartName", number + "-crown");
+    writer.Text(file, "IsScrewRetained", "false");
+    writer.Text(file, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
+    writer.Text(writer.root, "ConstructionFileCount", "1");
+    return writer.Finish();
+}
