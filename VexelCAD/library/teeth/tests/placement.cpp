@@ -103,6 +103,12 @@ TEST(PlacedCrowns, MeetTheOtherJawAndFollowTheRowAcrossAGap) {
     EXPECT_GT(free, -.01);
     EXPECT_LT(free, 1.5);
 
+    // A jaw that bites into the stump leaves no place.
+    const teeth::ToothPose down = teeth::ToothPose().Moved({0, 0, -6});
+    const auto refused = teeth::PlaceCrowns(sites, scan.get(), teeth::PlacedTooth(bite.get(), down).get());
+    ASSERT_FALSE(refused);
+    EXPECT_THAT(refused.error().text, testing::HasSubstr("37"));
+
     // It stands the same however the patient lies.
     const double c = std::cos(.5), s = std::sin(.5);
     const teeth::ToothPose turn{{c, s, 0}, {-s * c, c * c, s}, {s * s, -c * s, c}, {20, -30, 5}};

@@ -1,0 +1,220 @@
+#include "VexelCAD/library/teeth/placement/seats.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+namespace teeth {
+
+using ml::vec3d;
+using ml::vec3f;
+
+vec3d Mean(std::span<const vec3f> points) {
+    vec3d sum;
+    for (const vec3f& p : points) sum += vec3d(p);
+    return sum / static_cast<double>(points.size());
+}
+
+bool Seat::IsStump(const vec3d& p, const vec3d& normal) const {
+    if (p.z < -1) return false;
+    const bool facing = p.x * normal.x + p.y * normal.y < -.5 * std::hypot(p.x, p.y) * ml::length(normal);
+    return Encloses(p, facing && p.z > .3 ? .9 : 1.15);
+}
+
+bool Seat::Encloses(const vec3d& p, double scale) const {
+    bool inside = false;
+    for (std::size_t i = 0, j = line.size() - 1; i < line.size(); j = i++) {
+        const vec3d a = line[i] * scale, b = line[j] * scale;
+        if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x) inside = !inside;
+    }
+    return inside;
+}
+
+namespace {
+
+constexpr double kReach = 16;     ///< how far around a tooth its neighbours are looked for
+constexpr double kPapilla = 2;    ///< up to here over the margin there may be gum between the teeth
+constexpr double kCrown = 9;      ///< what a crown is wide along the row
+constexpr double kContact = 2.5;  ///< from the row's line to the sides, where neighbours touch
+
+class SeatSearch {
+public:
+    /// `given`: the same before pontics got a margin.
+    SeatSearch(std::span<const CrownSite> sites, std::span<const CrownSite> given, xPolyData* jaw)
+        : m_sites(sites), m_jaw(jaw) {
+        for (std::size_t i = 0; i < sites.size(); ++i) {
+            m_seats.push_back(StandUp(sites[i]));
+            m_seats.back().isPontic = given[i].margin.empty();
+        }
+    }
+
+    Result<Seats> Run(Job& job) {
+        RemoveStumps(job);
+        if (job.IsCancelled()) return Cancelled();
+        for (Seat& seat : m_seats) TurnAlongRow(seat);
+        for (std::size_t i = 0; i < m_seats.size(); ++i) MeasureGap(i);
+        ShareHeights();
+        return Seats{std::move(m_seats), std::move(m_tree)};
+    }
+
+private:
+    Seat StandUp(const CrownSite& site) const {
+        Seat seat;
+        seat.tooth = site.tooth;
+        seat.frame.origin = Mean(site.margin);
+        seat.frame.z = ml::normalized(vec3d(site.direction));
+        // The middle of the scan lies behind the row of teeth.
+        const vec3d inwards = Mean(m_jaw->Points()) - seat.frame.origin;
+        Turn(seat, inwards, site);
+        return seat;
+    }
+    static void Turn(Seat& seat, const vec3d& inwards, const CrownSite& site) {
+        vec3d x = inwards - seat.frame.z * ml::dot(inwards, seat.frame.z);
+        if (ml::length(x) < 1e-6)
+            x = ml::cross(seat.frame.z, std::abs(seat.frame.z.x) < .9 ? vec3d{1, 0, 0} : vec3d{0, 1, 0});
+        seat.frame.x = ml::normalized(x);
+        seat.frame.y = ml::cross(seat.frame.z, seat.frame.x);
+        const ToothPose back = seat.frame.Inverse();
+        seat.line.clear();
+        for (const vec3f& p : site.margin) seat.line.push_back(back(vec3d(p)));
+    }
+
+    /// What is left of the scan are neighbours and gum.
+    void RemoveStumps(Job& job) {
+        const std::span<const vec3f> points = m_jaw->Points();
+        std::vector<vec3f> normals(points.size());
+        for (const ml::triangle_ids& t : m_jaw->Triangles()) {
+            const vec3f normal = ml::cross(points[t[1]] - points[t[0]], points[t[2]] - points[t[0]]);
+            for (const long long id : t) normals[id] += normal;
+        }
+        std::vector<unsigned char> gone(points.size());
+        for (std::size_t which = 0; which < m_seats.size(); ++which) {
+            const Seat& seat = m_seats[which];
+            const ToothPose back = seat.frame.Inverse();
+            // What the margin encloses, and, should the scan be torn there, what looks like it.
+            std::shared_ptr<const ml::rtree::triangles> stump;
+            if (!seat.isPontic)
+                if (const auto cut = ExtractMarginMesh(m_jaw, {.tooth = 0, .points = m_sites[which].margin}, job))
+                    stump = (*cut)->polygon_tree();
+            ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+                const vec3d p(points[i]);
+                if (ml::distance(p, seat.frame.origin) > kReach) return;
+                if ((stump && stump->closest(points[i], 1e-4f)) || seat.IsStump(back(p), back.Turn(vec3d(normals[i]))))
+                    gone[i] = 1;
+            });
+        }
+        for (std::size_t i = 0; i < points.size(); ++i)
+            if (!gone[i]) m_around.push_back(vec3d(points[i]));
+        std::vector<ml::triangle_ids> kept;
+        for (const ml::triangle_ids& t : m_jaw->Triangles())
+            if (!gone[t[0]] && !gone[t[1]] && !gone[t[2]]) kept.push_back(t);
+        m_tree = ml::rtree::triangles(points, kept);
+    }
+
+    /// The neighbours' crowns show where the row runs.
+    void TurnAlongRow(Seat& seat) {
+        const ToothPose back = seat.frame.Inverse();
+        double xx = 0, xy = 0, yy = 0, sum = 0;
+        int count = 0;
+        const auto add = [&](const vec3d& q, double weight) {
+            weight /= std::max(q.x * q.x + q.y * q.y, 1e-6);
+            xx += weight * q.x * q.x, xy += weight * q.x * q.y, yy += weight * q.y * q.y;
+        };
+        for (const vec3d& p : m_around) {
+            if (ml::distance(p, seat.frame.origin) > 2 * kReach) continue;
+            const vec3d q = back(p);
+            if (q.z < kPapilla || q.z > 12) continue;
+            // What is high is a crown rather than gum, and the nearest ones count most.
+            const double weight = (q.z - kPapilla) * (q.z - kPapilla) / std::max(q.x * q.x + q.y * q.y, 1.0);
+            add(q, weight), sum += weight, ++count;
+        }
+        // The next prepared tooth counts as much as all of these, and half as much across a gap.
+        const int order = OrderOf(seat.tooth);
+        for (std::size_t i = 0; i < m_seats.size(); ++i) {
+            const int steps = std::abs(OrderOf(m_seats[i].tooth) - order);
+            if (steps == 0 || steps > 2) continue;
+            add(back(m_seats[i].frame.origin), std::max(sum, 1.0) / steps), count += 50;
+        }
+        if (count < 50) return;
+        const double angle = .5 * std::atan2(2 * xy, xx - yy);  // of the longer axis
+        const vec3d along = seat.frame.x * std::cos(angle) + seat.frame.y * std::sin(angle);
+        vec3d inwards = ml::cross(along, seat.frame.z);
+        if (ml::dot(inwards, seat.frame.x) < 0) inwards = -inwards;
+        Turn(seat, inwards, m_sites[&seat - m_seats.data()]);
+    }
+
+    void MeasureGap(std::size_t which) {
+        Seat& seat = m_seats[which];
+        const ToothPose back = seat.frame.Inverse();
+        std::vector<std::pair<double, double>> crowns;  // how far away, and how high
+        auto limit = [&](double y) {
+            if (y > 0)
+                seat.high = seat.hasHigh ? std::min(seat.high, y) : y, seat.hasHigh = true;
+            else
+                seat.low = seat.hasLow ? std::max(seat.low, y) : y, seat.hasLow = true;
+        };
+        for (const vec3d& p : m_around) {
+            if (ml::distance(p, seat.frame.origin) > 2 * kReach) continue;
+            const vec3d q = back(p);
+            if (q.z < kPapilla || q.z > 14) continue;
+            if (q.z > kLeastHeight) crowns.emplace_back(std::hypot(q.x, q.y), q.z);
+            if (std::abs(q.x) < kContact && std::abs(q.y) < 10) limit(q.y);
+        }
+        // Two prepared teeth side by side share the room between them.
+        for (std::size_t other = 0; other < m_seats.size(); ++other) {
+            if (other == which) continue;
+            const vec3d middle = back(m_seats[other].frame.origin);
+            if (std::abs(OrderOf(m_seats[other].tooth) - OrderOf(m_seats[which].tooth)) != 1) continue;
+            const vec3d way = ml::normalized(vec3d{middle.x, middle.y, 0});
+            double own = 0, theirs = 1e9;
+            for (const vec3d& p : seat.line) own = std::max(own, ml::dot(p, way));
+            for (const vec3f& p : m_sites[other].margin) theirs = std::min(theirs, ml::dot(back(vec3d(p)), way));
+            limit((own + theirs) / 2 * (way.y > 0 ? 1 : -1));
+        }
+        if (crowns.size() < 50) return;
+        // The nearest crown, or both when they are equally near, in their whole width.
+        const double first = std::ranges::min_element(crowns)->first;
+        std::erase_if(crowns, [&](const auto& point) { return point.first > first + kCrown; });
+        const auto high = crowns.begin() + static_cast<long>(crowns.size() * .98);
+        std::ranges::nth_element(crowns, high, {}, &std::pair<double, double>::second);
+        seat.top = high->second;
+    }
+
+    /// Where no neighbour stands, the next prepared tooth that has one tells how high the bite is.
+    void ShareHeights() {
+        std::vector<double> shared;
+        for (const Seat& seat : m_seats) {
+            double top = seat.top, nearest = 1e300;
+            for (const Seat& other : m_seats) {
+                const double distance = ml::distance(other.frame.origin, seat.frame.origin);
+                if (seat.top > kLeastHeight || other.top <= kLeastHeight || distance >= nearest) continue;
+                nearest = distance;
+                top = seat.frame.Inverse()(other.frame.origin + other.frame.z * other.top).z;
+            }
+            shared.push_back(top);
+        }
+        for (std::size_t i = 0; i < m_seats.size(); ++i) m_seats[i].top = shared[i];
+    }
+
+    std::span<const CrownSite> m_sites;
+    xPolyData* m_jaw;
+    std::vector<Seat> m_seats;
+    std::vector<vec3d> m_around;
+    ml::rtree::triangles m_tree;
+};
+
+}  // namespace
+
+Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& job) {
+    std::vector<CrownSite> all(sites.begin(), sites.end());
+    for (const CrownSite& site : all)
+        if (!site.margin.empty() && (site.margin.size() < 3 || ml::length(site.direction) == 0))
+            return Fail(Failure::Kind::BadInput, "Tooth " + std::to_string(site.tooth) + " has no margin line.");
+    if (Status found = FindRoomForPontics(all, jaw); !found) return tl::unexpected(found.error());
+    return SeatSearch(all, sites, jaw).Run(job);
+}
+
+}  // namespace teeth

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
+
+/// The parts of PlaceCrowns.
+namespace teeth {
+
+/// One place for a crown, in a frame of its own: z out of the gum, x to the tongue, y along the row.
+struct Seat {
+    int tooth = 0;
+    bool isPontic = false;
+    ToothPose frame;              ///< rigid; its origin is the margin's middle
+    std::vector<ml::vec3d> line;  ///< the margin in it
+    double low = 0, high = 0;     ///< the gap along y
+    bool hasLow = false, hasHigh = false;
+    double top = 0;  ///< of the neighbours; 0 without any
+
+    /// Above the margin or a little beside it; there the surface of neighbours looks at this place.
+    bool IsStump(const ml::vec3d& p, const ml::vec3d& normal) const;
+
+private:
+    bool Encloses(const ml::vec3d& p, double scale) const;
+};
+
+/// What is lower over the margin isn't a neighbour's crown.
+inline constexpr double kLeastHeight = 3;
+
+struct Seats {
+    std::vector<Seat> all;            ///< as the sites
+    ml::rtree::triangles neighbours;  ///< and gum: the scan without the prepared teeth
+};
+Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& job);
+
+/// Gives pontics a round margin on the gum between the two nearest prepared teeth.
+Status FindRoomForPontics(std::span<CrownSite> sites, xPolyData* jaw);
+
+ml::vec3d Mean(std::span<const ml::vec3f> points);
+
+}  // namespace teeth
