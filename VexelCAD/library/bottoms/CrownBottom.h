@@ -34,7 +34,8 @@ struct TMilledBottomParams {
 /// What the user drew on the prepared tooth to change the cement gap.
 struct GapDrawing {
     std::vector<ml::vec3f> tightCurve;  ///< closed; the tight band ends here, whatever its height
-    std::vector<ml::vec3f> customArea;  ///< the points of the prepared tooth within the areas
+    std::vector<ml::vec3f> customArea;  ///< places within the areas, not farther apart than points of the scan
+    bool operator==(const GapDrawing&) const = default;
 };
 
 /// Making a crown, from the prepared surface of a tooth to the closed body. Everything lies in the frame of the scan.

@@ -42,6 +42,15 @@ void Visit(T& line, auto&& member) {
     member("Manual", line.manual);
 }
 
+template <class T>
+requires requires(T drawn) {
+    drawn.tightCurve;
+}
+void Visit(T& drawn, auto&& member) {
+    member("NoCementGapCurve", drawn.tightCurve);
+    member("CustomOffsetArea", drawn.customArea);
+}
+
 void Visit(auto& number, auto&& member) {
     member("Value", number);
 }
@@ -90,6 +99,7 @@ void PerTooth<T>::Read(const QDomElement& list) {
 
 template struct PerTooth<xMarginLine>;
 template struct PerTooth<TMilledBottomParams>;
+template struct PerTooth<GapDrawing>;
 template struct PerTooth<float>;
 
 std::vector<int> CrownDesign::Crowned() const {
@@ -103,4 +113,9 @@ TMilledBottomParams CrownDesign::BottomOf(int tooth) const {
     for (const int place : {tooth, 0})
         if (const auto known = bottoms.find(place); known != bottoms.end()) return known->second;
     return {};
+}
+
+GapDrawing CrownDesign::GapOf(int tooth) const {
+    const auto drawn = gaps.find(tooth);
+    return drawn == gaps.end() ? GapDrawing() : drawn->second;
 }

@@ -16,17 +16,20 @@ struct CrownDesign : Design {
     PerTooth<xMarginLine> margins;  ///< with the directions in which the crowns come off
     /// What the insides were made with; under 0 what the panel was left with, for those that aren't made yet.
     PerTooth<TMilledBottomParams> bottoms;
+    PerTooth<GapDrawing> gaps;  ///< what was drawn for them
     float preservation = 0.8f;  ///< of a crown's shape, when it is merged with its margin
     PerTooth<float> thinnest;   ///< walls of the finished crowns, as measured
 
     /// The teeth that get a crown, without pontics.
     std::vector<int> Crowned() const;
     TMilledBottomParams BottomOf(int tooth) const;
+    GapDrawing GapOf(int tooth) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("MarginLines", &CrownDesign::margins);
         field("BottomParams", &CrownDesign::bottoms);
+        field("CementGaps", &CrownDesign::gaps);
         field("PreservationIndex", &CrownDesign::preservation);
         field("ThinnestWalls", &CrownDesign::thinnest);
     }

@@ -148,7 +148,16 @@ const Workflow<CrownDesign> CrownWorkflow::Table =
 
 Act<CrownDesign> CrownWorkflow::SetMargin(const xMarginLine& line) {
     return [=](CrownDesign& design, Job&) -> Status {
-        if (!Chosen(design, line.tooth).empty()) design.margins[line.tooth] = line;
+        if (Chosen(design, line.tooth).empty()) return {};
+        design.margins[line.tooth] = line;
+        design.gaps.erase(line.tooth);  // they were drawn within the old one
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::SetGap(const GapDrawing& drawn, int tooth) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        if (!Chosen(design, tooth).empty()) design.gaps[tooth] = drawn;
         return {};
     };
 }
@@ -194,7 +203,8 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, s
     return [=](CrownDesign& design, Job& job) -> Status {
         const std::vector<int> teeth = Chosen(design, tooth);
         Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
-            return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job);
+            return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job,
+                                           design.GapOf(one));
         });
         if (!made) return made;
         design.bottoms[0] = params;

@@ -30,6 +30,8 @@ Act<CrownDesign> SetMargin(const xMarginLine& line);
 Act<CrownDesign> SetDirection(const ml::vec3f& direction, std::optional<int> tooth);
 /// The direction in which it comes off most easily. `together`: one for all teeth.
 Act<CrownDesign> FindBestDirection(std::optional<int> tooth, bool together);
+/// Counts from the next time on that the inside is made.
+Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
 /// Makes the inside of that tooth's crown anew, or of all.
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
 /// Stands a crown from the library on each prepared tooth, between its neighbours.

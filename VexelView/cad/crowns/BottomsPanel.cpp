@@ -6,12 +6,19 @@
 #include "VexelCAD/document/drawing/xView.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "foundation/widgets/xError.h"
 
 using CrownWorkflow::Bottom;
+using Draws = xCrownBridgeCrownBottomsWidget::Draws;
 
 namespace {
 
 constexpr float degree = std::numbers::pi_v<float> / 180;
+
+xCrownBridgeCrownBottomsWidget* Tool() {
+    return dynamic_cast<xCrownBridgeCrownBottomsWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
 
 }  // namespace
 
@@ -20,7 +27,8 @@ TCrownBottomWidgetParams::TCrownBottomWidgetParams() {
         for (params::Element* const element : elements) element->Group = section.ChildrenGroup;
     };
     group(DirectionCollapsible, {&SetInsertDirectionFromView, &BestDirection, &ToothBestDirection});
-    group(GapCollapsible, {&Gap, &NoCementGapOffset, &NoCementGap});
+    group(GapCollapsible, {&Gap, &CustomGap, &NoCementGapOffset, &NoCementGap, &NoCementGapCurve,
+                           &ResetNoCementGapCurve, &CustomGapArea});
     group(UndercutCollapsible, {&ExtendUndercuts, &AllowUndercuts, &UndercutsUpTo});
     group(MillingCollapsible, {&AnticipateMilling, &FlatTool, &Diameter, &FlatPercentage, &Smooth});
     group(BorderCollapsible, {&Horizontal, &Angle, &Angled, &Vertical});
@@ -43,6 +51,7 @@ TMilledBottomParams TCrownBottomWidgetParams::Get() const {
     TMilledBottomParams values;
     values.TightHeight = NoCementGap.Value;
     values.Offset = Gap.Value;
+    values.CustomOffset = CustomGap.Value;
     values.TightOffset = NoCementGapOffset.Value;
     values.ApplyTool = AnticipateMilling.Value;
     values.FlatTool = FlatTool.Value;
@@ -63,6 +72,7 @@ TMilledBottomParams TCrownBottomWidgetParams::Get() const {
 void TCrownBottomWidgetParams::Show(const TMilledBottomParams& values) {
     SetNoCementGapEmit(values.TightHeight, true);
     SetGapEmit(values.Offset, true);
+    SetCustomGapEmit(values.CustomOffset, true);
     SetNoCementGapOffsetEmit(values.TightOffset, true);
     SetAnticipateMillingEmit(values.ApplyTool, true);
     SetFlatToolEmit(values.FlatTool, true);
@@ -97,10 +107,16 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     });
     button(m_params.ToothBestDirection,
            [this] { Change(tr("Insert Direction"), {CrownWorkflow::FindBestDirection(Tooth(), false)}); });
-    button(m_params.CreateBottom,
-           [this] { Change(tr("Create Crown Bottom"), {CrownWorkflow::MakeBottoms(m_params.Get(), Tooth())}); });
-    button(m_params.CreateAllBottoms,
-           [this] { Change(tr("Create Crown Bottoms"), {CrownWorkflow::MakeBottoms(m_params.Get(), {})}); });
+    button(m_params.NoCementGapCurve, [this] { Draw(Draws::Curve); });
+    button(m_params.CustomGapArea, [this] { Draw(Draws::Area); });
+    button(m_params.ResetNoCementGapCurve, [this] {
+        EndDrawing();
+        GapDrawing drawn = Design().GapOf(Tooth());
+        drawn.tightCurve.clear();
+        Change(tr("Reset No Cement Gap Curve"), {CrownWorkflow::SetGap(drawn, Tooth())});
+    });
+    button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
+    button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
     OnToothChosen();
     AddControls(m_params);
     m_items->addStretch();
@@ -109,4 +125,41 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
 
 bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {
     return design.Mesh(Bottom, tooth);
+}
+
+void BottomsPanel::OnToothChosen() {
+    EndDrawing();
+    m_params.Show(Design().BottomOf(Tooth()));
+}
+
+void BottomsPanel::Make(const QString& step, std::optional<int> tooth) {
+    EndDrawing();
+    Change(step, {CrownWorkflow::MakeBottoms(m_params.Get(), tooth)});
+}
+
+void BottomsPanel::Draw(Draws what) {
+    const auto* const now = Tool();
+    const bool ends = now && now->GetDraws() == what && now->GetTooth() == Tooth();
+    EndDrawing();
+    if (ends) return;
+    const CrownDesign design = Design();
+    xMeshLabel* const bottom = Find(Bottom);
+    const Result<std::vector<ml::vec3f>> curve =
+        bottom ? crowns::FindTightCurve(design.Mesh(CrownWorkflow::Prepared, Tooth()), m_params.NoCementGap.Value)
+               : Fail(Failure::Kind::NotFound, tr("Create the crown bottom first. It is drawn on.").toStdString());
+    if (!curve) {
+        xError::ShowError(QString::fromStdString(curve.error().text), tr("Crown Bottoms"));
+        return;
+    }
+    xDocument::GetInputMode()->SetTool(xCrownBridgeCrownBottomsWidget::Kind, ToolFor(bottom));
+    if (auto* const tool = Tool()) tool->Begin(what, Tooth(), design.GapOf(Tooth()), *curve);
+}
+
+void BottomsPanel::EndDrawing() {
+    const auto* const tool = Tool();
+    if (!tool) return;
+    const int tooth = tool->GetTooth();
+    const std::optional<GapDrawing> drawn = tool->TakeChange();
+    xDocument::GetInputMode()->ResetTools();
+    if (drawn) Change(tr("Cement Gap"), {CrownWorkflow::SetGap(*drawn, tooth)});
 }

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/crowns/CrownPanel.h"
+#include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
 
 /// How the crowns sit on their teeth.
 class TCrownBottomWidgetParams : public QObject {
@@ -12,27 +13,31 @@ class TCrownBottomWidgetParams : public QObject {
     PARAM_BUTTON(ToothBestDirection, QObject::tr("Single Tooth Best Direction"), 3)
     PARAM_COLLAPSIBLE(GapCollapsible, QObject::tr("Gap"), TParamsGroup(1), 4)
     PARAM_NUMBER(float, Gap, QObject::tr("Gap"), "mm", 0.03f, -0.1f, 2, 0.005f, 5)
-    PARAM_NUMBER(float, NoCementGapOffset, QObject::tr("No Cement Gap Offset"), "mm", 0, 0, 0.1f, 0.005f, 6)
-    PARAM_NUMBER(float, NoCementGap, QObject::tr("No Cement Gap"), "mm", 1, 0.1f, 3, 0.01f, 7)
-    PARAM_COLLAPSIBLE(UndercutCollapsible, QObject::tr("Undercut"), TParamsGroup(2), 8)
-    PARAM_SWITCH(ExtendUndercuts, QObject::tr("Extend Undercuts"), false, 9)
-    PARAM_SWITCH(AllowUndercuts, QObject::tr("Allow Undercuts"), false, 10)
-    PARAM_NUMBER(float, UndercutsUpTo, QObject::tr("Undercuts Up To"), "mm", 0.1f, 0, 2, 0.01f, 11)
-    PARAM_COLLAPSIBLE(MillingCollapsible, QObject::tr("Milling"), TParamsGroup(3), 12)
-    PARAM_SWITCH(AnticipateMilling, QObject::tr("Anticipate Milling"), true, 13)
-    PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 14)
-    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1.04f, 0.1f, 2, 0.01f, 15)
-    PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 16)
-    PARAM_NUMBER(int, Smooth, QObject::tr("Smooth"), "", 10, 0, 20, 1, 17)
-    PARAM_COLLAPSIBLE(BorderCollapsible, QObject::tr("Border"), TParamsGroup(4), 18)
-    PARAM_NUMBER(float, Horizontal, "A - " + QObject::tr("Horizontal"), "mm", 0.15f, 0.01f, 0.5f, 0.01f, 19)
-    PARAM_NUMBER(float, Angle, "B - " + QObject::tr("Angle"), QString(QChar(0xb0)), 60, 0, 90, 1, 20)
-    PARAM_NUMBER(float, Angled, "C - " + QObject::tr("Angled"), "mm", 0.3f, 0.01f, 2, 0.01f, 21)
-    PARAM_NUMBER(float, Vertical, "D - " + QObject::tr("Vertical"), "mm", 0.01f, 0.01f, 2, 0.01f, 22)
-    PARAM_COLLAPSIBLE(ThicknessCollapsible, QObject::tr("Minimal Thickness"), TParamsGroup(5), 23)
-    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 24)
-    PARAM_BUTTON(CreateBottom, QObject::tr("Selected Bottom"), 25)
-    PARAM_BUTTON(CreateAllBottoms, QObject::tr("All Bottoms"), 25)
+    PARAM_NUMBER(float, CustomGap, QObject::tr("Custom Gap"), "mm", 0, -0.1f, 0.1f, 0.005f, 6)
+    PARAM_NUMBER(float, NoCementGapOffset, QObject::tr("No Cement Gap Offset"), "mm", 0, 0, 0.1f, 0.005f, 7)
+    PARAM_NUMBER(float, NoCementGap, QObject::tr("No Cement Gap"), "mm", 1, 0.1f, 3, 0.01f, 8)
+    PARAM_BUTTON(NoCementGapCurve, QObject::tr("Edit No Cement Gap Curve"), 9)
+    PARAM_BUTTON(ResetNoCementGapCurve, QObject::tr("Reset No Cement Gap Curve"), 10)
+    PARAM_BUTTON(CustomGapArea, QObject::tr("Define Custom Gap Area"), 11)
+    PARAM_COLLAPSIBLE(UndercutCollapsible, QObject::tr("Undercut"), TParamsGroup(2), 12)
+    PARAM_SWITCH(ExtendUndercuts, QObject::tr("Extend Undercuts"), false, 13)
+    PARAM_SWITCH(AllowUndercuts, QObject::tr("Allow Undercuts"), false, 14)
+    PARAM_NUMBER(float, UndercutsUpTo, QObject::tr("Undercuts Up To"), "mm", 0.1f, 0, 2, 0.01f, 15)
+    PARAM_COLLAPSIBLE(MillingCollapsible, QObject::tr("Milling"), TParamsGroup(3), 16)
+    PARAM_SWITCH(AnticipateMilling, QObject::tr("Anticipate Milling"), true, 17)
+    PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 18)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1.04f, 0.1f, 2, 0.01f, 19)
+    PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 20)
+    PARAM_NUMBER(int, Smooth, QObject::tr("Smooth"), "", 10, 0, 20, 1, 21)
+    PARAM_COLLAPSIBLE(BorderCollapsible, QObject::tr("Border"), TParamsGroup(4), 22)
+    PARAM_NUMBER(float, Horizontal, "A - " + QObject::tr("Horizontal"), "mm", 0.15f, 0.01f, 0.5f, 0.01f, 23)
+    PARAM_NUMBER(float, Angle, "B - " + QObject::tr("Angle"), QString(QChar(0xb0)), 60, 0, 90, 1, 24)
+    PARAM_NUMBER(float, Angled, "C - " + QObject::tr("Angled"), "mm", 0.3f, 0.01f, 2, 0.01f, 25)
+    PARAM_NUMBER(float, Vertical, "D - " + QObject::tr("Vertical"), "mm", 0.01f, 0.01f, 2, 0.01f, 26)
+    PARAM_COLLAPSIBLE(ThicknessCollapsible, QObject::tr("Minimal Thickness"), TParamsGroup(5), 27)
+    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 28)
+    PARAM_BUTTON(CreateBottom, QObject::tr("Selected Bottom"), 29)
+    PARAM_BUTTON(CreateAllBottoms, QObject::tr("All Bottoms"), 29)
 
 public:
     TCrownBottomWidgetParams();
@@ -50,8 +55,14 @@ public:
     BottomsPanel(CrownReconstruction& workflow, QWidget* parent);
 
 private:
-    void OnToothChosen() override { m_params.Show(Design().BottomOf(Tooth())); }
+    void OnToothChosen() override;
     bool IsDone(const CrownDesign& design, int tooth) const override;
+
+    /// Lets the user draw, or ends that when it is on already.
+    void Draw(xCrownBridgeCrownBottomsWidget::Draws what);
+    /// Takes over what was drawn, and ends the tool.
+    void EndDrawing();
+    void Make(const QString& step, std::optional<int> tooth);
 
     TCrownBottomWidgetParams m_params;
 };

@@ -5,6 +5,7 @@
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
 #include "VexelView/cad/crowns/xCrownPlacementWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 
@@ -26,6 +27,7 @@ void RegisterPanel(const char* name) {
 void RegisterCrownPanels() {
     RegisterTeethTools();
     RegisterMeshTool<xCrownPlacementWidget>();
+    RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
     RegisterPanel<MarginsPanel>("CrownMargins");
     RegisterPanel<BottomsPanel>("CrownBottoms");
     RegisterPanel<PlacementPanel>("CrownPlacement");

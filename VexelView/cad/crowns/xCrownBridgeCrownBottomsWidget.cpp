@@ -1,0 +1,64 @@
+#include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
+
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+xCrownBridgeCrownBottomsWidget::xCrownBridgeCrownBottomsWidget(xMeshLabel* bottom)
+    : m_bottom(bottom), m_curve(bottom, this), m_area(bottom, this, TAreaSelectionMode::Brush) {
+    m_area.SetToolSize(1);
+    m_parts.Add(m_curve, m_area);
+}
+
+void xCrownBridgeCrownBottomsWidget::Begin(Draws what, int tooth, const GapDrawing& drawn,
+                                           const std::vector<vec3f>& curve) {
+    m_draws = what;
+    m_tooth = tooth;
+    m_drawn = drawn;
+    m_parts.SetActive(&m_curve, what == Draws::Curve);
+    m_parts.SetActive(&m_area, what == Draws::Area);
+    if (what == Draws::Curve) {
+        SetHint(
+            QObject::tr("Drag the points of the curve. Press on it for more, and on one with Control to remove it."));
+        const std::vector<vec3f>& line = drawn.tightCurve.empty() ? curve : drawn.tightCurve;
+        constexpr std::size_t Points = 16;  // that the user can drag
+        std::vector<vec3d> points;
+        for (std::size_t i = 0; i < Points && !line.empty(); ++i) points.emplace_back(line[i * line.size() / Points]);
+        m_curve.SetControlPoints(points, true);
+        m_points = m_curve.GetControlPoints();
+        return;
+    }
+    SetHint(QObject::tr("Paint the area. With Control it is wiped."));
+    if (!drawn.customArea.empty()) {
+        constexpr float Near = 0.12f;
+        const ml::rtree::points places(drawn.customArea);
+        xPolyDataPtr placed = MakePolyData();
+        m_bottom->GetTransformedMesh(placed.get());
+        const auto points = placed->Points();
+        std::vector<float> marked(points.size());
+        ml::alg::parallel_for(static_cast<long>(marked.size()), [&](long i) {
+            marked[i] = std::sqrt(std::min(places.closest(points[i]).distance2, 100.f)) - Near;
+        });
+        m_area.SetScalars(std::move(marked));
+    }
+    m_marked = m_area.GetScalars();
+}
+
+std::optional<GapDrawing> xCrownBridgeCrownBottomsWidget::TakeChange() const {
+    GapDrawing now = m_drawn;
+    if (m_draws == Draws::Curve) {
+        if (m_curve.GetControlPoints() == m_points || !m_curve.GetClosed()) return std::nullopt;
+        now.tightCurve = m_curve.GetPath(true);
+    } else {
+        const std::vector<float>& marked = m_area.GetScalars();
+        if (marked == m_marked) return std::nullopt;
+        xPolyDataPtr placed = MakePolyData();
+        m_bottom->GetTransformedMesh(placed.get());
+        now.customArea.clear();
+        for (std::size_t i = 0; i < marked.size(); ++i)
+            if (marked[i] < 0) now.customArea.push_back(placed->Points()[i]);
+    }
+    return now;
+}
