@@ -55,7 +55,7 @@ TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
         options.stumps = stumps;
         const phantom::Head prepared(options);
         const auto jaw = teeth::IsUpper(stumps[0]) ? phantom::Jaw::Upper : phantom::Jaw::Lower;
-        const xPolyDataPtr scan = ToMesh(prepared.Scan({.jaw = jaw}));
+        const xPolyDataPtr scan = ToMesh(prepared.Scan({.jaw = jaw, .triangles = 80'000}));
         const std::vector<teeth::CrownSite> sites = Sites(prepared);
         ASSERT_EQ(sites.size(), stumps.size());
         const auto poses = teeth::PlaceCrowns(sites, scan.get(), nullptr);
@@ -88,7 +88,8 @@ TEST(PlacedCrowns, MeetTheOtherJawAndFollowTheRowAcrossAGap) {
     options.stumps = {37};
     options.opening = 0;
     const phantom::Head prepared(options);
-    const xPolyDataPtr scan = ToMesh(prepared.Scan()), bite = ToMesh(prepared.Scan({.jaw = phantom::Jaw::Upper}));
+    const xPolyDataPtr scan = ToMesh(prepared.Scan({.triangles = 80'000})),
+                       bite = ToMesh(prepared.Scan({.jaw = phantom::Jaw::Upper, .triangles = 80'000}));
     const std::vector<teeth::CrownSite> sites = Sites(prepared);
     const auto poses = teeth::PlaceCrowns(sites, scan.get(), bite.get());
     ASSERT_TRUE(poses) << poses.error().text;
@@ -127,7 +128,7 @@ TEST(PlacedCrowns, PonticsFillTheGapOfABridge) {
     options.missing = {36};
     options.stumps = {35, 37};
     const phantom::Head head(options);
-    const xPolyDataPtr scan = ToMesh(head.Scan());
+    const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = 80'000}));
     std::vector<teeth::CrownSite> sites = Sites(head);
     sites.insert(sites.begin(), {36, {}, {}});
     const auto poses = teeth::PlaceCrowns(sites, scan.get(), nullptr);
