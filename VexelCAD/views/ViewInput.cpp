@@ -33,6 +33,7 @@ xToolInput* ToolOf(const xViewWidget& view) {
 }  // namespace
 
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
+std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
 
 QPoint ViewInput::Pixels(const QPointF& place) const {
     const double ratio = m_view.devicePixelRatioF();
@@ -96,6 +97,9 @@ void ViewInput::Press(const QMouseEvent& event) {
         tool && (event.button() == Qt::LeftButton    ? tool->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view)
                  : event.button() == Qt::RightButton ? tool->OnMouseRightBeginDrag(at.x(), at.y(), keys, &m_view)
                                                      : false);
+    if (event.button() == Qt::MiddleButton && MiddleClick && m_view.IsViewMode3D() && xDocument::GetInstance() &&
+        MiddleClick(ObjectAt(at), event.modifiers()))
+        return;
     m_toolDrags = m_toolDrags || used;
     Start(m_toolDrags ? Motion::None : ChooseMotion(event.buttons(), keys));
     if (m_motion == Motion::Origin) MoveOrigin(at);
@@ -119,13 +123,17 @@ void ViewInput::Release(const QMouseEvent& event) {
         Start(ChooseMotion(event.buttons(), keys));
 }
 
-void ViewInput::OpenMenu(QPoint at, QPoint place) const {
+xVisualObject* ViewInput::ObjectAt(QPoint at) const {
     ml::vec3d point;
-    vtkActor* const actor = ObjectMenu && m_view.IsViewMode3D() ? m_view.Pick(at.x(), at.y(), {}, point) : nullptr;
-    if (!actor || !xDocument::GetInstance()) return;
+    vtkActor* const actor = m_view.IsViewMode3D() ? m_view.Pick(at.x(), at.y(), {}, point) : nullptr;
+    if (!actor || !xDocument::GetInstance()) return nullptr;
     const auto& objects = xDocument::GetInstance()->GetVisualObjects();
     const auto picked = std::find_if(objects.begin(), objects.end(), [&](const auto& o) { return o->Picked(actor); });
-    if (picked != objects.end()) ObjectMenu(**picked, place, &m_view);
+    return picked == objects.end() ? nullptr : picked->get();
+}
+
+void ViewInput::OpenMenu(QPoint at, QPoint place) const {
+    if (xVisualObject* const object = ObjectMenu ? ObjectAt(at) : nullptr) ObjectMenu(*object, place, &m_view);
 }
 
 void ViewInput::Move(const QMouseEvent& event) {

@@ -24,6 +24,9 @@ public:
     /// tool has a use for that.
     static std::function<void(xVisualObject& object, QPoint place, QWidget* view)> ObjectMenu;
 
+    /// The same for clicks with the middle button, while the object may be null. True when it has used the click.
+    static std::function<bool(xVisualObject* object, Qt::KeyboardModifiers keys)> MiddleClick;
+
     /// True when the event needs nobody else.
     bool Process(QEvent* event);
 
@@ -44,6 +47,8 @@ private:
 
     xViewWidget& m_view;
     Motion m_motion = Motion::None;
+    /// Null when there is none.
+    xVisualObject* ObjectAt(QPoint at) const;
     void OpenMenu(QPoint at, QPoint place) const;
 
     bool m_toolDrags = false;

@@ -14,11 +14,18 @@
 
 using ml::vec3d;
 
+namespace {
+
+constexpr TViewMode sliceModes[]{TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial};
+
+}  // namespace
+
 x2DViewWidget::x2DViewWidget(TViewMode mode, xDataset* dataset, QWidget* parent)
     : xViewWidget(mode, parent),
       m_dataset(dataset),
       m_plane(dataset ? dataset->GetPlane(mode) : nullptr),
-      m_planeCommand(vtkSmartPointer<vtkCallbackCommand>::New()) {
+      m_planeCommand(vtkSmartPointer<vtkCallbackCommand>::New()),
+      m_crossCommand(vtkSmartPointer<vtkCallbackCommand>::New()) {
     GetRenderer(TRenderingLayer::Scene)->SetBackground(0, 0, 0);
     GetRenderer(TRenderingLayer::Scene)->SetGradientBackground(false);
     if (m_plane) {
@@ -41,11 +48,18 @@ x2DViewWidget::x2DViewWidget(TViewMode mode, xDataset* dataset, QWidget* parent)
     m_planeCommand->SetCallback(
         [](vtkObject*, unsigned long, void* view, void*) { static_cast<x2DViewWidget*>(view)->OnPlaneChanged(); });
     m_plane->AddObserver(vtkCommand::ModifiedEvent, m_planeCommand);
+    m_crossCommand->SetClientData(this);
+    m_crossCommand->SetCallback(
+        [](vtkObject*, unsigned long, void* view, void*) { static_cast<x2DViewWidget*>(view)->Refresh(); });
+    for (const TViewMode other : sliceModes)
+        if (dataset && other != mode) m_crossing.emplace_back(dataset->GetPlane(other));
+    for (const auto& plane : m_crossing) plane->AddObserver(vtkCommand::ModifiedEvent, m_crossCommand);
     FaceSlice(false);
 }
 
 x2DViewWidget::~x2DViewWidget() {
     m_plane->RemoveObserver(m_planeCommand);
+    for (const auto& plane : m_crossing) plane->RemoveObserver(m_crossCommand);
 }
 
 double x2DViewWidget::GetSliceSpacing() const {
@@ -116,8 +130,27 @@ QString x2DViewWidget::GetOrientationLabels() const {
     return ends(up) + ends(-right);
 }
 
+void x2DViewWidget::PaintSlices(QPainter& painter) const {
+    const QSize size = FrameSize();
+    const vec3d origin = m_dataset->GetOrigin(), at = WorldToDisplay(origin);
+    for (const TViewMode mode : sliceModes) {
+        if (mode == GetViewMode()) continue;
+        const vec3d along = cross(vec3d(m_plane->GetNormal()), vec3d(m_dataset->GetPlane(mode)->GetNormal()));
+        const vec3d way = WorldToDisplay(origin + along) - at;
+        const double length = std::hypot(way.x, way.y);
+        if (length == 0) continue;
+        const QPointF middle(at.x, size.height() - at.y);
+        const QPointF reach = QPointF(way.x, -way.y) / length * 2 * (size.width() + size.height());
+        painter.setPen(QPen(QColor(mode == TViewMode::Axial ? 230 : 60, mode == TViewMode::Sagittal ? 200 : 60,
+                                   mode == TViewMode::Coronal ? 255 : 60, 190),
+                            devicePixelRatioF()));
+        painter.drawLine(middle - reach, middle + reach);
+    }
+}
+
 void x2DViewWidget::PaintOver(QPainter& painter) {
     if (!m_dataset) return;
+    if (ShowsWorld()) PaintSlices(painter);
     const QSize size = FrameSize();
     const double ratio = devicePixelRatioF(), edge = 5 * ratio;
     QFont font("Roboto");

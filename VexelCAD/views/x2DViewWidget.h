@@ -41,10 +41,13 @@ protected:
 private:
     void OnPlaneChanged();
     void FaceSlice(bool fit);
+    /// Where the other slices cross this one, in the colours of their frames.
+    void PaintSlices(QPainter& painter) const;
 
     xDataset* m_dataset;
     vtkSmartPointer<vtkPlane> m_plane;
-    vtkSmartPointer<vtkCallbackCommand> m_planeCommand;
+    std::vector<vtkSmartPointer<vtkPlane>> m_crossing;  ///< those of the other slices
+    vtkSmartPointer<vtkCallbackCommand> m_planeCommand, m_crossCommand;
     vtkSmartPointer<vtkImageResliceMapper> m_mapper;
     vtkSmartPointer<vtkImageSlice> m_slice;
     bool m_fitted = false;

@@ -15,6 +15,7 @@
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/AnalyzeThickness.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
+#include "VexelCAD/views/menu/ObjectShortcuts.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/xError.h"
 
@@ -291,6 +292,8 @@ void ShowObjectMenu(const Objects& objects, ObjectMenuPlace where, QPoint place,
 }
 
 void RegisterObjectMenu() {
+    objectshortcuts::WatchKeys();
+    ViewInput::MiddleClick = objectshortcuts::Run;
     ViewInput::ObjectMenu = [](xVisualObject& object, QPoint place, QWidget* view) {
         using M = TMode;
         // Steps that design one thing only have no menu in their views.

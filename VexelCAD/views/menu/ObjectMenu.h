@@ -28,5 +28,5 @@ void OfferObjectTool(ObjectTool tool);
 using AddObjectEntries = void (*)(QMenu& menu, const xVisualObject& object);
 void OfferObjectEntries(AddObjectEntries add);
 
-/// Opens it for objects that are clicked in space with the right button.
+/// Opens it for objects that are clicked in space with the right button; the middle one has shortcuts.
 void RegisterObjectMenu();

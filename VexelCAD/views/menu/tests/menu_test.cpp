@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QTest>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -9,6 +10,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelCAD/views/menu/ObjectShortcuts.h"
 #include "testing/kit/screen.h"
 
 namespace {
@@ -73,4 +75,27 @@ TEST_F(Menu, CopiesGetTheFirstFreeNumber) {
     EXPECT_EQ(objectcommands::Duplicate(*objects[0])->GetName(), "Scan Copy 3");
     document.DeleteVisualObject(second, true);
     EXPECT_EQ(objectcommands::Duplicate(*objects[0])->GetName(), "Scan Copy 2");
+}
+
+TEST_F(Menu, MiddleClicksHideAndShowWhileAKeyIsHeld) {
+    objectshortcuts::WatchKeys();
+    const auto click = [&](int key, xVisualObject* object) {
+        QTest::keyPress(&window, Qt::Key(key));
+        const bool used = objectshortcuts::Run(object, {});
+        QTest::keyRelease(&window, Qt::Key(key));
+        return used;
+    };
+    const auto shown = [&] { return std::pair(objects[0]->GetVisibility(), objects[1]->GetVisibility()); };
+    EXPECT_FALSE(objectshortcuts::Run(objects[0], {})) << "no key is held: the view moves";
+    EXPECT_TRUE(click(Qt::Key_F4, objects[0]));
+    EXPECT_EQ(shown(), std::pair(true, false));
+    EXPECT_TRUE(click(Qt::Key_F1, objects[0]));
+    EXPECT_EQ(shown(), std::pair(false, false));
+    EXPECT_TRUE(click(Qt::Key_F3, nullptr));
+    EXPECT_EQ(shown(), std::pair(true, false));
+    EXPECT_TRUE(click(Qt::Key_F3, nullptr));
+    EXPECT_EQ(shown(), std::pair(true, true));
+    EXPECT_FALSE(click(Qt::Key_F3, nullptr));
+    EXPECT_TRUE(click(Qt::Key_F2, objects[1]));
+    EXPECT_EQ(objects[1]->GetOpacity(), 0.5);
 }
