@@ -1,9 +1,12 @@
 #include "VexelView/cad/crowns/BottomsPanel.h"
 
+#include <vtkMapper.h>
+
 #include <QVBoxLayout>
 #include <numbers>
 
 #include "VexelCAD/document/drawing/xView.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -18,6 +21,15 @@ constexpr float degree = std::numbers::pi_v<float> / 180;
 
 xCrownBridgeCrownBottomsWidget* Tool() {
     return dynamic_cast<xCrownBridgeCrownBottomsWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+/// Near the margin it lies on the scan to the last digit, and both would show in speckles.
+void DrawInFront(const xMeshLabel& bottom) {
+    vtkMapper::SetResolveCoincidentTopologyToPolygonOffset();
+    vtkMapper::SetResolveCoincidentTopologyPolygonOffsetParameters(0, 0);
+    vtkMapper::SetResolveCoincidentTopologyLineOffsetParameters(0, 0);
+    vtkMapper::SetResolveCoincidentTopologyPointOffsetParameter(0);
+    bottom.GetActor()->GetMapper()->SetRelativeCoincidentTopologyPolygonOffsetParameters(-2, -2);
 }
 
 }  // namespace
@@ -121,6 +133,14 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     AddControls(m_params);
     m_items->addStretch();
     ShowTeeth();
+    ShowBottoms();
+}
+
+void BottomsPanel::ShowBottoms() {
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : design.Crowned())
+            if (const xMeshLabel* const bottom = m_workflow.Find({Bottom, tooth})) DrawInFront(*bottom);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {
@@ -135,6 +155,7 @@ void BottomsPanel::OnToothChosen() {
 void BottomsPanel::Make(const QString& step, std::optional<int> tooth) {
     EndDrawing();
     Change(step, {CrownWorkflow::MakeBottoms(m_params.Get(), tooth)});
+    ShowBottoms();
 }
 
 void BottomsPanel::Draw(Draws what) {

@@ -62,6 +62,7 @@ private:
     void Draw(xCrownBridgeCrownBottomsWidget::Draws what);
     /// Takes over what was drawn, and ends the tool.
     void EndDrawing();
+    void ShowBottoms();
     void Make(const QString& step, std::optional<int> tooth);
 
     TCrownBottomWidgetParams m_params;
