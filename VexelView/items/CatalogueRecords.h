@@ -52,6 +52,7 @@ struct TSleeveInfo {
     float originalDistanceFromImplant = -1;  ///< of the catalogue; -1: none
     float reductionSystemSize = 0;
     bool cylinderShape = false;
+    bool customSupport = false;  ///< the guide's support follows the shape of what is cut out for the sleeve
     bool shape = false;
     float rotationAll = 0, rotationCut = 0;
     std::string drillSizes;  ///< drill lengths separated by ";"

@@ -153,7 +153,7 @@ bool guideplan::MayLeave(PlannerHost& host, const std::vector<const TImplant*>& 
             lines << Text("%1 is outdated. Changed since it was made: %2")
                          .arg(object->GetDisplayText(), changes.join(", "));
     return lines.isEmpty() ||
-           host.Ask(Text("Warning"), lines.join('\n') + "\n\n" +
+           host.AskCautiously(Text("Warning"), lines.join('\n') + "\n\n" +
                                          Text("Implants placed with it would not stand where the plan has them. "
                                               "Go on with the outdated guide?"));
 }

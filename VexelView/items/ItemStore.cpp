@@ -196,6 +196,23 @@ QString TImplant::GetGuidePlan() const {
     return plan;
 }
 
+void TImplant::SetCADItem(int cadType, int cadNumber) {
+    if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
+    m_others->SetData("CAD_TYPE", cadType);
+    m_others->SetData("CAD_CORRESPONDENCE_ID", cadNumber);
+    m_others->SetData("CAD_RECONSTRUCTION_TYPE_ID", cadNumber);
+    m_others->SetData("trackingType", 1);
+}
+
+bool TImplant::IsCADItem(int cadType, int cadNumber) const {
+    int type = -1, number = -1;
+    if (m_others) {
+        m_others->GetData("CAD_TYPE", type);
+        m_others->GetData("CAD_CORRESPONDENCE_ID", number);
+    }
+    return type == cadType && number == cadNumber;
+}
+
 Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     if (const Status base = TPin::SaveToXML(document, prefix); !base) return base;
     document.SetData(prefix + "IMPLANT_TYPE", int(m_implantType));

@@ -173,6 +173,7 @@ void Sleeve(Visitor& at, Info& info) {
     at("SLEEVE_REFERENCED_SLEEVE", info.referencedSleeve);
     at("SLEEVE_REDUCTION_SYSTEM_SIZE", info.reductionSystemSize);
     at("SLEEVE_CYLINDER_SHAPE", info.cylinderShape);
+    at("SLEEVE_CUSTOM_SUPPORT", info.customSupport);
     at("SLEEVE_LOCK_DISTANCE", info.lockDistance);
     at("ROTATION_ALL", info.rotationAll);
     at("ROTATION_CUT", info.rotationCut);

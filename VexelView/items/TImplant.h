@@ -28,6 +28,9 @@ public:
     /// Of a surgical guide: what it was made for, see guideplan::Describe.
     void SetGuidePlan(const QString& plan);
     QString GetGuidePlan() const;
+    /// The object came out of the CAD document: its kind there, and the number of the workflow that made it.
+    void SetCADItem(int cadType, int cadNumber);
+    bool IsCADItem(int cadType, int cadNumber) const override;
 
     /// A record with the guid that the implant has already changes nothing. The platform stays where it is.
     void SetImplantInfo(const TImplantInfo& info);

@@ -134,6 +134,7 @@ TSleeveInfo sleeveInfo(STLLibraryManager& manager, const stllib::STLSleeve& slee
     info.distanceFromImplant = info.originalDistanceFromImplant = sleeve.height;
     info.reductionSystemSize = sleeve.reductionSystem;
     info.cylinderShape = sleeve.cylinderHexagon;
+    info.customSupport = sleeve.customSleeveSupport;
     info.rotationAll = sleeve.rotationAll;
     info.rotationCut = sleeve.rotationCut;
     info.drillSizes = sleeve.drillLengthSizes.toStdString();

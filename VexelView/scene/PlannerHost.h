@@ -89,6 +89,8 @@ public:
     /// Where to write a file; empty when the user cancelled. `filter` as in file dialogs.
     virtual QString ChooseSaveFile(const QString& caption, const QString& start, const QString& filter) { return {}; }
     virtual bool Ask(const QString& title, const QString& question) { return false; }
+    /// The same for what could harm a patient when it is agreed to unread: Enter says no.
+    virtual bool AskCautiously(const QString& title, const QString& question) { return Ask(title, question); }
 
     // The project. Each window has a private folder, which goes with it.
     virtual QString ProjectName() const { return {}; }

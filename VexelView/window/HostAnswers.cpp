@@ -224,6 +224,12 @@ bool TMainForm::Ask(const QString& title, const QString& question) {
     return xError::ShowError(question, title, true, this, true) == 0;
 }
 
+bool TMainForm::AskCautiously(const QString& title, const QString& question) {
+    xError::QtShowErrorConfig config(title, true, this, true, false);
+    config.cautious = true;
+    return xError::ShowError(question, config) == 0;
+}
+
 bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
     const auto commands = object->SetupPopup(nullptr);
     if (commands.isEmpty()) return false;

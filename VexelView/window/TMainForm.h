@@ -132,6 +132,7 @@ public:
     std::optional<QString> ChooseText(const QString& caption, const QString& start) override;
     QString ChooseSaveFile(const QString& caption, const QString& start, const QString& filter) override;
     bool Ask(const QString& title, const QString& question) override;
+    bool AskCautiously(const QString& title, const QString& question) override;
     QString ProjectName() const override { return m_projectName; }
     QString ProjectFolder() const override { return m_projectFolder; }
     QString PrivateFolder() const override { return m_private.path() + '/'; }

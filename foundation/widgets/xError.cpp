@@ -73,6 +73,11 @@ int ShowErrorDialog(const QString& text, const QtShowErrorConfig& config, const 
         form.cancelButton->setText(QCoreApplication::translate("showWarningDialog", "No"));
     }
     form.cancelButton->setVisible(config.showCancel);
+    if (config.cautious) {
+        form.okButton->setAutoDefault(false);
+        form.cancelButton->setDefault(true);
+        form.cancelButton->setFocus();
+    }
     const int result = message.Run(170 + AddImage(form, image), config.fitHeightToText);
     Log("ShowErrorDialog:" + text);
     if (result == QDialog::Rejected) return 2;

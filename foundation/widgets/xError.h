@@ -28,6 +28,7 @@ struct QtShowErrorConfig {
     bool yesNo = false;  ///< "Yes" and "No" in place of "OK" and "Cancel"
     bool fitHeightToText = false;
     QWidget* parent = nullptr;  ///< null: the active window
+    bool cautious = false;      ///< Enter presses the second button: for what harms when it is agreed to unread
 };
 
 /// 0 for the first button, 1 for the second, 2 when the dialog was closed otherwise.

@@ -7,9 +7,11 @@
 #include <algorithm>
 
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
+#include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/SmoothVolume.h"
 #include "VexelCAD/library/volume/UndercutDirection.h"
+#include "VexelCAD/library/volume/VolumeMerge.h"
 #include "VexelCAD/library/volume/VolumeValues.h"
 
 Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& direction, const BlockoutShape& shape,
@@ -26,9 +28,20 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
     const auto laid =
         xVolumeLibrary::MeshVolumeOffsetUndercutDir(scan, volume, place, &direction.x, how, shape.Spacing, {}, job);
     if (!laid) return tl::unexpected(laid.error());
+    vtkNew<vtkImageData> distances;
+    xVolumeLibrary::CopyVolume(volume, distances, false);
     xVolumeLibrary::Undercut(volume, shape.Retention, false);
-    if (const int passes = static_cast<int>(std::lround(shape.SmoothDiameter / shape.Spacing)); passes > 0)
+    if (const int passes = static_cast<int>(std::lround(shape.SmoothDiameter / shape.Spacing)); passes > 0) {
         xVolumeLibrary::SmoothVolume(volume, passes);
+        // It fills what is hollow, but takes nothing off the teeth.
+        xVolumeLibrary::VolumeMerge(volume, distances, false);
+    }
+    if (shape.Tool) {
+        xMillingTool tool = *shape.Tool;
+        tool.Axis = -direction;
+        if (const Status room = tool.MakeRoom(volume, place, scan, shape.Offset, job); !room)
+            return tl::unexpected(room.error());
+    }
     double range[2];
     volume->GetScalarRange(range);
     xVolumeLibrary::CloseUndercutVolume(volume, range[1], true, true);

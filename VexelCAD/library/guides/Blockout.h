@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "VexelCAD/library/fit/xMillingTool.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/vec3.h"
 #include "foundation/Job.h"
@@ -7,6 +10,8 @@
 
 /// How undercuts are filled. Lengths in mm.
 struct BlockoutShape {
+    /// A tool that mills the guide's inside, which needs room at sharp edges. Its axis follows from the direction.
+    std::optional<xMillingTool> Tool = {};
     float Offset = 0.1f;     ///< between the surface and the result
     float Retention = 0.1f;  ///< undercuts up to this depth stay, so that a guide clicks in place
     float SmoothDiameter = 1;

@@ -13,6 +13,7 @@ using ml::vec3d;
 namespace {
 
 constexpr double Beyond = 50;  ///< how far shapes reach into the open
+constexpr double Above = 3;    ///< how far slots do, which can be seen there
 
 /// Closed rings of as many points each, one above the other, with lids that meet the axis.
 xPolyDataPtr Rings(const std::vector<std::vector<vec3d>>& rings) {
@@ -37,22 +38,6 @@ xPolyDataPtr Rings(const std::vector<std::vector<vec3d>>& rings) {
     mesh->SetPoints(points);
     mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
     return mesh;
-}
-
-/// The space of a sleeve's support: as wide as its face outside, and then as the support widens.
-xPolyDataPtr Column(const SleeveIndex& index) {
-    constexpr int Sides = 360;
-    const double radius = index.Sleeve.Diameter / 2;
-    std::vector<std::vector<vec3d>> rings;
-    for (const auto& [z, r] :
-         {std::pair(-Beyond, radius), {0., radius}, {Beyond, radius + Beyond * std::tan(index.Angle)}}) {
-        auto& ring = rings.emplace_back();
-        for (int i = 0; i < Sides; ++i) {
-            const double angle = 2 * M_PI * i / Sides;
-            ring.emplace_back(r * std::cos(angle), r * std::sin(angle), z);
-        }
-    }
-    return Rings(rings);
 }
 
 void Place(xPolyData* mesh, const GuideSleeve& sleeve) {
@@ -83,30 +68,40 @@ xPolyDataPtr MakeStar(double low, double high, double reach, double width, int a
     return Rings(rings);
 }
 
-Result<xPolyDataPtr> MakeSleeveIndexes(const std::vector<SleeveIndex>& indexes, Job& job) {
-    std::vector<xPolyDataPtr> columns;
-    for (const SleeveIndex& index : indexes) {
-        columns.push_back(Column(index));
-        Place(columns.back().get(), index.Sleeve);
+xPolyDataPtr MakeSleeveSpace(const GuideSleeve& sleeve, const std::vector<std::pair<double, double>>& profile) {
+    constexpr int Sides = 360;
+    std::vector<std::vector<vec3d>> rings;
+    for (const auto& [height, wider] : profile) {
+        const double radius = sleeve.Diameter / 2 + wider;
+        auto& ring = rings.emplace_back();
+        for (int i = 0; i < Sides; ++i) {
+            const double angle = 2 * M_PI * i / Sides;
+            ring.emplace_back(radius * std::cos(angle), radius * std::sin(angle), height);
+        }
     }
-    xPolyDataPtr all = MakePolyData();
+    xPolyDataPtr space = Rings(rings);
+    Place(space.get(), sleeve);
+    return space;
+}
+
+Result<std::vector<xPolyDataPtr>> MakeSleeveIndexes(const std::vector<SleeveIndex>& indexes, Job& job) {
+    std::vector<xPolyDataPtr> columns, stars;
+    for (const SleeveIndex& index : indexes)
+        columns.push_back(
+            MakeSleeveSpace(index.Sleeve, {{-Beyond, 0}, {0, 0}, {Beyond, Beyond * std::tan(index.Angle)}}));
     for (std::size_t i = 0; i < indexes.size(); ++i) {
         const SleeveIndex& index = indexes[i];
         const double reach = index.Sleeve.Diameter / 2 + index.Depth * std::tan(index.Angle) + 0.2;
-        xPolyDataPtr star = MakeStar(index.Depth - Beyond / 2, index.Depth, reach, index.Width, index.Arms);
+        xPolyData* const star = stars.emplace_back(MakeStar(-Above, index.Depth, reach, index.Width, index.Arms)).get();
         if (!star->HasPolys()) continue;
-        Place(star.get(), index.Sleeve);
+        Place(star, index.Sleeve);
         for (std::size_t k = 0; k < columns.size(); ++k) {
             if (job.IsCancelled()) return Cancelled();
-            if (Status cut = xMeshLibrary::Combine(star.get(), columns[k].get(),
+            if (Status cut = xMeshLibrary::Combine(star, columns[k].get(),
                                                    k == i ? BooleanIntersection : BooleanDifference, job);
                 !cut)
                 return tl::unexpected(cut.error());
         }
-        if (!all->HasPolys())
-            all = std::move(star);
-        else if (Status joined = xMeshLibrary::Combine(all.get(), star.get(), BooleanUnion, job); !joined)
-            return tl::unexpected(joined.error());
     }
-    return all;
+    return stars;
 }

@@ -19,6 +19,10 @@ struct SleeveIndex {
 /// for fewer than three arms, or when they would cover all of the reach.
 xPolyDataPtr MakeStar(double low, double high, double reach, double width, int arms);
 
-/// What has to be cut out of a guide for all indexes; slots don't go into the supports of other sleeves. Closed, and
-/// empty without an index.
-Result<xPolyDataPtr> MakeSleeveIndexes(const std::vector<SleeveIndex>& indexes, Job& job = Job::Silent());
+/// What has to be cut out of a guide for each index, closed; slots don't go into the supports of other sleeves. Empty
+/// where a connection has fewer than three sides.
+Result<std::vector<xPolyDataPtr>> MakeSleeveIndexes(const std::vector<SleeveIndex>& indexes, Job& job = Job::Silent());
+
+/// A closed body around a sleeve's axis. The profile tells, from one end to the other, how much wider than the sleeve's
+/// support it is at a height along the sleeve's direction.
+xPolyDataPtr MakeSleeveSpace(const GuideSleeve& sleeve, const std::vector<std::pair<double, double>>& profile);

@@ -7,6 +7,8 @@ struct WorkflowCase {
     QString name;
     std::map<int, Tooth> teeth;
     MeshPtr lowerJaw, upperJaw;  ///< scans, where they lie in the patient; null when none was chosen
+    MeshPtr prosthesis = {};     ///< to make something of
+    bool isUpper = false;        ///< where no scan tells the jaw
 };
 
 /// A workflow that the program knows.

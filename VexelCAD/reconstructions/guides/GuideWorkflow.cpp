@@ -21,12 +21,18 @@ Status NeedsUndercut(GuideDesign& design, Job& job) {
 
 Result<std::vector<GuideDesign>> Begin(const WorkflowCase& material) {
     GuideDesign design;
-    design.jaw = material.lowerJaw ? xDocument::Mandible : xDocument::Maxilla;
+    const bool upper = material.lowerJaw ? false : material.upperJaw || material.isUpper;
+    design.jaw = upper ? xDocument::Maxilla : xDocument::Mandible;
     const MeshPtr scan = material.lowerJaw ? material.lowerJaw : material.upperJaw;
-    if (!scan)
+    if (!scan && !material.prosthesis)
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("A surgical guide is made on a scan of the jaw. Import one first.").toStdString());
-    design.direction = {0, 0, material.lowerJaw ? 1. : -1.};
+    if (material.prosthesis) {  // there is no undercut to fill
+        design.prosthesis = true;
+        design.step = 1;
+        design.meshes[{GuideWorkflow::Prosthesis, 0}] = material.prosthesis;
+    }
+    design.direction = {0, 0, upper ? -1. : 1.};
     // As they were set for the last guide.
     const auto last = [](const char* key, float& value) {
         value = static_cast<float>(ReadFloatSetting("Undercut", key, value));
@@ -34,7 +40,7 @@ Result<std::vector<GuideDesign>> Begin(const WorkflowCase& material) {
     last("Blockout_Offset", design.blockoutOffset);
     last("Retention", design.retention);
     last("Smooth_Diameter", design.smoothDiameter);
-    design.meshes[{Model, 0}] = scan;
+    if (scan) design.meshes[{Model, 0}] = scan;
     return std::vector{design};
 }
 
@@ -45,39 +51,97 @@ const Workflow<GuideDesign> GuideWorkflow::Table =
     Workflow<GuideDesign>(29, "GuideReconstruction", QT_TR_NOOP("Surgical Guide"))
         .step(0, QT_TR_NOOP("Undercut Generation"), "GuideUndercut").shows({{Model, 1}, {Undercut, 1}})
             .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsUndercut})
-        .step(1, QT_TR_NOOP("Guide Generation"), "GuideBody").makes({Guide}).shows({{Undercut, 1}, {Guide, 1}});
+        .step(1, QT_TR_NOOP("Guide Generation"), "GuideBody").makes({Guide, Text, Index})
+            .shows({{Undercut, 1}, {Prosthesis, 1}, {Guide, 1}, {Text, 1}, {Index, 1}});
 // clang-format on
 
 Status GuideWorkflow::MakeUndercut(GuideDesign& design, Job& job) {
-    const BlockoutShape shape{
+    BlockoutShape shape{
         .Offset = design.blockoutOffset, .Retention = design.retention, .SmoothDiameter = design.smoothDiameter};
+    if (design.milled)
+        shape.Tool = xMillingTool{.Diameter = design.toolDiameter,
+                                  .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
     return BlockOutUndercuts(design.Mesh(Model), design.direction, shape, job).map([&](xPolyDataPtr&& blocked) {
         design.Set(Undercut, 0, std::move(blocked));
     });
 }
 
-Act<GuideDesign> GuideWorkflow::MakeGuide(const Region& region, const GuideRecipe& recipe, const QString& plan) {
+Act<GuideDesign> GuideWorkflow::MakeGuide(const std::vector<Area>& areas, const GuideRecipe& recipe,
+                                          const QString& plan) {
     return [=](GuideDesign& design, Job& job) -> Status {
-        std::vector<vtkSmartPointer<vtkPoints>> kept;
-        std::vector<vtkPoints*> openings;
-        for (const auto& opening : region.Openings) openings.push_back(kept.emplace_back(Loop(opening)));
-        return MakeSurgicalGuide(design.Mesh(Undercut), Loop(region.Outline), openings, recipe, job)
-            .map([&](xPolyDataPtr&& guide) {
-                design.Set(Guide, 0, std::move(guide));
-                design.plan = plan;
-            });
+        GuideRecipe own = recipe;
+        own.Scan = design.Mesh(Model);
+        std::vector<GuideArea> curves;
+        for (const Area& area : areas) {
+            GuideArea& made = curves.emplace_back(GuideArea{Loop(area.Outline)});
+            for (const auto& opening : area.Openings) made.Openings.push_back(Loop(opening));
+        }
+        auto guide = design.prosthesis ? MakeProsthesisGuide(design.Mesh(Prosthesis), own, job)
+                                       : MakeSurgicalGuide(design.Mesh(Undercut), curves, own, job);
+        if (!guide) return tl::unexpected(guide.error());
+        RemoveGuide(design);
+        design.Set(Guide, 0, std::move(*guide));
+        design.plan = plan;
+        return {};
     };
 }
 
-Act<GuideDesign> GuideWorkflow::WorkInto(std::vector<GuideSupport> supports, std::vector<GuideText> texts,
-                                         std::vector<SleeveIndex> indexes) {
+void GuideWorkflow::RemoveGuide(GuideDesign& design) {
+    std::erase_if(design.meshes, [](const auto& mesh) {
+        const Role& role = mesh.first.first;
+        return role == Guide || role == Text || role == Index;
+    });
+    design.texts.clear();
+    design.plan.clear();
+}
+
+Act<GuideDesign> GuideWorkflow::SetText(int number, const PlacedText& text, MeshPtr letters,
+                                        std::vector<GuideSupport> supports) {
     return [=](GuideDesign& design, Job& job) -> Status {
-        xPolyData* const guide = design.Mesh(Guide);
-        if (!guide) return Fail(Failure::Kind::NotFound, QObject::tr("Create the guide first.").toStdString());
-        return FinishGuide(guide, supports, texts, indexes, job).map([&](xPolyDataPtr&& finished) {
-            design.Set(Guide, 0, std::move(finished));
-        });
+        auto texts = guidetexts::Read(design.texts);
+        texts[number] = text;
+        design.texts = guidetexts::Write(texts);
+        design.meshes[{Text, number}] = letters;
+        return Finish(design, supports, job).map([](xPolyDataPtr&&) {});
     };
+}
+
+Act<GuideDesign> GuideWorkflow::RemoveText(int number) {
+    return [=](GuideDesign& design, Job&) -> Status {
+        auto texts = guidetexts::Read(design.texts);
+        texts.erase(number);
+        design.texts = guidetexts::Write(texts);
+        design.meshes.erase({Text, number});
+        return {};
+    };
+}
+
+Act<GuideDesign> GuideWorkflow::SetIndexes(std::vector<SleeveIndex> indexes, std::vector<GuideSupport> supports) {
+    return [=](GuideDesign& design, Job& job) -> Status {
+        std::erase_if(design.meshes, [](const auto& mesh) { return mesh.first.first == Index; });
+        if (indexes.empty()) return {};
+        auto stars = MakeSleeveIndexes(indexes, job);
+        if (!stars) return tl::unexpected(stars.error());
+        int number = 0;
+        for (xPolyDataPtr& star : *stars)
+            if (star->HasPolys()) design.Set(Index, ++number, std::move(star));
+        return Finish(design, supports, job).map([](xPolyDataPtr&&) {});
+    };
+}
+
+Result<xPolyDataPtr> GuideWorkflow::Finish(const GuideDesign& design, const std::vector<GuideSupport>& supports,
+                                           Job& job) {
+    xPolyData* const guide = design.Mesh(Guide);
+    if (!guide) return Fail(Failure::Kind::NotFound, QObject::tr("Create the guide first.").toStdString());
+    const auto known = guidetexts::Read(design.texts);
+    std::vector<GuideText> texts;
+    std::vector<xPolyData*> cuts;
+    for (const auto& [part, mesh] : design.meshes) {
+        if (part.first == Index) cuts.push_back(mesh.get());
+        const auto text = part.first == Text ? known.find(part.second) : known.end();
+        if (text != known.end()) texts.push_back({text->second.text.toStdString(), mesh.get(), text->second.engraved});
+    }
+    return FinishGuide(guide, supports, texts, cuts, design.Mesh(Model), job);
 }
 
 void GuideWorkflow::Register() {

@@ -3,13 +3,19 @@
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/guides/GuideTexts.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
-/// A surgical guide on the scan of one jaw.
+/// A surgical guide on the scan of one jaw, or made of a prosthesis.
 struct GuideDesign : Design {
     ml::vec3d direction;  ///< out of the jaw; the guide is put on against it
     float blockoutOffset = 0.1f, retention = 0.1f, smoothDiameter = 1;
-    QString plan;  ///< what the guide was made for, as the planner describes it
+    bool milled = false, flatTool = false;  ///< the inside is made by a tool of this diameter in mm
+    float toolDiameter = 1, flatPercentage = 80;
+    QString scan;             ///< the name of the scan that the user chose; empty: the jaw's usual one
+    bool prosthesis = false;  ///< it is the body, in place of a shell on the scan
+    QString plan;             ///< what the guide was made for, as the planner describes it
+    QString texts;            ///< how they stand on the guide, see guidetexts
 
     static void Fields(auto&& field) {
         Design::Fields(field);
@@ -17,7 +23,14 @@ struct GuideDesign : Design {
         field("BlockoutOffset", &GuideDesign::blockoutOffset);
         field("UndercutRetention", &GuideDesign::retention);
         field("SmoothDiameter", &GuideDesign::smoothDiameter);
+        field("AnticipateMilling", &GuideDesign::milled);
+        field("MillingFlatTool", &GuideDesign::flatTool);
+        field("MillingDiameter", &GuideDesign::toolDiameter);
+        field("MillingFlatPercentage", &GuideDesign::flatPercentage);
+        field("ScanName", &GuideDesign::scan);
+        field("Prosthesis", &GuideDesign::prosthesis);
         field("PlannedFor", &GuideDesign::plan);
+        field("Texts", &GuideDesign::texts);
     }
 };
 
@@ -26,21 +39,34 @@ namespace GuideWorkflow {
 inline constexpr Role Undercut{"UndercutId", TCADObjectType{25}, "Undercut"};
 inline constexpr Role Guide{"GuideId", TCADObjectType::Guide, "Surgical Guide"};
 
+inline constexpr Role Prosthesis{"ProsthesisId", TCADObjectType{30}, "Prosthesis"};
+/// Each by its number. They stand in the guide until it is finished.
+inline constexpr Role Text{"TextId", TCADObjectType{44}, "Text"};
+inline constexpr Role Index{"SleeveIndexId", TCADObjectType{233}, "Sleeve Index"};
+
 extern const Workflow<GuideDesign> Table;
 
 /// Fills the undercuts of the scan anew.
 Status MakeUndercut(GuideDesign& design, Job& job);
 
 /// What the guide is to cover, as curves on the blocked-out scan.
-struct Region {
+struct Area {
     std::vector<ml::vec3f> Outline;
     std::vector<std::vector<ml::vec3f>> Openings;
 };
-/// Makes the guide over the region. `plan` is what the supports come from.
-Act<GuideDesign> MakeGuide(const Region& region, const GuideRecipe& recipe, const QString& plan);
-/// Works texts and indexes into the guide, and checks that it still holds its sleeves.
-Act<GuideDesign> WorkInto(std::vector<GuideSupport> supports, std::vector<GuideText> texts,
-                          std::vector<SleeveIndex> indexes);
+/// Makes the guide over the areas, or of the prosthesis. `plan` is what the supports come from. Texts and indexes of
+/// the one before go with it.
+Act<GuideDesign> MakeGuide(const std::vector<Area>& areas, const GuideRecipe& recipe, const QString& plan);
+void RemoveGuide(GuideDesign& design);
+
+/// Puts a text in, or in the place of the one with that number. Fails when the guide couldn't be finished with it.
+Act<GuideDesign> SetText(int number, const PlacedText& text, MeshPtr letters, std::vector<GuideSupport> supports);
+Act<GuideDesign> RemoveText(int number);
+/// In place of those before; without any there are none then. Fails when the guide couldn't be finished with them.
+Act<GuideDesign> SetIndexes(std::vector<SleeveIndex> indexes, std::vector<GuideSupport> supports);
+
+/// The guide with all that belongs into it, as it is made. It holds every sleeve, or the failure names the fault.
+Result<xPolyDataPtr> Finish(const GuideDesign& design, const std::vector<GuideSupport>& supports, Job& job);
 
 void Register();
 

@@ -3,6 +3,7 @@
 #include <vtkPoints.h>
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -20,8 +21,8 @@ namespace {
 constexpr float Far = 1;
 constexpr double LassoStep = 3;  ///< pixels
 
-/// The selected piece with most points; all others are dropped.
-std::vector<float> LargestPiece(const xMeshLabel& object, std::vector<float> scalars) {
+/// For each selected piece the scalars without the others, the one with most points first.
+std::vector<std::vector<float>> Pieces(const xMeshLabel& object, const std::vector<float>& scalars) {
     std::vector<int> piece(scalars.size());
     std::iota(piece.begin(), piece.end(), 0);
     const auto root = [&](int i) {
@@ -33,13 +34,21 @@ std::vector<float> LargestPiece(const xMeshLabel& object, std::vector<float> sca
             const int a = triangle[corner], b = triangle[(corner + 1) % 3];
             if (scalars[a] < 0 && scalars[b] < 0) piece[root(a)] = root(b);
         }
-    std::vector<int> sizes(scalars.size());
+    std::map<int, long> sizes;
     for (std::size_t i = 0; i < scalars.size(); ++i)
         if (scalars[i] < 0) ++sizes[root(static_cast<int>(i))];
-    const auto largest = static_cast<int>(std::max_element(sizes.begin(), sizes.end()) - sizes.begin());
-    for (std::size_t i = 0; i < scalars.size(); ++i)
-        if (scalars[i] < 0 && root(static_cast<int>(i)) != largest) scalars[i] = Far;
-    return scalars;
+    std::vector<std::pair<long, int>> order;
+    for (const auto& [id, size] : sizes) order.emplace_back(-size, id);
+    std::ranges::sort(order);
+    constexpr long Speck = 50;  // of the largest
+    std::vector<std::vector<float>> pieces;
+    for (const auto& [size, id] : order) {
+        if (-size * Speck < -order.front().first) break;
+        std::vector<float>& own = pieces.emplace_back(scalars);
+        for (std::size_t i = 0; i < own.size(); ++i)
+            if (own[i] < 0 && root(static_cast<int>(i)) != id) own[i] = Far;
+    }
+    return pieces;
 }
 
 double Length(const std::vector<vec3f>& line) {
@@ -132,23 +141,26 @@ void xAreaSelectionWidget::SetScalars(std::vector<float> scalars) {
     Refresh();
 }
 
-std::vector<std::vector<vec3f>> xAreaSelectionWidget::GetBorders() const {
-    if (m_mode == TAreaSelectionMode::Spline) return {m_curve.GetPath(true)};
-    const std::vector<float> largest = LargestPiece(*m_object, m_scalars);
-    const auto lines =
-        ml::vtk::poly::make_embedded_graph<float>(m_object->GetMesh(), largest, 0, ml::csg::classification::below);
-    std::vector<std::vector<vec3f>> borders;
-    for (int i = 0; i < lines.paths.size(); ++i) {
-        const auto path = lines.paths[i];
-        if (path.size() < 4 || path.front() != path.back()) continue;
-        std::vector<vec3f>& border = borders.emplace_back();
-        for (const auto id : path.first(path.size() - 1)) {
-            vec3f& p = border.emplace_back();
-            m_object->GetTransform()->TransformPoint(lines.points[id].data(), p.data());
+std::vector<xAreaSelectionWidget::Borders> xAreaSelectionWidget::GetBorders() const {
+    if (m_mode == TAreaSelectionMode::Spline) return {{m_curve.GetPath(true)}};
+    std::vector<Borders> all;
+    for (const std::vector<float>& piece : Pieces(*m_object, m_scalars)) {
+        const auto lines =
+            ml::vtk::poly::make_embedded_graph<float>(m_object->GetMesh(), piece, 0, ml::csg::classification::below);
+        Borders borders;
+        for (int i = 0; i < lines.paths.size(); ++i) {
+            const auto path = lines.paths[i];
+            if (path.size() < 4 || path.front() != path.back()) continue;
+            std::vector<vec3f>& border = borders.emplace_back();
+            for (const auto id : path.first(path.size() - 1)) {
+                vec3f& p = border.emplace_back();
+                m_object->GetTransform()->TransformPoint(lines.points[id].data(), p.data());
+            }
         }
+        std::sort(borders.begin(), borders.end(), [](const auto& a, const auto& b) { return Length(a) > Length(b); });
+        if (!borders.empty()) all.push_back(std::move(borders));
     }
-    std::sort(borders.begin(), borders.end(), [](const auto& a, const auto& b) { return Length(a) > Length(b); });
-    return borders;
+    return all;
 }
 
 /// Finds what the curve encloses: the smaller part of the surface.

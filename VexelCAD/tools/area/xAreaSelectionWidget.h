@@ -27,8 +27,10 @@ public:
     void SetScalars(std::vector<float> scalars);
     xCurveOnSurfaceWidget& GetCurve() { return m_curve; }
 
-    /// The border in the world: around the largest selected piece first, then around the holes in it.
-    std::vector<std::vector<ml::vec3f>> GetBorders() const;
+    using Borders = std::vector<std::vector<ml::vec3f>>;
+    /// Of each selected piece, the largest first, in the world: around it, then around the holes in it. Specks that
+    /// were left by chance don't count.
+    std::vector<Borders> GetBorders() const;
 
     QString GetLabel() const override { return QObject::tr("Area selection"); }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;

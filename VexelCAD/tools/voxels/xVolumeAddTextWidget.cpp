@@ -52,6 +52,42 @@ void xVolumeAddTextWidget::SetText(const QString& text) {
     Update();
 }
 
+PlacedText xVolumeAddTextWidget::GetPlaced() const {
+    PlacedText placed{m_text.Text,
+                      m_params.Size.Value,
+                      m_params.Depth.Value,
+                      m_params.Spacing.Value,
+                      m_params.Engrave.Value,
+                      m_anchor,
+                      m_direction,
+                      m_up,
+                      {}};
+    if (m_curve) placed.curve = m_curve->GetPath(false);
+    return placed;
+}
+
+void xVolumeAddTextWidget::SetLike(const PlacedText& text) {
+    m_params.SetSizeEmit(text.size, false);
+    m_params.SetDepthEmit(text.depth, false);
+    m_params.SetSpacingEmit(text.spacing, false);
+    m_params.SetEngraveEmit(text.engraved, false);
+    SetText(text.text);
+}
+
+xPolyDataPtr xVolumeAddTextWidget::MakeLetters(const PlacedText& text, const xVisualObject& object) {
+    xTextExtrusion made;
+    made.Text = text.text;
+    made.Size = text.size;
+    made.Depth = text.depth;
+    made.Spacing = text.spacing;
+    made.SetVisualObject(&object);
+    text.curve.empty() ? made.UpdateContour(text.anchor, text.up) : made.UpdateContour(text.curve);
+    made.Update(text.anchor, text.direction);
+    xPolyDataPtr letters = MakePolyData();
+    letters->DeepCopy(made.GetMesh());
+    return letters;
+}
+
 void xVolumeAddTextWidget::SetTarget(const xVisualObject* object) {
     m_target = object ? object->GetId() : -1;
     m_text.SetVisualObject(object);

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/voxels/PlacedText.h"
 #include "VexelCAD/tools/voxels/xTextExtrusion.h"
 
 class xVolumeAddTextParams : public QObject {
@@ -28,6 +29,12 @@ public:
 
     /// From a page that has a field for it, in place of the tool's own.
     void SetText(const QString& text);
+    /// How the text stands now.
+    PlacedText GetPlaced() const;
+    /// Begins with the text and the sizes of another one.
+    void SetLike(const PlacedText& text);
+    /// The letters of a text on an object; empty where it has no room.
+    static xPolyDataPtr MakeLetters(const PlacedText& text, const xVisualObject& object);
     /// Takes the finished text instead of the document.
     using Create = std::function<void(const QString& text, xPolyData* mesh, bool engrave, bool generate, int objectId)>;
     void SetCreateTextCallback(Create callback) { m_create = std::move(callback); }

@@ -34,13 +34,24 @@ double Length(const std::vector<ml::vec3f>& line) {
 
 BodyPanel::BodyPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : GuidePanel(workflow, form, parent),
-      m_tools(
-          m_sleeves, [this] { return Find(Guide); },
-          [this](const QString& step, const Act<GuideDesign>& act) { Change(step, {act}); }) {
+      m_tools(workflow, m_sleeves,
+              [this](const QString& step, const Act<GuideDesign>& act) { return Change(step, {act}); }) {
+    for (const PlannedSleeve& planned : m_sleeves) {
+        float& least = planned.IsPin ? m_params.PinSupportDiameter.Min : m_params.ImplantSupportDiameter.Min;
+        least = std::max(least, static_cast<float>(planned.LeastDiameter));
+    }
+    m_params.ImplantCustomSupportOffset.Visible =
+        std::ranges::any_of(m_sleeves, [](const PlannedSleeve& planned) { return planned.Support.Outline != nullptr; });
+    m_params.SetImplantSupportDiameterEmit(m_params.ImplantSupportDiameter.Value, true);
+    m_params.SetPinSupportDiameterEmit(m_params.PinSupportDiameter.Value, true);
     m_params.SplineMode.InvokeCallback = [this] { StartTool(TAreaSelectionMode::Spline); };
     m_params.BrushMode.InvokeCallback = [this] { StartTool(TAreaSelectionMode::Brush); };
     m_params.LassoMode.InvokeCallback = [this] { StartTool(TAreaSelectionMode::Lasso); };
-    m_params.ToolSizeSlider.FinishedCallback = [this] { FollowTool(); };
+    const auto keep = m_params.ToolSizeSlider.ChangedCallback;
+    m_params.ToolSizeSlider.ChangedCallback = [this, keep](float now, float before) {
+        keep(now, before);
+        FollowTool();
+    };
     m_params.ResetRegion.InvokeCallback = [this] {
         if (Tool()) Tool()->GetArea().ClearSelection();
     };
@@ -54,14 +65,14 @@ BodyPanel::BodyPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWi
     m_params.DeleteGuide.InvokeCallback = [this] {
         dispatch([this] {
             const Act<GuideDesign> remove = [](GuideDesign& design, Job&) -> Status {
-                design.meshes.erase({Guide, 0});
-                design.plan.clear();
+                GuideWorkflow::RemoveGuide(design);
                 return {};
             };
             Change(tr("Delete Guide"), {remove});
             ShowGuide();
         });
     };
+    if (Design().prosthesis) ShowProsthesis();
     if (!Tool() && Find(Undercut))
         xDocument::GetInputMode()->SetTool(xDrawSurgicalGuideWidget::Kind, ToolFor(Find(Undercut)));
     FollowTool();
@@ -78,6 +89,22 @@ BodyPanel::~BodyPanel() {
 
 xDrawSurgicalGuideWidget* BodyPanel::Tool() const {
     return dynamic_cast<xDrawSurgicalGuideWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+/// What shapes a shell on the scan has no part in it.
+void BodyPanel::ShowProsthesis() {
+    m_params.SetSplineModeVisible(false);
+    m_params.SetBrushModeVisible(false);
+    m_params.SetLassoModeVisible(false);
+    m_params.SetToolSizeSliderVisible(false);
+    m_params.SetAssistedRegionGenerationVisible(false);
+    m_params.SetResetRegionVisible(false);
+    m_params.SetBiteSplintOffsetVisible(false);
+    m_params.SetBiteSplintOcclThickVisible(false);
+    m_params.SetBiteSplintPeriThickVisible(false);
+    m_params.SetBorderSmoothnessVisible(false);
+    m_params.SetOptimizeGuideForPrintingVisible(false);
+    m_params.SetAssistedGuideGenerationVisible(false);
 }
 
 void BodyPanel::StartTool(TAreaSelectionMode mode) {
@@ -139,6 +166,7 @@ GuideRecipe BodyPanel::Recipe() {
     recipe.Shape.BorderSmoothness = m_params.BorderSmoothness.Value;
     recipe.AccessAngle = m_params.ExtrusionAngle.Value * radians;
     recipe.ProtectTops = m_params.ApplySupportTopProtection.Value;
+    recipe.EvenTriangles = m_params.OptimizeGuideForPrinting.Value;
     for (PlannedSleeve& planned : m_sleeves)
         planned.Support.Angle =
             (planned.IsPin ? m_params.PinSupportAngle.Value : m_params.ImplantSupportAngle.Value) * radians;
@@ -147,22 +175,32 @@ GuideRecipe BodyPanel::Recipe() {
 }
 
 void BodyPanel::CreateGuide() {
-    const bool spline = !Tool() || Tool()->GetArea().GetMode() == TAreaSelectionMode::Spline;
-    const auto borders = Tool() && Tool()->GetArea().IsSelectionValid() ? Tool()->GetArea().GetBorders()
-                                                                        : std::vector<std::vector<ml::vec3f>>();
-    if (borders.empty())
+    const GuideDesign before = Design();
+    std::vector<GuideWorkflow::Area> areas;
+    if (!before.prosthesis) {
+        if (Tool() && Tool()->GetArea().IsSelectionValid())
+            for (const auto& borders : Tool()->GetArea().GetBorders()) {
+                GuideWorkflow::Area& area = areas.emplace_back(GuideWorkflow::Area{borders.front(), {}});
+                for (std::size_t i = 1; i < borders.size(); ++i)
+                    if (Length(borders[i]) > smallestOpening) area.Openings.push_back(borders[i]);
+            }
+        const bool spline = !Tool() || Tool()->GetArea().GetMode() == TAreaSelectionMode::Spline;
+        if (areas.empty())
+            return (void)xError::ShowError(
+                spline ? tr("At least 3 contour points have to be defined!") : tr("Select a region first!"),
+                tr("Warning"));
+    }
+    if (FindChangedBase())
         return (void)xError::ShowError(
-            spline ? tr("At least 3 contour points have to be defined!") : tr("Select a region first!"), tr("Warning"));
-    if (FindChangedScan())
-        return (void)xError::ShowError(tr("The scan isn't any more where it was. Go back and start with it as it is."),
-                                       tr("Surgical Guide"));
+            before.prosthesis ? tr("The prosthesis isn't any more where it was. Begin a new guide with it.")
+                              : tr("The scan isn't any more where it was. Go back and start with it as it is."),
+            tr("Surgical Guide"));
     if (!UpdateSleeves()) return;
-    GuideWorkflow::Region region{borders.front(), {}};
-    for (std::size_t i = 1; i < borders.size(); ++i)
-        if (Length(borders[i]) > smallestOpening) region.Openings.push_back(borders[i]);
     const auto& plan = static_cast<const TItem3DCollection&>(*m_form.Item3DCollection);
-    Change(tr("Surgical Guide"),
-           {GuideWorkflow::MakeGuide(region, Recipe(), guideplan::Describe(plan, FindGuideScan(m_form)))});
+    const bool made =
+        Change(tr("Surgical Guide"),
+               {GuideWorkflow::MakeGuide(areas, Recipe(), guideplan::Describe(plan, FindGuideBase(before, m_form)))});
+    if (made && before.Mesh(Guide)) m_tools.Restore(before);
     ShowGuide();
 }
 
@@ -170,6 +208,8 @@ void BodyPanel::CreateGuide() {
 void BodyPanel::ShowGuide() {
     xMeshLabel* const guide = Find(Guide);
     if (guide) guide->SetPickable(false, false);
+    if (xMeshLabel* const prosthesis = Find(GuideWorkflow::Prosthesis)) prosthesis->SetVisibility(!guide, false);
+    m_tools.Follow();
     m_params.SetDeleteGuideEnable(guide != nullptr);
     m_controls.back()->setVisible(guide != nullptr);
     ShowOutdated();

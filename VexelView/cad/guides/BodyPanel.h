@@ -15,6 +15,7 @@ public:
     ~BodyPanel() override;
 
 private:
+    void ShowProsthesis();
     void StartTool(TAreaSelectionMode mode);
     void FollowTool();
     bool ProposeRegion();

@@ -1,6 +1,9 @@
 #include "VexelView/cad/guides/GuidePage.h"
 
+#include <QInputDialog>
+
 #include "VexelCAD/library/guides/SurgicalGuide.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelView/cad/guides/BodyPanel.h"
 #include "VexelView/cad/guides/UndercutPanel.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -19,6 +22,13 @@ namespace {
 
 constexpr auto guideName = "Surgical Guide";
 
+constexpr auto prosthesisGuideName = "Prosthesis Surgical Guide";
+constexpr int undercutType = 25, indexType = 233;
+
+int TypeOfGuide(const GuideDesign& design) {
+    return static_cast<int>(design.prosthesis ? TCADObjectType::ProsthesisGuide : TCADObjectType::Guide);
+}
+
 /// Where the sleeves of implants stand, or else the side that the scan shows: an upper jaw is worked on from below.
 bool IsUpper(const TMainForm& form, const TImplant& scan, const std::vector<PlannedSleeve>& sleeves) {
     double up = 0;
@@ -29,21 +39,54 @@ bool IsUpper(const TMainForm& form, const TImplant& scan, const std::vector<Plan
 }
 
 Result<WorkflowCase> Begin(TMainForm& form) {
-    const TImplant* const scan = FindGuideScan(form);
-    if (!scan)
+    const auto scans = FindGuideScans(form);
+    const TImplant* const prosthesis = FindProsthesis(form);
+    if (scans.empty() && !prosthesis)
         return Fail(Failure::Kind::NotFound,
                     QObject::tr("A surgical guide is made on a scan of the jaw. Import one first.").toStdString());
     const auto sleeves = GuideSupports(form);
     if (!sleeves) return tl::unexpected(sleeves.error());
     WorkflowCase begin;
-    (IsUpper(form, *scan, *sleeves) ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scan, *form.Volume());
+    begin.isUpper = IsUpper(form, scans.empty() ? *prosthesis : *scans.front(), *sleeves);
+    if (!scans.empty())
+        (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
+    if (prosthesis &&
+        (scans.empty() || xError::ShowError(QObject::tr("Do you want to use the prosthesis as a surgical guide body?"),
+                                            QObject::tr(prosthesisGuideName), true, &form, true) == 0))
+        begin.prosthesis = planmesh::InPatient(*prosthesis, *form.Volume());
     return begin;
 }
 
-Result<MeshPtr> Finished(xReconstruction& workflow, TMainForm& form, QString& plan) {
-    const GuideDesign design = dynamic_cast<Reconstruction<GuideDesign>&>(workflow).Take().front();
-    xPolyData* const guide = design.Mesh(GuideWorkflow::Guide);
-    if (!guide) return Fail(Failure::Kind::BadInput, QObject::tr("Create the guide first.").toStdString());
+/// The guide that a workflow has put into the plan.
+TObject3D* FindInPlan(const xReconstruction& workflow, const TMainForm& form) {
+    const auto found = form.Item3DCollection->FindCADItems(
+        TypeOfGuide(dynamic_cast<const Reconstruction<GuideDesign>&>(workflow).Take().front()), workflow.GetId());
+    return found.empty() ? nullptr : found.front();
+}
+
+/// A guide that isn't finished is gone on with. Finished ones stay as they are unless the user edits them.
+std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
+    QStringList names;
+    for (const xReconstruction* const guide : known) {
+        const TObject3D* const finished = FindInPlan(*guide, form);
+        if (!finished) return guide->GetId();
+        names << finished->GetDisplayText();
+    }
+    const int answer = xError::AskQuestion(
+        QObject::tr("Surgical Guide already exists."), QObject::tr(guideName),
+        QStringList{QObject::tr("Create new Guide"), QObject::tr("Edit existing Guide"), QObject::tr("Cancel")}, &form);
+    if (answer == 0) return -1;
+    if (answer != 1) return std::nullopt;
+    if (known.size() == 1) return known.front()->GetId();
+    bool chosen = false;
+    const QString name = QInputDialog::getItem(&form, QObject::tr("Select Guide to edit"), QObject::tr(guideName),
+                                               names, names.size() - 1, false, &chosen);
+    return chosen ? std::optional(known[names.indexOf(name)]->GetId()) : std::nullopt;
+}
+
+Result<MeshPtr> Finished(const GuideDesign& design, TMainForm& form, QString& teeth) {
+    if (!design.Mesh(GuideWorkflow::Guide))
+        return Fail(Failure::Kind::BadInput, QObject::tr("Create the guide first.").toStdString());
     if (const QStringList changes = FindGuideChanges(design, form); !changes.isEmpty())
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("The plan changed since the guide was created: %1. Create the guide anew.")
@@ -51,28 +94,59 @@ Result<MeshPtr> Finished(xReconstruction& workflow, TMainForm& form, QString& pl
                         .toStdString());
     const auto sleeves = GuideSupports(form);
     if (!sleeves) return tl::unexpected(sleeves.error());
-    plan = design.plan;
-    // Windows may have taken a sleeve's hold.
+    QStringList names;
+    for (const PlannedSleeve& planned : *sleeves)
+        names << QString::fromStdString(planned.Support.Name).section(' ', planned.IsPin ? -1 : 0);
+    teeth = names.join('-');
     return RunWithProgress(QObject::tr(guideName), [&](Job& job) {
-        return FinishGuide(guide, SupportsOf(*sleeves), {}, {}, job).map([](xPolyDataPtr&& made) {
+        return GuideWorkflow::Finish(design, SupportsOf(*sleeves), job).map([](xPolyDataPtr&& made) {
             return MeshPtr(std::move(made));
         });
     });
 }
 
-/// The plan gets the guide in place of the one before.
+/// A text that no other guide has.
+QString Unused(const QString& text, const QString& name, const TMainForm& form) {
+    QString free = text;
+    for (int n = 1; form.Item3DCollection->FindItem(name, free, _STL_OBJECT); ++n)
+        free = text + '_' + QString::number(n);
+    return free;
+}
+
+/// The plan gets the guide, and what belongs to it, in place of what the same workflow put there before.
 void HandOver(xReconstruction& workflow, TMainForm& form) {
-    QString plan;
-    const auto mesh = Finished(workflow, form, plan);
+    const GuideDesign design = dynamic_cast<Reconstruction<GuideDesign>&>(workflow).Take().front();
+    QString teeth;
+    const auto mesh = Finished(design, form, teeth);
     if (!mesh) {
         if (mesh.error().kind != Failure::Kind::Cancelled)
             xError::ShowError(QString::fromStdString(mesh.error().text), QObject::tr(guideName));
         return;
     }
-    for (TImplant* const object : planmesh::All(form))
-        if (object->GetName() == guideName && !object->GetGuidePlan().isEmpty())
+    const int id = workflow.GetId();
+    for (const int type : {TypeOfGuide(design), undercutType, indexType})
+        for (TObject3D* const object : form.Item3DCollection->FindCADItems(type, id))
             form.Item3DCollection->DeleteItem(object, true);
-    if (TImplant* const guide = planmesh::Add(form, **mesh, guideName, Qt::white)) guide->SetGuidePlan(plan);
+
+    const QString name = design.prosthesis ? prosthesisGuideName : guideName, shown = Unused(teeth, name, form);
+    const auto put = [&](xPolyData& body, const QString& what, int type, const QColor& color) {
+        TImplant* const object = planmesh::Add(form, body, what, color);
+        if (!object) return object;
+        object->SetCADItem(type, id);
+        object->SetDisplayText(shown);
+        if (type != TypeOfGuide(design)) object->SetVisible(false);
+        return object;
+    };
+    if (TImplant* const guide = put(**mesh, name, TypeOfGuide(design), Qt::white)) guide->SetGuidePlan(design.plan);
+    if (xPolyData* const undercut = design.Mesh(GuideWorkflow::Undercut); undercut && !design.prosthesis)
+        put(*undercut, "Undercut", undercutType, Qt::white);
+    std::vector<xPolyData*> indexes;
+    for (const auto& [part, index] : design.meshes)
+        if (part.first == GuideWorkflow::Index) indexes.push_back(index.get());
+    if (const xPolyDataPtr all = MakePolyData(); !indexes.empty()) {
+        xMeshLibrary::MergePolys(indexes, all.get(), false, false);
+        put(*all, "Sleeve Index", indexType, xColor::Palette(TCADObjectType{indexType}).GetQColor());
+    }
     form.OnChangeItemCount();
     form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
 }
@@ -97,7 +171,8 @@ void RegisterGuideDesign() {
         tabs.addTabButton(QObject::tr("Surgical Guide"), TabWidgetTab::GuideDesign, Icon("ik_guide"));
         tabs.addWizard(new TWorkflowPage(form, *cad,
                                          {_WIZARD_CAD_GUIDE_DESIGN, TMode::CAD_SURGICAL_GUIDE,
-                                          GuideWorkflow::Table.element, [&form] { return Begin(form); }}),
+                                          GuideWorkflow::Table.element, [&form] { return Begin(form); },
+                                          [&form](const auto& known) { return Choose(known, form); }}),
                        _WIZARD_CAD_GUIDE_DESIGN);
         tabs.showWizardOnTab(TabWidgetTab::GuideDesign, _WIZARD_CAD_GUIDE_DESIGN);
     });

@@ -15,16 +15,30 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/xError.h"
 
-TImplant* FindGuideScan(const TMainForm& form) {
-    TImplant* found = nullptr;
-    for (TImplant* const object : planmesh::All(form)) {
-        if (object->isTrackedObject()) continue;
-        if (object->GetName() == "Anatomy") return object;
-        if (!found || object->GetPolyObjectVTK()->Mesh().Triangles().size() >
-                          found->GetPolyObjectVTK()->Mesh().Triangles().size())
-            found = object;
-    }
+std::vector<TImplant*> FindGuideScans(const TMainForm& form) {
+    std::vector<TImplant*> found;
+    for (TImplant* const object : planmesh::All(form))
+        if (!object->isTrackedObject() && object->GetType() != _PROSTHESIS_OBJECT) found.push_back(object);
+    const auto weight = [](const TImplant* scan) {
+        return std::pair(scan->GetName() != "Anatomy",
+                         -static_cast<long>(scan->GetPolyObjectVTK()->Mesh().Triangles().size()));
+    };
+    std::ranges::stable_sort(found, {}, weight);
     return found;
+}
+
+TImplant* FindProsthesis(const TMainForm& form) {
+    for (TImplant* const object : planmesh::All(form))
+        if (object->GetType() == _PROSTHESIS_OBJECT) return object;
+    return nullptr;
+}
+
+TImplant* FindGuideBase(const GuideDesign& design, const TMainForm& form) {
+    if (design.prosthesis) return FindProsthesis(form);
+    const auto scans = FindGuideScans(form);
+    for (TImplant* const scan : scans)
+        if (scan->GetDisplayText() == design.scan) return scan;
+    return scans.empty() ? nullptr : scans.front();
 }
 
 QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form) {
@@ -67,12 +81,12 @@ bool GuidePanel::UpdateSleeves() {
     return true;
 }
 
-MeshPtr GuidePanel::FindChangedScan() const {
-    const TImplant* const scan = FindGuideScan(m_form);
-    if (!scan) return nullptr;
-    const MeshPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
+MeshPtr GuidePanel::FindChangedBase() const {
     const GuideDesign design = Design();
-    xPolyData* const known = design.Mesh(Roles::Model);
+    const TImplant* const base = FindGuideBase(design, m_form);
+    if (!base) return nullptr;
+    const MeshPtr surface = planmesh::InPatient(*base, *m_form.Volume());
+    xPolyData* const known = design.Mesh(design.prosthesis ? GuideWorkflow::Prosthesis : Roles::Model);
     return known && known->GetHash(0) == surface->GetHash(0) ? nullptr : surface;
 }
 

@@ -14,8 +14,12 @@ class TImplant;
 class TMainForm;
 class xMeshLabel;
 
-/// The scan that guides are made on: the one named after the anatomy, or else the largest. Null without one.
-TImplant* FindGuideScan(const TMainForm& form);
+/// The scans that a guide can be made on, the usual one first: that of the anatomy, or else the largest.
+std::vector<TImplant*> FindGuideScans(const TMainForm& form);
+/// A prosthesis that can be the body of a guide; null without one.
+TImplant* FindProsthesis(const TMainForm& form);
+/// What the guide of the design lies on, or is made of. Null when it is gone.
+TImplant* FindGuideBase(const GuideDesign& design, const TMainForm& form);
 /// What changed in the plan since the guide was made, by name.
 QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form);
 
@@ -34,8 +38,8 @@ protected:
     bool Change(const QString& what, const std::vector<Act<GuideDesign>>& acts);
     /// The plan's sleeves as they are now; tells which are missing.
     bool UpdateSleeves();
-    /// The scan as it is in the plan now, when the design has another one; otherwise null.
-    MeshPtr FindChangedScan() const;
+    /// The scan or the prosthesis as it is in the plan now, when the design has another one; otherwise null.
+    MeshPtr FindChangedBase() const;
     void ShowOutdated();
     void AddControls(QObject& params);
 

@@ -4,6 +4,13 @@
 
 namespace {
 
+/// The same for a choice.
+template <class Set>
+void Keep(params::Switch& choice, const char* key, Set set) {
+    set(ReadIntegerSetting("Guides", key, choice.Default) != 0);
+    choice.ChangedCallback = [key](bool now, bool) { WriteIntegerSetting("Guides", key, now); };
+}
+
 /// Values that stay between guides. `set` lets the panel follow.
 template <class Set>
 void Keep(params::Number<float>& number, const char* group, const char* key, Set set) {
@@ -20,6 +27,12 @@ TGuideUndercutWidgetParams::TGuideUndercutWidgetParams() {
     KEEP(BottomSideOffset, "Undercut", "Blockout_Offset");
     KEEP(BottomSideUppercuts, "Undercut", "Retention");
     KEEP(BiteSplintBottomSmoothing, "Undercut", "Smooth_Diameter");
+    for (params::Element* const element :
+         std::initializer_list<params::Element*>{&AnticipateMilling, &FlatTool, &Diameter, &FlatPercentage})
+        element->Group = MillingCollapsible.ChildrenGroup;
+    ActiveTool.EnabledFor = {TTool{21}};
+    Difference.Text = QObject::tr("Green: as the scan. Red: filled by 1 mm and more.");
+    Difference.Visible = false;
     RestoreDefaultSettings.InvokeCallback = [this] {
         RESTORE(BottomSideOffset);
         RESTORE(BottomSideUppercuts);
@@ -33,12 +46,17 @@ TGuideWidgetParams::TGuideWidgetParams() {
     KEEP(BiteSplintOcclThick, "Guide", "Occlusion_Thickness");
     KEEP(BiteSplintPeriThick, "Guide", "Perimeter_Thickness");
     KEEP(ImplantSupportDiameter, "Guides", "IMPLANT_SLEEVE_SUPPORT_DIAMETER");
+    KEEP(ImplantCustomSupportOffset, "Guides", "CustomSupportOffset");
     KEEP(ImplantSupportAngle, "Guides", "IMPLANT_SLEEVE_SUPPORT_ANGLE");
     KEEP(PinSupportDiameter, "Guides", "PIN_SLEEVE_SUPPORT_DIAMETER");
     KEEP(PinSupportAngle, "Guides", "PIN_SLEEVE_SUPPORT_ANGLE");
     KEEP(ExtrusionAngle, "Guides", "SUPPORT_EXTRUSION_ANGLE");
     KEEP(SleeveTolerance, "Guides", "Tolerance");
     KEEP(BorderSmoothness, "Guides", "BORDER_SMOOTHNESS");
+    Keep(ApplySupportTopProtection, "ApplySupportTopProtection",
+         [this](bool on) { SetApplySupportTopProtectionEmit(on, false); });
+    Keep(OptimizeGuideForPrinting, "OptimizeGuideForPrinting",
+         [this](bool on) { SetOptimizeGuideForPrintingEmit(on, false); });
     RestoreDefaultSettings.InvokeCallback = [this] {
         RESTORE(BiteSplintOffset);
         RESTORE(BiteSplintOcclThick);

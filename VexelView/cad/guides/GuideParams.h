@@ -5,13 +5,23 @@
 /// The panel of the first step: what of the scan's undercuts is filled.
 class TGuideUndercutWidgetParams : public QObject {
     Q_OBJECT
+    PARAM_COMBOBOX(ObjectPreviewCombobox, QObject::tr("Scan"), {}, {}, 0, 0)
     PARAM_BUTTON(InsertDirectionFromView, QObject::tr("Set insert direction from view"), 1)
     PARAM_NUMBER(float, BottomSideOffset, QObject::tr("Blockout offset"), "mm", 0.1f, 0, 1, 0.01f, 2)
     PARAM_NUMBER(float, BottomSideUppercuts, QObject::tr("Undercuts up to"), "mm", 0.1f, 0, 3, 0.01f, 3)
     PARAM_NUMBER(float, BiteSplintBottomSmoothing, QObject::tr("Smooth Diameter"), "mm", 1, 0, 6, 0.01f, 4)
-    PARAM_BUTTON(GenerateUndercut, QObject::tr("Generate Undercut"), 5)
-    PARAM_BUTTON(DeleteUndercut, QObject::tr("Delete Undercut"), 6)
-    PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 7)
+    PARAM_COLLAPSIBLE(MillingCollapsible, QObject::tr("Milling Parameters"), TParamsGroup(1), 5)
+    PARAM_SWITCH(AnticipateMilling, QObject::tr("Anticipate Milling"), false, 6)
+    PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 7)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1, 0.1f, 2, 0.01f, 8)
+    PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 9)
+    PARAM_BUTTON(GenerateUndercut, QObject::tr("Generate Undercut"), 10)
+    PARAM_BUTTON(DeleteUndercut, QObject::tr("Delete Undercut"), 11)
+    PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 12)
+    PARAM_BUTTON(ShowColorDifference, QObject::tr("Show Color Difference"), 13)
+    PARAM_LABEL(Difference, QString(), 14)
+    PARAM_BUTTON(OffsetByBrush, QObject::tr("Offset By Brush"), 15)
+    PARAM_ACTIVE_TOOL(ActiveTool, 16)
 
 public:
     TGuideUndercutWidgetParams();
@@ -30,18 +40,21 @@ class TGuideWidgetParams : public QObject {
     PARAM_NUMBER(float, BiteSplintOcclThick, QObject::tr("Occlusion thickness"), "mm", 3.5f, 1, 8, 0.01f, 6)
     PARAM_NUMBER(float, BiteSplintPeriThick, QObject::tr("Perimeter thickness"), "mm", 3, 1, 8, 0.01f, 7)
     PARAM_NUMBER(float, ImplantSupportDiameter, QObject::tr("Implant Sleeve Support"), "mm", 10, 3, 30, 0.1f, 8)
-    PARAM_NUMBER(float, ImplantSupportAngle, QObject::tr("Implant Support Angle"), QString(QChar(0xb0)), 10, 0, 60, 1,
+    PARAM_NUMBER(float, ImplantCustomSupportOffset, QObject::tr("Implant Custom Support Offset"), "mm", 3, 1, 30, 0.1f,
                  9)
-    PARAM_NUMBER(float, PinSupportDiameter, QObject::tr("Pin Sleeve Support"), "mm", 5, 2, 20, 0.1f, 10)
-    PARAM_NUMBER(float, PinSupportAngle, QObject::tr("Pin Support Angle"), QString(QChar(0xb0)), 10, 0, 60, 1, 11)
-    PARAM_NUMBER(float, ExtrusionAngle, QObject::tr("Extrusion Angle"), QString(QChar(0xb0)), 20, 0, 60, 1, 12)
-    PARAM_NUMBER(float, SleeveTolerance, QObject::tr("Sleeve Tolerance"), "mm", 0.12f, 0, 1, 0.01f, 13)
-    PARAM_NUMBER(float, BorderSmoothness, QObject::tr("Border Smoothness"), QString(), 2, 0, 5, 1, 14)
-    PARAM_SWITCH(ApplySupportTopProtection, QObject::tr("Add Sleeves Support Top Protection"), true, 15)
-    PARAM_BUTTON(AssistedGuideGeneration, QObject::tr("Assisted Guide Generation"), 17)
-    PARAM_BUTTON(CreateGuide, QObject::tr("Create Guide"), 18)
-    PARAM_BUTTON(DeleteGuide, QObject::tr("Delete Guide"), 19)
-    PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 20)
+    PARAM_NUMBER(float, ImplantSupportAngle, QObject::tr("Implant Support Angle"), QString(QChar(0xb0)), 10, 0, 60, 1,
+                 10)
+    PARAM_NUMBER(float, PinSupportDiameter, QObject::tr("Pin Sleeve Support"), "mm", 5, 2, 20, 0.1f, 11)
+    PARAM_NUMBER(float, PinSupportAngle, QObject::tr("Pin Support Angle"), QString(QChar(0xb0)), 10, 0, 60, 1, 12)
+    PARAM_NUMBER(float, ExtrusionAngle, QObject::tr("Extrusion Angle"), QString(QChar(0xb0)), 20, 0, 60, 1, 13)
+    PARAM_NUMBER(float, SleeveTolerance, QObject::tr("Sleeve Tolerance"), "mm", 0.12f, 0, 1, 0.01f, 14)
+    PARAM_NUMBER(float, BorderSmoothness, QObject::tr("Border Smoothness"), QString(), 2, 0, 5, 1, 15)
+    PARAM_SWITCH(ApplySupportTopProtection, QObject::tr("Add Sleeves Support Top Protection"), true, 16)
+    PARAM_SWITCH(OptimizeGuideForPrinting, QObject::tr("Optimize Guide For 3D Printing"), false, 17)
+    PARAM_BUTTON(AssistedGuideGeneration, QObject::tr("Assisted Guide Generation"), 18)
+    PARAM_BUTTON(CreateGuide, QObject::tr("Create Guide"), 19)
+    PARAM_BUTTON(DeleteGuide, QObject::tr("Delete Guide"), 20)
+    PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 21)
 
 public:
     TGuideWidgetParams();
@@ -52,11 +65,15 @@ class TFreeFormToolsWidgetParams : public QObject {
     Q_OBJECT
     PARAM_LABEL(AdvancedOptionsLabel, QObject::tr("Advanced Options"), 0)
     PARAM_BUTTON(RoundWindow, QObject::tr("Round Window"), 1)
-    PARAM_LINE_EDIT(TextEdit, QObject::tr("Text"), 2)
-    PARAM_BUTTON(AddText, QObject::tr("Add Text"), 3)
-    PARAM_ACTIVE_TOOL(ActiveTool, 4)
-    PARAM_NUMBER(float, SleeveIndexPositionSlider, QObject::tr("Vertical Position"), "mm", 1, 0.5f, 3, 0.5f, 5)
-    PARAM_BUTTON(AddSleeveIndex, QObject::tr("Add Sleeve Index"), 6)
+    PARAM_COMBOBOX(Texts, QObject::tr("Texts"), {}, {}, 0, 2)
+    PARAM_LINE_EDIT(TextEdit, QObject::tr("Text"), 3)
+    PARAM_BUTTON(AddText, QObject::tr("Add Text"), 4)
+    PARAM_BUTTON(MoveText, QObject::tr("Move Text"), 4)
+    PARAM_BUTTON(RemoveText, QObject::tr("Remove Text"), 4)
+    PARAM_ACTIVE_TOOL(ActiveTool, 5)
+    PARAM_NUMBER(float, SleeveIndexPositionSlider, QObject::tr("Vertical Position"), "mm", 1, 0.5f, 3, 0.5f, 6)
+    PARAM_BUTTON(AddSleeveIndex, QObject::tr("Add Sleeve Index"), 7)
+    PARAM_BUTTON(RemoveSleeveIndex, QObject::tr("Remove Sleeve Index"), 8)
 
 public:
     TFreeFormToolsWidgetParams();

@@ -2,20 +2,55 @@
 
 #include <QStringList>
 
+#include "VexelCAD/library/curves/shape/Polygon2D.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/settings/xIni.h"
 
 namespace {
+
+constexpr double LeastWall = 1;  ///< around a sleeve
+
+/// What sits in the guide, at its widest.
+float SeatWidth(const TSleeveInfo& sleeve) {
+    return std::max(sleeve.dExternal, sleeve.lLip > 0 ? std::abs(sleeve.dHexagon) : 0);
+}
+
+/// Gives the support the shape of what is cut out of it.
+void FollowBores(PlannedSleeve& planned) {
+    const GuideSleeve& sleeve = planned.Support.Sleeve;
+    const ml::vec3d z = normalized(sleeve.Direction), x = normalized(sleeve.Across - z * dot(sleeve.Across, z));
+    const ml::vec3d y = cross(z, x);
+    vtkNew<vtkPoints> across;
+    double radius = 0;
+    for (const xPolyDataPtr& bore : planned.Bores)
+        for (const ml::vec3f& p : bore->Points()) {
+            const ml::vec3d away = ml::vec3d(p) - sleeve.Origin;
+            const double at[3]{dot(away, x), dot(away, y), 0};
+            across->InsertNextPoint(at);
+            radius = std::max(radius, std::hypot(at[0], at[1]));
+        }
+    planned.Support.Outline = vtkSmartPointer<vtkPoints>::New();
+    xMeshLibrary::GrahamScanConvexHull2D(across, planned.Support.Outline);
+    planned.Support.Wall = std::max(ReadFloatSetting("Guides", "CustomSupportOffset", 3), LeastWall);
+    planned.Support.Sleeve.Diameter = 2 * (radius + planned.Support.Wall);
+}
 
 PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     PlannedSleeve planned;
     planned.IsPin = pin.GetType() == _PIN_OBJECT;
-    if (const auto* const implant = dynamic_cast<const TImplant*>(&pin))
+    const auto look = [&](const TPolyObjectVTK* part) { return part ? planmesh::InPatient(*part, volume) : nullptr; };
+    if (const auto* const implant = dynamic_cast<const TImplant*>(&pin)) {
         planned.ConnectionSides = implant->GetImplantInfo().connectionSides;
+        planned.Abutment = look(implant->GetPartPolyObject(_ABUTMENT_OBJECT));
+        planned.AbutmentAxis = look(implant->GetCenterlines()[0]);
+        planned.ImplantAxis = look(implant->GetCenterlines()[1]);
+    }
     planned.Body = planmesh::InPatient(pin, volume);
-    if (pin.GetSleevePolyObject()) planned.Sleeve = planmesh::InPatient(*pin.GetSleevePolyObject(), volume);
+    planned.Sleeve = look(pin.GetSleevePolyObject());
+    planned.LeastDiameter = SeatWidth(pin.SleeveInfo()) + 2 * LeastWall;
     using enum solids::GuidePart;
     // A library's own mesh is all that the sleeve needs.
     const bool whole = pin.SleeveInfo().negativeMesh != nullptr;
@@ -27,10 +62,11 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
         const ml::vec3d bottom(volume.Convert3D_mm(support->Bottom()).data());
         const ml::box3f& box = support->Mesh().Bounds();
         planned.Support.Sleeve = {top, normalized(bottom - top), ml::vec3d(pin.Pose().Up.v),
-                                  double(box.max.x - box.min.x), length(bottom - top)};
+                                  std::max(double(box.max.x - box.min.x), planned.LeastDiameter), length(bottom - top)};
     }
     planned.Support.Name = pin.GetDisplayText().toStdString();
     for (const auto& bore : planned.Bores) planned.Support.Bores.push_back(bore.get());
+    if (pin.SleeveInfo().customSupport) FollowBores(planned);
     return planned;
 }
 
@@ -39,8 +75,7 @@ bool IsWiderThanItsSeat(const TSleeveInfo& sleeve) {
     if (!sleeve.mesh || sleeve.negativeMesh) return false;
     constexpr float Slack = 0.05f;
     const ml::vec3f size = sleeve.mesh->Bounds().max - sleeve.mesh->Bounds().min;
-    const float seat = std::max(sleeve.dExternal, sleeve.lLip > 0 ? std::abs(sleeve.dHexagon) : 0);
-    return std::max(size.x, size.y) > seat + Slack;
+    return std::max(size.x, size.y) > SeatWidth(sleeve) + Slack;
 }
 
 }  // namespace

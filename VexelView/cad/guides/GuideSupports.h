@@ -8,7 +8,9 @@ class TPin;
 /// What a guide needs to know of one implant or pin of the plan. Everything lies in patient millimetres.
 struct PlannedSleeve {
     GuideSupport Support;
+    double LeastDiameter = 0;   ///< of the support, which needs a wall around the widest part of the sleeve
     xPolyDataPtr Body, Sleeve;  ///< to look at
+    xPolyDataPtr Abutment, AbutmentAxis, ImplantAxis;
     std::vector<xPolyDataPtr> Bores;
     bool IsPin = false;
     int ConnectionSides = 0;  ///< of the implant, 0 when it fits in every turn

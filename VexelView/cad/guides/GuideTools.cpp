@@ -8,27 +8,83 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
-GuideTools::GuideTools(const std::vector<PlannedSleeve>& sleeves, std::function<xMeshLabel*()> guide, Change change)
-    : m_sleeves(sleeves), m_guide(std::move(guide)), m_change(std::move(change)) {
+using GuideWorkflow::Guide, GuideWorkflow::Index, GuideWorkflow::SetIndexes, GuideWorkflow::SetText,
+    GuideWorkflow::Text;
+
+static xVolumeAddTextWidget* TextTool() {
+    return dynamic_cast<xVolumeAddTextWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+GuideTools::GuideTools(Reconstruction<GuideDesign>& workflow, const std::vector<PlannedSleeve>& sleeves, Change change)
+    : m_workflow(workflow), m_sleeves(sleeves), m_change(std::move(change)) {
+    constexpr int Pause = 600;
+    m_typed.setSingleShot(true);
+    m_typed.setInterval(Pause);
+    QObject::connect(&m_typed, &QTimer::timeout, [this] { RetypeText(); });
     m_params.RoundWindow.InvokeCallback = [this] { Start(xVolumeImpressionWidget::CylinderKind); };
-    m_params.AddText.InvokeCallback = [this] {
-        Start(xVolumeAddTextWidget::Kind);
-        auto* const tool = dynamic_cast<xVolumeAddTextWidget*>(xDocument::GetInputMode()->GetToolWidget());
-        if (!tool) return;
-        tool->SetText(m_params.TextEdit.Text);
-        tool->SetCreateTextCallback([this](const QString& text, xPolyData* letters, bool engraved, bool, int) {
-            TakeText(text, letters, engraved);
+    m_params.Texts.ChangedCallback = [this](int now, int) { SelectText(m_params.Texts.Items[now]); };
+    m_params.TextEdit.ChangedCallback = [this](const QString& now, const QString&) {
+        if (TextTool()) TextTool()->SetText(now);
+        if (m_text) m_typed.start();
+    };
+    m_params.AddText.InvokeCallback = m_params.MoveText.InvokeCallback = [this] { PlaceText(); };
+    m_params.RemoveText.InvokeCallback = [this] {
+        m_typed.stop();
+        dispatch([this] {
+            m_change(QObject::tr("Remove Text"), GuideWorkflow::RemoveText(m_text));
+            Follow();
         });
     };
-    m_params.TextEdit.ChangedCallback = [](const QString& now, const QString&) {
-        if (auto* const tool = dynamic_cast<xVolumeAddTextWidget*>(xDocument::GetInputMode()->GetToolWidget()))
-            tool->SetText(now);
-    };
     m_params.AddSleeveIndex.InvokeCallback = [this] { dispatch([this] { AddSleeveIndex(); }); };
+    m_params.RemoveSleeveIndex.InvokeCallback = [this] {
+        dispatch([this] {
+            m_change(QObject::tr("Remove Sleeve Index"), SetIndexes({}, {}));
+            Follow();
+        });
+    };
+    const auto keep = m_params.SleeveIndexPositionSlider.ChangedCallback;
+    m_params.SleeveIndexPositionSlider.ChangedCallback = [this, keep](float now, float before) {
+        keep(now, before);
+        if (m_workflow.Find({Index, 1})) dispatch([this] { AddSleeveIndex(); });
+    };
+}
+
+void GuideTools::Follow() {
+    const GuideDesign design = Design();
+    std::vector<int> numbers{0};
+    std::vector<QString> names{QObject::tr("New Text")};
+    for (const auto& [number, text] : guidetexts::Read(design.texts)) {
+        xMeshLabel* const letters = m_workflow.Find({Text, number});
+        if (!letters) continue;
+        numbers.push_back(number);
+        names.push_back(text.text);
+        letters->SetColor(text.engraved ? xColor(1, 0, 0) : xColor(0, 1, 0), false);
+        letters->SetRepresentation(TRepresentation::Flat, false);  // letters have sharp edges
+    }
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Text || part.first == Index)
+            if (xMeshLabel* const object = m_workflow.Find(part)) object->SetPickable(false, false);
+    const auto place = std::ranges::find(numbers, m_text);
+    const int selected = place == numbers.end() ? 0 : static_cast<int>(place - numbers.begin());
+    m_text = numbers[selected];
+    m_params.SetTextsVisible(numbers.size() > 1);
+    m_params.SetTextsItems(std::move(numbers), std::move(names));
+    m_params.Texts.Selected = selected;
+    emit m_params.NotifyTextsAllChanged();
+    m_params.SetAddTextVisible(!m_text);
+    m_params.SetMoveTextVisible(m_text);
+    m_params.SetRemoveTextVisible(m_text);
+    m_params.SetRemoveSleeveIndexEnable(m_workflow.Find({Index, 1}));
+}
+
+void GuideTools::Restore(const GuideDesign& before) {
+    for (const auto& [number, text] : guidetexts::Read(before.texts)) Put(QObject::tr("Add Text"), number, text);
+    if (before.Mesh(Index, 1)) AddSleeveIndex();
+    Follow();
 }
 
 void GuideTools::Start(TTool tool) {
-    xMeshLabel* const guide = m_guide();
+    xMeshLabel* const guide = m_workflow.Find({Guide, 0});
     if (!guide) return;
     guide->SetPickable(true, false);
     xSelection only;
@@ -37,14 +93,54 @@ void GuideTools::Start(TTool tool) {
     xDocument::GetInputMode()->SetTool(tool, nullptr, TToolLayer::Default, true, nullptr, true);
 }
 
-void GuideTools::TakeText(const QString& text, xPolyData* letters, bool engraved) {
-    std::shared_ptr<xPolyData> copy = MakePolyData();
-    copy->DeepCopy(letters);
-    // The drag that placed it must be over before the progress window opens.
-    dispatch([this, text, copy, engraved] {
-        m_change(QObject::tr("Add Text"),
-                 GuideWorkflow::WorkInto(SupportsOf(m_sleeves), {{text.toStdString(), copy.get(), engraved}}, {}));
+/// A new one, or the selected one somewhere else.
+void GuideTools::PlaceText() {
+    Start(xVolumeAddTextWidget::Kind);
+    xVolumeAddTextWidget* const tool = TextTool();
+    if (!tool) return;
+    const auto texts = guidetexts::Read(Design().texts);
+    if (const auto known = texts.find(m_text); known != texts.end()) tool->SetLike(known->second);
+    tool->SetText(m_params.TextEdit.Text);
+    const int number = m_text ? m_text : texts.empty() ? 1 : texts.rbegin()->first + 1;
+    tool->SetCreateTextCallback([this, tool, number](const QString&, xPolyData* letters, bool, bool, int) {
+        std::shared_ptr<xPolyData> copy = MakePolyData();
+        copy->DeepCopy(letters);
+        // The drag that placed it must be over before the progress window opens.
+        dispatch([this, number, copy, placed = tool->GetPlaced()] {
+            Put(m_text ? QObject::tr("Move Text") : QObject::tr("Add Text"), number, placed, copy);
+            Follow();
+        });
     });
+}
+
+/// Without letters they are made where the text stood.
+void GuideTools::Put(const QString& step, int number, const PlacedText& text, MeshPtr letters) {
+    if (const xMeshLabel* const guide = m_workflow.Find({Guide, 0}); guide && !letters)
+        letters = xVolumeAddTextWidget::MakeLetters(text, *guide);
+    if (letters && letters->HasPointsPolys())
+        m_change(step, SetText(number, text, letters, SupportsOf(m_sleeves)));
+    else
+        xError::ShowError(QObject::tr("The text \"%1\" doesn't fit onto the guide here.").arg(text.text), step);
+}
+
+void GuideTools::SelectText(int number) {
+    if (m_typed.isActive()) RetypeText();
+    m_text = number;
+    const auto texts = guidetexts::Read(Design().texts);
+    const auto text = texts.find(number);
+    m_params.SetTextEditTextEmit(text == texts.end() ? QString() : text->second.text, false);
+    dispatch([this] { Follow(); });
+}
+
+void GuideTools::RetypeText() {
+    m_typed.stop();
+    auto texts = guidetexts::Read(Design().texts);
+    const auto text = texts.find(m_text);
+    const QString now = m_params.TextEdit.Text.trimmed();
+    if (text == texts.end() || now.isEmpty() || text->second.text == now) return;
+    text->second.text = now;
+    Put(QObject::tr("Edit Text"), m_text, text->second);
+    Follow();
 }
 
 void GuideTools::AddSleeveIndex() {
@@ -61,5 +157,6 @@ void GuideTools::AddSleeveIndex() {
             QObject::tr("The library doesn't tell how many sides the connections of these implants have."),
             QObject::tr("Sleeve Index"));
     else
-        m_change(QObject::tr("Sleeve Index"), GuideWorkflow::WorkInto(SupportsOf(m_sleeves), {}, indexes));
+        m_change(QObject::tr("Sleeve Index"), SetIndexes(indexes, SupportsOf(m_sleeves)));
+    Follow();
 }

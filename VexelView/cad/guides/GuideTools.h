@@ -1,6 +1,6 @@
 #pragma once
 
-#include <functional>
+#include <QTimer>
 
 #include "VexelCAD/document/observers/DocumentTypes.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
@@ -8,25 +8,34 @@
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "foundation/dispatch/dispatch.h"
 
-class xMeshLabel;
-
-/// The tools for a guide whose body is made: windows, texts, and slots that show the turn of the sleeves. Each use is a
-/// step that can be undone, and leaves the sleeves held and their bores free.
+/// The tools for a guide whose body is made: windows, texts, and slots that show the turn of the sleeves. Texts and
+/// slots stay changeable until the guide is finished. Each use is a step that can be undone, and leaves the sleeves
+/// held and their bores free.
 class GuideTools : public qv::enable_dispatch_t {
 public:
-    using Change = std::function<void(const QString& step, const Act<GuideDesign>& act)>;
-    /// The sleeves have to outlive this.
-    GuideTools(const std::vector<PlannedSleeve>& sleeves, std::function<xMeshLabel*()> guide, Change change);
+    using Change = std::function<bool(const QString& step, const Act<GuideDesign>& act)>;
+    /// All have to outlive this.
+    GuideTools(Reconstruction<GuideDesign>& workflow, const std::vector<PlannedSleeve>& sleeves, Change change);
 
     TFreeFormToolsWidgetParams& Params() { return m_params; }
+    /// Shows what there is now.
+    void Follow();
+    /// Gives a guide that was made anew what the one before had.
+    void Restore(const GuideDesign& before);
 
 private:
+    GuideDesign Design() const { return m_workflow.Take().front(); }
     void Start(TTool tool);
-    void TakeText(const QString& text, xPolyData* letters, bool engraved);
+    void PlaceText();
+    void Put(const QString& step, int number, const PlacedText& text, MeshPtr letters = nullptr);
+    void SelectText(int number);
+    void RetypeText();
     void AddSleeveIndex();
 
+    Reconstruction<GuideDesign>& m_workflow;
     const std::vector<PlannedSleeve>& m_sleeves;
-    std::function<xMeshLabel*()> m_guide;
     Change m_change;
     TFreeFormToolsWidgetParams m_params;
+    QTimer m_typed;  ///< ends when the user pauses
+    int m_text = 0;  ///< the one that is edited; 0: the next one
 };

@@ -8,7 +8,8 @@
 
 class xDocument;
 
-/// Shows the plan's implants, pins and sleeves beside a guide as long as it lives. They aren't saved with the design.
+/// Shows the plan's implants, pins and sleeves beside a guide as long as it lives; abutments and axes can be shown too.
+/// They aren't saved with the design.
 class PlanBodies {
 public:
     PlanBodies(xDocument& document, const std::vector<PlannedSleeve>& sleeves);
@@ -17,7 +18,8 @@ public:
     PlanBodies& operator=(const PlanBodies&) = delete;
 
 private:
-    void Add(const PlannedSleeve& planned, TCADObjectType type, xPolyData* mesh, const xColor& color);
+    void Add(const PlannedSleeve& planned, TCADObjectType type, xPolyData* mesh, const xColor& color,
+             bool shown = true);
 
     xDocument& m_document;
     std::vector<int> m_ids;

@@ -1,11 +1,19 @@
 #include "VexelView/cad/guides/UndercutPanel.h"
 
+#include <vtkColorTransferFunction.h>
+
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/window/TMainForm.h"
 
 using GuideWorkflow::Undercut;
 using Roles::Model;
@@ -16,6 +24,22 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
     m_params.SetBottomSideOffsetEmit(design.blockoutOffset, false);
     m_params.SetBottomSideUppercutsEmit(design.retention, false);
     m_params.SetBiteSplintBottomSmoothingEmit(design.smoothDiameter, false);
+    m_params.AnticipateMilling.Value = design.milled;
+    m_params.FlatTool.Value = design.flatTool;
+    m_params.Diameter.Value = design.toolDiameter;
+    m_params.FlatPercentage.Value = design.flatPercentage;
+    for (params::Switch* const choice : {&m_params.AnticipateMilling, &m_params.FlatTool})
+        choice->ChangedCallback = [this](bool, bool) { Change(tr("Undercut"), {Take()}); };
+    for (params::Number<float>* const number : {&m_params.Diameter, &m_params.FlatPercentage})
+        number->ChangedCallback = [this](float, float) { Change(tr("Undercut"), {Take()}); };
+    m_params.ShowColorDifference.InvokeCallback = [this] { ShowDifference(!m_params.ShowColorDifference.State); };
+    m_params.OffsetByBrush.InvokeCallback = [this] {
+        ShowDifference(false);
+        if (xMeshLabel* const undercut = Find(Undercut)) {
+            undercut->SetPickable(true, false);
+            xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, ToolFor(undercut));
+        }
+    };
     m_params.InsertDirectionFromView.InvokeCallback = [this] {
         if (!Tool()) return;
         Tool()->SetInsertDirectionFromView();
@@ -45,6 +69,20 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
             Follow();
         });
     };
+    const auto scans = FindGuideScans(form);
+    std::vector<int> items;
+    std::vector<QString> names;
+    for (const TImplant* const scan : scans) {
+        if (scan == FindGuideBase(design, form))
+            m_params.ObjectPreviewCombobox.Selected = static_cast<int>(items.size());
+        items.push_back(static_cast<int>(items.size()));
+        names.push_back(scan->GetDisplayText());
+    }
+    m_params.SetObjectPreviewComboboxItems(items, names);
+    m_params.SetObjectPreviewComboboxVisible(items.size() > 1);
+    m_params.ObjectPreviewCombobox.ChangedCallback = [this, names](int now, int) {
+        dispatch([this, name = names[now]] { ChooseScan(name); });
+    };
     TakeScan();
     Follow();
     AddControls(m_params);
@@ -60,6 +98,8 @@ xVolumeUndercutWidget* UndercutPanel::Tool() const {
 }
 
 Act<GuideDesign> UndercutPanel::Take() const {
+    const bool milled = m_params.AnticipateMilling.Value, flat = m_params.FlatTool.Value;
+    const float diameter = m_params.Diameter.Value, percentage = m_params.FlatPercentage.Value;
     const float offset = m_params.BottomSideOffset.Value, retention = m_params.BottomSideUppercuts.Value,
                 smooth = m_params.BiteSplintBottomSmoothing.Value;
     const ml::vec3d direction = Tool() ? Tool()->GetDirection() : Design().direction;
@@ -68,13 +108,17 @@ Act<GuideDesign> UndercutPanel::Take() const {
         design.retention = retention;
         design.smoothDiameter = smooth;
         design.direction = direction;
+        design.milled = milled;
+        design.flatTool = flat;
+        design.toolDiameter = diameter;
+        design.flatPercentage = percentage;
         return {};
     };
 }
 
 /// No guide was made yet, so the design follows the scan in the plan.
 void UndercutPanel::TakeScan() {
-    const MeshPtr surface = FindChangedScan();
+    const MeshPtr surface = FindChangedBase();
     if (!surface) return;
     const Act<GuideDesign> take = [surface](GuideDesign& design, Job&) -> Status {
         design.meshes[{Model, 0}] = surface;
@@ -85,9 +129,50 @@ void UndercutPanel::TakeScan() {
     xDocument::GetUndoManager()->Reset();
 }
 
+void UndercutPanel::ChooseScan(const QString& name) {
+    GuideDesign chosen = Design();
+    chosen.scan = name;
+    const TImplant* const scan = FindGuideBase(chosen, m_form);
+    if (!scan) return;
+    const MeshPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
+    const Act<GuideDesign> take = [surface, name](GuideDesign& design, Job&) -> Status {
+        design.scan = name;
+        design.meshes[{Model, 0}] = surface;
+        design.meshes.erase({Undercut, 0});
+        return {};
+    };
+    xDocument::GetInputMode()->ResetTools();
+    Change(tr("Scan"), {take});
+    Follow();
+}
+
+/// How far the blocked-out surface lies over the scan.
+void UndercutPanel::ShowDifference(bool on) {
+    xMeshLabel *const undercut = Find(Undercut), *const model = Find(Model);
+    m_params.SetShowColorDifferenceState(on && undercut && model);
+    m_params.SetDifferenceVisible(m_params.ShowColorDifference.State);
+    if (!undercut || !model || (!on && !undercut->AreValuesShown())) return;
+    std::vector<float> distances;
+    vtkNew<vtkColorTransferFunction> colors;
+    if (on) {
+        const auto scan = model->GetMesh()->polygon_tree();
+        const auto points = undercut->GetMesh()->Points();
+        distances.resize(points.size());
+        ml::alg::parallel_for(static_cast<long>(points.size()),
+                              [&](long i) { distances[i] = std::sqrt(scan->closest(points[i]).distance2); });
+        colors->AddRGBPoint(Design().blockoutOffset, 0, 0.7, 0.2);
+        colors->AddRGBPoint(1, 0.9, 0, 0);
+    }
+    undercut->ShowValues(distances, colors);
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
 void UndercutPanel::Follow() {
     xMeshLabel *const model = Find(Model), *const undercut = Find(Undercut);
     m_params.SetDeleteUndercutEnable(undercut != nullptr);
+    m_params.SetShowColorDifferenceEnable(undercut != nullptr);
+    m_params.SetOffsetByBrushEnable(undercut != nullptr);
+    ShowDifference(false);
     m_params.SetGenerateUndercutEnable(!undercut && model);
     if (model) model->SetVisibility(!undercut, false);
     if (undercut || !model) {

@@ -17,6 +17,8 @@ private:
     /// The design takes what the panel and the tool say.
     Act<GuideDesign> Take() const;
     void TakeScan();
+    void ShowDifference(bool on);
+    void ChooseScan(const QString& name);
     void Follow();
     xVolumeUndercutWidget* Tool() const;
 

@@ -61,8 +61,8 @@ void TWorkflowPage::Open() {
     xDocument& document = m_cad.GetDocument();
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Register(m_setup);
     if (!m_place.element.isEmpty()) {
-        for (const auto& known : document.GetReconstructions())
-            if (known->GetElementName() == m_place.element) m_workflow = known->GetId();
+        const auto own = FindOwn();
+        m_workflow = own.empty() || m_place.choose ? -1 : own.back()->GetId();
         return;
     }
     const auto& left = document.GetActiveReconstructionStepTitle();
@@ -88,7 +88,22 @@ void TWorkflowPage::onShow() {
         dispatch([this] { m_setup->AddReconstruction(); });
 }
 
+std::vector<xReconstruction*> TWorkflowPage::FindOwn() const {
+    std::vector<xReconstruction*> own;
+    for (const auto& known : m_cad.GetDocument().GetReconstructions())
+        if (auto* const workflow = dynamic_cast<xReconstruction*>(known.get());
+            workflow && workflow->GetElementName() == m_place.element)
+            own.push_back(workflow);
+    return own;
+}
+
 void TWorkflowPage::Begin() {
+    if (const auto own = FindOwn(); !own.empty() && m_place.choose) {
+        const std::optional<int> chosen = m_place.choose(own);
+        if (!chosen) return Leave();
+        m_workflow = *chosen;
+        if (Workflow()) return ShowStep();
+    }
     const auto& all = Workflows::GetAll();
     const auto entry = std::find_if(all.begin(), all.end(),
                                     [this](const auto& known) { return known.table->element == m_place.element; });

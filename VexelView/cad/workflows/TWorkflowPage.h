@@ -18,6 +18,9 @@ struct WorkflowPlace {
     /// this case, and has no list of others.
     QString element = {};
     std::function<Result<WorkflowCase>()> begin = {};
+    /// With some of them in the project: the number of the one to take up, -1 to begin another, nothing to leave the
+    /// page. Without this the last one is taken up.
+    std::function<std::optional<int>(const std::vector<xReconstruction*>& known)> choose = {};
 };
 
 /// The page that serves every workflow: the list of those in the project, and the steps of the one that is open. A
@@ -41,6 +44,7 @@ private:
     void Finish();
     void Leave();
     void Begin();
+    std::vector<xReconstruction*> FindOwn() const;
     void ShowProject();
     void ShowSetup();
     void ShowStep();

@@ -29,6 +29,15 @@ TEST_F(DialogsTest, AnswersOfTheMessageDialog) {
         OnDialog(Press(button));
         EXPECT_EQ(xError::ShowError("Replace the plan?", "Question", true, true), answer) << button;
     }
+    for (const bool cautious : {false, true}) {
+        OnDialog([](QWidget& dialog) {
+            kit::Settle();
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        xError::QtShowErrorConfig config("Question", true, nullptr, true, false);
+        config.cautious = cautious;
+        EXPECT_EQ(xError::ShowError("Export what is outdated?", config), cautious ? 1 : 0);
+    }
     EXPECT_EQ(xError::AskQuestion("Where?", {}, QStringList(), nullptr), -1);
     const std::pair<const char*, int> choices[] = {{"okButton", 0}, {"cancelButton", 1}, {"thirdButton", 2}, {"", -1}};
     for (const auto& [button, answer] : choices) {

@@ -4,6 +4,7 @@
 #include <vtkTubeFilter.h>
 
 #include "VexelCAD/library/guides/GuideBody.h"
+#include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -111,7 +112,7 @@ TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
     design.Shape.Samples = 130;
     design.Shape.Margins.fill(4);
     design.Supports.push_back(support);
-    const auto guide = MakeSurgicalGuide(scan.get(), loop, {}, design);
+    const auto guide = MakeSurgicalGuide(scan.get(), {{loop}}, design);
     ASSERT_TRUE(guide) << guide.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide->get()));
 
@@ -126,7 +127,7 @@ TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
     EXPECT_NEAR(25 - beside.front().t, 9, 0.3);
     support.Bores = {scan.get()};
     design.Supports = {support};
-    const auto broken = MakeSurgicalGuide(scan.get(), loop, {}, design);
+    const auto broken = MakeSurgicalGuide(scan.get(), {{loop}}, design);
     ASSERT_FALSE(broken);
     EXPECT_NE(broken.error().text.find("36"), std::string::npos);
 
@@ -140,9 +141,91 @@ TEST(SurgicalGuide, HoldsASleeveWithAFreeBore) {
         other.Sleeve.Origin = to + up * 9.;
         other.Bores = {far.get()};
         design.Supports = {support, other};
-        const auto missed = MakeSurgicalGuide(scan.get(), loop, {}, design);
+        const auto missed = MakeSurgicalGuide(scan.get(), {{loop}}, design);
         ASSERT_FALSE(missed) << aside;
         EXPECT_NE(missed.error().text.find("37"), std::string::npos) << missed.error().text;
         EXPECT_EQ(missed.error().text.find("36"), std::string::npos) << missed.error().text;
+    }
+}
+
+TEST(SurgicalGuide, NeverMeetsTheScan) {
+    const phantom::Head head;
+    const auto gap = std::ranges::find(head.Truth().gaps, 36, &phantom::GapTruth::fdi);
+    GuideRecipe design;
+    design.Shape.Samples = 130;
+    design.Shape.Margins.fill(4);
+    for (const auto& [noise, offset] : {std::pair(0., 0.f), {0.1, 0.1f}}) {
+        const auto scan = MakeArch({.triangles = 100'000, .holes = 4, .noise = noise});
+        design.Shape.Offset = offset;
+        const auto guide =
+            MakeSurgicalGuide(scan.get(), {{CircleOn(scan.get(), vec3f(gap->crest.data()), 11)}}, design);
+        ASSERT_TRUE(guide) << guide.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide->get()));
+        EXPECT_FALSE(Meet(guide->get(), scan.get())) << "noise " << noise;
+    }
+}
+
+TEST(SurgicalGuide, HasABodyOverEachAreaOrOfAProsthesis) {
+    const auto scan = MakeArch({.triangles = 100'000});
+    const phantom::Head head;
+    std::vector<GuideArea> areas;
+    std::vector<xPolyDataPtr> bores;
+    GuideRecipe design;
+    design.Shape.Samples = 130;
+    design.Shape.Margins.fill(4);
+    const xPolyDataPtr splint = [&] {
+        const auto gap = std::ranges::find(head.Truth().gaps, 36, &phantom::GapTruth::fdi);
+        return MakeSurgicalGuide(scan.get(), {{CircleOn(scan.get(), vec3f(gap->crest.data()), 11)}}, design).value();
+    }();
+    for (const int tooth : {36, 46}) {
+        const auto gap = std::ranges::find(head.Truth().gaps, tooth, &phantom::GapTruth::fdi);
+        ASSERT_NE(gap, head.Truth().gaps.end());
+        const ml::vec3d crest(gap->crest.data()), up(gap->axis.data());
+        areas.push_back({CircleOn(scan.get(), vec3f(crest), 9)});
+        bores.push_back(MakeTube(crest - up * 20., crest + up * 20., 3.06f));
+        design.Supports.push_back({.Name = std::to_string(tooth),
+                                   .Sleeve = {crest + up * 9., -up, {1, 0, 0}, 9, 5},
+                                   .Angle = 0.17,
+                                   .Bores = {bores.back().get()}});
+    }
+    // The second one has a square column.
+    GuideSupport& square = design.Supports[1];
+    square.Outline = vtkSmartPointer<vtkPoints>::New();
+    for (const auto& [x, y] : {std::pair(-4, -4), {-4, 4}, {4, 4}, {4, -4}}) square.Outline->InsertNextPoint(x, y, 0);
+    square.Wall = 1;
+    square.Sleeve.Diameter = 13;
+    const auto both = MakeSurgicalGuide(scan.get(), areas, design);
+    ASSERT_TRUE(both) << both.error().text;
+    EXPECT_EQ((*both)->GetNumberOfRegions(), 2);
+    const GuideSleeve& sleeve = square.Sleeve;
+    const auto top = [&, tree = (*both)->polygon_tree()](double aside) {
+        const ml::vec3d x = normalized(sleeve.Across - sleeve.Direction * dot(sleeve.Across, sleeve.Direction));
+        const auto hit = tree->first_hit({sleeve.Origin + x * aside - sleeve.Direction * 10., sleeve.Direction}, 0, 40);
+        return hit ? hit.t - 10 : 40;
+    };
+    EXPECT_NEAR(top(4), 0, 0.3);
+    EXPECT_GT(top(6.2), 1) << "a round one would reach that far";
+    const auto finished = FinishGuide(both->get(), design.Supports, {}, {}, scan.get());
+    ASSERT_TRUE(finished) << finished.error().text;
+    EXPECT_EQ((*finished)->GetNumberOfRegions(), 2);
+
+    EXPECT_FALSE(MakeProsthesisGuide(splint.get(), design)) << "46 stands beside it";
+    design.Supports.resize(1);
+    for (xPolyData* const known : {static_cast<xPolyData*>(nullptr), scan.get()}) {
+        design.Scan = known;
+        const auto guide = MakeProsthesisGuide(splint.get(), design);
+        ASSERT_TRUE(guide) << guide.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide->get()));
+        EXPECT_FALSE(Meet(guide->get(), scan.get()));
+        // It fits as before: nothing but the bore is missing from the underside.
+        const auto teeth = scan->polygon_tree(), made = (*guide)->polygon_tree();
+        const ml::vec3f crest(design.Supports[0].Sleeve.Origin + design.Supports[0].Sleeve.Direction * 9.);
+        int under = 0;
+        for (const vec3f& p : splint->Points()) {
+            if (!teeth->closest(p, 0.3f * 0.3f) || length(p - crest) < 7) continue;
+            ++under;
+            EXPECT_TRUE(made->closest(p, 1e-3f * 1e-3f));
+        }
+        EXPECT_GT(under, 500);
     }
 }

@@ -61,11 +61,11 @@ struct Area : testing::Test {
         xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
         const ml::vec3d axis(view->GetCamera()->GetDirectionOfProjection());
         double sum = 0;
-        for (const ml::vec3f& p : borders[0]) {
+        for (const ml::vec3f& p : borders[0][0]) {
             EXPECT_NEAR(length(p), radius, 0.05);
             sum += length(cross(ml::vec3d(p), axis));
         }
-        return sum / static_cast<double>(borders[0].size());
+        return sum / static_cast<double>(borders[0][0].size());
     }
 
     Context context;
@@ -103,10 +103,12 @@ TEST_F(Area, IsWhatABrushPaints) {
     EXPECT_NEAR(BorderRadius(), radius * std::sin(8 / radius), 0.15);
     Selection().SetToolSize(3);
     Click(0, 0, Qt::ControlModifier);
-    EXPECT_EQ(Selection().GetBorders().size(), 2u);  // a hole
+    EXPECT_EQ(Selection().GetBorders().at(0).size(), 2u);  // a hole
     kit::Save(window, "area-brush");
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
-    EXPECT_EQ(Selection().GetBorders().size(), 1u);
+    EXPECT_EQ(Selection().GetBorders().at(0).size(), 1u);
+    Click(14, 0);
+    EXPECT_EQ(Selection().GetBorders().size(), 2u) << "a piece of its own";
 }
 
 TEST_F(Area, IsWhatALassoTakesInFromTheFront) {

@@ -1,7 +1,10 @@
+#include <QApplication>
+#include <QTimer>
 #include <QToolButton>
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
@@ -61,13 +64,17 @@ TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
     TImplant* const implant = items.AddImplantAtPoint(window->Volume()->Convertmm_3D({{crest.x, crest.y, crest.z}}));
     implant->CreateImplantAt3DPoint(window->Volume()->Convertmm_3D({{crest.x, crest.y, crest.z}}),
                                     {{up.x, up.y, up.z}});
+    TImplantInfo info = implant->GetImplantInfo();
+    info.guid = "six sides";
+    info.connectionSides = 6;
+    implant->SetImplantInfo(info);
     TSleeveInfo sleeve;
     sleeve.dExternal = 6;
     sleeve.dInternal = 5;
     sleeve.lSleeve = 5;
     sleeve.distanceFromImplant = 4;
     implant->SetSleeveParameters(sleeve);
-    const auto scan = MakeArch({.triangles = 100'000});
+    const auto scan = MakeArch({.triangles = 40'000});
     ASSERT_TRUE(planmesh::Add(*window, *scan, "Anatomy", QColor(230, 220, 200)));
 
     const auto press = [&](TabWidgetTab tab) {
@@ -95,24 +102,57 @@ TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
     tool->GetArea().GetCurve().SetControlPoints(region, true);
     kit::Settle();
     kit::Save(*window, "guide-region");
-    for (QWidget* const button : window->MainTabWidget->findChildren<QWidget*>())
-        if (auto* const named = qobject_cast<QAbstractButton*>(button); named && named->text() == "Create Guide")
-            named->click();
-    kit::Settle(20000);
+    const auto use = [&](const char* text) {
+        for (QAbstractButton* const button : window->MainTabWidget->findChildren<QAbstractButton*>())
+            if (button->text() == text) button->click();
+        kit::Settle(20000);
+    };
+    use("Create Guide");
     kit::Save(*window, "guide-created");
+    const int id = xVexelCADPlanner::Of(*window)->GetDocument().GetReconstructions().at(0)->GetId();
     next();
     EXPECT_EQ(window->GetLayoutType(), _WIZARD_REPORTS_EXPORT);
     kit::Save(*window, "guide-finished");
 
-    const auto surfaces = planmesh::All(*window);
-    ASSERT_EQ(surfaces.size(), 2u);
-    const auto guide = planmesh::InPatient(*surfaces[1], *window->Volume());
-    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide.get()));
-    // The drill passes along the implant's axis, beside it is the guide.
-    const auto body = guide->polygon_tree();
-    const ml::vec3d side = normalized(cross(up, {0, 1, 0}));
-    EXPECT_TRUE(body->hits({crest + up * 30., -up}, 0, 50).empty());
-    EXPECT_FALSE(body->hits({crest + side * 4. + up * 30., -up}, 0, 50).empty());
+    const auto inPlan = [&](int type) {
+        std::vector<TImplant*> found;
+        for (TObject3D* const object : window->Item3DCollection->FindCADItems(type, id))
+            found.push_back(dynamic_cast<TImplant*>(object));
+        return found;
+    };
+    constexpr int guideType = 27, undercutType = 25, indexType = 233;
+    const auto check = [&](bool indexed) {
+        ASSERT_EQ(inPlan(guideType).size(), 1u);
+        EXPECT_EQ(inPlan(guideType)[0]->GetDisplayText(), implant->GetDisplayText() + " (Surgical Guide)");
+        ASSERT_EQ(inPlan(undercutType).size(), 1u);
+        EXPECT_FALSE(inPlan(undercutType)[0]->IsVisible());
+        EXPECT_EQ(inPlan(indexType).size(), indexed ? 1u : 0u);
+        const auto guide = planmesh::InPatient(*inPlan(guideType)[0], *window->Volume());
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide.get()));
+        EXPECT_FALSE(Meet(guide.get(), scan.get()));
+        // The drill passes along the implant's axis, beside it is the guide.
+        const auto body = guide->polygon_tree();
+        const ml::vec3d side = normalized(cross(up, {0, 1, 0}));
+        EXPECT_TRUE(body->hits({crest + up * 30., -up}, 0, 50).empty());
+        EXPECT_FALSE(body->hits({crest + side * 4. + up * 30., -up}, 0, 50).empty());
+    };
+    check(false);
+
+    // It is edited, and takes the place of what it was.
+    QTimer answer;
+    answer.callOnTimeout([] {
+        if (QWidget* const question = QApplication::activeModalWidget())
+            for (QAbstractButton* const button : question->findChildren<QAbstractButton*>())
+                if (button->text() == "Edit existing Guide") return button->click();
+    });
+    answer.start(50);
+    window->LayoutManager->SetLayoutType(_WIZARD_CAD_GUIDE_DESIGN);
+    kit::Settle(20000);
+    answer.stop();
+    use("Add Sleeve Index");
+    kit::Save(*window, "guide-edited");
+    next();
+    check(true);
 }
 
 TEST(Design, IsThereAgainWhenThePlanIsOpened) {
