@@ -18,7 +18,7 @@ program = driving.program
 home = Path.home()
 phantom = Path(program.process.args[0]).with_name("quvero_phantom")
 patient = ["--stumps", "35,37"]
-GAP = 0.03
+GAP = 0.05  # other than at the start
 
 
 def triangles(file):
@@ -155,6 +155,10 @@ press(label="CAD Project")
 find("lblTitle", says="Teeth Placement", patience=LOAD)
 press("nextButton")
 find("lblTitle", says="Modelation", patience=LOAD)
+press("btnModifyBottoms")
+type("", f"{GAP:.3f}", kind="QDoubleSpinBox", nth=1)
+key("Return")
+press(label="All Bottoms")
 picture("crown-4-model")
 press("nextButton")
 find("lblTitle", says="Free Form Modeling", patience=LOAD)

@@ -209,7 +209,12 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, s
         if (!made) return made;
         design.bottoms[0] = params;
         for (const int one : teeth) design.bottoms[one] = params;
-        return {};
+        std::vector<int> standing = teeth;
+        std::erase_if(standing, [&](int one) { return !design.Mesh(Merged, one); });
+        return MakeForEach(standing, design, Merged, [&](int one) {
+            return crowns::MergeCrown(design.Mesh(Merged, one), design.Mesh(Bottom, one),
+                                      design.margins.at(one).direction, 1, job);
+        });
     };
 }
 

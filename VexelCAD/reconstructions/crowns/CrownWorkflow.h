@@ -32,7 +32,7 @@ Act<CrownDesign> SetDirection(const ml::vec3f& direction, std::optional<int> too
 Act<CrownDesign> FindBestDirection(std::optional<int> tooth, bool together);
 /// Counts from the next time on that the inside is made.
 Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
-/// Makes the inside of that tooth's crown anew, or of all.
+/// Makes the inside of that tooth's crown anew, or of all. Outsides that stand on them already are led to the new edge.
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
 /// Stands a crown from the library on each prepared tooth, between its neighbours.
 Status PlaceCrowns(CrownDesign& design, Job& job);

@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "foundation/widgets/xError.h"
 
 using CrownWorkflow::Bottom;
@@ -110,15 +111,19 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
         if (!space) return;
         const ml::vec3f direction(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection()));
         Change(tr("Insert Direction"), {CrownWorkflow::SetDirection(direction, Tooth())});
+        ShowDirection();
     });
     button(m_params.BestDirection, [this] {
         const int jaw = Jaw();
         Change(tr("Insert Direction"), {[jaw](CrownDesign& design, Job& job) -> Status {
                    return design.jaw == jaw ? CrownWorkflow::FindBestDirection({}, true)(design, job) : Status();
                }});
+        ShowDirection();
     });
-    button(m_params.ToothBestDirection,
-           [this] { Change(tr("Insert Direction"), {CrownWorkflow::FindBestDirection(Tooth(), false)}); });
+    button(m_params.ToothBestDirection, [this] {
+        Change(tr("Insert Direction"), {CrownWorkflow::FindBestDirection(Tooth(), false)});
+        ShowDirection();
+    });
     button(m_params.NoCementGapCurve, [this] { Draw(Draws::Curve); });
     button(m_params.CustomGapArea, [this] { Draw(Draws::Area); });
     button(m_params.ResetNoCementGapCurve, [this] {
@@ -143,6 +148,14 @@ void BottomsPanel::ShowBottoms() {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
+void BottomsPanel::ShowDirection() {
+    xMeshLabel* const prepared = Find(CrownWorkflow::Prepared);
+    if (!prepared) return;
+    prepared->SetUndercutDirection(ml::vec3d(Design().margins.at(Tooth()).direction).data());
+    xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(prepared), TToolLayer::Default, true,
+                                       nullptr, true);
+}
+
 bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {
     return design.Mesh(Bottom, tooth);
 }
@@ -150,6 +163,7 @@ bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {
 void BottomsPanel::OnToothChosen() {
     EndDrawing();
     m_params.Show(Design().BottomOf(Tooth()));
+    ShowDirection();
 }
 
 void BottomsPanel::Make(const QString& step, std::optional<int> tooth) {
@@ -183,4 +197,5 @@ void BottomsPanel::EndDrawing() {
     const std::optional<GapDrawing> drawn = tool->TakeChange();
     xDocument::GetInputMode()->ResetTools();
     if (drawn) Change(tr("Cement Gap"), {CrownWorkflow::SetGap(*drawn, tooth)});
+    ShowDirection();
 }

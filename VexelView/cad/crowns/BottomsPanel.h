@@ -56,6 +56,8 @@ public:
 
 private:
     void OnToothChosen() override;
+    /// An arrow for the direction in which the crown comes off, and a tint where the tooth holds it back.
+    void ShowDirection();
     bool IsDone(const CrownDesign& design, int tooth) const override;
 
     /// Lets the user draw, or ends that when it is on already.

@@ -123,6 +123,8 @@ bool CrownPanel::Change(const QString& what, const std::vector<Act<CrownDesign>>
     return done.has_value();
 }
 
-void CrownPanel::AddControls(QObject& params) {
-    m_items->addWidget(m_controls.emplace_back(new TActiveToolWidget(&params, this)));
+QWidget* CrownPanel::AddControls(QObject& params) {
+    QWidget* const controls = m_controls.emplace_back(new TActiveToolWidget(&params, this));
+    m_items->addWidget(controls);
+    return controls;
 }

@@ -37,7 +37,7 @@ protected:
 
     /// As one step of undo. Tells why it can't be done.
     bool Change(const QString& what, const std::vector<Act<CrownDesign>>& acts);
-    void AddControls(QObject& params);
+    QWidget* AddControls(QObject& params);
 
     CrownReconstruction& m_workflow;
     QVBoxLayout* m_items;

@@ -145,8 +145,34 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
     };
     AddControls(m_params);
     AddContacts();
+    AddBottoms();
     AddTools();
     Follow();
+}
+
+/// The shapes stay when the insides are made anew.
+void ModelationPanel::AddBottoms() {
+    QToolButton* const modify = page::Button(m_items, "btnModifyBottoms", tr("Modify Bottoms"), true);
+    // These are set on the tooth without its crown.
+    m_bottoms.SetDirectionCollapsibleVisible(false);
+    m_bottoms.SetNoCementGapCurveVisible(false);
+    m_bottoms.SetResetNoCementGapCurveVisible(false);
+    m_bottoms.SetCustomGapAreaVisible(false);
+    m_bottoms.Show(Design().BottomOf(Tooth()));
+    const auto make = [this](params::Button& button, bool all) {
+        button.InvokeCallback = [this, all] {
+            dispatch([this, all] {
+                const std::optional<int> tooth = all ? std::nullopt : std::optional(Tooth());
+                Change(tr("Modify Bottoms"), {CrownWorkflow::MakeBottoms(m_bottoms.Get(), tooth)});
+                Follow();
+            });
+        };
+    };
+    make(m_bottoms.CreateBottom, false);
+    make(m_bottoms.CreateAllBottoms, true);
+    QWidget* const controls = AddControls(m_bottoms);
+    controls->hide();
+    connect(modify, &QToolButton::toggled, controls, &QWidget::setVisible);
 }
 
 /// Crowns that aren't merged are shown as they were placed. The border of the others lies on the margin, where the
@@ -170,7 +196,8 @@ void ModelationPanel::Follow() {
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, Finished, parent) {
     for (const auto& [tooth, thinnest] : ThinnestWalls(workflow))
-        page::Text(m_items, "lblThinnest", tr("Tooth %1: thinnest wall %2 mm").arg(tooth).arg(thinnest, 0, 'f', 2));
+        page::Text(m_items, "lblThinnest",
+                   tr("Tooth %1: thinnest wall %2 mm when it was made").arg(tooth).arg(thinnest, 0, 'f', 2));
     const auto button = [&](const char* name, const QString& text, bool metadata) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/params/declare.h"
-#include "VexelView/cad/crowns/CrownPanel.h"
+#include "VexelView/cad/crowns/BottomsPanel.h"
 
 /// The steps in which the user works the chosen crown by hand.
 class ShapePanel : public CrownPanel {
@@ -49,11 +49,14 @@ public:
 private:
     void OnToothChosen() override {
         ShapePanel::OnToothChosen();
+        m_bottoms.Show(Design().BottomOf(Tooth()));
         Follow();
     }
+    void AddBottoms();
     void Follow();
 
     TCrownMergeWidgetParams m_params;
+    TCrownBottomWidgetParams m_bottoms;
 };
 
 /// The finished bodies, and their files for milling.
