@@ -16,6 +16,7 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent)
         "#ObjectsTreeListWidget { background: rgba(18, 26, 36, 215); border: 1px solid rgba(255, 255, 255, 40);"
         " border-radius: 4px; }"
         "#treeListWidget, #objectsTreeTitle { background: transparent; border: none; }"
+        "#treeListWidget { selection-background-color: rgba(255, 255, 255, 40); }"
         "#objectsTreeTitle { font-weight: 600; text-align: left; }");
     m_title->setText(tr("Objects"));
     m_title->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);

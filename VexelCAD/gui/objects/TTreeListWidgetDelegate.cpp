@@ -22,7 +22,8 @@ void TTreeListWidgetDelegate::paint(QPainter* painter, const QStyleOptionViewIte
     const QVariant eye = index.siblingAtColumn(TTreeListWidget::Eye).data(Qt::CheckStateRole);
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    if (option.state & QStyle::State_Selected) painter->fillRect(option.rect, SchemeColor(&TColorScheme::SelectedItem));
+    if (option.state.testFlag(QStyle::State_Selected))
+        painter->fillRect(option.rect, option.palette.color(QPalette::Highlight));
     painter->setOpacity(eye.toInt() == Qt::Unchecked ? 0.5 : 1);  // what is hidden steps back
     if (index.column() == TTreeListWidget::Name) {
         QRect rest = option.rect;

@@ -8,6 +8,7 @@
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -149,8 +150,15 @@ vec3d xMeshLabelTransformWidget::Center() const {
     return center;
 }
 
-std::pair<vec3d, double> xMeshLabelTransformWidget::GetExtent() const {
-    return {Center(), m_radius + facingGap * m_size};
+void xMeshLabelTransformWidget::ShowAll() const {
+    const auto& views = xDocument::GetViewLayout();
+    xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
+    const vec3d center = Center();
+    const double extent = m_radius + facingGap * m_size;
+    if (!view || view->GetCamera()->GetParallelScale() >= extent) return;
+    const double bounds[]{center.x - extent, center.x + extent, center.y - extent,
+                          center.y + extent, center.z - extent, center.z + extent};
+    xDocument::GetDocumentState()->SceneReset(bounds, view);
 }
 
 void xMeshLabelTransformWidget::OnActiveCameraChange(IxActiveCameraEvent*, xView* view) {

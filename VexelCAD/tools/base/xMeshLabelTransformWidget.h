@@ -32,8 +32,8 @@ public:
     void SetOriginTranslationOptions(int mask) { SetOptions(Pivot, mask); }
     void SetScaleOptions(int mask) { SetOptions(Scale, mask); }
 
-    /// The ball in the world that holds all handles.
-    std::pair<ml::vec3d, double> GetExtent() const;
+    /// Handles may reach out of a view that the object fills: then that is widened.
+    void ShowAll() const;
 
     /// The point that the object turns about goes to its middle.
     void ResetPivot();

@@ -1,12 +1,23 @@
 #include "VexelCAD/tools/handles/HandleTools.h"
 
 #include "VexelCAD/tools/base/EditTools.h"
-#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+
+static bool IsFree(const xVisualObject& object) {
+    return !object.GetLocked() && object.CanBeTransformed();
+}
 
 void RegisterHandleTools() {
     using Tool = xTransformSelectionWidget;
     xInputMode::RegisterTool(Tool::Kind, [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
+        const QVariantList ids = parameters ? parameters->GetProperty("Objects").toList() : QVariantList();
+        std::vector<xVisualObject*> together;
+        for (const QVariant& id : ids)
+            if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id.toInt());
+                object && IsFree(*object))
+                together.push_back(object);
+        if (together.size() > 1) return std::make_unique<xTransformAllObjectsWidget>(std::move(together));
         for (const char* const key : {"MeshLabel", "VolumeLabel"})
             if (const QVariant id = parameters ? parameters->GetProperty(key) : QVariant(); id.isValid())
                 if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id.toInt()))
@@ -14,6 +25,5 @@ void RegisterHandleTools() {
         return nullptr;
     });
     OfferEditTool({Tool::Kind, QObject::tr("Transform"), "ik_scanOrientering", true, true});
-    OfferObjectTool({Tool::Kind, QObject::tr("Transform"),
-                     [](const xVisualObject& object) { return !object.GetLocked() && object.CanBeTransformed(); }});
+    OfferObjectTool({Tool::Kind, QObject::tr("Transform"), IsFree});
 }

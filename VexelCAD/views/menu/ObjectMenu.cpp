@@ -196,6 +196,9 @@ void Menu::AddTools(const xVisualObject& object) {
             Add(this, title, [kind = kind, isMesh](const Objects& objects) {
                 auto parameters = std::make_unique<xObject>();
                 parameters->SetProperty(isMesh ? "MeshLabel" : "VolumeLabel", objects.front()->GetId());
+                QVariantList all;
+                for (const xVisualObject* const one : objects) all << one->GetId();
+                parameters->SetProperty("Objects", all);
                 xDocument::GetInputMode()->SetTool(kind, std::move(parameters), TToolLayer::Top, true, nullptr, true);
             });
     for (const AddObjectEntries add : Entries()) add(*this, object);

@@ -16,8 +16,8 @@ class xVisualObject;
 enum class ObjectMenuPlace { Tree, View };
 void ShowObjectMenu(const std::vector<xVisualObject*>& objects, ObjectMenuPlace where, QPoint place, QWidget* parent);
 
-/// A tool that the menus start on the object under the mouse. It lies over the tool of the page, which goes on after
-/// it.
+/// A tool that the menus start on the object under the mouse; "Objects" names all that are selected with it. It lies
+/// over the tool of the page, which goes on after it.
 struct ObjectTool {
     TTool kind;
     QString title;

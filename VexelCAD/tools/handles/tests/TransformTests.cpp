@@ -11,7 +11,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
-#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
 #include "testing/kit/screen.h"
@@ -142,4 +142,40 @@ TEST_F(Handles, TakeTypedValues) {
     xDocument::GetUndoManager()->Undo();
     ExpectOneStep();
     EXPECT_EQ(block->GetOrigin()[1], 0);
+}
+
+TEST_F(Handles, MoveSeveralObjectsAsOne) {
+    auto other = std::make_shared<xMeshLabel>(block, document.GetFirstAvailableObjectId());
+    vtkNew<vtkTransform> place;
+    place->Translate(40, 0, 0);
+    other->SetTransform(place);
+    document.AddVisualObject(other, false);
+    auto parameters = ToolFor(block);
+    parameters->SetProperty("Objects", QVariantList{block->GetId(), other->GetId()});
+    xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, std::move(parameters), TToolLayer::Top);
+    kit::Settle();
+    View().SetViewOrientation(TViewOrientation::Top);
+    kit::Save(window, "handles-several");
+    auto* const tool =
+        dynamic_cast<xTransformAllObjectsWidget*>(xDocument::GetInputMode()->GetToolWidget(TToolLayer::Top));
+    ASSERT_TRUE(tool);
+    // The ball in the middle of both.
+    double a[6], b[6];
+    block->GetBounds(a);
+    other->GetBounds(b);
+    const auto middle = [&](int i) {
+        return (std::min(a[2 * i], b[2 * i]) + std::max(a[2 * i + 1], b[2 * i + 1])) / 2;
+    };
+    const auto pixel = [&](vec3d at) {
+        block->GetInverseTransform()->TransformPoint(at.data(), at.data());
+        return Pixel(at);
+    };
+    const vec3d center(middle(0), middle(1), middle(2));
+    kit::Drag(View(), pixel(center), pixel(center + vec3d(0, 6, 0)));
+    kit::Settle();
+    EXPECT_NEAR(other->GetTransform()->GetPosition()[1], 6, 0.2);
+    EXPECT_NEAR(block->GetTransform()->GetPosition()[1], -4 + 6, 0.2);
+    xDocument::GetInputMode()->ResetTool(TToolLayer::Top);
+    ExpectOneStep();
+    EXPECT_EQ(other->GetTransform()->GetPosition()[1], 0) << "the step outlives the tool";
 }
