@@ -1,0 +1,342 @@
+#include "VexelCAD/library/matching/SurfaceMatch.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "VexelCAD/library/curves/registration/FitLandmarks.h"
+#include "VexelCAD/library/curves/registration/move.h"
+#include "VexelCAD/library/matching/Features.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
+
+namespace ml::matching {
+
+using registration::MoveNormal;
+using registration::MovePoint;
+
+namespace {
+
+constexpr Matrix Nowhere{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+constexpr float Cell = 1;
+constexpr float Same = 0.1f;  ///< two scans of one surface differ by less nearly everywhere
+
+Matrix Then(const Matrix& step, const Matrix& before) {
+    Matrix both{};
+    for (std::size_t row = 0; row < 4; ++row)
+        for (std::size_t column = 0; column < 4; ++column)
+            for (std::size_t k = 0; k < 4; ++k) both[4 * row + column] += step[4 * row + k] * before[4 * k + column];
+    return both;
+}
+
+/// The scan that stays: finds what belongs to a point.
+class Ground {
+public:
+    explicit Ground(const Scan& scan)
+        : m_scan(scan), m_tree(scan.Points, scan.Triangles), m_normals(scan.Points.size()) {
+        for (const triangle_ids& ids : scan.Triangles) {
+            const vec3f& a = scan.Points[ids[0]];
+            const vec3f normal = cross(scan.Points[ids[1]] - a, scan.Points[ids[2]] - a);
+            for (const auto id : ids) m_normals[id] += normal;
+        }
+    }
+    struct Partner {
+        vec3f Point, Normal;
+    };
+    /// Nothing beyond the scan's rim or where it faces another way.
+    std::optional<Partner> Find(const vec3f& point, const vec3f& normal, float reach) const {
+        const rtree::closest_point found = m_tree.closest(point, reach * reach);
+        if (!found) return std::nullopt;
+        const triangle_ids& ids = m_scan.Triangles[std::size_t(found.id)];
+        const vec3f &a = m_scan.Points[ids[0]], &b = m_scan.Points[ids[1]], &c = m_scan.Points[ids[2]];
+        const vec3f flat = cross(b - a, c - a);
+        const float area = dot(flat, flat);
+        if (!(area > 0)) return std::nullopt;
+        const float u = dot(cross(c - b, found.point - b), flat) / area;
+        const float v = dot(cross(a - c, found.point - c), flat) / area;
+        const auto unit = [&](auto id) { return normalized(m_normals[id]); };
+        const vec3f smooth = normalized(u * unit(ids[0]) + v * unit(ids[1]) + (1 - u - v) * unit(ids[2]));
+        const vec3f way = point - found.point;
+        const vec3f aside = way - dot(way, smooth) * smooth;
+        if (!(dot(smooth, normal) > 0.75f) || length(aside) > 0.03f + 0.5f * length(way)) return std::nullopt;
+        return Partner{found.point, smooth};
+    }
+
+private:
+    Scan m_scan;
+    rtree::triangles m_tree;
+    std::vector<vec3f> m_normals;
+};
+
+/// Points of the moving scan itself, not means, with their normals.
+struct Probes {
+    std::vector<vec3f> Points, Normals;
+
+    Probes(const Scan& scan, std::size_t most) {
+        std::vector<vec3f> normals(scan.Points.size());
+        std::vector<float> around(scan.Points.size());
+        for (const triangle_ids& ids : scan.Triangles) {
+            const vec3f& a = scan.Points[ids[0]];
+            const vec3f normal = cross(scan.Points[ids[1]] - a, scan.Points[ids[2]] - a);
+            for (const auto id : ids) normals[id] += normal, around[id] += length(normal);
+        }
+        // As many for each square millimetre, however fine the triangles are there.
+        double total = 0;
+        for (const float area : around) total += area;
+        const double each = total / double(most);
+        double sum = each / 2;
+        for (std::size_t i = 0; i < normals.size(); ++i) {
+            sum += around[i];
+            if (sum < each) continue;
+            sum = std::fmod(sum, each);
+            if (length(normals[i]) < 0.7f * around[i]) continue;
+            Points.push_back(scan.Points[i]);
+            Normals.push_back(normalized(normals[i]));
+        }
+    }
+    std::size_t size() const { return Points.size(); }
+};
+
+struct Place {
+    Matrix Move = Nowhere;
+    double Distance = 0;        ///< mean, of the points that lie on the other surface
+    double On = 0, Beside = 0;  ///< parts of the probes: on the surface, and near it without lying on it
+    bool Held = false;          ///< what lies on it can't slide
+
+    double Worth() const { return On - Beside; }
+};
+
+/// Nothing can slide along what lies there: some of it faces each way, and not round one axis either.
+bool CantSlide(const std::vector<vec3f>& points, const std::vector<vec3f>& normals) {
+    if (points.size() < 30) return false;
+    vec3d middle;
+    for (const vec3f& p : points) middle += vec3d(p) / double(points.size());
+    std::array<std::array<double, 6>, 6> sums{};
+    double size = 0;
+    for (const vec3f& p : points) size += length(vec3d(p) - middle) / double(points.size());
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const vec3d n(normals[i]), turn = cross(vec3d(points[i]) - middle, n) / size;
+        const std::array<double, 6> row{n.x, n.y, n.z, turn.x, turn.y, turn.z};
+        for (std::size_t r = 0; r < 6; ++r)
+            for (std::size_t c = 0; c < 6; ++c) sums[r][c] += row[r] * row[c] / double(points.size());
+    }
+    // Positive definite, also with a little less on the diagonal.
+    constexpr double least = 0.01;
+    for (std::size_t r = 0; r < 6; ++r) sums[r][r] -= least;
+    for (std::size_t k = 0; k < 6; ++k) {
+        if (!(sums[k][k] > 0)) return false;
+        for (std::size_t r = k + 1; r < 6; ++r)
+            for (std::size_t c = k + 1; c < 6; ++c) sums[r][c] -= sums[r][k] * sums[k][c] / sums[k][k];
+    }
+    return true;
+}
+
+/// Steps from pairs to pairs, which are sought ever nearer.
+std::optional<Place> Approach(const Probes& probes, const Ground& ground, Matrix move, float reach, int steps) {
+    const std::size_t count = probes.size();
+    std::vector<vec3f> points(count), goals(count), normals(count);
+    std::vector<float> ways(count), weights(count);
+    const auto pair = [&](float limit) {
+        alg::parallel_for(
+            long(count),
+            [&](long index) {
+                const auto i = std::size_t(index);
+                points[i] = MovePoint(move, probes.Points[i]);
+                const auto partner = ground.Find(points[i], MoveNormal(move, probes.Normals[i]), limit);
+                ways[i] = partner ? dot(points[i] - partner->Point, partner->Normal) : 2 * limit;
+                goals[i] = partner ? partner->Point : points[i];
+                normals[i] = partner ? partner->Normal : vec3f(0, 0, 1);
+            },
+            256);
+    };
+    for (int step = 0; step < steps; ++step) {
+        const float limit = std::max(0.15f, reach * std::pow(0.75f, float(step)));
+        pair(limit);
+        std::size_t used = 0;
+        for (std::size_t i = 0; i < count; ++i) {
+            const float ratio = ways[i] / limit, rest = std::max(0.f, 1 - ratio * ratio);
+            weights[i] = rest * rest;
+            used += weights[i] > 0;
+        }
+        if (used < 30) return std::nullopt;
+        const auto next = registration::fit_planes(points, goals, normals, weights);
+        if (!next) return std::nullopt;
+        move = Then(*next, move);
+    }
+    constexpr float near = 1;
+    pair(near);
+    Place place{move};
+    std::vector<vec3f> on, facing;
+    std::size_t beside = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        if (std::abs(ways[i]) <= Same) {
+            on.push_back(points[i]);
+            facing.push_back(normals[i]);
+            place.Distance += std::abs(ways[i]);
+        } else {
+            beside += std::abs(ways[i]) <= near;
+        }
+    }
+    place.Distance /= double(std::max<std::size_t>(1, on.size()));
+    place.On = double(on.size()) / double(count);
+    place.Beside = double(beside) / double(count);
+    place.Held = CantSlide(on, facing);
+    return place;
+}
+
+/// What only lies near another surface has most of its points beside it.
+bool IsMatch(const Place& place) {
+    return place.Held && place.On > 0.12 && place.On > 1.5 * place.Beside;
+}
+
+/// Points of both scans with the same shape around them.
+struct Likeness {
+    std::vector<vec3f> From, To, FromNormals, ToNormals;
+
+    Likeness(const Samples& moving, const Samples& still) {
+        constexpr float reach = 6;
+        const std::vector<Shape> a = Shapes(moving, reach), b = Shapes(still, reach);
+        constexpr std::size_t each = 2;
+        std::vector<std::array<std::size_t, each>> best(a.size());
+        alg::parallel_for(
+            long(a.size()),
+            [&](long index) {
+                const auto i = std::size_t(index);
+                if (!moving.Telling[i]) return;
+                std::array<float, each> least;
+                least.fill(1e9f);
+                for (std::size_t j = 0; j < b.size(); ++j) {
+                    if (!still.Telling[j]) continue;
+                    float sum = 0;
+                    for (std::size_t k = 0; k < a[i].size(); ++k) sum += (a[i][k] - b[j][k]) * (a[i][k] - b[j][k]);
+                    if (sum < least[0]) {
+                        least[1] = least[0], best[i][1] = best[i][0];
+                        least[0] = sum, best[i][0] = j;
+                    } else if (sum < least[1]) {
+                        least[1] = sum, best[i][1] = j;
+                    }
+                }
+            },
+            8);
+        for (std::size_t i = 0; i < a.size(); ++i) {
+            if (!moving.Telling[i]) continue;
+            for (const std::size_t j : best[i]) {
+                From.push_back(moving.Points[i]), FromNormals.push_back(moving.Normals[i]);
+                To.push_back(still.Points[j]), ToNormals.push_back(still.Normals[j]);
+            }
+        }
+    }
+};
+
+struct Guess {
+    Matrix Move{};
+    int Votes = 0;
+};
+
+/// The move that two pairs of points with their normals tell.
+std::optional<Matrix> MoveOf(const Likeness& like, std::size_t i, std::size_t j) {
+    const vec3f from = like.From[j] - like.From[i], to = like.To[j] - like.To[i];
+    const float far = length(from);
+    if (far < 6 || std::abs(far - length(to)) > 1) return std::nullopt;
+    const vec3f way = from / far, goal = normalized(to);
+    const vec3f &a = like.FromNormals[i], &b = like.FromNormals[j], &c = like.ToNormals[i], &d = like.ToNormals[j];
+    constexpr float off = 0.2f;
+    if (std::abs(dot(a, way) - dot(c, goal)) > off || std::abs(dot(b, way) - dot(d, goal)) > off ||
+        std::abs(dot(a, b) - dot(c, d)) > off)
+        return std::nullopt;
+    const std::array<vec3f, 4> source{like.From[i], like.From[j], like.From[i] + a * far, like.From[j] + b * far};
+    const std::array<vec3f, 4> target{like.To[i], like.To[j], like.To[i] + c * far, like.To[j] + d * far};
+    constexpr std::array<float, 4> weights{1, 1, 0.2f, 0.2f};
+    return registration::fit_landmarks(source, target, weights, registration::freedom::rigid);
+}
+
+/// Counts the pairs that agree; a later look asks for more and moves to what they say.
+int Vote(const Likeness& like, Matrix& move, float limit, std::size_t step, bool follow) {
+    int votes = 0;
+    std::vector<vec3f> from, to;
+    for (std::size_t i = 0; i < like.From.size(); i += step) {
+        if (distance2(MovePoint(move, like.From[i]), like.To[i]) > limit * limit) continue;
+        ++votes;
+        if (follow) from.push_back(like.From[i]), to.push_back(like.To[i]);
+    }
+    if (follow && votes >= 3) {
+        const std::vector<float> weights(from.size(), 1);
+        if (const auto better = registration::fit_landmarks(from, to, weights, registration::freedom::rigid))
+            move = *better;
+    }
+    return votes;
+}
+
+std::vector<Guess> Guesses(const Likeness& like, Job& job) {
+    constexpr long blocks = 64, tries = 30'000;
+    std::vector<std::vector<Guess>> found(blocks);
+    if (like.From.size() < 10) return {};
+    alg::parallel_for(
+        blocks,
+        [&](long block) {
+            std::mt19937 random(unsigned(block) + 1);
+            std::vector<Guess>& best = found[std::size_t(block)];
+            for (long attempt = 0; attempt < tries && !job.IsCancelled(); ++attempt) {
+                const std::size_t i = random() % like.From.size(), j = random() % like.From.size();
+                std::optional<Matrix> move = MoveOf(like, i, j);
+                if (!move) continue;
+                const int votes = Vote(like, *move, 3, 5, false);
+                if (best.size() == 6 && votes <= best.back().Votes) continue;
+                best.push_back({*move, votes});
+                std::sort(best.begin(), best.end(), [](const Guess& a, const Guess& b) { return a.Votes > b.Votes; });
+                if (best.size() > 6) best.pop_back();
+            }
+            for (Guess& guess : best) {
+                for (const float limit : {3.f, 2.f, 1.5f, 1.5f}) Vote(like, guess.Move, limit, 1, true);
+                guess.Votes = Vote(like, guess.Move, 1.5f, 1, false);
+            }
+        },
+        1);
+    std::vector<Guess> all;
+    for (const auto& some : found) all.insert(all.end(), some.begin(), some.end());
+    std::stable_sort(all.begin(), all.end(), [](const Guess& a, const Guess& b) { return a.Votes > b.Votes; });
+    // Each place once.
+    std::vector<Guess> places;
+    const vec3f middle = like.From[like.From.size() / 2], end = like.From.front();
+    for (const Guess& guess : all) {
+        const bool known = std::any_of(places.begin(), places.end(), [&](const Guess& other) {
+            return distance(MovePoint(guess.Move, middle), MovePoint(other.Move, middle)) < 1.5f &&
+                   distance(MovePoint(guess.Move, end), MovePoint(other.Move, end)) < 1.5f;
+        });
+        if (!known) places.push_back(guess);
+        if (places.size() == 24) break;
+    }
+    return places;
+}
+
+std::optional<Match> Finish(const Scan& moving, const Ground& ground, const Matrix& start, float reach) {
+    const auto place = Approach(Probes(moving, 20'000), ground, start, reach, 24);
+    if (!place || !IsMatch(*place)) return std::nullopt;
+    return Match{place->Move, place->Distance, place->On + place->Beside};
+}
+
+}  // namespace
+
+std::optional<Match> FindMatch(const Scan& moving, const Scan& still, Job& job) {
+    const Samples from(moving, Cell), to(still, Cell);
+    job.Report(0.1);
+    const Likeness like(from, to);
+    job.Report(0.4);
+    const std::vector<Guess> guesses = Guesses(like, job);
+    const Ground ground(still);
+    const Probes probes(moving, 2000);
+    std::optional<Place> best;
+    for (std::size_t i = 0; i < guesses.size() && !job.IsCancelled(); ++i) {
+        job.Report(0.7 + 0.3 * double(i) / double(guesses.size()));
+        const auto place = Approach(probes, ground, guesses[i].Move, 2, 16);
+        if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
+    }
+    if (!best || job.IsCancelled()) return std::nullopt;
+    return Finish(moving, ground, best->Move, 0.5f);
+}
+
+std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start) {
+    return Finish(moving, Ground(still), start, 3);
+}
+
+}  // namespace ml::matching
