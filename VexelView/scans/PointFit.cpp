@@ -31,8 +31,7 @@ static double Breadth(const std::vector<vec3f>& points) {
 Result<Fit> FitPoints(const std::vector<Pair>& pairs) {
     constexpr double narrow = 3, apart = 1;  // mm
     if (pairs.size() < 3)
-        return Fail(Failure::Kind::BadInput,
-                    Text("Mark at least three points on the scan, and the same points on the CT in the same order."));
+        return Fail(Failure::Kind::BadInput, Text("Mark at least three points on both sides, in the same order."));
     std::vector<vec3f> scan, ct;
     for (const Pair& pair : pairs) {
         scan.emplace_back(pair.Scan);

@@ -10,8 +10,8 @@
 class ItemMesh;
 class TRawData;
 
-/// Brings a surface scan into the CT. Everything is in patient millimetres. The result only turns and shifts, and a fit
-/// that can't be trusted is refused with a sentence for the user.
+/// Brings a surface scan into the CT, or onto a scan that is there. Everything is in patient millimetres. The result
+/// only turns and shifts, and a fit that can't be trusted is refused with a sentence for the user.
 namespace scanfit {
 
 /// 4x4, row by row.
@@ -25,7 +25,7 @@ struct Pair {
 struct Fit {
     Matrix Move;       ///< from where the scan's points were given
     double Residual;   ///< mean distance in mm between what belongs together
-    double Share = 1;  ///< of the surface that the CT shows
+    double Share = 1;  ///< of the surface that the CT or the other scan shows
 };
 
 /// The rough fit, from at least three pairs that don't lie on a line.
@@ -40,5 +40,9 @@ Result<Fit> FitSurface(const ItemMesh& mesh, const std::vector<ml::vec3d>& marke
 /// The same without any start: tries the mesh all over the CT. It takes seconds, and the user has to look at the
 /// result: jaws without characteristic teeth may come out wrong.
 Result<Fit> FindSurface(const ItemMesh& mesh, const TRawData& volume, Job& job = Job::Silent());
+
+/// The same onto another scan, which lies in the patient: from a start, and without any.
+Result<Fit> FitScan(const ItemMesh& mesh, const ItemMesh& other, const Matrix& start);
+Result<Fit> FindScan(const ItemMesh& mesh, const ItemMesh& other, Job& job = Job::Silent());
 
 }  // namespace scanfit

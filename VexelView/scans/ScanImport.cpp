@@ -66,9 +66,7 @@ void ScanImport::importSTLObject(TImplant* existing) {
     ScanMatching::Scan scan;
     scan.Name = name;
     if (existing) {
-        scan.Known = existing;
-        scan.Surface = {existing->GetPolyObjectVTK()->SharedMesh(), existing->GetFileOrigin().value_or(MmPoint())};
-        scan.Pose = existing->Pose();
+        scan = ScanMatching::Scan::Of(*existing);
     } else {
         static const QStringList single{"Anatomy", "Waxup-Prosthesis", "Antagonist", "Antagonist Waxup", "Marker Scan"};
         auto* const old = dynamic_cast<TImplant*>(m_form.Item3DCollection->FindItem(name));

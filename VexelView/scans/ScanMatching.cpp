@@ -1,5 +1,7 @@
 #include "VexelView/scans/ScanMatching.h"
 
+#include <vtkCamera.h>
+
 #include <QCoreApplication>
 
 #include "VexelCAD/library/curves/registration/move.h"
@@ -11,13 +13,22 @@
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 using ml::vec3d;
 using scanfit::Matrix;
+
+ScanMatching::Scan ScanMatching::Scan::Of(TImplant& object) {
+    return {{object.GetPolyObjectVTK()->SharedMesh(), object.GetFileOrigin().value_or(MmPoint())},
+            object.Pose(),
+            object.GetName(),
+            &object};
+}
 
 ScanMatching::ScanMatching(TMainForm& form, Scan scan, double diameter, std::function<void()> changed)
     : m_form(form),
@@ -34,8 +45,7 @@ ScanMatching::ScanMatching(TMainForm& form, Scan scan, double diameter, std::fun
     form.Item3DCollection->AddObject(std::move(shown));
     m_shown->SetPose(m_scan.Pose);
     m_shown->SetVisible(m_scan.Known);
-    if (m_scan.Known) m_scan.Known->GetPolyObjectVTK()->SetVisibility(false);  // one outline is enough
-    form.Draw();
+    ShowTarget();
 }
 
 ScanMatching::~ScanMatching() {
@@ -43,18 +53,71 @@ ScanMatching::~ScanMatching() {
     TObject3DCollection& items = *m_form.Item3DCollection;
     for (const auto& marker : m_ct) items.DeleteItem(marker, true);
     items.DeleteItem(m_shown, true);
-    if (m_scan.Known) m_scan.Known->SetVisible(m_scan.Known->IsVisible());
+    for (TImplant* const object : planmesh::All(m_form)) object->SetVisible(object->IsVisible());
+    m_form.LayoutManager->GetPresenter3D()->SetVolumeVisibility(true);
+    m_scan.Onto = nullptr;
+    LookAtTarget();
     if (!m_wasModified) items.SetModified(false);
     m_view.reset();
     m_form.ShowInfo({});  // which told how to mark
     m_form.Draw();
 }
 
+void ScanMatching::SetOnto(TImplant* target) {
+    if (target == m_scan.Onto) return;
+    while (!m_ct.empty()) DeleteLastMarker(Side::Ct);
+    m_scan.Onto = target;
+    ShowTarget();
+}
+
+/// What the scan is matched to, and nothing that could lie before it.
+void ScanMatching::ShowTarget() {
+    m_form.LayoutManager->GetPresenter3D()->SetVolumeVisibility(!m_scan.Onto);
+    for (TImplant* const object : planmesh::All(m_form)) {
+        const bool shown = m_scan.Onto ? object == m_scan.Onto : object != m_scan.Known && object->IsVisible();
+        object->GetPolyObjectVTK()->SetVisibility(shown);
+    }
+    m_shown->SetColor(m_scan.Onto ? QColor(70, 160, 235) : QColor(255, 140, 60));  // unlike what it is matched to
+    LookAtTarget();
+    m_form.SetIsSceneChanged();
+    m_form.Draw();
+}
+
+/// Another scan fills its view as the one beside it does.
+void ScanMatching::LookAtTarget() {
+    m_form.LayoutManager->Get3DWindow()->Widget3D()->MoveCamera([this](vtkCamera& camera) {
+        if (!m_scan.Onto) {
+            if (m_before) camera.DeepCopy(m_before);
+            m_before = nullptr;
+            return;
+        }
+        if (!m_before) {
+            m_before = vtkSmartPointer<vtkCamera>::New();
+            m_before->DeepCopy(&camera);
+        }
+        const TPolyObjectVTK& body = *m_scan.Onto->GetPolyObjectVTK();
+        const ml::box3f& box = body.Mesh().Bounds();
+        const VolumePoint middle = body.At(vec3d(box.center()));
+        const double radius = 0.5 * length(vec3d(box.max - box.min)) * body.UnitsPerMm();
+        const VolumeVector from = VolumeVector::From(camera.GetDirectionOfProjection());
+        const double far = radius / std::sin(camera.GetViewAngle() * M_PI / 360);
+        camera.SetFocalPoint(middle.v);
+        camera.SetPosition((middle - from * far).v);
+        camera.SetParallelScale(radius);
+    });
+}
+
 // Markers.
 
 void ScanMatching::AddCtMarker(int x, int y, xViewWidgetBase* view) {
     std::optional<VolumePoint> place;
-    if (const xVolumeVTK* const volume = view->GetViewVolume()) {
+    if (m_scan.Onto && Is3DLike(view->GetImageType())) {
+        VolumePoint eye;
+        VolumeVector ray;
+        view->GetWorldPointRay(x, y, m_scan.Onto->GetOrigin(), eye, ray);
+        const double way = m_scan.Onto->GetPolyObjectVTK()->HitDistance(eye, ray);
+        if (way != HUGE_VAL) place = eye + ray * way;
+    } else if (const xVolumeVTK* const volume = view->GetViewVolume()) {
         place = volume->Pick(x, y);
     } else if (!Is3DLike(view->GetImageType())) {
         place = view->DisplayToWorld(x, y);
@@ -106,7 +169,7 @@ Matrix ScanMatching::Place() const {
             up.v[2], third.v[2], axis.v[2], at.v[2], 0,       0,          0,         1};
 }
 
-Result<double> ScanMatching::Show(const Result<scanfit::Fit>& fit) {
+Result<scanfit::Fit> ScanMatching::Show(const Result<scanfit::Fit>& fit) {
     if (!fit) return tl::unexpected(fit.error());
     const Matrix& place = fit->Move;
     m_shown->SetPose(ItemPose::From(m_form.Volume()->Convertmm_3D({{place[3], place[7], place[11]}}),
@@ -130,10 +193,10 @@ Result<double> ScanMatching::Show(const Result<scanfit::Fit>& fit) {
     }
     m_form.SetIsSceneChanged();
     m_form.Draw();
-    return fit->Residual;
+    return fit;
 }
 
-Result<double> ScanMatching::RegisterSTL() {
+Result<scanfit::Fit> ScanMatching::RegisterSTL() {
     std::vector<scanfit::Pair> pairs;
     for (std::size_t i = 0; i < std::min(m_own.size(), m_ct.size()); ++i) {
         if (m_ct[i]) pairs.push_back({m_own[i], vec3d(m_form.Volume()->Convert3D_mm(m_ct[i]->GetOrigin()).v)});
@@ -141,12 +204,20 @@ Result<double> ScanMatching::RegisterSTL() {
     return Show(scanfit::FitPoints(pairs));
 }
 
-Result<double> ScanMatching::RegisterSTLBestFit() {
+Result<scanfit::Fit> ScanMatching::RegisterSTLBestFit() {
+    if (m_scan.Onto) {
+        const ItemMesh other = m_scan.Onto->GetPolyObjectVTK()->InPatient(*m_form.Volume());
+        return Show(scanfit::FitScan(*m_scan.Surface.Mesh, other, Place()));
+    }
     return Show(scanfit::FitSurface(*m_scan.Surface.Mesh, m_own, m_diameter, *m_form.Volume(), Place()));
 }
 
-Result<double> ScanMatching::RegisterSTLAutomatic() {
+Result<scanfit::Fit> ScanMatching::RegisterSTLAutomatic() {
     return Show(RunWithProgress(QCoreApplication::translate("ScanMatching", "Matching"), [this](Job& job) {
+        if (m_scan.Onto) {
+            const ItemMesh other = m_scan.Onto->GetPolyObjectVTK()->InPatient(*m_form.Volume());
+            return scanfit::FindScan(*m_scan.Surface.Mesh, other, job);
+        }
         return scanfit::FindSurface(*m_scan.Surface.Mesh, *m_form.Volume(), job);
     }));
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vtkSmartPointer.h>
+
 #include <QPointer>
 #include <optional>
 
@@ -11,18 +13,23 @@ class PlacedScan;
 class ScanView;
 class TMainForm;
 class xMarkerVTK;
+class vtkCamera;
 class xViewWidgetBase;
 
-/// A surface on its way into the CT. The plan changes only when the place is applied; until then the scan is shown
-/// where it would lie.
+/// A surface on its way into the CT, or onto a scan that is there. The plan changes only when the place is applied;
+/// until then the scan is shown where it would lie.
 class ScanMatching {
 public:
     struct Scan {
+        /// An object of the plan that gets another place.
+        static Scan Of(TImplant& object);
+
         planmesh::Centred Surface;
         ItemPose Pose;  ///< where it lies so far
         QString Name;
         QPointer<TImplant> Known = nullptr;     ///< the object of the plan that is matched again
         QPointer<TImplant> Replaces = nullptr;  ///< goes when the scan comes
+        QPointer<TImplant> Onto = nullptr;      ///< the object of the plan that it is matched to; without, the CT
     };
     enum class Side { Ct, Scan };
 
@@ -32,18 +39,19 @@ public:
     ScanMatching(const ScanMatching&) = delete;
 
     const Scan& What() const { return m_scan; }
+    /// Another object, or the CT. Its markers go.
+    void SetOnto(TImplant* target);
     int MarkerCount(Side side) const { return int(side == Side::Ct ? m_ct.size() : m_own.size()); }
     void DeleteLastMarker(Side side);
     /// Of the surface around each marker that the best fit compares.
     void SetMatchingDiameter(double mm);
 
-    /// By the marked points. Both return how far apart what belongs together stays, in mm on average. After a failure
-    /// the scan lies where it lay.
-    Result<double> RegisterSTL();
+    /// By the marked points. After a failure the scan lies where it lay.
+    Result<scanfit::Fit> RegisterSTL();
     /// By the surfaces around them, from where the scan lies.
-    Result<double> RegisterSTLBestFit();
+    Result<scanfit::Fit> RegisterSTLBestFit();
     /// Without any marks, wherever the scan lies. The user can cancel it.
-    Result<double> RegisterSTLAutomatic();
+    Result<scanfit::Fit> RegisterSTLAutomatic();
     bool IsPlaced() const { return m_placed; }
     /// An object of the plan may lie well enough to begin with.
     bool CanFitSurfaces() const { return m_placed || m_scan.Known; }
@@ -56,7 +64,9 @@ public:
 private:
     void AddCtMarker(int x, int y, xViewWidgetBase* view);
     void AddScanMarker(const ml::vec3d& mm);
-    Result<double> Show(const Result<scanfit::Fit>& fit);
+    Result<scanfit::Fit> Show(const Result<scanfit::Fit>& fit);
+    void ShowTarget();
+    void LookAtTarget();
     scanfit::Matrix Place() const;
 
     TMainForm& m_form;
@@ -67,5 +77,6 @@ private:
     std::vector<QPointer<xMarkerVTK>> m_ct;
     QPointer<PlacedScan> m_shown;
     std::unique_ptr<ScanView> m_view;
+    vtkSmartPointer<vtkCamera> m_before;  ///< how the user looked at the CT
     bool m_placed = false, m_wasModified;
 };

@@ -4,6 +4,7 @@
 #include <QToolButton>
 
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/scans/T3DObjectMatchingWizard.h"
 #include "VexelView/scans/T3DObjectWidget.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
@@ -20,7 +21,7 @@ static std::vector<TImplant*> Listed(const TMainForm& form) {
 }
 
 T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, QWidget* parent)
-    : TBaseWizard(parent), m_form(form), m_import(form, matching) {
+    : TBaseWizard(parent), m_form(form), m_matching(matching), m_import(form, matching) {
     setObjectName("t3dobjectimportwizard");
     QVBoxLayout* const column = page::Column(this, tr("Import 3D Objects"));
     const auto button = [&](QBoxLayout* into, const char* name, const QString& text, auto act) {
@@ -38,8 +39,9 @@ T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingW
     btnMatchingDicom = button(actions, "btnMatchingDicom", tr("STL on DICOM"), [this] {
         if (m_selected) m_import.importSTLObject(m_selected);
     });
-    btnDelete = button(actions, "btnDelete", tr("Delete"), [this] { DeleteSelected(); });
+    btnMatchingSTL = button(actions, "btnMatchingSTL", tr("STL on STL"), [this] { MatchToAnother(); });
     column->addLayout(m_actions = new QVBoxLayout);
+    btnDelete = button(column, "btnDelete", tr("Delete"), [this] { DeleteSelected(); });
     column->addStretch();
 }
 
@@ -93,8 +95,18 @@ void T3DObjectImportWizard::Select(const T3DObjectWidget* selected) {
     m_selected = selected ? selected->Object() : nullptr;
     for (T3DObjectWidget* const tile : m_tiles) tile->setSelected(tile == selected);
     btnMatchingDicom->setEnabled(m_selected && !m_selected->isTrackedObject());
+    btnMatchingSTL->setEnabled(btnMatchingDicom->isEnabled() && m_tiles.size() > 1);
     btnDelete->setEnabled(m_selected);
     for (QToolButton* const button : m_added) button->setEnabled(m_selected);
+}
+
+void T3DObjectImportWizard::MatchToAnother() {
+    if (!m_selected) return;
+    ScanMatching::Scan scan = ScanMatching::Scan::Of(*m_selected);
+    for (const T3DObjectWidget* const tile : m_tiles) {
+        if (tile->Object() != m_selected && !scan.Onto) scan.Onto = tile->Object();
+    }
+    m_matching.Match(std::move(scan));
 }
 
 void T3DObjectImportWizard::DeleteSelected() {

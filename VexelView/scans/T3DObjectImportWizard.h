@@ -27,12 +27,14 @@ public:
 private:
     void Select(const T3DObjectWidget* tile);
     void DeleteSelected();
+    void MatchToAnother();
 
     TMainForm& m_form;
+    T3DObjectMatchingWizard& m_matching;
     ScanImport m_import;
     QVBoxLayout *listwidget_objects, *m_actions;
     std::vector<T3DObjectWidget*> m_tiles;
     QPointer<TImplant> m_selected;
-    QToolButton *btnMatchingDicom, *btnDelete;
+    QToolButton *btnMatchingDicom, *btnMatchingSTL, *btnDelete;
     std::vector<QToolButton*> m_added;
 };

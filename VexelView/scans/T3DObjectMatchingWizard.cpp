@@ -1,9 +1,11 @@
 #include "VexelView/scans/T3DObjectMatchingWizard.h"
 
 #include <QBoxLayout>
+#include <QComboBox>
 #include <QLabel>
 #include <QToolButton>
 
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
@@ -14,13 +16,13 @@
 
 T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("T3DObjectMatchingWizard");
-    QVBoxLayout* const column = page::Column(this, tr("Matching: STL on DICOM"));
-    lblObject = page::Section(column, "lblObject", {});
+    QVBoxLayout* const column = page::Column(this, {});
+    lblTitle = page::Section(column, "lblTitle", {});
+    lblObject = page::Text(column, "lblObject", {});
+    column->addWidget(targetCmb = Named(new QComboBox, "targetCmb"));
     btnAutomaticMatching = page::Button(column, "btnAutomaticMatching", tr("Assisted"));
     page::Section(column, "lblByPoints", tr("By Points"));
-    page::Text(column, "lblHelp",
-               tr("Click at least three points on the scan, and the same points in the same order on the CT. In the "
-                  "slices hold the space bar and click."));
+    lblHelp = page::Text(column, "lblHelp", {});
     lblMarkers = page::Text(column, "lblMarkers", {});
     auto* const remove = new QHBoxLayout;
     column->addLayout(remove);
@@ -40,6 +42,8 @@ T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* paren
     lblPrecision = page::Text(column, "lblPrecision", {});
     column->addStretch();
 
+    connect(&form, &TMainForm::closed, this, [this] { m_matching.reset(); });  // while the plan is still whole
+    connect(targetCmb, QOverload<int>::of(&QComboBox::activated), this, [this] { ChooseTarget(); });
     connect(btnAutomaticMatching, &QToolButton::clicked, this,
             [this] { ShowPrecision(m_matching->RegisterSTLAutomatic()); });
     connect(btnMarkerLeft, &QToolButton::clicked, this,
@@ -72,7 +76,7 @@ void T3DObjectMatchingWizard::onShow() {
         m_matching = std::make_unique<ScanMatching>(m_form, *std::exchange(m_next, {}),
                                                     matchingDiameterSlider->getValue(), [this] { UpdateButtons(); });
         lblObject->setText(m_matching->What().Name);
-        lblPrecision->clear();
+        ListTargets();
     }
     if (!m_matching) {  // a bookmark led here
         dispatch([this] { m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA); });
@@ -94,10 +98,45 @@ void T3DObjectMatchingWizard::ProceedWith() {
     m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
 }
 
+void T3DObjectMatchingWizard::ListTargets() {
+    const ScanMatching::Scan& scan = m_matching->What();
+    m_targets.clear();
+    targetCmb->clear();
+    targetCmb->addItem(tr("on DICOM"));
+    for (TImplant* const object : planmesh::All(m_form)) {
+        if (object == scan.Known || object == scan.Replaces) continue;
+        m_targets.emplace_back(object);
+        targetCmb->addItem(tr("on %1").arg(object->GetDisplayText()));
+        if (object == scan.Onto) targetCmb->setCurrentIndex(targetCmb->count() - 1);
+    }
+    targetCmb->setVisible(!m_targets.empty());
+    ChooseTarget();
+}
+
+void T3DObjectMatchingWizard::ChooseTarget() {
+    const int index = targetCmb->currentIndex();
+    TImplant* const target = index > 0 ? m_targets[std::size_t(index) - 1].data() : nullptr;
+    m_matching->SetOnto(target);
+    lblTitle->setText(target ? tr("Matching: STL on STL") : tr("Matching: STL on DICOM"));
+    lblHelp->setText(target
+                         ? tr("Click at least three points on the scan at the right, and the same points in the same "
+                              "order on the one beside it.")
+                         : tr("Click at least three points on the scan, and the same points in the same order on the "
+                              "CT. In the slices hold the space bar and click."));
+    btnMarkerLeft->setText(target ? tr("Remove Left\nMarker") : tr("Remove DICOM\nMarker"));
+    btnMarkerRight->setText(target ? tr("Remove Right\nMarker") : tr("Remove STL\nMarker"));
+    matchingDiameterSlider->setVisible(!target);
+    lblPrecision->clear();
+    UpdateButtons();
+}
+
 void T3DObjectMatchingWizard::UpdateButtons() {
     const int ct = m_matching->MarkerCount(ScanMatching::Side::Ct);
     const int scan = m_matching->MarkerCount(ScanMatching::Side::Scan);
-    lblMarkers->setText(tr("Marked: %1 on the CT, %2 on the scan").arg(ct).arg(scan));
+    lblMarkers->setText((m_matching->What().Onto ? tr("Marked: %1 at the left, %2 at the right")
+                                                 : tr("Marked: %1 on the CT, %2 on the scan"))
+                            .arg(ct)
+                            .arg(scan));
     btnMarkerLeft->setEnabled(ct > 0);
     btnMarkerRight->setEnabled(scan > 0);
     btnFitPoints->setEnabled(ct > 0 && scan > 0);
@@ -105,10 +144,17 @@ void T3DObjectMatchingWizard::UpdateButtons() {
     m_form.MainTabWidget->setEnabledForNextButton(m_matching->IsPlaced());
 }
 
-void T3DObjectMatchingWizard::ShowPrecision(const Result<double>& reached) {
+void T3DObjectMatchingWizard::ShowPrecision(const Result<scanfit::Fit>& reached) {
     if (!reached && reached.error().kind == Failure::Kind::Cancelled) return;
-    lblPrecision->setText(reached ? tr("Delta:") + ' ' + tr("%1 mm").arg(*reached, 0, 'f', 3)
-                                  : QString::fromStdString(reached.error().text));
+    QString text;
+    if (reached) {
+        text = tr("Delta:") + ' ' + tr("%1 mm").arg(reached->Residual, 0, 'f', 3);
+        if (m_matching->What().Onto && reached->Share < 1)
+            text += '\n' + tr("Both show the same on %1 % of the scan.").arg(qRound(100 * reached->Share));
+    } else {
+        text = QString::fromStdString(reached.error().text);
+    }
+    lblPrecision->setText(text);
     lblPrecision->setProperty("hintText", !reached);
     UpdateButtons();
 }

@@ -4,12 +4,13 @@
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 
+class QComboBox;
 class QLabel;
 class QToolButton;
 class TDoubleSpinboxSlider;
 
-/// The page on which a scan is matched to the CT: marked points, their fit, the best fit of the surfaces, and the
-/// precision that was reached. The scan comes into the plan when the user applies it.
+/// The page on which a scan is matched to the CT or to another scan: marked points, their fit, the best fit of the
+/// surfaces, and the precision that was reached. The scan comes into the plan when the user applies it.
 class T3DObjectMatchingWizard : public TBaseWizard, public ITProceedWithInterface {
     Q_OBJECT
 
@@ -26,12 +27,16 @@ public:
 
 private:
     void UpdateButtons();
-    void ShowPrecision(const Result<double>& reached);
+    void ListTargets();
+    void ChooseTarget();
+    void ShowPrecision(const Result<scanfit::Fit>& reached);
 
     TMainForm& m_form;
     std::optional<ScanMatching::Scan> m_next;
     std::unique_ptr<ScanMatching> m_matching;
-    QLabel *lblObject, *lblMarkers, *lblPrecision;
+    QLabel *lblTitle, *lblObject, *lblHelp, *lblMarkers, *lblPrecision;
+    QComboBox* targetCmb;
+    std::vector<QPointer<TImplant>> m_targets;  ///< as the list has them, after the CT
     TDoubleSpinboxSlider* matchingDiameterSlider;
     QToolButton *btnMarkerLeft, *btnMarkerRight, *btnFitPoints, *btnBestFit, *btnAutomaticMatching;
 };

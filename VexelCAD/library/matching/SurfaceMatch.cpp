@@ -1,5 +1,6 @@
 #include "VexelCAD/library/matching/SurfaceMatch.h"
 
+#include <Eigen/Core>
 #include <algorithm>
 #include <cmath>
 #include <random>
@@ -196,35 +197,50 @@ struct Likeness {
     Likeness(const Samples& moving, const Samples& still) {
         constexpr float reach = 6;
         const std::vector<Shape> a = Shapes(moving, reach), b = Shapes(still, reach);
-        constexpr std::size_t each = 2;
-        std::vector<std::array<std::size_t, each>> best(a.size());
+        const std::vector<std::size_t> ours = Telling(moving), theirs = Telling(still);
+        if (ours.empty() || theirs.size() < 2) return;
+        const Table from = Rows(a, ours), to = Rows(b, theirs);
+        std::vector<std::array<std::size_t, 2>> best(ours.size());
+        constexpr Eigen::Index block = 32;
         alg::parallel_for(
-            long(a.size()),
-            [&](long index) {
-                const auto i = std::size_t(index);
-                if (!moving.Telling[i]) return;
-                std::array<float, each> least;
-                least.fill(1e9f);
-                for (std::size_t j = 0; j < b.size(); ++j) {
-                    if (!still.Telling[j]) continue;
-                    float sum = 0;
-                    for (std::size_t k = 0; k < a[i].size(); ++k) sum += (a[i][k] - b[j][k]) * (a[i][k] - b[j][k]);
-                    if (sum < least[0]) {
-                        least[1] = least[0], best[i][1] = best[i][0];
-                        least[0] = sum, best[i][0] = j;
-                    } else if (sum < least[1]) {
-                        least[1] = sum, best[i][1] = j;
+            long(ours.size()) / block + 1,
+            [&](long part) {
+                const Eigen::Index first = part * block, count = std::min(block, from.rows() - first);
+                if (count <= 0) return;
+                Table alike = from.middleRows(first, count) * to.transpose();
+                for (Eigen::Index i = 0; i < count; ++i) {
+                    for (std::size_t& each : best[std::size_t(first + i)]) {
+                        Eigen::Index at = 0;
+                        alike.row(i).maxCoeff(&at);
+                        alike(i, at) = -1;
+                        each = theirs[std::size_t(at)];
                     }
                 }
             },
-            8);
-        for (std::size_t i = 0; i < a.size(); ++i) {
-            if (!moving.Telling[i]) continue;
+            1);
+        for (std::size_t i = 0; i < ours.size(); ++i) {
             for (const std::size_t j : best[i]) {
-                From.push_back(moving.Points[i]), FromNormals.push_back(moving.Normals[i]);
+                From.push_back(moving.Points[ours[i]]), FromNormals.push_back(moving.Normals[ours[i]]);
                 To.push_back(still.Points[j]), ToNormals.push_back(still.Normals[j]);
             }
         }
+    }
+
+private:
+    using Table = Eigen::Matrix<float, Eigen::Dynamic, Eigen::Dynamic, Eigen::RowMajor>;
+
+    static std::vector<std::size_t> Telling(const Samples& samples) {
+        std::vector<std::size_t> ids;
+        for (std::size_t i = 0; i < samples.Points.size(); ++i)
+            if (samples.Telling[i]) ids.push_back(i);
+        return ids;
+    }
+    /// Of one length each, so that the most alike have the greatest product.
+    static Table Rows(const std::vector<Shape>& shapes, const std::vector<std::size_t>& ids) {
+        Table rows(ids.size(), std::tuple_size_v<Shape>);
+        for (std::size_t i = 0; i < ids.size(); ++i)
+            rows.row(Eigen::Index(i)) = Eigen::Map<const Eigen::RowVectorXf>(shapes[ids[i]].data(), rows.cols());
+        return rows;
     }
 };
 
@@ -267,20 +283,23 @@ int Vote(const Likeness& like, Matrix& move, float limit, std::size_t step, bool
     return votes;
 }
 
-std::vector<Guess> Guesses(const Likeness& like, Job& job) {
-    constexpr long blocks = 64, tries = 30'000;
+constexpr unsigned Rounds = 5;
+
+std::vector<Guess> Guesses(const Likeness& like, unsigned round, Job& job) {
+    constexpr long blocks = 8, tries = 30'000;
+    const std::size_t quick = std::max<std::size_t>(1, like.From.size() / 800);
     std::vector<std::vector<Guess>> found(blocks);
     if (like.From.size() < 10) return {};
     alg::parallel_for(
         blocks,
         [&](long block) {
-            std::mt19937 random(unsigned(block) + 1);
+            std::mt19937 random(round * blocks + unsigned(block));
             std::vector<Guess>& best = found[std::size_t(block)];
             for (long attempt = 0; attempt < tries && !job.IsCancelled(); ++attempt) {
                 const std::size_t i = random() % like.From.size(), j = random() % like.From.size();
                 std::optional<Matrix> move = MoveOf(like, i, j);
                 if (!move) continue;
-                const int votes = Vote(like, *move, 3, 5, false);
+                const int votes = Vote(like, *move, 3, quick, false);
                 if (best.size() == 6 && votes <= best.back().Votes) continue;
                 best.push_back({*move, votes});
                 std::sort(best.begin(), best.end(), [](const Guess& a, const Guess& b) { return a.Votes > b.Votes; });
@@ -304,7 +323,7 @@ std::vector<Guess> Guesses(const Likeness& like, Job& job) {
                    distance(MovePoint(guess.Move, end), MovePoint(other.Move, end)) < 1.5f;
         });
         if (!known) places.push_back(guess);
-        if (places.size() == 24) break;
+        if (places.size() == 12) break;
     }
     return places;
 }
@@ -321,18 +340,20 @@ std::optional<Match> FindMatch(const Scan& moving, const Scan& still, Job& job) 
     const Samples from(moving, Cell), to(still, Cell);
     job.Report(0.1);
     const Likeness like(from, to);
-    job.Report(0.4);
-    const std::vector<Guess> guesses = Guesses(like, job);
+    job.Report(0.3);
     const Ground ground(still);
     const Probes probes(moving, 2000);
-    std::optional<Place> best;
-    for (std::size_t i = 0; i < guesses.size() && !job.IsCancelled(); ++i) {
-        job.Report(0.7 + 0.3 * double(i) / double(guesses.size()));
-        const auto place = Approach(probes, ground, guesses[i].Move, 2, 16);
-        if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
+    for (unsigned round = 0; round < Rounds && !job.IsCancelled(); ++round) {
+        std::optional<Place> best;
+        for (const Guess& guess : Guesses(like, round, job)) {
+            if (job.IsCancelled()) return std::nullopt;
+            const auto place = Approach(probes, ground, guess.Move, 2, 16);
+            if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
+        }
+        if (best && IsMatch(*best)) return Finish(moving, ground, best->Move, 0.5f);
+        job.Report(0.3 + 0.7 * (round + 1) / Rounds);
     }
-    if (!best || job.IsCancelled()) return std::nullopt;
-    return Finish(moving, ground, best->Move, 0.5f);
+    return std::nullopt;
 }
 
 std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start) {

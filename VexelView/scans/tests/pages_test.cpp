@@ -9,6 +9,7 @@
 #include "VexelView/scans/T3DObjectMatchingWizard.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
@@ -70,6 +71,24 @@ protected:
         kit::Settle();
     }
 
+    /// Cheek sides of lower teeth, which both views show from the front.
+    void MarkTeeth(const std::function<vec3d(const vec3d&)>& away, const MmPoint& middle) {
+        xViewWidgetBase& ct = *Form().LayoutManager->Get3DWindow()->Widget3D();
+        auto* const own = Find<TPresenterWindow3D>("registrationSTLWindow");
+        const double unit = Form().Volume()->GetDataSpacing();
+        for (const int fdi : {43, 33, 31, 41}) {
+            for (const auto& tooth : Patient().Truth().teeth) {
+                if (tooth.fdi != fdi) continue;
+                const vec3d place =
+                    vec3d(tooth.cervix.data()) * 0.4 + vec3d(tooth.tip.data()) * 0.6 + vec3d(tooth.outward.data()) * 3.;
+                Mark(ct, Form().Volume()->Convertmm_3D({{place.x, place.y, place.z}}));
+                const vec3d mm = (away(place) - vec3d(middle.v)) / unit;
+                own->Widget3D()->SetSagittalView(-1);
+                Mark(*own->Widget3D(), {{mm.x, mm.y, mm.z}});
+            }
+        }
+    }
+
     /// How far the plan's scan lies from the patient's teeth, at most.
     double Error(const TImplant& object) {
         const xPolyDataPtr placed = planmesh::InPatient(object, *Form().Volume());
@@ -97,26 +116,13 @@ TEST_F(ScanPages, MatchesAScanByPointsAndItsSurface) {
     kit::Settle();
     auto* const own = Find<TPresenterWindow3D>("registrationSTLWindow");
     ASSERT_TRUE(own);
-    xViewWidgetBase& ct = *Form().LayoutManager->Get3DWindow()->Widget3D();
     EXPECT_FALSE(Find<QToolButton>("nextButton")->isEnabled());
 
     Press("btnAutomaticMatching");
     kit::Save(Form(), "scan_assisted");
     EXPECT_TRUE(Find<QLabel>("lblPrecision")->text().startsWith("Delta: 0.0"));
 
-    // Cheek sides of lower teeth, which both views show from the front.
-    const double unit = Form().Volume()->GetDataSpacing();
-    for (const int fdi : {43, 33, 31, 41}) {
-        for (const auto& tooth : Patient().Truth().teeth) {
-            if (tooth.fdi != fdi) continue;
-            const vec3d place =
-                vec3d(tooth.cervix.data()) * 0.4 + vec3d(tooth.tip.data()) * 0.6 + vec3d(tooth.outward.data()) * 3.;
-            Mark(ct, Form().Volume()->Convertmm_3D({{place.x, place.y, place.z}}));
-            const vec3d mm = (away(place) - vec3d(what.Surface.Middle.v)) / unit;
-            own->Widget3D()->SetSagittalView(-1);
-            Mark(*own->Widget3D(), {{mm.x, mm.y, mm.z}});
-        }
-    }
+    MarkTeeth(away, what.Surface.Middle);
     kit::Save(Form(), "scan_marked");
     Press("btnFitPoints");
     kit::Save(Form(), "scan_points");
@@ -160,4 +166,30 @@ TEST_F(ScanPages, RefinesAnObjectOfThePlan) {
     Form().Undo();
     EXPECT_EQ(object->Pose(), before);
     xThemeManager::Instance()->ApplyThemeId("dark");
+}
+
+TEST_F(ScanPages, MatchesAScanToAnother) {
+    const auto away = [](const vec3d& p) { return vec3d(-p.y + 15, p.x - 40, p.z + 20); };
+    TImplant* const fresh = planmesh::Add(Form(), *Moved(away), "Waxup-Prosthesis", Qt::white);
+    const auto same = [](const vec3d& p) { return p; };
+    TImplant* const old = planmesh::Add(Form(), *Moved(same), "Anatomy", planmesh::ColorOf("Anatomy"));
+    const ItemPose before = old->Pose();
+    Form().LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+    kit::Settle();
+    Press("btnMatchingSTL");
+    Press("btnAutomaticMatching");
+    kit::Save(Form(), "scan_on_scan");
+    EXPECT_TRUE(Find<QLabel>("lblPrecision")->text().startsWith("Delta: 0.00"));
+    MarkTeeth(away, *fresh->GetFileOrigin());
+    Press("btnFitPoints");
+    kit::Save(Form(), "scan_on_scan_points");
+    Press("btnBestFit");
+    EXPECT_TRUE(Find<QLabel>("lblPrecision")->text().startsWith("Delta: 0.00"));
+    Press("nextButton");
+    EXPECT_LT(Error(*fresh), 0.02);
+    EXPECT_EQ(old->Pose(), before);
+    EXPECT_TRUE(Form().LayoutManager->GetPresenter3D()->GetVolumeVisibility());
+
+    Press("btnMatchingSTL");
+    Form().close();  // with the page open
 }
