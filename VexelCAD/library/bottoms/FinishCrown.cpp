@@ -24,40 +24,6 @@ std::vector<std::array<int, 2>> Closed(int count) {
     return ends;
 }
 
-/// The inside without the crown's edge: that is made of even rows of triangles, which all have as many points as the
-/// border.
-sheet WithoutEdge(const sheet& bottom, const loop& border) {
-    const ml::topology::point_poly_connectivity around(bottom.triangles, static_cast<int>(bottom.points.size()));
-    std::vector<unsigned char> edge(bottom.triangles.size()), seen(bottom.points.size());
-    loop row = border;
-    for (const int id : row) seen[id] = 1;
-    for (;;) {
-        loop next;
-        std::vector<int> passed;
-        for (const int id : row)
-            for (const int triangle : around[id]) {
-                if (edge[triangle]) continue;
-                edge[triangle] = 1;
-                passed.push_back(triangle);
-                for (const long long corner : bottom.triangles[triangle])
-                    if (!seen[corner]) {
-                        seen[corner] = 1;
-                        next.push_back(static_cast<int>(corner));
-                    }
-            }
-        if (next.size() != border.size() || passed.size() != 2 * border.size()) {
-            for (const int triangle : passed) edge[triangle] = 0;
-            break;
-        }
-        row = std::move(next);
-    }
-    sheet inside;
-    inside.points = bottom.points;
-    for (std::size_t i = 0; i < edge.size(); ++i)
-        if (!edge[i]) inside.triangles.push_back(bottom.triangles[i]);
-    return inside;
-}
-
 /// The way from a crown's inside to places on its outside.
 class walls {
 public:

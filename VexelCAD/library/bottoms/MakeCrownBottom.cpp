@@ -162,7 +162,8 @@ Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direct
     if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
     if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
     const upright frame(direction, vec3d(bottom->GetPointsCenter()));
-    sheet stump(bottom);
+    const sheet whole(bottom);
+    sheet stump = WithoutEdge(whole, LongestBorder(whole));
     frame.In(stump.points);
     const TMilledBottomParams offset{.TightHeight = 0, .Offset = thickness, .ApplyTool = false};
     Result<cover> made = Cover(std::move(stump), offset, {}, 2 * room::Spacing, job);

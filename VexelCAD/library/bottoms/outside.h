@@ -6,6 +6,10 @@
 
 namespace crowns {
 
+/// The inside without the crown's edge: that is made of even rows of triangles, which all have as many points as the
+/// border.
+sheet WithoutEdge(const sheet& bottom, const loop& border);
+
 /// The piece that reaches highest along z.
 sheet HighestPiece(const sheet& surface);
 
