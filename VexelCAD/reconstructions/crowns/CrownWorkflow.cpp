@@ -86,6 +86,25 @@ Status NeedBottoms(CrownDesign& design, Job& job) {
     return {};
 }
 
+/// Only for the eye, so a crown without it goes on. The finished one is measured.
+Status ShowMinimalThickness(CrownDesign& design, Job& job) {
+    const std::vector<int> teeth = design.Crowned();
+    std::vector<xPolyDataPtr> shells(teeth.size());
+    ml::alg::parallel_for(
+        static_cast<long>(teeth.size()),
+        [&](long i) {
+            auto made =
+                crowns::MakeMinimalThickness(design.Mesh(Bottom, teeth[i]), design.margins.at(teeth[i]).direction,
+                                             design.bottoms.at(teeth[i]).MinimalThickness, job);
+            if (made) shells[i] = std::move(*made);
+        },
+        1);
+    if (job.IsCancelled()) return Cancelled();
+    for (std::size_t i = 0; i < teeth.size(); ++i)
+        if (shells[i]) design.Set(MinimalThickness, teeth[i], std::move(shells[i]));
+    return {};
+}
+
 Status NeedMerged(CrownDesign& design, Job& job) {
     return Merge(design.preservation)(design, job);
 }
@@ -135,12 +154,12 @@ const Workflow<CrownDesign> CrownWorkflow::Table =
             .next(0, InsideParts, QT_TR_NOOP("Next Step"), {NeedMargins, CutPreparedTeeth, FindDirections})
         .step(InsideParts, QT_TR_NOOP("Inside Parts"), "CrownBottoms").makes({Prepared, Bottom})
             .shows({{Model, 1}, {Bottom, 1}})
-            .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {NeedBottoms, PlaceCrowns})
-        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "CrownPlacement").makes({Crown})
-            .shows({{Model, 0.5}, {Antagonist, 1}, {Bottom, 1}, {Crown, 1}})
+            .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {NeedBottoms, ShowMinimalThickness, PlaceCrowns})
+        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "CrownPlacement").makes({MinimalThickness, Crown})
+            .shows({{Model, 0.5}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Crown, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {NeedMerged})
         .step(Modelation, QT_TR_NOOP("Modelation"), "CrownModelation").makes({Merged})
-            .shows({{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {Merged, 1}})
+            .shows({{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Merged, 1}})
             .next(0, MergedBridge, QT_TR_NOOP("Next Step"), {NeedMerged, FinishCrowns})
         .step(MergedBridge, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
             .shows({{Model, 1}, {Finished, 1}});

@@ -15,6 +15,8 @@ inline constexpr Role Antagonist{"ModelAntagonistId", TCADObjectType::ModelAntag
 inline constexpr Role Prepared{"MarginMeshId", TCADObjectType::Generic, "Prepared Tooth"};
 /// Where the crown sits on it.
 inline constexpr Role Bottom{"CrownBottomId", TCADObjectType{3}, "Crown Bottom"};
+/// What the crown has to cover, or it is too thin.
+inline constexpr Role MinimalThickness{"MinimalThicknessId", TCADObjectType{4}, "Minimal Thickness"};
 /// From the library, placed over the tooth.
 inline constexpr Role Crown{"CrownId", TCADObjectType::Crown, "Crown"};
 /// The crown's outside, drawn onto its margin.

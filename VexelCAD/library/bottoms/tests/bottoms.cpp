@@ -73,13 +73,19 @@ TEST(CrownBottom, LeavesTheCementGapAndBecomesASolid) {
         ASSERT_TRUE(outside) << outside.error().text;
         const auto crown = crowns::FinishCrown(outside->get(), bottom->get(), *direction, 0.4f);
         ASSERT_TRUE(crown) << crown.error().text;
+        const auto shell = crowns::MakeMinimalThickness(bottom->get(), *direction, 0.4f);
+        ASSERT_TRUE(shell) << shell.error().text;
         xPolyData* const body = crown->body.get();
         pose.Back(body);
+        pose.Back(shell->get());
 
         for (double s = 0.02; s < stump.Length() - 0.05; s += 0.1) {
             const Range gap = Gaps(body, stump, s);
             EXPECT_GT(gap.least, s < 1.5 ? -0.003 : 0.02) << s;
             EXPECT_LT(gap.most, s < 1 ? 0.01 : 0.04) << s;
+            if (s > 1.6) {
+                EXPECT_NEAR(Gaps(shell->get(), stump, s).least, 0.43, 0.02) << s;
+            }
         }
         const auto tree = body->polygon_tree();
         for (int k = 0; k < 100; ++k) {
