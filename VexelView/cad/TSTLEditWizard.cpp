@@ -11,10 +11,12 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/ml/city_hash.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/PlanContext.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -43,6 +45,14 @@ ItemMeshPtr InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& 
 
 /// What the menus of objects offer.
 enum : short { MayRemove = 1, MayDuplicate = 2 };
+
+/// Tells every change, also of what side the triangles show.
+unsigned long long Digest(xPolyData& mesh) {
+    const auto of = [](const auto& all) {
+        return ml::city_hash64({reinterpret_cast<const char*>(all.data()), all.size_bytes()});
+    };
+    return of(mesh.Points()) * 31 + of(mesh.Triangles());
+}
 
 xPolyDataPtr InWorld(const xMeshLabel& label) {
     xPolyDataPtr mesh = MakePolyData();
@@ -85,15 +95,17 @@ void TSTLEditWizard::Open() {
         label->SetColor(xColor(original->GetColor()), false);
         label->SetVisibility(original == m_edited, false);
         label->SetObjectEditingFlags(MayRemove | MayDuplicate);
+        label->SetParentIds({id});  // what is made of it tells so
+        label->SetDisableExport(!guideplan::Changes(*original).isEmpty());
         document.AddVisualObject(label, false);
-        m_copies[id] = {original, InWorld(*label)->GetHash(0)};
+        m_copies[id] = {original, Digest(*InWorld(*label))};
         if (original == m_edited) edited = id;
     }
     AddPlanContext(m_form, document);
     for (const auto& object : document.GetVisualObjects())
         if (auto* const label = dynamic_cast<xMeshLabel*>(object.get()); label && !m_copies.count(label->GetId())) {
             label->SetObjectEditingFlags(0);
-            m_copies[label->GetId()] = {nullptr, InWorld(*label)->GetHash(0)};
+            m_copies[label->GetId()] = {nullptr, Digest(*InWorld(*label))};
         }
     xDocument::GetUndoManager()->Reset();
     UpdateChooser();
@@ -203,7 +215,7 @@ TSTLEditWizard::Changes TSTLEditWizard::FindChanges() const {
         const auto copy = m_copies.find(label->GetId());
         const bool known = copy != m_copies.end();
         xPolyDataPtr mesh = InWorld(*label);
-        if (known && mesh->GetHash(0) == copy->second.Hash) continue;
+        if (known && Digest(*mesh) == copy->second.Hash) continue;
         if (known && copy->second.Original)
             changes.Edited.emplace_back(copy->second.Original, std::move(mesh));
         else if (mesh->HasPointsPolys())
@@ -211,6 +223,13 @@ TSTLEditWizard::Changes TSTLEditWizard::FindChanges() const {
             changes.Added.emplace_back(label, std::move(mesh));
     }
     return changes;
+}
+
+QString TSTLEditWizard::GuidePlanOf(const xMeshLabel& made) const {
+    for (const int id : made.GetParentIds())
+        if (const auto copy = m_copies.find(id); copy != m_copies.end() && copy->second.Original)
+            if (const QString plan = copy->second.Original->GetGuidePlan(); !plan.isEmpty()) return plan;
+    return {};
 }
 
 bool TSTLEditWizard::PutBack() {
@@ -231,10 +250,13 @@ bool TSTLEditWizard::PutBack() {
         const PlanStep step(*object, tr("STL Edit"));
         m_form.Item3DCollection->DeleteItem(object);
     }
-    for (const auto& [label, mesh] : changes.Added)
-        planmesh::Add(m_form, *mesh,
-                      label->GetRawDisplayText().isEmpty() ? label->GetName() : label->GetRawDisplayText(),
-                      label->GetColor().GetQColor());
+    for (const auto& [label, mesh] : changes.Added) {
+        TImplant* const made = planmesh::Add(
+            m_form, *mesh, label->GetRawDisplayText().isEmpty() ? label->GetName() : label->GetRawDisplayText(),
+            label->GetColor().GetQColor());
+        if (made) made->SetGuidePlan(GuidePlanOf(*label));
+    }
+    guideplan::MarkOutdated(*m_form.Item3DCollection);
     m_form.Item3DCollection->SetModified(true);
     m_form.SetIsSceneChanged();
     return true;

@@ -53,6 +53,8 @@ private:
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
     void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
     Changes FindChanges() const;
+    /// Of the guide that this was made of: parts and copies of a guide grow old with it.
+    QString GuidePlanOf(const xMeshLabel& made) const;
     bool PutBack();
 
     TMainForm& m_form;

@@ -20,7 +20,9 @@ bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
     if (isPin ? Host().IsMaxillaOrientation() : pin.Pose().Axis.v[2] < 0) return true;
     if (ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) != 1) return false;
     const double middle = Midline(), near = Host().Volume()->ConvertScalar_mm_3D({2}).units;
-    const bool molar = TTeethUtil::ToFdi(pin.GetName()) % 10 > 5;
+    // In front the canal ends below the premolars, so its trace has to reach the first molar, if not the tooth.
+    const int tooth = TTeethUtil::ToFdi(pin.GetName()) % 10;
+    const double ahead = near + Host().Volume()->ConvertScalar_mm_3D({8. * std::max(0, 6 - tooth)}).units;
     const double back = std::max(pin.GetRotateOrigin(TurnAbout::Top).v[1], pin.GetRotateOrigin(TurnAbout::Bottom).v[1]);
     for (const TNerve* const nerve : Live<TNerve>()) {
         // Further objects can be anything.
@@ -28,9 +30,8 @@ bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
         if (!nerve->IsVisible() || !nerve->WarningTube()) continue;
         const auto& line = nerve->GetSpline()->Points();
         if ((line[line.size() / 2].v[0] < middle) != (pin.GetOrigin().v[0] < middle)) continue;
-        // In front the canal ends below the premolars, behind it goes on.
         const auto [front, end] = std::ranges::minmax_element(line, {}, [](const VolumePoint& p) { return p.v[1]; });
-        if (back <= end->v[1] + near && (!molar || back >= front->v[1] - near)) return true;
+        if (back <= end->v[1] + near && back >= front->v[1] - ahead) return true;
     }
     return false;
 }

@@ -132,7 +132,7 @@ QStringList guideplan::Changes(const TImplant& guide) {
     return plan ? Changes(guide.GetGuidePlan(), *plan) : QStringList();
 }
 
-QStringList guideplan::MarkOutdated(const TItem3DCollection& plan) {
+QStringList guideplan::MarkOutdated(const TObject3DCollection& plan) {
     QStringList lines;
     for (TObject3D* const item : plan.AllItems()) {
         auto* const guide = dynamic_cast<TImplant*>(item);

@@ -6,6 +6,7 @@
 class PlannerHost;
 class TImplant;
 class TItem3DCollection;
+class TObject3DCollection;
 
 /// What a surgical guide was made for: the implants and pins with their sleeves, and the scan that it lies on. A guide
 /// keeps it as text, to tell when the plan has moved on.
@@ -19,7 +20,7 @@ QStringList Changes(const QString& made, const TItem3DCollection& plan);
 QStringList Changes(const TImplant& guide);
 
 /// Shows outdated guides in the colour of conflicts. Returns a line for each.
-QStringList MarkOutdated(const TItem3DCollection& plan);
+QStringList MarkOutdated(const TObject3DCollection& plan);
 /// Whether these may leave the program. Asks when a guide among them is outdated.
 bool MayLeave(PlannerHost& host, const std::vector<const TImplant*>& objects);
 /// The same for all that is shown.

@@ -42,9 +42,9 @@ void TImplantReportAdvanced::createFirstPage() {
     Title(page, {patient.x(), patient.y() - 15.5, patient.width() + 6, 7}, tr("Implant Report"));
 
     const auto yes = [&](const char* key) {
-        int answer = 0;
+        int answer = -1;
         m_settings.GetData(key, answer);
-        return answer ? tr("Yes") : tr("No");
+        return answer < 0 ? QString() : answer ? tr("Yes") : tr("No");
     };
     const Block blocks[] = {{patient,
                              tr("Patient Information"),

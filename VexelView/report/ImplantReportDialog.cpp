@@ -138,27 +138,26 @@ void ImplantReportDialog::FillTexts() {
     m_ui.densityMap->button(0)->setChecked(true);
 }
 
-static std::vector<std::tuple<const char*, int, QButtonGroup*>> Defaults(const Ui_implantReportAdvanced& ui) {
-    return {{"ImmediateLoading", 0, ui.immediateLoading},
-            {"TypeOfGuide", 1, ui.typeOfGuide},
-            {"TypeOfFixation", 0, ui.typeOfFixation},
-            {"IsFlaplessSurgery", 0, ui.flapless},
-            {"IsBoneRegeneration", 1, ui.boneRegeneration},
-            {"IsSinusGraft", 1, ui.sinusGraft},
-            {"IsNasalGraft", 1, ui.nasalGraft}};
+static std::vector<std::pair<const char*, QButtonGroup*>> Defaults(const Ui_implantReportAdvanced& ui) {
+    return {{"ImmediateLoading", ui.immediateLoading},
+            {"TypeOfGuide", ui.typeOfGuide},
+            {"TypeOfFixation", ui.typeOfFixation},
+            {"IsFlaplessSurgery", ui.flapless},
+            {"IsBoneRegeneration", ui.boneRegeneration},
+            {"IsSinusGraft", ui.sinusGraft},
+            {"IsNasalGraft", ui.nasalGraft}};
 }
 
 void ImplantReportDialog::implantReportLoadDefaults() {
-    for (const auto& [key, fallback, group] : Defaults(m_ui)) {
-        QAbstractButton* const chosen = group->button(ReadIntegerSetting("ImplantReport", key, fallback));
-        (chosen ? chosen : group->button(fallback))->setChecked(true);
-    }
+    // What the clinician never answered stays open: the report speaks of an operation.
+    for (const auto& [key, group] : Defaults(m_ui))
+        if (QAbstractButton* const chosen = group->button(ReadIntegerSetting("ImplantReport", key, -1)))
+            chosen->setChecked(true);
     m_ui.showCollisionWarnings->setChecked(ReadIntegerSetting("ImplantReport", "ShowCollisionWarnings", 1) != 0);
 }
 
 void ImplantReportDialog::implantReportSaveDefaultsPressed() {
-    for (const auto& [key, fallback, group] : Defaults(m_ui))
-        WriteIntegerSetting("ImplantReport", key, group->checkedId());
+    for (const auto& [key, group] : Defaults(m_ui)) WriteIntegerSetting("ImplantReport", key, group->checkedId());
 }
 
 void ImplantReportDialog::FillLook() {
@@ -310,19 +309,22 @@ xVarororAzerudiDocument ImplantReportDialog::Settings() const {
     for (const auto& [key, edit] : texts) document.SetData(key, edit->text());
     document.SetData("NoOfImplants", m_ui.noOfImplantsTxt->text());
     document.SetData("ShowCollisionWarnings", int(m_ui.showCollisionWarnings->isChecked()));
-    document.SetData("ImmediateLoading", m_ui.immediateLoading->checkedId());
-    document.SetData("IsBoneRegeneration", m_ui.boneRegeneration->checkedId());
-    document.SetData("TypeOfGuide", m_ui.typeOfGuide->checkedButton()->text());
-    document.SetData("TypeOfFixation", m_ui.typeOfFixation->checkedButton()->text());
-    // Here 1 is yes, while the saved defaults count the buttons.
-    document.SetData("IsFlaplessSurgery", int(m_ui.flapless->checkedId() == 0));
-    document.SetData("IsSinusGraft", int(m_ui.sinusGraft->checkedId() == 0));
-    document.SetData("IsNasalGraft", int(m_ui.nasalGraft->checkedId() == 0));
+    for (const auto& [key, group] : Defaults(m_ui)) {
+        const QAbstractButton* const answer = group->checkedButton();
+        if (!answer) continue;
+        if (group == m_ui.typeOfGuide || group == m_ui.typeOfFixation)
+            document.SetData(key, answer->text());
+        else if (group == m_ui.immediateLoading || group == m_ui.boneRegeneration)
+            document.SetData(key, group->checkedId());
+        else
+            document.SetData(key, int(group->checkedId() == 0));  // here 1 is yes, while the defaults count buttons
+    }
     document.SetData("FontSize", m_ui.fontSizeBtn->value());
     document.SetData("FontColor", m_ui.fontColorBtn->getColor().name());
     document.SetData("ShowDensityBoneMapInside", m_ui.densityMap->checkedId());
     document.SetData("ShowBoneDensity", int(m_form.BoneDensityShown));
-    document.SetData("PlanningOverview", m_ui.generalNotes->toPlainText());
+    const QStringList overview = guideplan::MarkOutdated(*m_form.Item3DCollection) << m_ui.generalNotes->toPlainText();
+    document.SetData("PlanningOverview", overview.join('\n'));
     for (const TImplant* const implant : ImplantsOf(m_form)) {
         QStringList note{implant->GetNote()};
         if (const QString findings = implant->GetCollisionStatus(); !findings.isEmpty()) note.prepend(findings);

@@ -62,7 +62,7 @@ void TImplantReportAdvanced::readDoctorPatientData() {
     if (const QColor color(Setting("FontColor")); color.isValid()) fontColor = color;
     const QString answers[] = {tr("Yes"), tr("No"), tr("To be evaluated during the surgery")};
     const auto answer = [&](const char* key) {
-        int code = 0;
+        int code = -1;
         m_settings.GetData(key, code);
         return code >= 0 && code < 3 ? answers[code] : QString();
     };

@@ -82,16 +82,18 @@ void TImplantReportAdvanced::addImplantTableLine(TImplantReportPage& page, int r
 }
 
 void TImplantReportAdvanced::addPinTableHeader(TImplantReportPage& page, double top) const {
-    Cells<5>(page, {tr("Position"), tr("Manufacturer"), tr("Model"), tr("Size"), tr("Sleeve")}, top, 8.3, RowStep,
-             2 * baseFontSize, HeaderShade);
+    Cells<6>(page,
+             {tr("Position"), tr("Manufacturer"), tr("Model"), tr("Size"), tr("Sleeve"), tr("Collision warnings")}, top,
+             6.9, RowStep, 2 * baseFontSize, HeaderShade);
 }
 
 void TImplantReportAdvanced::addPinTableLine(TImplantReportPage& page, const TImplantReportImplantData& pin,
                                              double top) const {
-    for (TImplantReportItem* const cell :
-         Cells<5>(page, {pin.number, pin.manufacturer, pin.model, pin.size, pin.sleeve}, top, 8.3, RowHeight,
-                  1.8 * baseFontSize, EvenShade))
-        cell->setTextColor(fontColor).setBold(true);
+    const Conflicts conflicts = ConflictsOf(pin);
+    const auto cells = Cells<6>(page, {pin.number, pin.manufacturer, pin.model, pin.size, pin.sleeve, conflicts.Text},
+                                top, 6.9, RowHeight, 1.8 * baseFontSize, EvenShade);
+    for (TImplantReportItem* const cell : cells) cell->setTextColor(fontColor).setBold(true);
+    cells[5]->setBackground(conflicts.Mark);
 }
 
 void TImplantReportAdvanced::createMainTablePages() {

@@ -99,7 +99,9 @@ void xMeshBooleanWidget::Apply() {
         };
         if (m_params.CreateNewObject.Value) {
             result->TransformPoints(target->GetInverseTransform(), false);
-            AddPart(target, result.get(), QObject::tr("Boolean"));
+            xMeshLabel* const part = AddPart(target, result.get(), QObject::tr("Boolean"));
+            if (operation == BooleanOperationType::Merge)
+                for (const int id : tool->GetParentIds()) part->AppendParentId(id);
             hide(target);
         } else {
             history.Add(target, std::make_unique<xMeshLabelUpdateUndo>(target, result.get(), true));

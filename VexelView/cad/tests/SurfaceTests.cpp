@@ -11,9 +11,12 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/tools/base/NewParts.h"
+#include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/project/TPlannerProject.h"
@@ -198,6 +201,30 @@ TEST(Surface, NewAndDeletedObjectsReachThePlan) {
     window->Undo();
     EXPECT_TRUE(made->IsDeleted());
     EXPECT_FALSE(other->IsDeleted());
+}
+
+/// A part cut from a guide is as outdated as the guide, and turning a surface inside out is a change too.
+TEST(Surface, PartsOfGuidesGrowOldWithThem) {
+    Register();
+    const Program program;
+    const OpenWindow window({1366, 768}, voxels, 1.2);
+    const auto scan = MakeArch({.triangles = 2'000});
+    TImplant* const guide = planmesh::Add(*window, *scan, "Surgical Guide", Qt::white);
+    guide->SetGuidePlan("[{\"name\": \"46\", \"kind\": 1}]");  // an implant that is gone
+    Open(*window, TabWidgetTab::DataImport);
+    Press(*window, "btnFilter");
+    auto* const label = dynamic_cast<xMeshLabel*>(xDocument::GetInstance()->GetVisualObjectByNameObjectType(
+        guide->GetDisplayText(), TCADObjectType::Model, false));
+    ASSERT_TRUE(label);
+    EXPECT_TRUE(label->GetDisableExport());
+    AddPart(label, label->GetMesh(), "Cut");
+    xMeshLabelUtils::FlipNormals(label);
+    const ml::triangle_ids before = guide->GetPolyObjectVTK()->Mesh().Triangles().front();
+    Press(*window, "nextButton");
+    EXPECT_NE(guide->GetPolyObjectVTK()->Mesh().Triangles().front(), before);
+    const auto all = planmesh::All(*window);
+    ASSERT_EQ(all.size(), 2u);
+    for (const TImplant* const part : all) EXPECT_EQ(guideplan::Changes(*part), QStringList("46"));
 }
 
 TEST(Pages, OfOneModeShareTheDocumentAndItsHistory) {

@@ -15,6 +15,7 @@
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -98,7 +99,7 @@ void TAddNewReconstructionWidget::FindScans() {
     for (const TImplant* const object : planmesh::All(m_form))
         m_scans.push_back({object->GetDisplayText(),
                            [this, object] { return MeshPtr(planmesh::InPatient(*object, *m_form.Volume())); },
-                           planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2]});
+                           planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2], object});
     for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects())
         if (const auto* const label = dynamic_cast<const xMeshLabel*>(object))
             m_scans.push_back({label->GetDisplayText(), [label] { return PatientMesh(*label); },
@@ -144,6 +145,11 @@ void TAddNewReconstructionWidget::Add() {
     const int row = lstDesigns->currentRow();
     if (row < 0) return;
     if (WorkflowPanels::GetLayout(Workflows::GetAll()[row].table->element) != _NOT_DEFINED_TYPE) return accept();
+    std::vector<const TImplant*> originals;
+    for (const QComboBox* const box : {cmbLowerJaw, cmbUpperJaw})
+        if (const int at = box->currentData().toInt(); at >= 0 && m_scans[at].object)
+            originals.push_back(m_scans[at].object);
+    if (!guideplan::MayLeave(m_form, originals)) return;
     const auto scan = [this](const QComboBox& box) {
         const int at = box.currentData().toInt();
         return at < 0 ? MeshPtr() : m_scans[at].mesh();

@@ -12,6 +12,7 @@ class QLabel;
 class QLineEdit;
 class QListWidget;
 class QVBoxLayout;
+class TImplant;
 class TMainForm;
 class xDocument;
 
@@ -36,7 +37,8 @@ private:
     struct Scan {
         QString name;
         std::function<MeshPtr()> mesh;
-        double facing;  ///< up for a lower jaw, down for an upper one
+        double facing;                     ///< up for a lower jaw, down for an upper one
+        const TImplant* object = nullptr;  ///< of the plan
     };
 
     TMainForm& m_form;

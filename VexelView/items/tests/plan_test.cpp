@@ -112,9 +112,11 @@ TEST(Plan, CallsNothingSafeThatWasNotChecked) {
     std::vector<VolumePoint> rear = window.Along(PlanWindow::Truth().leftCanal.centre, 12);
     rear.resize(5);
     canal->SetPoints(rear);
-    left->SetName("36");
-    window.Items.CheckForImplantCollisions();
-    EXPECT_FALSE(left->IsNerveChecked());
+    for (const char* const name : {"36", "35"}) {
+        left->SetName(name);
+        window.Items.CheckForImplantCollisions();
+        EXPECT_FALSE(left->IsNerveChecked()) << name;
+    }
 }
 
 TEST(Plan, InventsNoSleeve) {
