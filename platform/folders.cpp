@@ -26,9 +26,11 @@ void RemoveLeftTemporaryFiles() {
     const QFileInfoList left = folder.entryInfoList({program + "-??????", program + ".??????", "quvero-undo-??????"},
                                                     QDir::Files | QDir::Dirs | QDir::NoSymLinks | QDir::Hidden);
     for (const QFileInfo& process : QDir("/proc").entryInfoList({"[1-9]*"}, QDir::Dirs)) {
-        const QString running = QFileInfo(QFile::symLinkTarget(process.filePath() + "/exe")).fileName();
-        // The file of a running program may have been replaced by an update.
-        const bool isProgram = running == program || running == program + " (deleted)";
+        // Not by its file, which an update may have replaced and renamed while the program runs.
+        QFile running(process.filePath() + "/comm");
+        constexpr int most = 15;  // letters that the system keeps
+        const bool isProgram =
+            running.open(QIODevice::ReadOnly) && running.readAll().trimmed() == program.toLocal8Bit().left(most);
         if (isProgram && isOwn(process) && process.fileName().toLongLong() != ::getpid()) return;
     }
     for (const QFileInfo& entry : left)
