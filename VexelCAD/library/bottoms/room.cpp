@@ -186,12 +186,6 @@ Status room::Mill(const sheet& stump, const loop& margin, std::span<const unsign
     return tool.MakeRoom(m_voxels, nullptr, surface.get(), params.Offset, job, body.get());
 }
 
-float room::At(const vec3f& p) const {
-    const ml::voxel::grid g(m_voxels);
-    return static_cast<float>(
-        ml::voxel::interpolate(g, static_cast<const float*>(m_voxels->GetScalarPointer()), vec3d(Lay(p)), 1));
-}
-
 namespace {
 
 /// Moves a point to where the values between the voxels are 0.

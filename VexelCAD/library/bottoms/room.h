@@ -1,7 +1,7 @@
 #pragma once
 
 #include <vtkImageData.h>
-#include <vtkNew.h>
+#include <vtkSmartPointer.h>
 
 #include "VexelCAD/library/bottoms/cement_gap.h"
 #include "VexelCAD/library/ml/buffer.h"
@@ -18,8 +18,7 @@ public:
     static Result<room> Make(const sheet& stump, const loop& margin, const cement_gap& gap,
                              const TMilledBottomParams& params, double spacing, Job& job);
 
-    /// The value between the voxels.
-    float At(const ml::vec3f& p) const;
+    /// The crown's inside, facing the crown.
     sheet Surface() const;
 
 private:

@@ -168,7 +168,11 @@ void BottomsPanel::OnToothChosen() {
 
 void BottomsPanel::Make(const QString& step, std::optional<int> tooth) {
     EndDrawing();
-    Change(step, {CrownWorkflow::MakeBottoms(m_params.Get(), tooth)});
+    const TMilledBottomParams params = m_params.Get();
+    if (params.ApplyTool && std::min(params.Offset, params.CustomOffset) < 0)
+        xError::ShowError(tr("The milling tool will not be anticipated because the gap (custom gap) is negative."),
+                          tr("Anticipate Milling Tool Warning"));
+    Change(step, {CrownWorkflow::MakeBottoms(params, tooth)});
     ShowBottoms();
 }
 
