@@ -14,6 +14,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
 
 static QString Text(const char* text) {
     return QCoreApplication::translate("ScanImport", text);
@@ -57,6 +58,51 @@ static ItemPose LikeThat(const TImplant& reference, const MmPoint& middle) {
     return pose;
 }
 
+/// There is one object of each of these kinds, unless the user wants to keep the old one as well.
+static void ReplaceOrRename(TMainForm& form, ScanMatching::Scan& scan) {
+    static const QStringList single{"Anatomy",     "Waxup-Prosthesis", "Antagonist", "Antagonist Waxup",
+                                    "Marker Scan", "Upper jaw",        "Lower jaw"};
+    auto* const old = dynamic_cast<TImplant*>(form.Item3DCollection->FindItem(scan.Name));
+    if (!old || !single.contains(scan.Name)) return;
+    if (form.Ask(Text("Delete Object"), Text("Do you want to delete old object?"))) {
+        scan.Replaces = old;
+        return;
+    }
+    const QString name = scan.Name;
+    for (int i = 2; form.Item3DCollection->FindItem(scan.Name); ++i) scan.Name = QString("%1 %2").arg(name).arg(i);
+}
+
+void ScanImport::importDoubleScan() {
+    const int jaw =
+        xError::AskQuestion(Text("Which prosthesis do the images show?"), Text("Double scan"),
+                            QList<xError::QuestionOption>{
+                                {Text("Upper jaw"), {}}, {Text("Lower jaw"), "TB_18_a"}, {Text("Cancel"), "TB_04_a"}},
+                            &m_form);
+    if (jaw != 0 && jaw != 1) return;
+    ScanMatching::Scan scan;
+    scan.Name = jaw == 0 ? "Upper jaw" : "Lower jaw";
+    const QString folder = QFileDialog::getExistingDirectory(&m_form, Text("Images of the prosthesis alone"),
+                                                             ReadStringSetting("Custom", "CP_IMPORT_FOLDER", {}));
+    if (folder.isEmpty()) return;
+    auto read = RunWithProgress(Text("Import"), [&](Job& job) -> Result<doublescan::Prosthesis> {
+        auto source = m_read(folder, job);
+        if (!source) return tl::unexpected(source.error());
+        const auto volume = TRawData::Create(std::move(*source));
+        if (!volume) return tl::unexpected(volume.error());
+        return doublescan::Read(**volume, job);
+    });
+    if (!read) {
+        if (read.error().kind != Failure::Kind::Cancelled)
+            m_form.ReportError(QString::fromStdString(read.error().text));
+        return;
+    }
+    ReplaceOrRename(m_form, scan);
+    scan.Surface = std::move(read->Surface);
+    scan.Markers = std::move(read->Markers);
+    scan.Pose.Position = m_form.Volume()->Convertmm_3D(scan.Surface.Middle);
+    m_matching.Match(std::move(scan));
+}
+
 void ScanImport::importSTLObject(TImplant* existing) {
     QString name = existing ? existing->GetName() : QString();
     int mode = 0;
@@ -68,15 +114,7 @@ void ScanImport::importSTLObject(TImplant* existing) {
     if (existing) {
         scan = ScanMatching::Scan::Of(*existing);
     } else {
-        static const QStringList single{"Anatomy", "Waxup-Prosthesis", "Antagonist", "Antagonist Waxup", "Marker Scan"};
-        auto* const old = dynamic_cast<TImplant*>(m_form.Item3DCollection->FindItem(name));
-        if (old && single.contains(name)) {
-            if (m_form.Ask(Text("Delete Object"), Text("Do you want to delete old object?")))
-                scan.Replaces = old;
-            else
-                for (int i = 2; m_form.Item3DCollection->FindItem(scan.Name); ++i)
-                    scan.Name = QString("%1 %2").arg(name).arg(i);
-        }
+        ReplaceOrRename(m_form, scan);
         const QStringList files = GetSTLImportFileName(m_form);
         const auto surface = files.isEmpty() ? std::nullopt : Read(m_form, files);
         if (!surface) return;

@@ -218,6 +218,7 @@ Result<scanfit::Fit> ScanMatching::RegisterSTLAutomatic() {
             const ItemMesh other = m_scan.Onto->GetPolyObjectVTK()->InPatient(*m_form.Volume());
             return scanfit::FindScan(*m_scan.Surface.Mesh, other, job);
         }
+        if (!m_scan.Markers.empty()) return doublescan::FitMarkers(m_scan.Markers, *m_form.Volume());
         return scanfit::FindSurface(*m_scan.Surface.Mesh, *m_form.Volume(), job);
     }));
 }

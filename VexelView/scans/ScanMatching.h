@@ -7,6 +7,7 @@
 
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/scans/DoubleScan.h"
 #include "VexelView/scans/ScanFit.h"
 
 class PlacedScan;
@@ -27,9 +28,10 @@ public:
         planmesh::Centred Surface;
         ItemPose Pose;  ///< where it lies so far
         QString Name;
-        QPointer<TImplant> Known = nullptr;     ///< the object of the plan that is matched again
-        QPointer<TImplant> Replaces = nullptr;  ///< goes when the scan comes
-        QPointer<TImplant> Onto = nullptr;      ///< the object of the plan that it is matched to; without, the CT
+        QPointer<TImplant> Known = nullptr;            ///< the object of the plan that is matched again
+        QPointer<TImplant> Replaces = nullptr;         ///< goes when the scan comes
+        std::vector<ml::matching::Spot> Markers = {};  ///< of a prosthesis, in its mesh's millimetres
+        QPointer<TImplant> Onto = nullptr;  ///< the object of the plan that it is matched to; without, the CT
     };
     enum class Side { Ct, Scan };
 

@@ -7,12 +7,12 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Icons.h"
 
-void RegisterScans() {
-    RegisterPlannerPart("scans", 5, [](TMainForm& form) {
+void RegisterScans(doublescan::SeriesReader read) {
+    RegisterPlannerPart("scans", 5, [read = std::move(read)](TMainForm& form) {
         TMainTabWidget& tabs = *form.MainTabWidget;
         auto* const matching = new T3DObjectMatchingWizard(form);
         tabs.addTabButton(TMainTabWidget::tr("Import Data"), TabWidgetTab::DataImport, Icon("import"));
-        tabs.addWizard(new T3DObjectImportWizard(form, *matching), _WIZARD_IMPORT_DATA);
+        tabs.addWizard(new T3DObjectImportWizard(form, *matching, read), _WIZARD_IMPORT_DATA);
         tabs.addWizard(matching, _WIZARD_STL_REGISTRATION);
         tabs.showWizardOnTab(TabWidgetTab::DataImport, _WIZARD_IMPORT_DATA);
         tabs.showWizardOnTab(TabWidgetTab::DataImport, _WIZARD_STL_REGISTRATION);

@@ -1,4 +1,7 @@
 #pragma once
 
-/// Adds the pages for surface scans and the list of objects to planning windows.
-void RegisterScans();
+#include "VexelView/scans/DoubleScan.h"
+
+/// Adds the pages for surface scans and the list of objects to planning windows. Without `read` there are no double
+/// scans.
+void RegisterScans(doublescan::SeriesReader read = {});

@@ -20,8 +20,9 @@ static std::vector<TImplant*> Listed(const TMainForm& form) {
     return listed;
 }
 
-T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, QWidget* parent)
-    : TBaseWizard(parent), m_form(form), m_matching(matching), m_import(form, matching) {
+T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching,
+                                             doublescan::SeriesReader read, QWidget* parent)
+    : TBaseWizard(parent), m_form(form), m_matching(matching), m_import(form, matching, read) {
     setObjectName("t3dobjectimportwizard");
     QVBoxLayout* const column = page::Column(this, tr("Import 3D Objects"));
     const auto button = [&](QBoxLayout* into, const char* name, const QString& text, auto act) {
@@ -31,6 +32,7 @@ T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingW
         return made;
     };
     button(column, "importObjectBtn", tr("Import"), [this] { m_import.importSTLObject(nullptr); });
+    if (read) button(column, "importDoubleScanBtn", tr("Double scan"), [this] { m_import.importDoubleScan(); });
     page::Section(column, "label_2", tr("3D Objects"));
     column->addLayout(listwidget_objects = new QVBoxLayout);
     listwidget_objects->setSpacing(6);

@@ -15,7 +15,8 @@ class T3DObjectImportWizard : public TBaseWizard {
     Q_OBJECT
 
 public:
-    T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, QWidget* parent = nullptr);
+    T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, doublescan::SeriesReader read,
+                          QWidget* parent = nullptr);
 
     /// A button for what another module does with the selected surface.
     void AddAction(const char* name, const QString& text, std::function<void(TImplant&)> act);

@@ -77,6 +77,11 @@ void T3DObjectMatchingWizard::onShow() {
                                                     matchingDiameterSlider->getValue(), [this] { UpdateButtons(); });
         lblObject->setText(m_matching->What().Name);
         ListTargets();
+        if (!m_matching->What().Markers.empty()) {
+            dispatch([this] {
+                if (m_matching) ShowPrecision(m_matching->RegisterSTLAutomatic());
+            });
+        }
     }
     if (!m_matching) {  // a bookmark led here
         dispatch([this] { m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA); });
@@ -151,6 +156,8 @@ void T3DObjectMatchingWizard::ShowPrecision(const Result<scanfit::Fit>& reached)
         text = tr("Delta:") + ' ' + tr("%1 mm").arg(reached->Residual, 0, 'f', 3);
         if (m_matching->What().Onto && reached->Share < 1)
             text += '\n' + tr("Both show the same on %1 % of the scan.").arg(qRound(100 * reached->Share));
+        if (reached->Markers > 0)
+            text += '\n' + tr("Markers: %1 of %2").arg(reached->Markers).arg(m_matching->What().Markers.size());
     } else {
         text = QString::fromStdString(reached.error().text);
     }

@@ -10,12 +10,13 @@
 #include "VexelView/volume/VolumePages.h"
 #include "VexelView/window/PlannerTable.h"
 #include "app/planner/LibraryPreview.h"
+#include "app/planner/SeriesFolder.h"
 
 /// The whole planner behind one name, for a program that loads it while it runs.
 extern "C" const PlannerEntry* StartPlanner() {
     RegisterProject();
     RegisterVolumePages();
-    RegisterScans();
+    RegisterScans(ReadSeriesFolder);
     RegisterPages();
     RegisterDataExport();
     RegisterCadModule();

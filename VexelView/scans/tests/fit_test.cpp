@@ -5,6 +5,7 @@
 #include "VexelCAD/library/curves/registration/move.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/ItemMesh.h"
+#include "VexelView/scans/DoubleScan.h"
 #include "VexelView/scans/SurfaceSteps.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -111,4 +112,39 @@ TEST(ScanFit, FindsTheTeethInTheCt) {
     // Far from the teeth there is nothing to fit to.
     const ItemMesh mesh(points, triangles);
     EXPECT_FALSE(FitSurface(mesh, {Moved(away, Tips()[0])}, 5, **volume, Motion({1, 0, 0}, 0, {500, 0, 0})));
+}
+
+TEST(DoubleScan, BringsAProsthesisToWhereItsMarkersAre) {
+    const std::vector<vec3d> markers{{-16, -5, 1}, {-4, 4, -1}, {6, -3, 2}, {17, 5, 0}};
+    const vec3d worn(7, 12, -9);
+    const auto scan = [&](bool alone) {
+        phantom::Volume volume;
+        volume.grid = {{120, 80, 70}, {0.5, 0.5, 0.5}, {0, 0, 0}};
+        for (int k = 0; k < 70; ++k) {
+            for (int j = 0; j < 80; ++j) {
+                for (int i = 0; i < 120; ++i) {
+                    const vec3d p = vec3d(volume.grid.At(i, j, k).data()) - (alone ? vec3d() : worn);
+                    double value = alone ? -1000 : 0;
+                    // A plate of 40 x 16 x 8 mm, which can't be told from flesh.
+                    if (alone && std::abs(p.x) < 20 && std::abs(p.y) < 8 && std::abs(p.z) < 4) value = 100;
+                    for (const vec3d& marker : markers)
+                        if (distance(p, marker) < 1.2) value = 3000;
+                    volume.voxels.push_back(std::int16_t(value));
+                }
+            }
+        }
+        return std::move(*TRawData::Create(SourceOf(volume)));
+    };
+    const auto prosthesis = doublescan::Read(*scan(true), Job::Silent());
+    ASSERT_TRUE(prosthesis) << prosthesis.error().text;
+    EXPECT_EQ(prosthesis->Markers.size(), 4u);
+    const ml::box3f& box = prosthesis->Surface.Mesh->Bounds();
+    EXPECT_LT(distance(vec3d(box.max - box.min), vec3d(40, 16, 8)), 0.6);
+
+    const auto patient = scan(false);
+    const auto fit = doublescan::FitMarkers(prosthesis->Markers, *patient);
+    ASSERT_TRUE(fit) << fit.error().text;
+    EXPECT_EQ(fit->Markers, 4);
+    EXPECT_LT(distance(Moved(fit->Move, {}), vec3d(prosthesis->Surface.Middle.v) + worn), 0.1);
+    EXPECT_FALSE(doublescan::FitMarkers({prosthesis->Markers[0], prosthesis->Markers[1]}, *patient));
 }
