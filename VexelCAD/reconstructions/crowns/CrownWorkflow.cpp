@@ -105,6 +105,23 @@ Status ShowMinimalThickness(CrownDesign& design, Job& job) {
     return {};
 }
 
+/// Whether the crown's middle lies within the margin, seen from where it comes off, or near to it.
+bool Covers(xPolyData& crown, const xMarginLine& line) {
+    ml::vec3d middle;
+    for (const ml::vec3f& p : line.points) middle += ml::vec3d(p) / static_cast<double>(line.points.size());
+    double radius = 0;
+    for (const ml::vec3f& p : line.points) radius = std::max(radius, ml::distance(ml::vec3d(p), middle));
+    const ml::vec3d way = ml::vec3d(crown.GetPointsCenter()) - middle, up(line.direction);
+    return ml::length(way - up * ml::dot(way, up)) < radius && std::abs(ml::dot(way, up)) < 3 * radius;
+}
+
+Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
+    return MakeForEach(teeth, design, Merged, [&](int tooth) {
+        return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
+                                  design.margins.at(tooth).direction, design.preservation, job);
+    });
+}
+
 Status NeedMerged(CrownDesign& design, Job& job) {
     return Merge(design.preservation)(design, job);
 }
@@ -230,20 +247,35 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, s
         for (const int one : teeth) design.bottoms[one] = params;
         std::vector<int> standing = teeth;
         std::erase_if(standing, [&](int one) { return !design.Mesh(Merged, one); });
-        return MakeForEach(standing, design, Merged, [&](int one) {
+        if (standing.empty()) return {};
+        made = MakeForEach(standing, design, Merged, [&](int one) {
             return crowns::MergeCrown(design.Mesh(Merged, one), design.Mesh(Bottom, one),
                                       design.margins.at(one).direction, 1, job);
         });
+        return made ? ShowMinimalThickness(design, job) : made;
     };
 }
 
 Act<CrownDesign> CrownWorkflow::Merge(float preservation) {
     return [=](CrownDesign& design, Job& job) -> Status {
         design.preservation = preservation;
-        return MakeForEach(Without(design, Merged), design, Merged, [&](int tooth) {
-            return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
-                                      design.margins.at(tooth).direction, preservation, job);
-        });
+        return MergeTeeth(Without(design, Merged), design, job);
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        const std::vector<int> own = Chosen(design, tooth);
+        if (own.empty()) return {};
+        if (crown && !Covers(*crown, design.margins.at(tooth)))
+            return Fail(Failure::Kind::BadInput, ToothName(tooth) + ": " + Tr("The crown doesn't lie over the tooth."));
+        CrownDesign placed = design;
+        if (crown)
+            placed.meshes[{Crown, tooth}] = crown;
+        else if (Status done = PlaceCrowns(placed, job); !done)
+            return done;
+        design.meshes[{Crown, tooth}] = placed.meshes.at({Crown, tooth});
+        return design.Mesh(Merged, tooth) ? MergeTeeth(own, design, job) : Status();
     };
 }
 

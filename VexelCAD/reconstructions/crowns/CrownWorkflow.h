@@ -38,6 +38,8 @@ Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
 /// Stands a crown from the library on each prepared tooth, between its neighbours.
 Status PlaceCrowns(CrownDesign& design, Job& job);
+/// Gives the tooth another crown, which lies in the patient; null: that of the library. A merged one is merged again.
+Act<CrownDesign> ReplaceCrown(int tooth, MeshPtr crown);
 /// Merges the crowns that aren't yet.
 Act<CrownDesign> Merge(float preservation);
 /// Back to the crowns as they were placed.

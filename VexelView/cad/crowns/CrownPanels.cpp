@@ -2,7 +2,9 @@
 
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
+#include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
@@ -26,6 +28,7 @@ void RegisterPanel(const char* name) {
 
 void RegisterCrownPanels() {
     RegisterTeethTools();
+    OfferObjectEntries(AddCrownEntries);
     RegisterMeshTool<xCrownPlacementWidget>();
     RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
     RegisterPanel<MarginsPanel>("CrownMargins");

@@ -65,7 +65,9 @@ void ShapePanel::AddContacts() {
 
 void ShapePanel::ShowContacts() {
     if (m_contacts.empty() || !SurfaceColors::Get()) return;
-    m_contacts[Antagonist]->setEnabled(m_workflow.Find({Antagonist, 0}, Jaw()));
+    const bool bites = m_workflow.Find({Antagonist, 0}, Jaw());
+    m_contacts[Antagonist]->setEnabled(bites);
+    if (!bites) m_contacts[Antagonist]->setChecked(false);
     for (const auto& [role, button] : m_contacts)
         if (button->isChecked())
             if (xMeshLabel* const crown = Find(m_shaped), * const other = m_workflow.Find({role, 0}, Jaw());
@@ -131,16 +133,12 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
     : ShapePanel(workflow, Merged, parent) {
     m_params.SetPreservationIndexEmit(Design().preservation * 100, false);
     m_params.ApplyMerge.InvokeCallback = [this] {
-        dispatch([this] {
-            Change(tr("Crown Merge"), {CrownWorkflow::Merge(m_params.PreservationIndex.Value / 100)});
-            Follow();
-        });
+        dispatch([this] { Change(tr("Crown Merge"), {CrownWorkflow::Merge(m_params.PreservationIndex.Value / 100)}); });
     };
     m_params.ResetMerge.InvokeCallback = [this] {
         dispatch([this] {
             xDocument::GetInputMode()->ResetTools();
             Change(tr("Reset Merge"), {CrownWorkflow::ResetMerge});
-            Follow();
         });
     };
     AddControls(m_params);
@@ -148,6 +146,11 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
     AddBottoms();
     AddTools();
     Follow();
+    m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
+}
+
+ModelationPanel::~ModelationPanel() {
+    m_workflow.UnregisterLambda(this);
 }
 
 /// The shapes stay when the insides are made anew.
@@ -164,7 +167,6 @@ void ModelationPanel::AddBottoms() {
             dispatch([this, all] {
                 const std::optional<int> tooth = all ? std::nullopt : std::optional(Tooth());
                 Change(tr("Modify Bottoms"), {CrownWorkflow::MakeBottoms(m_bottoms.Get(), tooth)});
-                Follow();
             });
         };
     };

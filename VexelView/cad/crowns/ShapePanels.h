@@ -45,6 +45,7 @@ class TCrownMergeWidgetParams : public QObject {
 class ModelationPanel : public ShapePanel {
 public:
     ModelationPanel(CrownReconstruction& workflow, QWidget* parent);
+    ~ModelationPanel() override;
 
 private:
     void OnToothChosen() override {

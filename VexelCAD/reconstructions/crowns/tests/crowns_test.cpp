@@ -27,6 +27,23 @@ TEST(Crowns, BeginWithAScanForEachTooth) {
     }
 }
 
+TEST(Crowns, RefuseAShapeThatLiesElsewhere) {
+    CrownDesign design;
+    design.teeth[35] = {};
+    xMarginLine line;
+    line.tooth = 35;
+    line.direction = {0, 0, 1};
+    line.points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}, {0, -4, 0}};
+    ASSERT_TRUE(SetMargin(line)(design, Job::Silent()));
+    const auto replace = [&](const ml::vec3f& centre) {
+        return ReplaceCrown(35, MeshPtr(MakeBall(6, 4, centre)))(design, Job::Silent());
+    };
+    EXPECT_TRUE(replace({1, 0, 4}));
+    const Status refused = replace({20, 0, 4});
+    ASSERT_FALSE(refused);
+    EXPECT_NE(refused.error().text.find("35"), std::string::npos);
+}
+
 TEST(Crowns, ForgetAnInsideThatAnotherDirectionNeedsAnew) {
     CrownDesign design;
     for (const int tooth : {35, 37}) {

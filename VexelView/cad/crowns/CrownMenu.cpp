@@ -1,0 +1,69 @@
+#include "VexelView/cad/crowns/CrownMenu.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QFileDialog>
+#include <QMenu>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
+
+using namespace CrownWorkflow;
+using CrownReconstruction = Reconstruction<CrownDesign>;
+
+namespace {
+
+/// The tooth whose crown it is, or 0.
+int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) {
+    for (const CrownDesign& design : workflow.Take())
+        for (const int tooth : design.Crowned())
+            for (const Role& role : {Crown, Merged})
+                if (workflow.Find({role, tooth}) == &object) return tooth;
+    return 0;
+}
+
+void Replace(int workflow, int tooth, const MeshPtr& crown) {
+    auto* const found = dynamic_cast<CrownReconstruction*>(xDocument::GetInstance()->GetReconstructionById(workflow));
+    if (!found) return;
+    const Status done = found->Change(QObject::tr("Replace"), {ReplaceCrown(tooth, crown)});
+    if (!done && done.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(done.error().text), QObject::tr("Replace"));
+}
+
+MeshPtr AskForFile() {
+    QStringList filters;
+    for (const QString& suffix : xFileUtils::MeshFileSuffixes()) filters << "*." + suffix;
+    const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), QObject::tr("Import From File"),
+                                                      ReadStringSetting("ImportScans", "Path", QDir::homePath()),
+                                                      '(' + filters.join(' ') + ')');
+    if (file.isEmpty()) return nullptr;
+    auto read = xFileUtils::ReadMeshFile(file);
+    if (read) return MeshPtr(std::move(read->mesh));
+    xError::ShowError(QString::fromStdString(read.error().text), QObject::tr("Import From File"));
+    return nullptr;
+}
+
+}  // namespace
+
+void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
+        auto* const workflow = dynamic_cast<CrownReconstruction*>(known.get());
+        const int step = workflow ? workflow->GetWizardStep() : -1;
+        const int tooth = step == TeethPlacement || step == Modelation ? FindTooth(*workflow, object) : 0;
+        if (!tooth) continue;
+        const int id = workflow->GetId();
+        QObject::connect(
+            menu.addAction(QObject::tr("Tooth From Library")), &QAction::triggered, qApp,
+            [=] { Replace(id, tooth, nullptr); }, Qt::QueuedConnection);
+        QObject::connect(
+            menu.addAction(QObject::tr("Import From File")), &QAction::triggered, qApp,
+            [=] {
+                if (const MeshPtr crown = AskForFile()) Replace(id, tooth, crown);
+            },
+            Qt::QueuedConnection);
+    }
+}
