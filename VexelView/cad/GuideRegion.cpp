@@ -18,16 +18,28 @@ public:
           m_mode(tool.GetArea().GetMode()),
           m_closed(tool.GetArea().GetCurve().GetClosed()),
           m_points(tool.GetArea().GetCurve().GetControlPoints()) {
-        if (m_mode != TAreaSelectionMode::Spline) m_scalars = tool.GetArea().GetScalars();
+        if (m_mode == TAreaSelectionMode::Spline) return;
+        m_scalars = tool.GetArea().GetScalars();
+        const auto points = tool.GetSurface()->GetMesh()->Points();
+        for (std::size_t i = 0; i < m_scalars.size(); ++i) {
+            if (m_scalars[i] >= Far) continue;
+            m_places.push_back(points[i]);
+            m_values.push_back(m_scalars[i]);
+        }
     }
 
+    /// On a surface that was made anew it goes where it was, if there is one.
     void Mark(Tool& tool) const {
-        if (HashOf(tool) != m_surface) return;
+        const bool same = HashOf(tool) == m_surface;
+        const auto points = same ? m_points : Moved(tool);
+        const auto scalars = same ? m_scalars : Remapped(tool);
+        const bool spline = m_mode == TAreaSelectionMode::Spline;
+        if (!same && (spline ? points.empty() : scalars.empty())) return;
         tool.GetArea().SetMode(m_mode);
-        if (m_mode == TAreaSelectionMode::Spline)
-            tool.GetArea().GetCurve().SetControlPoints(m_points, m_closed);
+        if (spline)
+            tool.GetArea().GetCurve().SetControlPoints(points, m_closed);
         else
-            tool.GetArea().SetScalars(m_scalars);
+            tool.GetArea().SetScalars(scalars);
     }
 
     bool ReadOnElement(QDomElement& child, xLoadProject*) override {
@@ -37,6 +49,8 @@ public:
         if (name == "Closed") return ReadArray(child, &m_closed);
         if (name == "Points") return ReadArray(child, m_points);
         if (name == "Scalars") return ReadArray(child, m_scalars);
+        if (name == "ScalarPoints") return ReadArray(child, m_places);
+        if (name == "ScalarValues") return ReadArray(child, m_values);
         return true;
     }
     QDomElement WriteData(QDomDocument& document, QDomElement& parent, xSaveProject*) override {
@@ -47,10 +61,39 @@ public:
         WriteArray(document, element, "Closed", &m_closed, 1);
         WriteArray(document, element, "Points", m_points.data(), static_cast<int>(m_points.size()));
         WriteArray(document, element, "Scalars", m_scalars.data(), static_cast<int>(m_scalars.size()));
+        WriteArray(document, element, "ScalarPoints", m_places.data(), static_cast<int>(m_places.size()));
+        WriteArray(document, element, "ScalarValues", m_values.data(), static_cast<int>(m_values.size()));
         return element;
     }
 
 private:
+    static constexpr float Far = 1;   ///< of all places outside, in mm
+    static constexpr float Near = 2;  ///< from the old surface to the new one
+
+    /// Empty when the new surface is another one than the old.
+    std::vector<ml::vec3d> Moved(const Tool& tool) const {
+        const auto surface = tool.GetSurface()->GetMesh()->polygon_tree();
+        std::vector<ml::vec3d> moved;
+        for (const ml::vec3d& p : m_points) {
+            const auto place = surface->closest(ml::vec3f(p), Near * Near);
+            if (!place) return {};
+            moved.emplace_back(place.point);
+        }
+        return moved;
+    }
+    std::vector<float> Remapped(const Tool& tool) const {
+        if (m_places.empty() || m_places.size() != m_values.size()) return {};
+        const ml::rtree::points places(m_places);
+        const auto points = tool.GetSurface()->GetMesh()->Points();
+        std::vector<float> scalars(points.size(), Far);
+        long marked = 0;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            if (const auto known = places.closest(points[i], Far * Far)) {
+                scalars[i] = m_values[known.id];
+                marked += scalars[i] < 0;
+            }
+        return marked ? scalars : std::vector<float>();
+    }
     static unsigned long long HashOf(const Tool& tool) { return tool.GetSurface()->GetMesh()->GetHash(0); }
 
     unsigned long long m_surface = 0;
@@ -58,6 +101,8 @@ private:
     bool m_closed = false;
     std::vector<ml::vec3d> m_points;
     std::vector<float> m_scalars;
+    std::vector<ml::vec3f> m_places;  ///< the points with these values, by which it finds its place on others
+    std::vector<float> m_values;
 };
 
 }  // namespace

@@ -4,8 +4,8 @@
 
 class xInputMode;
 
-/// Keeps the region that was marked for a surgical guide while its tool is off, and in the project. On another surface
-/// the tool begins anew. Lives as long as the module is loaded.
+/// Keeps the region that was marked for a surgical guide while its tool is off, and in the project. On a
+/// surface that was made anew it goes where it was. Lives as long as the module is loaded.
 class GuideRegion : private IxToolChangeEvent {
 public:
     explicit GuideRegion(xInputMode& input);

@@ -317,6 +317,8 @@ Result<xPolyDataPtr> MakeProsthesisGuide(xPolyData* prosthesis, const GuideRecip
         xVolumeLibrary::MemSetImageData(room.Volume, -1);
         auto made = Carve(room, core.get(), columns, design, true, job);
         if (!made) return made;
+        if (const Status off = KeepOff(made->get(), design.Scan, LeastGap, job); !off)
+            return tl::unexpected(off.error());
         holders = std::move(*made);
     }
     SolidChain chain(std::move(whole), static_cast<int>(columns.size()) + 1, job);

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -199,6 +200,15 @@ TEST(Design, IsThereAgainWhenThePlanIsOpened) {
     EXPECT_FALSE(window->Project->ShouldProjectBeSaved()) << "it was only looked at";
     Press(*window, "prevButton");
     EXPECT_FALSE(tool());
+    // The region stays when the surface is made anew.
+    auto& guide = dynamic_cast<Reconstruction<GuideDesign>&>(
+        *xVexelCADPlanner::Of(*window)->GetDocument().GetReconstructions().at(0));
+    const Act<GuideDesign> wider = [](GuideDesign& design, Job& job) {
+        design.blockoutOffset = 0.3f;
+        return GuideWorkflow::MakeUndercut(design, job);
+    };
+    ASSERT_TRUE(guide.Change("Undercut", {wider}));
     Press(*window, "nextButton");
     ASSERT_TRUE(tool());
+    EXPECT_EQ(tool()->GetArea().GetCurve().GetControlPoints().size(), region.size());
 }
