@@ -54,6 +54,7 @@ QStringList PlanContent::Restore(PlanDocuments plan, const QString& second) {
     // After the layout, which has a contrast and a slab of its own.
     layout.LoadFilterFromXML(main, "FILTER_SETTINGS::");
     RestoreCamera(main);
+    items.CheckConflicts();  // what it finds isn't saved
     m_form.OnItemSelect(nullptr, true);
     for (TObject3DCollection* const collection : {&items, m_form.Item2DCollection.get()})
         collection->SetModified(false);

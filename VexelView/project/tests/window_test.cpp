@@ -300,7 +300,9 @@ TEST(Project, GoesOnWithTheOtherJaw) {
     WriteIntegerSetting("MainSettings", "UseUSToothMap", 1);
     ASSERT_TRUE(window->Project->SwitchProjectFile());
     EXPECT_EQ(window->ProjectName(), "Smith");
-    EXPECT_TRUE(items.FindItem("30")) << "the same tooth by its American number";
+    const auto* const tooth = dynamic_cast<const TPin*>(items.FindItem("30"));
+    ASSERT_TRUE(tooth) << "the same tooth by its American number";
+    EXPECT_FALSE(tooth->IsNerveChecked()) << "nobody traced it";
     EXPECT_FALSE(items.FindItem("Maxilla_CPR"));
     for (const auto& [name, maxilla, other] : {std::tuple("A(Maxilla)", true, "A"),
                                                {"A(Mandible)", false, "A"},
