@@ -66,6 +66,8 @@ public:
     void Volume(const char* name, vtkImageData* volume) { Block(name, m_project->AddVolume(volume)); }
     /// Bytes that belong to the points of a mesh, such as colours.
     void PointBytes(const char* name, xPolyData* mesh, const char* array);
+    /// A picture, which may be null, and the points' coordinates in it.
+    void Texture(xPolyData* mesh, const vtkSmartPointer<vtkImageData>& image);
     /// One element each, all with that name.
     void Transforms(const char* name, const std::vector<vtkSmartPointer<vtkTransform>>& transforms) {
         for (const auto& transform : transforms) Block(name, m_project->AddTransform(transform));
@@ -83,6 +85,8 @@ public:
     void Former(const char*, const T&) {}
 
 private:
+    template <class Array>
+    void PointArray(const char* name, xPolyData* mesh, const char* array);
     QDomElement Block(const char* name, long long position) {
         return xSerializeLibrary::WriteArray(m_document, m_parent, name, &position, 1);
     }
@@ -162,6 +166,7 @@ public:
     }
     /// The mesh may come later: whoever owns it has to check the length once all is read.
     void PointBytes(const char* name, xPolyData* mesh, const char* array);
+    void Texture(xPolyData* mesh, vtkSmartPointer<vtkImageData>& image);
     void Transforms(const char* name, std::vector<vtkSmartPointer<vtkTransform>>& transforms) {
         Block(name, [&](long long position) {
             return m_project->LoadTransform(position, transforms.emplace_back(vtkSmartPointer<vtkTransform>::New()));
@@ -185,6 +190,8 @@ public:
     bool IsGood() const { return m_good; }
 
 private:
+    template <class Array>
+    void PointArray(const char* name, xPolyData* mesh, const char* array);
     bool Is(const char* name) {
         if (m_tag != name) return false;
         m_known = true;

@@ -59,6 +59,7 @@ xMeshLabel::xMeshLabel(const xMeshLabel* source, int id, bool sharedMesh, std::o
       m_splitMesh(source->m_splitMesh) {
     if (source->m_curvatureRendering != TCurvatureRendering::None) m_diffuse = 1;
     const auto origin = source->GetOrigin();
+    m_textureImage = source->m_textureImage;
     if (sharedMesh)
         m_mesh = source->m_mesh;
     else
@@ -99,6 +100,7 @@ TActorProperties xMeshLabel::GetActorProperties() const {
     if (m_textureColor && m_curvatureRendering != TCurvatureRendering::None) return TActorProperties::Unchanged;
     if (m_textureColor && m_customActorProperties) return *m_customActorProperties;
     if (IsPicture(GetType())) return TActorProperties::Picture;
+    if (m_textureImage && m_textureColor) return m_texturedActorProperties;
     if (m_mesh->GetPointData()->HasArray(xArrayNames::Colors)) return TActorProperties::VertexColors;
     return m_actorProperties;
 }
@@ -106,10 +108,10 @@ TActorProperties xMeshLabel::GetActorProperties() const {
 /// Light, colour and what colours the points, after anything that decides about them has changed.
 void xMeshLabel::UpdateLook() {
     xRenderer::SetActorProperties(m_actor, GetActorProperties(), m_diffuse, m_glossy);
-    xRenderer::SetActorColor(m_actor, GetOverrideColor());
     xRenderer::SetActorColor(m_outlineActor, m.outlineColor ? *m.outlineColor : GetOverrideColor());
     const bool material = m_curvatureRendering != TCurvatureRendering::None && m_textureColor && !m_valueColors;
     if (material) xRenderer::SetActorMaterial(m_actor, GetMaterial(m_curvatureRendering), m_glossy);
+    UpdateTexture(m_textureColor && !material && !m_valueColors);
     const bool colors = m_textureColor && !material && m_mesh->GetPointData()->HasArray(xArrayNames::Colors);
     vtkScalarsToColors* const table = m_valueColors ? m_valueColors : material ? m_curvatureColors : nullptr;
     const char* const array = m_valueColors ? ValuesArray : table ? xArrayNames::Curvature : xArrayNames::Colors;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <vtkImageData.h>
 #include <vtkScalarsToColors.h>
+#include <vtkTexture.h>
 
 #include <QTimer>
 
@@ -21,6 +23,9 @@ struct xMeshContent {
     vtkSmartPointer<vtkDataArray> colors;  ///< may be null
     std::vector<unsigned char> protectionMask;
     std::optional<TActorProperties> customActorProperties;
+    /// Both or none.
+    vtkSmartPointer<vtkDataArray> textureCoordinates;
+    vtkSmartPointer<vtkImageData> texture;
 
     /// In thousands of bytes.
     unsigned long long GetMemory() const;
@@ -56,7 +61,14 @@ public:
     void SetCustomActorProperties(TActorProperties properties);
     void ResetCustomActorProperties() { m_customActorProperties.reset(); }
     std::optional<TActorProperties> GetCustomActorProperties() const { return m_customActorProperties; }
-    /// Whether the colours of the points are shown.
+    /// Puts a picture on the surface, in place of colours. Nothing happens unless there are two coordinates for each
+    /// point. Both arrays are shared and must not change any more.
+    void InitializeTexture(vtkDataArray* coordinates, vtkImageData* image);
+    /// The colours of the texture become those of the points.
+    void ConvertTextureToColor();
+    vtkImageData* GetTextureImage() const override { return m_textureImage; }
+    bool HasTextureOrColors() const;
+    /// Whether the texture or the colours of the points are shown.
     bool GetEnableTextureColor() const { return m_textureColor; }
     void SetEnableTextureColor(bool enable, bool refresh);
 
@@ -71,7 +83,8 @@ public:
 
     void SetMatrix(vtkMatrix4x4* matrix) override;
 
-    /// Replaces the geometry by a copy. `toMeshCoordinates`: the given mesh lies in the world.
+    /// Replaces the geometry by a copy. `toMeshCoordinates`: the given mesh lies in the world. A mesh without colours
+    /// takes over those that the surface has.
     void UpdateMesh(xPolyData* mesh, bool toMeshCoordinates, bool resetCustomProperties = true);
     /// Also replaces the place, and the pivot: by the mesh's middle when `centre` is null.
     void UpdateMesh(xPolyData* mesh, vtkTransform* transform, const double* centre, bool resetCustomProperties = true);
@@ -139,9 +152,11 @@ private:
     void ComputeNormals();
     void UpdateSlices();
     void UpdateLook();
+    void UpdateTexture(bool shown);
     void UpdateCurvature();
     void UpdateCurvatureColors();
-    void InstallMesh(xPolyData* mesh, bool resetCustomProperties);
+    void InstallMesh(xPolyData* mesh, bool resetCustomProperties, vtkTransform* toOldPlace = nullptr);
+    void KeepColors(xPolyData& fresh, vtkTransform* toOldPlace);
     void FinishInstall();
     ml::vec3f ToMesh(const double* point, bool world) const;
     void ShowInSlices(xView* view, TViewEvent event) override;
@@ -157,5 +172,7 @@ private:
     bool m_splitMesh = false;
     TCurvatureRendering m_curvatureRendering = TCurvatureRendering::None;
     vtkSmartPointer<vtkScalarsToColors> m_curvatureColors, m_valueColors;
+    vtkSmartPointer<vtkImageData> m_textureImage;
+    vtkSmartPointer<vtkTexture> m_texture;
     QTimer m_curvatureLater;
 };

@@ -11,6 +11,7 @@ void xMeshLabel::Values(Archive& a) {
     a.Value("StaticMode", m_static);
     a.Value("EnableTextureColor", m_textureColor);
     a.PointBytes("Colors", m_mesh, xArrayNames::Colors);
+    a.Texture(m_mesh, m_textureImage);
     a.List("ProtectionMask", m_protectionMask);
     a.Value("CustomActorProperties", m_customActorProperties);
 }
@@ -37,6 +38,10 @@ void xMeshLabel::OnReadFinished(xLoadProject* project) {
     if (!m_protectionMask.empty()) m_protectionMask.resize(static_cast<size_t>(points));
     vtkDataArray* colors = m_mesh->GetPointData()->GetArray(xArrayNames::Colors);
     if (colors && colors->GetNumberOfTuples() != points) m_mesh->GetPointData()->RemoveArray(xArrayNames::Colors);
+    vtkDataArray* const places = m_mesh->GetPointData()->GetArray(xArrayNames::Texture2DCoordinates);
+    const vtkSmartPointer<vtkImageData> texture = std::exchange(m_textureImage, nullptr);
+    InitializeTexture(places, texture);
+    if (!m_textureImage) m_mesh->GetPointData()->RemoveArray(xArrayNames::Texture2DCoordinates);
     Observe();
     m_mesh->Modified();
     UpdateCurvature();

@@ -2,6 +2,7 @@
 #include <vtkPointData.h>
 #include <vtkTransform.h>
 
+#include "VexelCAD/document/drawing/SurfaceColors.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -9,10 +10,20 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
 
+namespace {
+
+bool CopyTextureCoordinates(xPolyData& from, xPolyData& to) {
+    if (!xMeshLibrary::CopyArray(&from, &to, xArrayNames::Texture2DCoordinates)) return false;
+    return to.GetPointData()->SetActiveTCoords(xArrayNames::Texture2DCoordinates) >= 0;
+}
+
+}  // namespace
+
 unsigned long long xMeshContent::GetMemory() const {
     const auto thousands = [](unsigned long long bytes) { return bytes / 1000; };
     return thousands(12 * points->GetNumberOfPoints()) + thousands(32 * polys->GetNumberOfCells()) +
-           thousands(colors ? colors->GetDataSize() : 0) + thousands(protectionMask.size());
+           thousands(colors ? colors->GetDataSize() : 0) + thousands(protectionMask.size()) +
+           thousands(textureCoordinates ? 4 * textureCoordinates->GetDataSize() : 0);
 }
 
 /// Everything that edits have to wait for. What only some tools need is built when they ask the mesh for it.
@@ -71,17 +82,39 @@ void xMeshLabel::SetFreezeMeshModify(bool freeze) {
     freeze ? UpdateSlices() : MeshModifiedCallback();
 }
 
-/// Copies without telling anybody; FinishInstall does.
-void xMeshLabel::InstallMesh(xPolyData* mesh, bool resetCustomProperties) {
+/// Copies without telling anybody; FinishInstall does. `toOldPlace` leads from the given mesh to where the old one is;
+/// null: they lie in the same frame.
+void xMeshLabel::InstallMesh(xPolyData* mesh, bool resetCustomProperties, vtkTransform* toOldPlace) {
     SetMeshModified(false);
     m_protectionMask.clear();
     ClearScreenshotBuffer();
     // The given mesh may be our own.
     const auto copy = MakePolyData();
     xMeshLibrary::CopyMesh(mesh, copy.get(), false, false);
-    if (!xMeshLibrary::CopyArray(mesh, copy.get(), xArrayNames::Colors) && resetCustomProperties)
-        m_customActorProperties.reset();
+    const bool textured = m_textureImage && CopyTextureCoordinates(*mesh, *copy);
+    if (!textured && !xMeshLibrary::CopyArray(mesh, copy.get(), xArrayNames::Colors)) KeepColors(*copy, toOldPlace);
+    if (!copy->GetPointData()->GetTCoords()) m_textureImage = nullptr;
+    const bool colored = m_textureImage || copy->GetPointData()->HasArray(xArrayNames::Colors);
+    if (!colored && resetCustomProperties) m_customActorProperties.reset();
     m_mesh->ShallowCopy(copy.get());
+}
+
+/// Edits make new meshes and know nothing of colours.
+void xMeshLabel::KeepColors(xPolyData& fresh, vtkTransform* toOldPlace) {
+    if (!HasTextureOrColors() || !fresh.HasPointsPolys()) return;
+    if (fresh.GetNumberOfPoints() == m_mesh->GetNumberOfPoints() &&
+        std::ranges::equal(fresh.Triangles(), m_mesh->Triangles())) {
+        if (!m_textureImage || !CopyTextureCoordinates(*m_mesh, fresh))
+            xMeshLibrary::CopyArray(m_mesh, &fresh, xArrayNames::Colors);
+        return;
+    }
+    const auto placed = MakePolyData();
+    if (toOldPlace) {
+        xMeshLibrary::CopyMesh(&fresh, placed.get(), false, false);
+        placed->TransformPoints(toOldPlace, false);
+    }
+    if (const auto colors = SurfaceColors::Transfer(*m_mesh, m_textureImage, toOldPlace ? *placed : fresh))
+        fresh.GetPointData()->AddArray(colors);
 }
 
 void xMeshLabel::FinishInstall() {
@@ -93,7 +126,7 @@ void xMeshLabel::FinishInstall() {
 }
 
 void xMeshLabel::UpdateMesh(xPolyData* mesh, bool toMeshCoordinates, bool resetCustomProperties) {
-    InstallMesh(mesh, resetCustomProperties);
+    InstallMesh(mesh, resetCustomProperties, toMeshCoordinates ? m_inverse.Get() : nullptr);
     if (toMeshCoordinates) m_mesh->TransformPoints(m_inverse, false);
     FinishInstall();
     auto* state = xDocumentContext::Get().state;
@@ -103,7 +136,12 @@ void xMeshLabel::UpdateMesh(xPolyData* mesh, bool toMeshCoordinates, bool resetC
 
 void xMeshLabel::UpdateMesh(xPolyData* mesh, vtkTransform* transform, const double* centre,
                             bool resetCustomProperties) {
-    InstallMesh(mesh, resetCustomProperties);
+    vtkNew<vtkTransform> toOldPlace;
+    toOldPlace->PostMultiply();
+    transform->Update();
+    toOldPlace->Concatenate(transform->GetMatrix());
+    toOldPlace->Concatenate(m_inverse->GetMatrix());
+    InstallMesh(mesh, resetCustomProperties, toOldPlace);
     SetTransform(transform);
     FinishInstall();
     if (centre) SetOrigin(centre);
@@ -113,13 +151,20 @@ void xMeshLabel::UpdateMesh(xPolyData* mesh, vtkTransform* transform, const doub
 }
 
 void xMeshLabel::ExchangeContent(xMeshContent& content) {
-    xMeshContent ours{m_mesh->GetPoints(), m_mesh->GetPolys(), m_mesh->GetPointData()->GetArray(xArrayNames::Colors),
-                      std::move(m_protectionMask), m_customActorProperties};
+    xMeshContent ours{m_mesh->GetPoints(),
+                      m_mesh->GetPolys(),
+                      m_mesh->GetPointData()->GetArray(xArrayNames::Colors),
+                      std::move(m_protectionMask),
+                      m_customActorProperties,
+                      m_textureImage ? m_mesh->GetPointData()->GetTCoords() : nullptr,
+                      m_textureImage};
     SetMeshModified(false);
     m_mesh->InitializeMesh();
     m_mesh->SetPoints(content.points);
     m_mesh->SetPolys(content.polys);
     if (content.colors) m_mesh->GetPointData()->AddArray(content.colors);
+    m_textureImage = content.texture;
+    if (m_textureImage) m_mesh->GetPointData()->SetTCoords(content.textureCoordinates);
     m_protectionMask = std::move(content.protectionMask);
     m_customActorProperties = content.customActorProperties;
     content = std::move(ours);
@@ -134,6 +179,8 @@ xMeshContent xMeshLabel::CopyContent() const {
     const auto copy = MakePolyData();
     xMeshLibrary::CopyMesh(m_mesh, copy.get(), false, false);
     xMeshLibrary::CopyArray(m_mesh, copy.get(), xArrayNames::Colors);
-    return {copy->GetPoints(), copy->GetPolys(), copy->GetPointData()->GetArray(xArrayNames::Colors), m_protectionMask,
-            m_customActorProperties};
+    if (m_textureImage) CopyTextureCoordinates(*m_mesh, *copy);
+    return {copy->GetPoints(), copy->GetPolys(),        copy->GetPointData()->GetArray(xArrayNames::Colors),
+            m_protectionMask,  m_customActorProperties, copy->GetPointData()->GetTCoords(),
+            m_textureImage};
 }

@@ -19,6 +19,8 @@
 #include "foundation/Result.h"
 #include "foundation/dispatch/dispatch.h"
 
+class vtkImageData;
+
 /// Where an object is drawn: bits of its render mask.
 enum TRenderMask : int { RenderInView = 1, RenderInSlices = 2, RenderInSmileDesign = 8 };
 /// What a matrix is to an object's place: all of it, or a step before (in the object's frame) or after (in the world).
@@ -174,6 +176,10 @@ public:
     Status ExportToSTLFile(const QString& folder, const QString& name, TExportToFileTransform place) const;
     Status ExportToPLYFile(const QString& folder, const QString& name, TExportToFileTransform place) const;
     Status ExportToOBJFile(const QString& folder, const QString& name, TExportToFileTransform place) const;
+    /// The mesh that these write, with its colours or its coordinates in the texture.
+    Result<xPolyDataPtr> GetMeshForExport(TExportToFileTransform place) const;
+    /// The picture on the surface; null without one.
+    virtual vtkImageData* GetTextureImage() const { return nullptr; }
 
     /// The place in the world.
     vtkTransform* GetTransform() const { return m_transform; }
@@ -345,7 +351,6 @@ private:
     template <class Archive>
     void Values(Archive& a);
     void UpdateSmileDesignVisibility(bool before);
-    Result<xPolyDataPtr> GetMeshForExport(TExportToFileTransform place) const;
 
     int m_id = -1, m_idx = -1;
     TRenderingLayer m_layer = TRenderingLayer::Scene;

@@ -1,3 +1,4 @@
+#include <vtkPointData.h>
 #include <vtkTransform.h>
 
 #include <QDir>
@@ -93,6 +94,8 @@ Result<xPolyDataPtr> xVisualObject::GetMeshForExport(TExportToFileTransform plac
     GetMesh(mesh.get());
     if (!mesh->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The object has no surface.");
     xMeshLibrary::CopyArray(m_mesh, mesh.get(), xArrayNames::Colors);
+    if (GetTextureImage() && xMeshLibrary::CopyArray(m_mesh, mesh.get(), xArrayNames::Texture2DCoordinates))
+        mesh->GetPointData()->SetActiveTCoords(xArrayNames::Texture2DCoordinates);
     // Without a transform for the export the object stays in its own frame.
     const bool exported = place == TExportToFileTransform::Export && m_exportTransform;
     if (exported || place == TExportToFileTransform::World) mesh->TransformPoints(m_transform, false);
@@ -108,12 +111,12 @@ Status xVisualObject::ExportToSTLFile(const QString& folder, const QString& name
 
 Status xVisualObject::ExportToPLYFile(const QString& folder, const QString& name, TExportToFileTransform place) const {
     return GetMeshForExport(place).and_then([&](const xPolyDataPtr& mesh) {
-        return xFileUtils::PLYWrite(QDir(folder).filePath(name + ".ply"), mesh.get(), nullptr);
+        return xFileUtils::PLYWrite(QDir(folder).filePath(name + ".ply"), mesh.get(), GetTextureImage());
     });
 }
 
 Status xVisualObject::ExportToOBJFile(const QString& folder, const QString& name, TExportToFileTransform place) const {
     return GetMeshForExport(place).and_then([&](const xPolyDataPtr& mesh) {
-        return xFileUtils::OBJWrite(QDir(folder).filePath(name + ".obj"), mesh.get());
+        return xFileUtils::OBJWrite(QDir(folder).filePath(name + ".obj"), mesh.get(), GetTextureImage());
     });
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <vtkFloatArray.h>
 #include <vtkTransform.h>
 #include <vtkUnsignedCharArray.h>
 
@@ -8,6 +9,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <csignal>
+#include <numeric>
 #include <random>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
@@ -52,6 +54,17 @@ void Fill(xDocument& document) {
     colors->SetNumberOfTuples(label->GetMesh()->GetNumberOfPoints());
     colors->FillValue(99);
     label->GetMesh()->GetPointData()->AddArray(colors);
+    const auto face = Scan(document, "Textured");
+    vtkNew<vtkFloatArray> places;
+    places->SetNumberOfComponents(2);
+    places->SetNumberOfTuples(face->GetMesh()->GetNumberOfPoints());
+    for (vtkIdType i = 0; i < 2 * places->GetNumberOfTuples(); ++i) places->SetValue(i, static_cast<float>(i));
+    vtkNew<vtkImageData> picture;
+    picture->SetDimensions(3, 2, 1);
+    picture->AllocateScalars(VTK_UNSIGNED_CHAR, 4);
+    auto* const pixels = static_cast<unsigned char*>(picture->GetScalarPointer());
+    std::iota(pixels, pixels + 24, 1);
+    face->InitializeTexture(places, picture);
     xSelection selection;
     selection.Add(label.get());
     document.SetSelection(selection, nullptr, false);
@@ -91,13 +104,14 @@ TEST_F(Project, SavedLoadedAndSavedAgainIsTheSame) {
     const Status loaded = second.LoadProject(path, "one", false);
     ASSERT_TRUE(loaded) << loaded.error().text;
     EXPECT_EQ(second.GetLoadWarning(), "");
-    ASSERT_EQ(second.GetVisualObjects().size(), 2u);
+    ASSERT_EQ(second.GetVisualObjects().size(), 3u);
+    EXPECT_TRUE(second.GetMeshLabelById(3)->GetTextureImage());
     const xMeshLabel* label = second.GetMeshLabelById(2);
     ASSERT_TRUE(label);
     EXPECT_EQ(label->GetName(), "Full");
     EXPECT_EQ(label->GetActorProperties(), TActorProperties::Shiny);
     EXPECT_TRUE(second.GetSelection().Contains(label));
-    EXPECT_EQ(second.GetFirstAvailableObjectId(), 3);
+    EXPECT_EQ(second.GetFirstAvailableObjectId(), 4);
     ASSERT_TRUE(second.SaveProject(path, "two", false));
     EXPECT_EQ(Read(path, "one", second), Read(path, "two", second));
 }

@@ -9,6 +9,7 @@
 
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/io/meshes/enciphered.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "foundation/archive/xCompressionLibrary.h"
 #include "foundation/crypto/CryptoUtil.h"
@@ -91,14 +92,29 @@ Status ESTLWrite(const QString& path, xPolyData* mesh) {
     return Write(path, std::span(reinterpret_cast<const char*>(secret->data()), secret->size()));
 }
 
-Status OBJWrite(const QString& path, xPolyData* mesh) {
-    if (Status refused = Refuse(mesh); !refused) return refused;
+namespace {
+
+vtkUnsignedCharArray* ColorsOf(xPolyData* mesh) {
+    auto* const colors = vtkArrayDownCast<vtkUnsignedCharArray>(mesh->GetPointData()->GetArray(xArrayNames::Colors));
+    return colors && colors->GetNumberOfComponents() >= 3 ? colors : nullptr;
+}
+
+/// Rounded up, so that readers which cut off find the byte again.
+double Fraction(unsigned char byte) {
+    return std::ceil(byte / 255. * 1e6) / 1e6;
+}
+
+std::vector<std::string> ObjText(xPolyData* mesh, const std::string& head, bool withColors) {
     const auto points = mesh->Points();
     const auto triangles = mesh->Triangles();
-    std::vector<std::string> text;
+    vtkUnsignedCharArray* const colors = withColors ? ColorsOf(mesh) : nullptr;
+    std::vector<std::string> text{head};
     AddLines(text, static_cast<long>(points.size()), [&](long i, char* line, std::size_t size) {
         const ml::vec3d p(points[i]);
-        return std::snprintf(line, size, "v %f %f %f\n", p.x, p.y, p.z);
+        if (!colors) return std::snprintf(line, size, "v %f %f %f\n", p.x, p.y, p.z);
+        const unsigned char* const c = colors->GetPointer(colors->GetNumberOfComponents() * i);
+        return std::snprintf(line, size, "v %f %f %f %f %f %f\n", p.x, p.y, p.z, Fraction(c[0]), Fraction(c[1]),
+                             Fraction(c[2]));
     });
     const auto add = [&](const char* format, vtkDataArray* array) {
         if (!array) return;
@@ -114,7 +130,62 @@ Status OBJWrite(const QString& path, xPolyData* mesh) {
         const long long a = triangles[i][0] + 1, b = triangles[i][1] + 1, c = triangles[i][2] + 1;
         return std::snprintf(line, size, "f %lld/%lld/%lld %lld/%lld/%lld %lld/%lld/%lld\n", a, a, a, b, b, b, c, c, c);
     });
+    return text;
+}
+
+Status WriteText(const QString& path, const std::vector<std::string>& text) {
     return Write(path, std::vector<std::span<const char>>(text.begin(), text.end()));
+}
+
+Status WriteTexture(const QString& path, vtkImageData* texture) {
+    constexpr int kQuality = 95;
+    QBuffer picture;
+    if (!picture.open(QBuffer::WriteOnly) || !ToPicture(texture).save(&picture, "JPG", kQuality))
+        return Fail(Failure::Kind::BadInput, "The texture can't be saved.");
+    const QByteArray& bytes = picture.data();
+    return Write(path, std::span(bytes.data(), static_cast<std::size_t>(bytes.size())));
+}
+
+}  // namespace
+
+Status OBJWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    if (!texture || !mesh->GetPointData()->GetTCoords()) return WriteText(path, ObjText(mesh, {}, true));
+    const QFileInfo info(path);
+    const QString stem = info.path() + "/" + info.completeBaseName();
+    const std::string name = info.completeBaseName().toStdString();
+    if (Status written = WriteTexture(stem + ".jpg", texture); !written) return written;
+    const std::string material = "newmtl material0\nKa 1 1 1\nKd 1 1 1\nmap_Kd " + name + ".jpg\n";
+    if (Status written = Write(stem + ".mtl", std::span(material)); !written) return written;
+    return WriteText(path, ObjText(mesh, "mtllib " + name + ".mtl\nusemtl material0\n", false));
+}
+
+Status OFFWrite(const QString& path, xPolyData* mesh) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    const auto points = mesh->Points();
+    const auto triangles = mesh->Triangles();
+    vtkUnsignedCharArray* const colors = ColorsOf(mesh);
+    std::vector<std::string> text{(colors ? "COFF\n" : "OFF\n") + std::to_string(points.size()) + " " +
+                                  std::to_string(triangles.size()) + " 0\n"};
+    AddLines(text, static_cast<long>(points.size()), [&](long i, char* line, std::size_t size) {
+        const ml::vec3d p(points[i]);
+        if (!colors) return std::snprintf(line, size, "%f %f %f\n", p.x, p.y, p.z);
+        const unsigned char* const c = colors->GetPointer(colors->GetNumberOfComponents() * i);
+        return std::snprintf(line, size, "%f %f %f %d %d %d 255\n", p.x, p.y, p.z, c[0], c[1], c[2]);
+    });
+    AddLines(text, static_cast<long>(triangles.size()), [&](long i, char* line, std::size_t size) {
+        return std::snprintf(line, size, "3 %lld %lld %lld\n", triangles[i][0], triangles[i][1], triangles[i][2]);
+    });
+    return WriteText(path, text);
+}
+
+Status X3DWrite(const QString& path, xPolyData* mesh) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    std::string text;
+    for (const std::string& piece : ObjText(mesh, {}, true)) text += piece;
+    const std::vector<char> container = MakeX3dContainer(text);
+    if (container.empty()) return Fail(Failure::Kind::Internal, "The mesh can't be enciphered.");
+    return Write(path, container);
 }
 
 Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
@@ -149,12 +220,7 @@ Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
         std::memcpy(at + 1, &ids, sizeof ids);
     });
     if (places) {
-        QBuffer picture;
-        if (!picture.open(QBuffer::WriteOnly) || !ToPicture(texture).save(&picture, "JPG"))
-            return Fail(Failure::Kind::BadInput, "The texture can't be saved.");
-        const QByteArray& bytes = picture.data();
-        const Status written = Write(stem + ".jpg", std::span(bytes.data(), static_cast<std::size_t>(bytes.size())));
-        if (!written) return written;
+        if (Status written = WriteTexture(stem + ".jpg", texture); !written) return written;
     }
     return Write(stem + ".ply", std::array<std::span<const char>, 3>{header, vertices, faces});
 }

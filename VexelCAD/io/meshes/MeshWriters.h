@@ -14,8 +14,13 @@ namespace xFileUtils {
 Status STLWrite(const QString& path, xPolyData* mesh);
 /// The same, enciphered with the password of library meshes.
 Status ESTLWrite(const QString& path, xPolyData* mesh);
-/// With normals and texture coordinates when the points have them.
-Status OBJWrite(const QString& path, xPolyData* mesh);
+/// With normals and texture coordinates when the points have them, and their colours. A texture goes into a .jpg, named
+/// by a .mtl, beside it and takes the colours' place.
+Status OBJWrite(const QString& path, xPolyData* mesh, vtkImageData* texture = nullptr);
+/// Text, with the points' colours.
+Status OFFWrite(const QString& path, xPolyData* mesh);
+/// An enciphered OBJ text.
+Status X3DWrite(const QString& path, xPolyData* mesh);
 /// Binary, called .ply whatever the path's suffix, with the points' colours. A texture goes into a .jpg beside it and
 /// takes the colours' place.
 Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture);

@@ -1,7 +1,9 @@
 #include "VexelCAD/io/meshes/assemble.h"
 
 #include <vtkFloatArray.h>
+#include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/parallel.h"
 
@@ -37,6 +39,27 @@ vtkSmartPointer<vtkPoints> MakePoints(std::size_t count) {
                           static_cast<vtkIdType>(3 * count), 0, vtkAbstractArray::VTK_DATA_ARRAY_FREE);
     points->SetData(coordinates);
     return points;
+}
+
+std::vector<Color> ToBytes(const std::vector<ml::vec3f>& colors) {
+    float most = 0;
+    for (const ml::vec3f& c : colors) most = std::max({most, c.x, c.y, c.z});
+    const float scale = most <= 1 ? 255.f : 1.f;
+    std::vector<Color> bytes(colors.size());
+    ml::alg::parallel_for(static_cast<long>(colors.size()), [&](long i) {
+        for (std::size_t k = 0; k < 3; ++k)
+            bytes[i][k] = static_cast<unsigned char>(std::clamp(colors[i][k] * scale, 0.f, 255.f));
+    });
+    return bytes;
+}
+
+void AddColors(xPolyData* mesh, const std::vector<Color>& colors) {
+    if (colors.empty()) return;
+    const auto isGrey = [first = colors[0][0]](const Color& c) { return c == Color{first, first, first}; };
+    if (std::all_of(colors.begin(), colors.end(), isGrey)) return;
+    const auto array = MakeArray<vtkUnsignedCharArray>(xArrayNames::Colors, 3, colors.size());
+    std::memcpy(array->GetPointer(0), colors.data(), colors.size() * sizeof(Color));
+    mesh->GetPointData()->AddArray(array);
 }
 
 void DropUnusedPoints(xPolyData* mesh) {

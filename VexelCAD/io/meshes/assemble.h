@@ -26,6 +26,12 @@ vtkSmartPointer<Array> MakeArray(const char* name, int components, std::size_t c
     return array;
 }
 
+using Color = std::array<unsigned char, 3>;
+/// Values up to 1 are fractions.
+std::vector<Color> ToBytes(const std::vector<ml::vec3f>& colors);
+/// One for each point. Colours of which all bytes are equal say nothing and are left out.
+void AddColors(xPolyData* mesh, const std::vector<Color>& colors);
+
 /// Takes out the points that no triangle uses. The mesh must be sound.
 void DropUnusedPoints(xPolyData* mesh);
 

@@ -1,5 +1,7 @@
 #include "VexelCAD/io/meshes/enciphered.h"
 
+#include <openssl/rand.h>
+
 #include "VexelCAD/io/blocks/cursor.h"
 #include "foundation/crypto/Cipher.h"
 #include "foundation/settings/xGUI.h"
@@ -45,6 +47,32 @@ Result<Plain> OpenContainer(Bytes file) {
 }
 
 }  // namespace
+
+std::vector<char> MakeX3dContainer(std::string_view text) {
+    const std::string key = ContainerKey();
+    const CryptoUtil::CipherContext context = CryptoUtil::NewContext();
+    std::array<unsigned char, 16> iv{};
+    const auto bytes = [](const auto& from) { return reinterpret_cast<const unsigned char*>(from.data()); };
+    if (!context || key.size() != 32 || RAND_bytes(iv.data(), static_cast<int>(iv.size())) != 1 ||
+        EVP_EncryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, bytes(key), iv.data()) != 1)
+        return {};
+    std::vector<unsigned char> secret(text.size() + 16);
+    const auto written = CryptoUtil::Update(context.get(), bytes(text), text.size(), secret.data());
+    int last = 0;
+    if (!written || EVP_EncryptFinal_ex(context.get(), secret.data() + *written, &last) != 1) return {};
+    secret.resize(*written + static_cast<std::size_t>(last));
+
+    const std::array<std::uint64_t, 4> head{1, text.size(), iv.size(), secret.size()};
+    std::vector<char> file{'X', '3', 'D'};
+    const auto add = [&](const auto& values) {
+        const auto* const begin = reinterpret_cast<const char*>(values.data());
+        file.insert(file.end(), begin, begin + values.size() * sizeof(values[0]));
+    };
+    add(head);
+    add(iv);
+    add(secret);
+    return file;
+}
 
 Result<Plain> Decipher(Bytes file, Secret secret) {
     if (secret == Secret::X3d) return OpenContainer(file);

@@ -15,5 +15,7 @@ enum class Secret {
 };
 
 Result<std::vector<unsigned char>> Decipher(Bytes file, Secret secret);
+/// The container around an OBJ text; empty when it can't be enciphered.
+std::vector<char> MakeX3dContainer(std::string_view text);
 
 }  // namespace xFileUtils

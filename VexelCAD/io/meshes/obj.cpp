@@ -13,30 +13,6 @@ using obj::Look;
 using obj::Materials;
 using obj::Model;
 using obj::Piece;
-using Color = std::array<unsigned char, 3>;
-
-/// Values up to 1 are fractions.
-std::vector<Color> Bytes255(const std::vector<ml::vec3f>& colors) {
-    float most = 0;
-    for (const ml::vec3f& c : colors) most = std::max({most, c.x, c.y, c.z});
-    const float scale = most <= 1 ? 255.f : 1.f;
-    std::vector<Color> bytes(colors.size());
-    ml::alg::parallel_for(static_cast<long>(colors.size()), [&](long i) {
-        for (std::size_t k = 0; k < 3; ++k)
-            bytes[i][k] = static_cast<unsigned char>(std::clamp(colors[i][k] * scale, 0.f, 255.f));
-    });
-    return bytes;
-}
-
-/// Colours of which all bytes are equal say nothing.
-void AddColors(xPolyData* mesh, const std::vector<Color>& colors) {
-    if (colors.empty()) return;
-    const auto isGrey = [first = colors[0][0]](const Color& c) { return c == Color{first, first, first}; };
-    if (std::all_of(colors.begin(), colors.end(), isGrey)) return;
-    const auto array = MakeArray<vtkUnsignedCharArray>(xArrayNames::Colors, 3, colors.size());
-    std::memcpy(array->GetPointer(0), colors.data(), colors.size() * sizeof(Color));
-    mesh->GetPointData()->AddArray(array);
-}
 
 /// Gives points that look different from different triangles a copy for each look.
 class Splitter {
@@ -161,7 +137,7 @@ Result<MeshFile> LoadOBJFromStreamData(Bytes file, const QString& folder, bool w
         std::vector<Polygons> polygons;
         for (Piece& piece : model->pieces) polygons.push_back(std::move(piece.polygons));
         mesh = MakeMesh(model->points, polygons);
-        AddColors(mesh.get(), Bytes255(model->colors));
+        AddColors(mesh.get(), ToBytes(model->colors));
     }
     Result<MeshFile> result = Finish(std::move(mesh), weld);
     if (!result) return result;

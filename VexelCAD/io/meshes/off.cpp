@@ -36,7 +36,8 @@ Result<MeshFile> LoadOFFFromStreamData(Bytes file) {
     const char* const end = text.data() + text.size();
     if (lines.empty()) return Damaged("it is empty");
     TextCursor head(lines[0], end);
-    if (!head.Word().ends_with("OFF")) return Damaged("it doesn't begin as an OFF file");
+    const std::string_view kind = head.Word();
+    if (!kind.ends_with("OFF")) return Damaged("it doesn't begin as an OFF file");
     // Some files have the counts in the first line.
     const std::size_t first = head.AtLineEnd() ? 2 : 1;
     if (first == 2 && lines.size() > 1) head = TextCursor(lines[1], end);
@@ -47,10 +48,14 @@ Result<MeshFile> LoadOFFFromStreamData(Bytes file) {
 
     const auto points = MakePoints(pointCount);
     const auto all = ml::vtk::range::points(points);
-    std::atomic<bool> good{true};
+    std::vector<ml::vec3f> colors(kind == "COFF" ? pointCount : 0);
+    std::atomic<bool> good{true}, colored{!colors.empty()};
     ml::alg::parallel_for(static_cast<long>(pointCount), [&](long i) {
         TextCursor line(lines[first + i], end);
         if (!line.Number(all[i].x) || !line.Number(all[i].y) || !line.Number(all[i].z)) good = false;
+        if (colors.empty()) return;
+        ml::vec3f& color = colors[i];
+        if (!line.Number(color.x) || !line.Number(color.y) || !line.Number(color.z)) colored = false;
     });
     const auto polygons = ReadPolygons(faceCount, [&](long i, Polygons& to) {
         TextCursor line(lines[first + pointCount + i], end);
@@ -64,7 +69,9 @@ Result<MeshFile> LoadOFFFromStreamData(Bytes file) {
         return read;
     });
     if (!good || !polygons) return Damaged("a value isn't a number");
-    return Finish(MakeMesh(points, *polygons), true);
+    xPolyDataPtr mesh = MakeMesh(points, *polygons);
+    if (colored) AddColors(mesh.get(), ToBytes(colors));
+    return Finish(std::move(mesh), true);
 }
 
 }  // namespace xFileUtils

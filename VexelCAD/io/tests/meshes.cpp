@@ -271,17 +271,21 @@ TEST_F(MeshFolder, WhatIsWrittenIsReadBack) {
         if (suffix == "stl") return STLWrite(path, mesh.get());
         if (suffix == "estl") return ESTLWrite(path, mesh.get());
         if (suffix == "obj") return OBJWrite(path, mesh.get());
+        if (suffix == "off") return OFFWrite(path, mesh.get());
+        if (suffix == "x3d") return X3DWrite(path, mesh.get());
         if (suffix == "ply") return PLYWrite(path, mesh.get(), nullptr);
         return PolyDataWrite(path, mesh.get(), suffix.endsWith('c'));
     };
-    for (const char* suffix : {"stl", "estl", "obj", "ply", "xpd", "expd", "xpdc", "expdc"}) {
+    for (const char* suffix : {"stl", "estl", "obj", "off", "x3d", "ply", "xpd", "expd", "xpdc", "expdc"}) {
         const QString path = folder.filePath("a.") + suffix;
         ASSERT_TRUE(write(path)) << suffix;
         const auto read = ReadMeshFile(path);
         ASSERT_TRUE(read) << read.error().text;
         EXPECT_NEAR(read->mesh->ComputeVolume(), 1025. / 6, 1e-3) << suffix;
-        const bool colored = std::string_view(suffix).ends_with("pdc") || std::string_view(suffix) == "ply";
-        EXPECT_EQ(ColorOf(*read, 2), colored ? std::vector({2, 100, 200}) : std::vector<int>()) << suffix;
+        const QString name(suffix);
+        std::vector<int> color{2, 100, 200};
+        if (name.endsWith("stl") || name.endsWith("pd")) color.clear();
+        EXPECT_EQ(ColorOf(*read, 2), color) << suffix;
     }
     EXPECT_FALSE(STLWrite(folder.filePath("no/folder.stl"), mesh.get()));
 }

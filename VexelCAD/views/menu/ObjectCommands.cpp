@@ -1,7 +1,6 @@
 #include "VexelCAD/views/menu/ObjectCommands.h"
 
 #include <QColorDialog>
-#include <QFileDialog>
 #include <QRegularExpression>
 #include <set>
 
@@ -105,22 +104,4 @@ void objectcommands::ShowVolume(const xVisualObject& object) {
                                  QObject::tr("Note: close the object to get the exact volume.")
                            : QObject::tr("Volume") + ": " + number,
                       object.GetDisplayText());
-}
-
-void objectcommands::Export(const xVisualObject& object, Format format, QWidget* parent) {
-    static constexpr struct {
-        const char* suffix;
-        Status (xVisualObject::*write)(const QString&, const QString&, xVisualObject::TExportToFileTransform) const;
-    } formats[] = {{"stl", &xVisualObject::ExportToSTLFile},
-                   {"obj", &xVisualObject::ExportToOBJFile},
-                   {"ply", &xVisualObject::ExportToPLYFile}};
-    const auto& [suffix, write] = formats[static_cast<int>(format)];
-    const QString ending = QString(".") + suffix;
-    const QString path = QFileDialog::getSaveFileName(parent, QObject::tr("Save File"), ShownName(object) + ending,
-                                                      QString("%1 (*%2)").arg(QString(suffix).toUpper(), ending));
-    if (path.isEmpty()) return;
-    const QFileInfo file(path);
-    const QString name = path.endsWith(ending, Qt::CaseInsensitive) ? file.completeBaseName() : file.fileName();
-    const Status written = (object.*write)(file.absolutePath(), name, xVisualObject::TExportToFileTransform::World);
-    if (!written) xError::ShowError(QString::fromStdString(written.error().text), QObject::tr("Error"));
 }

@@ -23,8 +23,5 @@ void Rename(xVisualObject& object, QWidget* parent);
 /// "Scan Copy", "Scan Copy 2" and so on, by the first number that is free. Null for objects that can't be copied.
 xVisualObject* Duplicate(const xVisualObject& object);
 void ShowVolume(const xVisualObject& object);
-enum class Format { Stl, Obj, Ply };
-/// Asks for the file, and writes the object where it stands.
-void Export(const xVisualObject& object, Format format, QWidget* parent);
 
 }  // namespace objectcommands

@@ -14,6 +14,7 @@
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/AnalyzeThickness.h"
+#include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectShortcuts.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
@@ -182,11 +183,16 @@ void Menu::AddMaterials(QMenu* menu) {
 }
 
 void Menu::AddExports() {
+    using ExportObjects::Format;
     for (const auto& [text, format] : {std::pair(tr("Export To STL"), Format::Stl),
                                        {tr("Export To OBJ"), Format::Obj},
-                                       {tr("Export To PLY"), Format::Ply}})
-        Add(this, text,
-            [this, format = format](const Objects& objects) { Export(*objects.front(), format, parentWidget()); });
+                                       {tr("Export To PLY"), Format::Ply},
+                                       {tr("Export To X3D"), Format::X3d},
+                                       {tr("Export To OFF"), Format::Off}})
+        Add(this, text, [this, format = format](Objects objects) {
+            std::erase_if(objects, [](const xVisualObject* object) { return !ExportObjects::IsPossible(*object); });
+            ExportObjects::Run(objects, format, parentWidget());
+        });
 }
 
 void Menu::AddTools(const xVisualObject& object) {
@@ -208,7 +214,7 @@ void Menu::AddTools(const xVisualObject& object) {
 void Menu::Fill(const xVisualObject& object, TMode mode) {
     const auto* const label = dynamic_cast<const xMeshLabel*>(&object);
     const bool inTree = m_where == ObjectMenuPlace::Tree;
-    const bool exportable = !object.GetDisableExport() && object.GetMesh()->HasPointsPolys();
+    const bool exportable = ExportObjects::IsPossible(object);
     if (!inTree &&
         IsOneOf(mode, {TMode::CAD_EDIT_STL, TMode::CAD_MODEL, TMode::CAD_EDIT_STL_ONLY, TMode::CAD_STL_MATCHING})) {
         AddTools(object);
@@ -225,7 +231,7 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
                [&](xVisualObject& o) { return std::make_unique<xVisualObjectVisibleUndo>(&o, show, nullptr); });
     });
     Toggle(tr("Toggle Glossy"), Property::Glossy, [](const xVisualObject& o) { return o.GetGlossy() ? 0 : 1; });
-    if (label && label->GetMesh()->GetPointData()->HasArray(xArrayNames::Colors))
+    if (label && label->HasTextureOrColors())
         Add(this, tr("Toggle Texture"), [](const Objects& objects) {
             Change(objects, tr("Toggle Texture"), [](xVisualObject& o) -> std::unique_ptr<xUndoData> {
                 auto* const mesh = dynamic_cast<xMeshLabel*>(&o);

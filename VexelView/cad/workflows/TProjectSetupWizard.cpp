@@ -1,10 +1,15 @@
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 
+#include <vtkTransform.h>
+
+#include <QComboBox>
 #include <QFileDialog>
+#include <QMenu>
 #include <QTemporaryDir>
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -22,12 +27,25 @@
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"
+#include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
 
 constexpr TCADObjectType upperJaw{156}, lowerJaw{157};
+
+/// An open scan shows its teeth; a closed one may be anything.
+TCADObjectType TypeOf(xPolyData& mesh) {
+    const double up = xModelBuilder::FindUp(&mesh)[2];
+    return up > 0.2 ? lowerJaw : up < -0.2 ? upperJaw : TCADObjectType::Generic;
+}
+
+std::shared_ptr<xMeshLabel> Object(const xFileUtils::ImportedMesh& read, TCADObjectType type, const QString& path) {
+    auto object = ImportedObject::Make(read, type, path);
+    object->SetMaxilla(type == upperJaw);
+    return object;
+}
 
 /// Long lists don't fit on the screen.
 QString List(const QStringList& lines) {
@@ -49,7 +67,9 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
         connect(made, &QToolButton::clicked, this, [this, press] { dispatch(press); });
     };
     page::Section(column, "lblImportScans", tr("Import New Files"));
+    AddObjectTypes(column);
     button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { ImportFiles(); });
+    AddPictureButton(column);
     page::Section(column, "lblImportFromPlanner", tr("Import From Quvero Project"));
     button("btnImportFromPlanner", tr("3D Objects"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
     page::Section(column, "lblTools", tr("Tools"));
@@ -65,18 +85,49 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     column->addStretch();
 }
 
-void TProjectSetupWizard::Add(const std::vector<Surface>& surfaces) {
-    if (surfaces.empty()) return;
+/// What a file holds is seen by its shape, or the user says it.
+void TProjectSetupWizard::AddObjectTypes(QVBoxLayout* column) {
+    m_types = Named(new QComboBox, "cmbObjectType");
+    m_types->setToolTip(tr("Object Type:"));
+    m_types->addItem(tr("Upper or Lower Jaw"), -1);
+    constexpr int offered[]{157, 156, 159, 158, 161, 160, 163, 162, 228, 229, 141, 240, 93, 13, 102};
+    for (const int type : offered) m_types->addItem(tr(GetObjectTypeInfo(TCADObjectType(type)).name), type);
+    column->addWidget(m_types);
+}
+
+void TProjectSetupWizard::AddPictureButton(QVBoxLayout* column) {
+    QToolButton* const button = page::Button(column, "btnImport2DImage", tr("Pictures"));
+    button->setIcon(ThemedIcon("ik_imageFromFile"));
+    button->setIconSize(adjustSz({20, 20}));
+    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    button->setPopupMode(QToolButton::InstantPopup);
+    auto* const sides = new QMenu(button);
+    using Side = xFileUtils::PictureSide;
+    for (const auto& [text, side] : {std::pair(tr("Front Picture"), Side::Front),
+                                     {tr("Left Picture"), Side::Left},
+                                     {tr("Right Picture"), Side::Right},
+                                     {tr("Top Picture"), Side::Top}})
+        connect(sides->addAction(text), &QAction::triggered, this, [this, side = side] {
+            dispatch([this, side] {
+                const QStringList files = QFileDialog::getOpenFileNames(
+                    &m_form, tr("Open 2D Image"), ReadStringSetting("ImportFrom2DImage", "Path", QDir::homePath()),
+                    tr("Image Files") + " (*.bmp *.jpg *.jpeg *.png *.heic)");
+                if (files.isEmpty()) return;
+                WriteStringSetting("ImportFrom2DImage", "Path", QFileInfo(files.first()).absolutePath());
+                ImportPictures(files, side);
+            });
+        });
+    button->setMenu(sides);
+}
+
+void TProjectSetupWizard::Add(const std::vector<std::shared_ptr<xMeshLabel>>& objects, const QString& step) {
+    if (objects.empty()) return;
     const bool first = m_document.GetVisualObjects().empty();
     {
-        const xUndoStep step(xDocument::GetUndoManager().get(), tr("Import Object"));
-        for (const auto& [name, mesh] : surfaces) {
-            // An open scan shows its teeth; a closed one may be anything.
-            const double up = xModelBuilder::FindUp(mesh.get())[2];
-            const TCADObjectType type = up > 0.2 ? lowerJaw : up < -0.2 ? upperJaw : TCADObjectType::Generic;
-            auto label = std::make_shared<xMeshLabel>(name, type, m_document.GetFirstAvailableObjectId(), mesh.get());
-            label->SetMaxilla(type == upperJaw);
-            m_document.AddVisualObject(label, true);
+        const xUndoStep open(xDocument::GetUndoManager().get(), step);
+        for (const auto& object : objects) {
+            object->SetId(m_document.GetFirstAvailableObjectId());
+            m_document.AddVisualObject(object, true);
         }
     }
     xDocument::GetDocumentState()->SceneRepaint(first);
@@ -94,31 +145,73 @@ void TProjectSetupWizard::ImportFiles() {
 }
 
 void TProjectSetupWizard::Import(const QStringList& files) {
-    std::vector<Surface> surfaces;
-    QStringList failed;
-    const Status read = RunWithProgress(tr("Import Object"), [&](Job& job) -> Status {
+    const int chosen = m_types->currentData().toInt();
+    std::vector<xFileUtils::ImportedMesh> read;
+    QStringList problems;
+    const Status done = RunWithProgress(tr("Import Object"), [&](Job& job) -> Status {
         for (const QString& file : files) {
-            if (job.IsCancelled()) return Cancelled();
-            auto content = xFileUtils::ReadMeshFile(file);
-            if (content)
-                surfaces.push_back({QFileInfo(file).completeBaseName(), std::move(content->mesh)});
-            else
-                failed << QFileInfo(file).fileName() + ": " + QString::fromStdString(content.error().text);
+            // The seams of a texture stay open where it is shown as it is.
+            auto one = xFileUtils::ImportMeshFiles(
+                {file}, {.weld = !ImportedObject::KeepsTexture(TCADObjectType(chosen))}, job);
+            if (!one) return tl::unexpected(one.error());
+            for (const Failure& failure : one->failures) problems << QString::fromStdString(failure.text);
+            if (one->content.invalidPointsRemoved)
+                problems << tr("%1 contained invalid points, which have been removed. It can have holes now.")
+                                .arg(QFileInfo(file).fileName());
+            read.push_back(std::move(*one));
         }
         return {};
     });
-    if (!read) return;
-    Add(surfaces);
-    if (!failed.isEmpty()) xError::ShowError(List(failed), tr("Error"));
+    if (!done) return;
+    std::vector<std::shared_ptr<xMeshLabel>> objects;
+    for (std::size_t i = 0; i < read.size(); ++i)
+        if (read[i].content.mesh)
+            objects.push_back(Object(read[i], chosen < 0 ? TypeOf(*read[i].content.mesh) : TCADObjectType(chosen),
+                                     files[static_cast<int>(i)]));
+    Add(objects, tr("Import Object"));
+    if (!problems.isEmpty()) xError::ShowError(List(problems), tr("Error"));
+}
+
+void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::PictureSide side) {
+    using Side = xFileUtils::PictureSide;
+    const TCADObjectType type = side == Side::Front  ? TCADObjectType::FrontPicture
+                                : side == Side::Left ? TCADObjectType::LeftPicture
+                                : side == Side::Top  ? TCADObjectType::TopPicture
+                                                     : TCADObjectType::RightPicture;
+    ml::vec3d middle;
+    const auto& others = m_document.GetVisualObjects();
+    for (const auto& other : others) {
+        ml::vec3d center;
+        other->GetCenter(center.data(), false);
+        middle += center / static_cast<double>(others.size());
+    }
+    std::vector<std::shared_ptr<xMeshLabel>> objects;
+    QStringList problems;
+    for (const QString& file : files) {
+        auto picture = xFileUtils::ReadPictureFile(file, side);
+        if (!picture) {
+            problems << QString::fromStdString(picture.error().text);
+            continue;
+        }
+        const ml::vec3d move = middle - ml::vec3d(picture->mesh->GetCenter());
+        xFileUtils::ImportedMesh read{std::move(*picture), QFileInfo(file).completeBaseName(), {}, {}};
+        read.transform = vtkSmartPointer<vtkTransform>::New();
+        read.transform->Translate(move.data());
+        objects.push_back(ImportedObject::Make(read, type, file));
+    }
+    Add(objects, tr("Import Picture"));
+    if (!problems.isEmpty()) xError::ShowError(List(problems), tr("Error"));
 }
 
 void TProjectSetupWizard::ImportFromPlan() {
-    std::vector<Surface> surfaces;
+    std::vector<std::shared_ptr<xMeshLabel>> objects;
     for (const TImplant* const object : planmesh::All(m_form))
-        if (xPolyDataPtr mesh = planmesh::InPatient(*object, *m_form.Volume()))
-            surfaces.push_back({object->GetDisplayText(), std::move(mesh)});
-    if (surfaces.empty()) return (void)xError::ShowError(tr("The plan has no surfaces."), tr("3D Objects"));
-    Add(surfaces);
+        if (xPolyDataPtr mesh = planmesh::InPatient(*object, *m_form.Volume())) {
+            const TCADObjectType type = TypeOf(*mesh);
+            objects.push_back(Object({{std::move(mesh), {}, {}}, object->GetDisplayText(), {}, {}}, type, {}));
+        }
+    if (objects.empty()) return (void)xError::ShowError(tr("The plan has no surfaces."), tr("3D Objects"));
+    Add(objects, tr("Import Object"));
 }
 
 void TProjectSetupWizard::OpenProject() {

@@ -4,12 +4,16 @@
 #include <functional>
 #include <vector>
 
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/document/drawing/ObjectTypes.h"
+#include "VexelCAD/io/meshes/pictures.h"
 #include "foundation/Job.h"
 #include "foundation/dispatch/dispatch.h"
 
+class QComboBox;
+class QVBoxLayout;
 class TMainForm;
 class xDocument;
+class xMeshLabel;
 
 /// Gathers the material of the CAD project: scans from files and surfaces of the plan, or a whole project.
 class TProjectSetupWizard : public QWidget, public qv::enable_dispatch_t {
@@ -17,23 +21,24 @@ class TProjectSetupWizard : public QWidget, public qv::enable_dispatch_t {
 
 public:
     TProjectSetupWizard(TMainForm& form, xDocument& document);
-    /// Scans of any kind that the program reads.
+    /// Scans of any kind that the program reads, each as an object of the chosen type.
     void Import(const QStringList& files);
+    /// Photographs, as textured planes among the objects.
+    void ImportPictures(const QStringList& files, xFileUtils::PictureSide side);
 
 private:
+    void AddObjectTypes(QVBoxLayout* column);
+    void AddPictureButton(QVBoxLayout* column);
     void ImportFiles();
     void ImportFromPlan();
     void OpenProject();
     void EncryptFiles(int kind);
     void DecryptFiles();
     void TurnFiles(const QString& title, const std::function<QStringList(const QString&, Job&)>& turn);
-    struct Surface {
-        QString name;
-        xPolyDataPtr mesh;
-    };
     /// As one step of undo.
-    void Add(const std::vector<Surface>& surfaces);
+    void Add(const std::vector<std::shared_ptr<xMeshLabel>>& objects, const QString& step);
 
     TMainForm& m_form;
     xDocument& m_document;
+    QComboBox* m_types;
 };

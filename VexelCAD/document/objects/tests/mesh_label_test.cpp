@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 #include <vtkActor2DCollection.h>
+#include <vtkFloatArray.h>
 #include <vtkMatrix4x4.h>
 #include <vtkPropCollection.h>
 #include <vtkProperty.h>
@@ -16,6 +17,7 @@
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 
 namespace {
@@ -234,6 +236,40 @@ TEST(MeshLabel, OutlinesInSpaceFollowTheCamera) {
     EXPECT_GT(pixel(100, 50), 100);
     label.OnViewWidgetEvent(&view, TViewEvent::Closed);
     EXPECT_EQ(view.renderer.GetViewProps()->GetNumberOfItems(), 0);
+}
+
+TEST(MeshLabel, EditsAndUndoKeepTextures) {
+    const auto ball = Sphere(10, 40);
+    xMeshLabel label("Scan", TCADObjectType::FaceScan, 1, ball.get());
+    // Red below, blue above.
+    vtkNew<vtkImageData> picture;
+    picture->SetDimensions(1, 2, 1);
+    picture->AllocateScalars(VTK_UNSIGNED_CHAR, 3);
+    constexpr unsigned char pixels[]{255, 0, 0, 0, 0, 255};
+    std::copy(std::begin(pixels), std::end(pixels), static_cast<unsigned char*>(picture->GetScalarPointer()));
+    vtkNew<vtkFloatArray> places;
+    places->SetNumberOfComponents(2);
+    for (const auto& p : ball->Points()) places->InsertNextTuple2(0.5, (p.z + 10) / 20);
+    label.InitializeTexture(places, picture);
+    ASSERT_EQ(label.GetTextureImage(), picture);
+
+    xUndoManager history;
+    const auto smaller = Sphere(9.9, 23);
+    history.PushPop(&label, std::make_unique<xMeshLabelUpdateUndo>(&label, smaller.get()), "Edit");
+    EXPECT_FALSE(label.GetTextureImage()) << "the points have its colours now";
+    auto* const colors =
+        vtkUnsignedCharArray::SafeDownCast(label.GetMesh()->GetPointData()->GetArray(xArrayNames::Colors));
+    ASSERT_TRUE(colors);
+    for (vtkIdType i = 0; i < colors->GetNumberOfTuples(); ++i) {
+        const float z = label.GetMesh()->Points()[i].z;
+        if (std::abs(z) > 1) {
+            ASSERT_EQ(colors->GetComponent(i, z > 0 ? 2 : 0), 255) << z;
+        }
+    }
+    history.Undo();
+    EXPECT_EQ(label.GetTextureImage(), picture);
+    EXPECT_EQ(label.GetMesh()->GetPointData()->GetTCoords()->GetNumberOfTuples(), ball->GetNumberOfPoints());
+    EXPECT_FALSE(label.GetMesh()->GetPointData()->GetArray(xArrayNames::Colors));
 }
 
 TEST(MeshLabel, ExportsWhereItStands) {

@@ -1,0 +1,53 @@
+#include <vtkActor.h>
+#include <vtkOpenGLTexture.h>
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
+#include "VexelCAD/document/drawing/SurfaceColors.h"
+#include "VexelCAD/document/drawing/xRenderer.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/io/ArrayNames.h"
+
+bool xMeshLabel::HasTextureOrColors() const {
+    return m_textureImage || m_mesh->GetPointData()->HasArray(xArrayNames::Colors);
+}
+
+void xMeshLabel::InitializeTexture(vtkDataArray* coordinates, vtkImageData* image) {
+    if (!image || image->GetNumberOfPoints() == 0 || !coordinates || coordinates->GetNumberOfComponents() != 2 ||
+        coordinates->GetNumberOfTuples() != m_mesh->GetNumberOfPoints())
+        return;
+    vtkPointData* const data = m_mesh->GetPointData();
+    coordinates->SetName(xArrayNames::Texture2DCoordinates);
+    data->SetTCoords(coordinates);
+    data->RemoveArray(xArrayNames::Colors);
+    m_textureImage = image;
+    ClearScreenshotBuffer();
+    UpdateLook();
+}
+
+void xMeshLabel::ConvertTextureToColor() {
+    if (!m_textureImage) return;
+    vtkPointData* const data = m_mesh->GetPointData();
+    if (const auto colors = SurfaceColors::FromTexture(*m_mesh, m_textureImage)) data->AddArray(colors);
+    data->RemoveArray(xArrayNames::Texture2DCoordinates);
+    m_textureImage = nullptr;
+    // The light stays that of the texture.
+    m_customActorProperties = m_texturedActorProperties;
+    ClearScreenshotBuffer();
+    UpdateLook();
+}
+
+void xMeshLabel::UpdateTexture(bool shown) {
+    if (m_texture && m_texture->GetInput() != m_textureImage) m_texture = nullptr;
+    if (m_textureImage && !m_texture) {
+        m_texture = vtkSmartPointer<vtkOpenGLTexture>::New();
+        m_texture->SetInputData(m_textureImage);
+        m_texture->InterpolateOn();
+        m_texture->MipmapOn();
+    }
+    vtkTexture* const texture = shown ? m_texture.Get() : nullptr;
+    m_actor->SetTexture(texture);
+    for (const auto& [view, actor] : m_viewActors) actor->SetTexture(texture);
+    // The object's own colour would tint the picture.
+    xRenderer::SetActorColor(m_actor, texture ? xColor(1, 1, 1) : GetOverrideColor());
+}

@@ -1,0 +1,116 @@
+#include "VexelCAD/views/menu/ExportObjects.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <map>
+
+#include "VexelCAD/document/drawing/ObjectTypes.h"
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/meshes/MeshWriters.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+using Place = xVisualObject::TExportToFileTransform;
+
+struct Form {
+    const char* suffix;
+    const char* name;
+    Status (*write)(const QString& path, xPolyData* mesh, vtkImageData* texture);
+};
+
+const Form& FormOf(ExportObjects::Format format) {
+    using xFileUtils::OBJWrite, xFileUtils::PLYWrite;
+    static constexpr Form forms[]{
+        {".stl", "STL",
+         [](const QString& path, xPolyData* mesh, vtkImageData*) { return xFileUtils::STLWrite(path, mesh); }},
+        {".obj", "OBJ", &OBJWrite},
+        {".ply", "PLY", &PLYWrite},
+        {".x3d", "X3D",
+         [](const QString& path, xPolyData* mesh, vtkImageData*) { return xFileUtils::X3DWrite(path, mesh); }},
+        {".off", "OFF",
+         [](const QString& path, xPolyData* mesh, vtkImageData*) { return xFileUtils::OFFWrite(path, mesh); }},
+    };
+    return forms[static_cast<int>(format)];
+}
+
+/// UJ for an upper jaw.
+QString Initials(const xVisualObject& object) {
+    const char* const type = GetObjectTypeInfo(object.GetType()).name;
+    if (!type) return "?";
+    QString initials;
+    for (const QString& word : QObject::tr(type).split(QRegularExpression("\\s+"), Qt::SkipEmptyParts))
+        initials += word[0];
+    return initials;
+}
+
+/// Names of objects may hold anything; those of files may not.
+QString InFileName(QString name) {
+    return name.replace(QRegularExpression(R"([/\\:*?"<>|\x00-\x1f])"), "_");
+}
+
+Status Write(xVisualObject& object, const Form& form, Place place, const QString& path) {
+    const auto substitute = xDocument::GetInstance()->GetExportToFileObject(&object);
+    const xVisualObject& written = substitute ? *substitute : object;
+    return written.GetMeshForExport(place).and_then(
+        [&](const xPolyDataPtr& mesh) { return form.write(path, mesh.get(), written.GetTextureImage()); });
+}
+
+}  // namespace
+
+bool ExportObjects::IsPossible(const xVisualObject& object) {
+    static const std::set<int> never{33, 34, 35, 36, 37, 38, 39,  40,  41,  42,  43,  51,  52,  64,  70,
+                                     71, 72, 73, 96, 97, 98, 127, 184, 185, 186, 187, 209, 210, 215, 233};
+    return !object.GetDisableExport() && !never.contains(static_cast<int>(object.GetType())) &&
+           object.GetMesh()->HasPointsPolys();
+}
+
+QString ExportObjects::FileOfMany(const QString& chosen, const QString& suffix, const xVisualObject& object,
+                                  int number) {
+    const bool ends = chosen.endsWith(suffix, Qt::CaseInsensitive);
+    return (ends ? chosen.chopped(suffix.size()) : chosen) + "_" + Initials(object) + "_" +
+           InFileName(object.GetName()) + (number > 0 ? QString("_%1").arg(number) : QString()) + suffix;
+}
+
+void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format format, QWidget* parent) {
+    if (objects.empty()) return;
+    const Form& form = FormOf(format);
+    Place place = Place::World;
+    if (xDocument::GetInstance()->GetMode() == TMode::CAD_RECONSTRUCTION &&
+        xError::ShowError(QObject::tr("Do you want to keep original data position?"),
+                          QString("%1 ").arg(form.name) + QObject::tr("Export"), true, parent, true) == 0)
+        place = Place::Export;
+    const xVisualObject& first = *objects.front();
+    const QString folder =
+        ReadStringSetting("ExportToFile", "Path", QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
+    QString path = QFileDialog::getSaveFileName(
+        parent, QObject::tr("Select File"),
+        QDir(folder).filePath(Initials(first) + "_" + InFileName(first.GetName()) + form.suffix),
+        QString("%1 ").arg(form.name) + QObject::tr("File") + QString(" (*%1)").arg(form.suffix));
+    if (path.isEmpty()) return;
+    WriteStringSetting("ExportToFile", "Path", QFileInfo(path).absolutePath());
+    if (!path.endsWith(form.suffix, Qt::CaseInsensitive)) path += form.suffix;
+
+    std::map<QString, int> alike, counted;
+    for (const xVisualObject* const object : objects) ++alike[InFileName(object->GetName())];
+    QStringList problems;
+    const Status done = RunWithProgress(QObject::tr("Export To File"), [&](Job& job) -> Status {
+        for (xVisualObject* const object : objects) {
+            if (job.IsCancelled()) return Cancelled();
+            const QString name = InFileName(object->GetName());
+            const QString file = objects.size() == 1
+                                     ? path
+                                     : FileOfMany(path, form.suffix, *object, alike[name] > 1 ? ++counted[name] : 0);
+            if (const Status written = Write(*object, form, place, file); !written)
+                problems << object->GetName() + ": " + QString::fromStdString(written.error().text);
+        }
+        return {};
+    });
+    if (!done && done.error().kind != Failure::Kind::Cancelled) problems << QString::fromStdString(done.error().text);
+    if (!problems.isEmpty()) xError::ShowError(problems.join('\n'), QObject::tr("Error"));
+}
