@@ -33,7 +33,8 @@ std::optional<Preset> GetPreset(TActorProperties properties, double d) {
         case TActorProperties::VertexColors:
             return Preset{{0.75, d, 0.05}, {0, dim, 0.05}};
         case TActorProperties::Textured:
-            return Preset{{0.75, d, 0.75}, {0, dim, 0.25}};
+            // Pictures bring their own light: more of it would bleach them.
+            return Preset{{0, 0.55 * d, 0.45}, {0, 0.55 * dim, 0.25}};
         case TActorProperties::Shiny:
             return Preset{{1, d, 0.05}, {1, d, 0.05}};
         case TActorProperties::Picture:

@@ -3,7 +3,7 @@
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
-#include "VexelCAD/document/drawing/SurfaceColors.h"
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/io/ArrayNames.h"
@@ -28,11 +28,9 @@ void xMeshLabel::InitializeTexture(vtkDataArray* coordinates, vtkImageData* imag
 void xMeshLabel::ConvertTextureToColor() {
     if (!m_textureImage) return;
     vtkPointData* const data = m_mesh->GetPointData();
-    if (const auto colors = SurfaceColors::FromTexture(*m_mesh, m_textureImage)) data->AddArray(colors);
+    if (const auto colors = TextureColors::FromTexture(*m_mesh, m_textureImage)) data->AddArray(colors);
     data->RemoveArray(xArrayNames::Texture2DCoordinates);
     m_textureImage = nullptr;
-    // The light stays that of the texture.
-    m_customActorProperties = m_texturedActorProperties;
     ClearScreenshotBuffer();
     UpdateLook();
 }
@@ -44,6 +42,13 @@ void xMeshLabel::UpdateTexture(bool shown) {
         m_texture->SetInputData(m_textureImage);
         m_texture->InterpolateOn();
         m_texture->MipmapOn();
+        // A picture that repeats would blend into its other side at the edges.
+        vtkDataArray* const places = m_mesh->GetPointData()->GetTCoords();
+        const auto isWithin = [&](int axis) {
+            const double* const range = places->GetRange(axis);
+            return range[0] >= 0 && range[1] <= 1;
+        };
+        m_texture->SetWrap(places && isWithin(0) && isWithin(1) ? vtkTexture::ClampToEdge : vtkTexture::Repeat);
     }
     vtkTexture* const texture = shown ? m_texture.Get() : nullptr;
     m_actor->SetTexture(texture);

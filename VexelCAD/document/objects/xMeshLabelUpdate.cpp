@@ -2,7 +2,7 @@
 #include <vtkPointData.h>
 #include <vtkTransform.h>
 
-#include "VexelCAD/document/drawing/SurfaceColors.h"
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -113,7 +113,7 @@ void xMeshLabel::KeepColors(xPolyData& fresh, vtkTransform* toOldPlace) {
         xMeshLibrary::CopyMesh(&fresh, placed.get(), false, false);
         placed->TransformPoints(toOldPlace, false);
     }
-    if (const auto colors = SurfaceColors::Transfer(*m_mesh, m_textureImage, toOldPlace ? *placed : fresh))
+    if (const auto colors = TextureColors::Transfer(*m_mesh, m_textureImage, toOldPlace ? *placed : fresh))
         fresh.GetPointData()->AddArray(colors);
 }
 

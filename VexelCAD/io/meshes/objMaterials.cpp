@@ -58,13 +58,17 @@ Materials::Materials(const std::vector<std::string>& libraries, const std::vecto
         if (pictures[material].isEmpty()) continue;
         const QString name = FindMostSimilarFile(pictures[material], folder);
         const auto [entry, isNew] = known.try_emplace(name, -1);
-        if (const QImage picture = isNew ? QImage(folder + "/" + name) : QImage(); !picture.isNull()) {
+        if (const QImage picture = isNew ? ReadPicture(folder + "/" + name) : QImage(); !picture.isNull()) {
             entry->second = static_cast<int>(m_textures.size());
             m_textures.push_back(picture);
             size = size.expandedTo(picture.size());
         }
         look.texture = entry->second;
     }
+    // Wider pictures don't fit on graphics cards.
+    constexpr int kWidest = 16384;
+    const int count = std::max(1, static_cast<int>(m_textures.size()));
+    if (size.width() * count > kWidest) size.scale(kWidest / count, kWidest, Qt::KeepAspectRatio);
     for (QImage& texture : m_textures)
         if (texture.size() != size) texture = texture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }

@@ -67,7 +67,7 @@ Result<vtkSmartPointer<vtkImageData>> Load2DImage(const QString& path) {
         QFile file(path);
         if (file.open(QFile::ReadOnly)) picture = ReadHeif(file.readAll());
     } else {
-        picture.load(path);
+        picture = ReadPicture(path);
     }
     if (picture.width() < 2 || picture.height() < 2)
         return Fail(Failure::Kind::BadFile, QFileInfo(path).fileName().toStdString() + " can't be read as a picture.");

@@ -1,6 +1,7 @@
 #include "VexelCAD/io/meshes/textures.h"
 
 #include <QDir>
+#include <QImageReader>
 #include <numeric>
 
 namespace xFileUtils {
@@ -33,6 +34,17 @@ QString FindMostSimilarFile(const QString& name, const QString& folder) {
     return nearest == files.end() ? name : *nearest;
 }
 
+QImage ReadPicture(const QString& path) {
+    constexpr qint64 kMostPixels = qint64(1) << 28;
+    if (!QFileInfo(path).isFile()) return {};
+    QImageReader reader(path);
+    // Suffixes of textures are often wrong.
+    reader.setDecideFormatFromContent(true);
+    const QSize size = reader.size();
+    if (size.isValid() && qint64(size.width()) * size.height() > kMostPixels) return {};
+    return reader.read();
+}
+
 vtkSmartPointer<vtkImageData> ToImageData(const QImage& picture) {
     if (picture.isNull()) return nullptr;
     const QImage plain = picture.convertToFormat(QImage::Format_RGBA8888).mirrored();
@@ -46,7 +58,7 @@ vtkSmartPointer<vtkImageData> ToImageData(const QImage& picture) {
 
 QImage LoadPicture(const QString& name, const QString& folder) {
     if (name.isEmpty()) return {};
-    return QImage(folder + "/" + FindMostSimilarFile(name, folder));
+    return ReadPicture(folder + "/" + FindMostSimilarFile(name, folder));
 }
 
 vtkSmartPointer<vtkImageData> LoadTexture(const QString& name, const QString& folder) {

@@ -4,9 +4,11 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include "VexelCAD/io/volumes/VolumeFile.h"
 #include "VexelOpen/browser/import/ImportReportDialog.h"
 #include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/import/VolumeSeries.h"
 #include "foundation/archive/TZIPUtil.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
@@ -32,6 +34,19 @@ private:
         SyncSettings();
     }
 };
+
+/// Volumes of other formats give way to folders with images of their slices.
+Status MakeSeries(QStringList& sources, const QTemporaryDir& folder, Job& job) {
+    int number = 0;
+    for (QString& source : sources) {
+        if (!QFileInfo(source).isFile() || !xFileUtils::VolumeFile::IsOne(source)) continue;
+        const QString target = folder.filePath(QString("volume%1").arg(number++));
+        if (!QDir().mkpath(target)) return Fail(Failure::Kind::Io, "There is no place for the images.");
+        if (Status written = WriteVolumeSeries(source, target, job); !written) return written;
+        source = target;
+    }
+    return {};
+}
 
 /// Archives give way to folders with their content.
 bool Unpack(QStringList& sources, const QTemporaryDir& folder) {
@@ -76,6 +91,15 @@ std::optional<ImportReport> RunImport(TDatabase& database, ImportRequest request
     if (!Unpack(request.sources, unpacked)) {
         xError::ShowError(tr("The ZIP archive can't be unpacked."), tr("Import"), false, parent);
         return {};
+    }
+    if (std::ranges::any_of(request.sources, &xFileUtils::VolumeFile::IsOne)) {
+        const Result<QStringList> sources = RunWithProgress(tr("Importing"), [&](Job& job) -> Result<QStringList> {
+            QStringList series = request.sources;
+            if (Status made = MakeSeries(series, unpacked, job); !made) return tl::unexpected(made.error());
+            return series;
+        });
+        if (!Succeeded(sources, tr("Import"), parent)) return {};
+        request.sources = *sources;
     }
     request.onClash = [parent](const QString& project) {
         ImportRequest::ClashAnswer answer;

@@ -1,9 +1,11 @@
 #include "VexelView/cad/workflows/AssetFiles.h"
 
 #include <QDirIterator>
+#include <QTemporaryFile>
 #include <functional>
 
 #include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/io/assets/ImplantLibraryXml.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/io/meshes/MeshWriters.h"
 #include "foundation/crypto/CryptoUtil.h"
@@ -49,8 +51,11 @@ QStringList AssetFiles::Encrypt(const QString& folder, Form form, Job& job) {
             return read && xFileUtils::PolyDataWrite(base + ".expdc", read->mesh.get(), true);
         }
         const bool own = mesh && form == Form::Estl;
+        QTemporaryFile copy;
+        const bool isXml = suffix.compare("xml", Qt::CaseInsensitive) == 0;
+        const QString from = isXml ? xFileUtils::PrepareImplantLibraryXmlForEncryption(file, copy) : file;
         return CryptoUtil::encryptFileAes256(
-            file.toStdString(), (base + (own ? ".e" : ".x") + suffix).toStdString(),
+            from.toStdString(), (base + (own ? ".e" : ".x") + suffix).toStdString(),
             own ? CryptoUtil::GetCADESTLEncryptionPassword() : CryptoUtil::GetCADEncryptionPassword(),
             CryptoUtil::GetCADEncryptionAlgorithm());
     });

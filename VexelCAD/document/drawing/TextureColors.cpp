@@ -1,4 +1,4 @@
-#include "VexelCAD/document/drawing/SurfaceColors.h"
+#include "VexelCAD/document/drawing/TextureColors.h"
 
 #include <vtkImageData.h>
 #include <vtkPointData.h>
@@ -93,7 +93,7 @@ void ReplaceBoundary(xPolyData& mesh, vtkUnsignedCharArray& colors) {
 
 }  // namespace
 
-vtkSmartPointer<vtkUnsignedCharArray> SurfaceColors::FromTexture(xPolyData& mesh, vtkImageData* image) {
+vtkSmartPointer<vtkUnsignedCharArray> TextureColors::FromTexture(xPolyData& mesh, vtkImageData* image) {
     const Texture texture(mesh, image);
     if (!texture) return nullptr;
     auto colors = MakeColors(3, mesh.GetNumberOfPoints());
@@ -105,7 +105,7 @@ vtkSmartPointer<vtkUnsignedCharArray> SurfaceColors::FromTexture(xPolyData& mesh
     return colors;
 }
 
-vtkSmartPointer<vtkUnsignedCharArray> SurfaceColors::Transfer(xPolyData& from, vtkImageData* image, xPolyData& to) {
+vtkSmartPointer<vtkUnsignedCharArray> TextureColors::Transfer(xPolyData& from, vtkImageData* image, xPolyData& to) {
     const Texture texture(from, image);
     auto* const own = vtkUnsignedCharArray::SafeDownCast(from.GetPointData()->GetArray(xArrayNames::Colors));
     const bool hasOwn = own && own->GetNumberOfTuples() == from.GetNumberOfPoints() && own->GetNumberOfComponents() > 2;

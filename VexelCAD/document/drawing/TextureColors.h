@@ -7,7 +7,7 @@ class vtkUnsignedCharArray;
 class xPolyData;
 
 /// What colours the points of a surface: a texture by the points' coordinates in it, or colours of their own.
-namespace SurfaceColors {
+namespace TextureColors {
 
 /// The texture's colour at each point, red, green and blue. Points on the open boundary take a colour from further
 /// inside, since pictures often end there. Null when the mesh has no texture coordinates or the picture isn't one.
@@ -17,4 +17,4 @@ vtkSmartPointer<vtkUnsignedCharArray> FromTexture(xPolyData& mesh, vtkImageData*
 /// `texture` may be null; the surface's own colours are taken then. Null when it has neither.
 vtkSmartPointer<vtkUnsignedCharArray> Transfer(xPolyData& from, vtkImageData* texture, xPolyData& to);
 
-}  // namespace SurfaceColors
+}  // namespace TextureColors
