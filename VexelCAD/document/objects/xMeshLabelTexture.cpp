@@ -21,6 +21,9 @@ void xMeshLabel::InitializeTexture(vtkDataArray* coordinates, vtkImageData* imag
     data->SetTCoords(coordinates);
     data->RemoveArray(xArrayNames::Colors);
     m_textureImage = image;
+    m_updating = true;
+    ComputeNormals();
+    m_updating = false;
     ClearScreenshotBuffer();
     UpdateLook();
 }

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/ml/weld.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
 
 namespace {
@@ -15,6 +16,19 @@ namespace {
 bool CopyTextureCoordinates(xPolyData& from, xPolyData& to) {
     if (!xMeshLibrary::CopyArray(&from, &to, xArrayNames::Texture2DCoordinates)) return false;
     return to.GetPointData()->SetActiveTCoords(xArrayNames::Texture2DCoordinates) >= 0;
+}
+
+/// Points are doubled where a texture has a seam. The light mustn't show it.
+void CloseSeams(xPolyData& mesh) {
+    auto* const normals = reinterpret_cast<ml::vec3f*>(mesh.GetPointNormalsPointer());
+    if (!normals) return;
+    const ml::buffer<int> first = ml::equal_points(mesh.Points());
+    const auto count = static_cast<int>(first.size());
+    for (int i = 0; i < count; ++i)
+        if (first[i] != i) normals[first[i]] += normals[i];
+    for (int i = 0; i < count; ++i)
+        if (first[i] != i) normals[first[i]] = ml::normalized(normals[first[i]]);
+    for (int i = 0; i < count; ++i) normals[i] = normals[first[i]];
 }
 
 }  // namespace
@@ -49,7 +63,9 @@ void xMeshLabel::PointsModified() {
 }
 
 void xMeshLabel::ComputeNormals() {
-    if (!m_static) m_mesh->ComputeNormals(false);
+    if (m_static) return;
+    m_mesh->ComputeNormals(false);
+    if (m_textureImage) CloseSeams(*m_mesh);
 }
 
 void xMeshLabel::UpdateSlices() {
