@@ -30,8 +30,10 @@ std::optional<Preset> GetPreset(TActorProperties properties, double d) {
     const double dim = std::max(0., d - 0.5);
     switch (properties) {
         case TActorProperties::Surface:
-        case TActorProperties::VertexColors:
             return Preset{{0.75, d, 0.05}, {0, dim, 0.05}};
+        case TActorProperties::VertexColors:
+            // Strong lights would hide the colours of flat places.
+            return Preset{{0.2, d, 0.05}, {0, dim, 0.05}};
         case TActorProperties::Textured:
             // Pictures bring their own light: more of it would bleach them.
             return Preset{{0, 0.55 * d, 0.45}, {0, 0.55 * dim, 0.25}};

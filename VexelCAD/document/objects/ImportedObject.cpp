@@ -17,6 +17,7 @@ std::shared_ptr<xMeshLabel> ImportedObject::Make(const xFileUtils::ImportedMesh&
     if (!KeepsTexture(type)) object->ConvertTextureToColor();
     object->SetGlossy(!KeepsTexture(type), false);
     object->SetImportPath(path);
+    if (IsPicture(type)) object->SetRender(RenderInView);
     if (read.transform) {
         object->SetTransform(read.transform);
         object->SetImportTransform(read.transform);

@@ -11,7 +11,9 @@
 
 #include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
@@ -200,6 +202,10 @@ void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::P
         objects.push_back(ImportedObject::Make(read, type, file));
     }
     Add(objects, tr("Import Picture"));
+    // From its edge a picture can't be seen.
+    xScene* const scene = xDocumentContext::Get().scene;
+    if (xView* const view = scene ? scene->GetView(TViewMode::View3D) : nullptr; view && !objects.empty())
+        objects.back()->UpdateCameraToImageCenter(view, true);
     if (!problems.isEmpty()) xError::ShowError(List(problems), tr("Error"));
 }
 
