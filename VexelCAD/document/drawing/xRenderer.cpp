@@ -40,7 +40,8 @@ std::optional<Preset> GetPreset(TActorProperties properties, double d) {
         case TActorProperties::Shiny:
             return Preset{{1, d, 0.05}, {1, d, 0.05}};
         case TActorProperties::Picture:
-            return Preset{{0.75, 0.75, 0.5}, {0, 0.5, 0.25}};
+            // A photograph has the light that it was taken in.
+            return Preset{{0, 0, 1}, {0, 0, 1}};
         case TActorProperties::Matte:
             return Preset{{0, d, 0.05}, {0, d, 0.05}};
         case TActorProperties::Contacts:
