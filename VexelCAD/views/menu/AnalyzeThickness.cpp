@@ -12,6 +12,7 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
@@ -25,6 +26,17 @@ void SetColors(vtkColorTransferFunction* colors, double critical) {
     colors->RemoveAllPoints();
     colors->AddRGBPoint(critical, 1, 0, 0);
     colors->AddRGBPoint(critical + Fading, 0, 1, 0);
+}
+
+/// The colours from the thinnest to the thickest place.
+QPixmap Legend(vtkColorTransferFunction* colors, double least, double most, QSize size) {
+    QImage strip(size.width(), 1, QImage::Format_RGB32);
+    for (int x = 0; x < size.width(); ++x) {
+        double color[3];
+        colors->GetColor(least + (most - least) * x / std::max(size.width() - 1, 1), color);
+        strip.setPixelColor(x, 0, QColor::fromRgbF(color[0], color[1], color[2]));
+    }
+    return QPixmap::fromImage(strip.scaled(size));
 }
 
 }  // namespace
@@ -58,6 +70,8 @@ void ShowAnalyzeThickness(const xVisualObject& object, QWidget* parent) {
     critical->setValue(std::clamp(0.5f, least, most));
     critical->setFixedWidth(320);
     column->addWidget(critical);
+    auto* const legend = Named(new QLabel, "lblCriticalThickness");
+    column->addWidget(legend);
     const auto mm = [](float value) { return QString::number(value, 'f', 2) + " mm"; };
     auto* const ends = new QHBoxLayout;
     ends->addWidget(Named(new QLabel(mm(least)), "lblMin"));
@@ -75,10 +89,14 @@ void ShowAnalyzeThickness(const xVisualObject& object, QWidget* parent) {
     row->addWidget(view, 1);
     xMeshLabel shown(object.GetName(), object.GetType(), -1, mesh.get());
     vtkNew<vtkColorTransferFunction> colors;
-    SetColors(colors, critical->getValue());
+    const auto update = [&, legend](double value) {
+        SetColors(colors, value);
+        legend->setPixmap(Legend(colors, least, most, {critical->width(), adjustHeight(30)}));
+    };
+    update(critical->getValue());
     shown.ShowValues(*thickness, colors);
     QObject::connect(critical, &TDoubleSpinboxSlider::valueChanged, view, [&](double value) {
-        SetColors(colors, value);
+        update(value);
         view->Refresh();
     });
     view->AddActor(shown.GetActor(), TRenderingLayer::Scene, TActorProperties::VertexColors, 1, true);
