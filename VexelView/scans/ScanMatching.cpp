@@ -223,6 +223,13 @@ Result<scanfit::Fit> ScanMatching::RegisterSTLAutomatic() {
     }));
 }
 
+void ScanMatching::ShowError(bool on, std::function<void()> closed) {
+    if (on && m_scan.Onto)
+        m_view->ShowError(Place(), m_scan.Onto->GetPolyObjectVTK()->InPatient(*m_form.Volume()), std::move(closed));
+    else
+        m_view->HideError();
+}
+
 void ScanMatching::Apply() {
     m_wasModified = true;
     m_scan.Pose = m_shown->Pose();

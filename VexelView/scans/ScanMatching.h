@@ -58,6 +58,9 @@ public:
     /// An object of the plan may lie well enough to begin with.
     bool CanFitSurfaces() const { return m_placed || m_scan.Known; }
 
+    /// How far the scan lies from the other one, as colours in its own view. `closed`: the user did so there.
+    void ShowError(bool on, std::function<void()> closed = {});
+
     void Apply();
 
     /// Puts a scan into the plan, or moves the object that is there, as a step that can be undone.

@@ -5,6 +5,7 @@
 #include <QEvent>
 
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/scans/ErrorColors.h"
 #include "VexelView/scans/PlacedScan.h"
 #include "VexelView/scans/xMarkerVTK.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -52,6 +53,7 @@ ScanView::ScanView(TMainForm& form, ItemMeshPtr mesh, const QColor& color)
 }
 
 ScanView::~ScanView() {
+    m_error.reset();
     m_window.reset();
     m_items.reset();
 }
@@ -71,6 +73,21 @@ void ScanView::Place() {
 bool ScanView::eventFilter(QObject* watched, QEvent* event) {
     if (m_window && (event->type() == QEvent::Resize || event->type() == QEvent::Move)) Place();
     return QObject::eventFilter(watched, event);
+}
+
+void ScanView::ShowError(const scanfit::Matrix& place, const ItemMesh& other, std::function<void()> closed) {
+    m_error.reset();
+    m_error = std::make_unique<ErrorColors>(*m_window->Widget3D(), *m_scan->GetPolyObjectVTK(), place, other,
+                                            std::move(closed));
+    m_scan->SetVisible(false);  // the colours stand in for it
+    Draw();
+}
+
+void ScanView::HideError() {
+    if (!m_error) return;
+    m_error.reset();
+    m_scan->SetVisible(true);
+    Draw();
 }
 
 void ScanView::Draw() {

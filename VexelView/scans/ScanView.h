@@ -5,8 +5,10 @@
 #include <memory>
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/scans/ScanFit.h"
 #include "VexelView/views/ViewHost.h"
 
+class ErrorColors;
 class PlacedScan;
 class TMainForm;
 class TPresenterWindow3D;
@@ -25,6 +27,9 @@ public:
     void Mark(const ml::vec3d& mm, int number, double radius);
     void RemoveLastMarker();
     void SetRadius(double radius);
+    /// Colours the scan by its distances from another one, until HideError or until the user closes the legend.
+    void ShowError(const scanfit::Matrix& place, const ItemMesh& other, std::function<void()> closed);
+    void HideError();
     TPresenterWindow3D& Window() { return *m_window; }
 
     TRawData* Volume() const override;
@@ -44,4 +49,5 @@ private:
     std::unique_ptr<TObject3DCollection> m_items;
     PlacedScan* m_scan = nullptr;  // the first of them; markers follow
     std::unique_ptr<TPresenterWindow3D> m_window;
+    std::unique_ptr<ErrorColors> m_error;
 };

@@ -40,9 +40,12 @@ T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* paren
     column->addWidget(matchingDiameterSlider);
     btnBestFit = page::Button(column, "btnBestFit", tr("Best Fit"));
     lblPrecision = page::Text(column, "lblPrecision", {});
+    btnError = page::Button(column, "btnError", tr("Error as Colors"), true);
+    btnError->setChecked(true);
     column->addStretch();
 
     connect(&form, &TMainForm::closed, this, [this] { m_matching.reset(); });  // while the plan is still whole
+    connect(btnError, &QToolButton::clicked, this, [this] { ShowError(); });
     connect(targetCmb, QOverload<int>::of(&QComboBox::activated), this, [this] { ChooseTarget(); });
     connect(btnAutomaticMatching, &QToolButton::clicked, this,
             [this] { ShowPrecision(m_matching->RegisterSTLAutomatic()); });
@@ -103,6 +106,13 @@ void T3DObjectMatchingWizard::ProceedWith() {
     m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
 }
 
+void T3DObjectMatchingWizard::ShowError() {
+    m_matching->ShowError(btnError->isChecked() && m_matching->CanFitSurfaces(), [this] {
+        btnError->setChecked(false);
+        if (m_matching) m_matching->ShowError(false);
+    });
+}
+
 void T3DObjectMatchingWizard::ListTargets() {
     const ScanMatching::Scan& scan = m_matching->What();
     m_targets.clear();
@@ -131,6 +141,8 @@ void T3DObjectMatchingWizard::ChooseTarget() {
     btnMarkerLeft->setText(target ? tr("Remove Left\nMarker") : tr("Remove DICOM\nMarker"));
     btnMarkerRight->setText(target ? tr("Remove Right\nMarker") : tr("Remove STL\nMarker"));
     matchingDiameterSlider->setVisible(!target);
+    btnError->setVisible(target);
+    m_matching->ShowError(false);
     lblPrecision->clear();
     UpdateButtons();
 }
@@ -146,6 +158,7 @@ void T3DObjectMatchingWizard::UpdateButtons() {
     btnMarkerRight->setEnabled(scan > 0);
     btnFitPoints->setEnabled(ct > 0 && scan > 0);
     btnBestFit->setEnabled(m_matching->CanFitSurfaces());
+    btnError->setEnabled(m_matching->CanFitSurfaces());
     m_form.MainTabWidget->setEnabledForNextButton(m_matching->IsPlaced());
 }
 
@@ -162,6 +175,7 @@ void T3DObjectMatchingWizard::ShowPrecision(const Result<scanfit::Fit>& reached)
         text = QString::fromStdString(reached.error().text);
     }
     lblPrecision->setText(text);
+    if (reached) ShowError();
     lblPrecision->setProperty("hintText", !reached);
     UpdateButtons();
 }

@@ -27,6 +27,7 @@ public:
 
 private:
     void UpdateButtons();
+    void ShowError();
     void ListTargets();
     void ChooseTarget();
     void ShowPrecision(const Result<scanfit::Fit>& reached);
@@ -38,5 +39,5 @@ private:
     QComboBox* targetCmb;
     std::vector<QPointer<TImplant>> m_targets;  ///< as the list has them, after the CT
     TDoubleSpinboxSlider* matchingDiameterSlider;
-    QToolButton *btnMarkerLeft, *btnMarkerRight, *btnFitPoints, *btnBestFit, *btnAutomaticMatching;
+    QToolButton *btnMarkerLeft, *btnMarkerRight, *btnFitPoints, *btnBestFit, *btnAutomaticMatching, *btnError;
 };

@@ -179,6 +179,13 @@ TEST_F(ScanPages, MatchesAScanToAnother) {
     Press("btnMatchingSTL");
     Press("btnAutomaticMatching");
     kit::Save(Form(), "scan_on_scan");
+    const auto legend = [&] { return Find<QLabel>("lblScalarBar"); };
+    ASSERT_TRUE(legend());
+    EXPECT_TRUE(legend()->text().startsWith("Error: average 0.00, min 0.00, max 0.0"))
+        << legend()->text().toStdString();
+    Press("btnError");
+    EXPECT_FALSE(legend());
+    Press("btnError");
     EXPECT_TRUE(Find<QLabel>("lblPrecision")->text().startsWith("Delta: 0.00"));
     MarkTeeth(away, *fresh->GetFileOrigin());
     Press("btnFitPoints");
