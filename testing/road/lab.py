@@ -10,7 +10,7 @@ LOAD = 60  # patience for what reads or writes a whole study
 program = driving.program
 home = Path.home()
 phantom = Path(program.process.args[0]).with_name("quvero_phantom")
-subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "60000"], check=True)
+subprocess.run([phantom, "scan", home / "lower.ply", "--triangles", "60000"], check=True)
 
 
 def save(name):
@@ -24,7 +24,7 @@ press(label="Add patient")
 type("patientName", "Lab", window="TEditStudyDialog")
 press("okButton", window="TEditStudyDialog")
 gone(window="TEditStudyDialog")
-file_dialog(home / "lower.stl")
+file_dialog(home / "lower.ply")
 menu("Import DICOM file(s)", label="Import/Create")
 press(label="3D Objects")
 press(label="Open")
@@ -44,6 +44,12 @@ press(label="Projects")
 press(label="Open")
 find("lblTitle", says="Model Edit", patience=LOAD)
 picture("lab-2-again")
+file_dialog(home / "again.ply")
+press("treeListWidget", at=(0.2, 0.9), button="R")
+menu("Export To PLY")
+press(label="No")
+wait_for("treeListWidget")
+assert b"uchar red" in (home / "again.ply").read_bytes()[:400], "the scan has lost its colours"
 for step in ("Boundary Extrude", "Add Text"):
     press("nextButton")
     find("lblTitle", says=step, patience=LOAD)
