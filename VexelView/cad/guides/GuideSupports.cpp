@@ -82,12 +82,13 @@ bool IsWiderThanItsSeat(const TSleeveInfo& sleeve) {
 
 Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
     std::vector<PlannedSleeve> found;
-    QStringList without, wider;
+    QStringList without, wider, upper, lower;
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
         auto* const pin = dynamic_cast<TPin*>(item);
         if (!pin || pin->IsDeleted() || !pin->IsVisible() || !pin->GetPolyObjectVTK() ||
             pin->GetSubType() == _STL_OBJECT)
             continue;
+        if (pin->GetType() == _IMPLANT_OBJECT) (pin->Pose().Axis.v[2] < 0 ? upper : lower) << pin->GetDisplayText();
         if (!pin->HasSleeve())
             without << pin->GetDisplayText();
         else if (IsWiderThanItsSeat(pin->SleeveInfo()))
@@ -95,6 +96,12 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
         else
             found.push_back(Describe(*pin, *form.Volume()));
     }
+    if (!upper.isEmpty() && !lower.isEmpty())
+        return Fail(Failure::Kind::BadInput,
+                    QObject::tr("A guide is made for one jaw. Hide the implants of the other one.\nUpper jaw: %1\n"
+                                "Lower jaw: %2")
+                        .arg(upper.join(", "), lower.join(", "))
+                        .toStdString());
     if (!without.isEmpty())
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("Sleeve Parameters are not set! A guide needs them for: %1. Choose a sleeve for each, "

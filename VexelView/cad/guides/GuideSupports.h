@@ -16,7 +16,7 @@ struct PlannedSleeve {
     int ConnectionSides = 0;  ///< of the implant, 0 when it fits in every turn
 };
 
-/// Of all implants and pins that are shown. Fails, and names them, when some have no sleeve.
+/// Of all implants and pins that are shown. Fails, and names them, when some have no sleeve or stand in both jaws.
 Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form);
 
 /// The sleeves as the geometry needs them.
