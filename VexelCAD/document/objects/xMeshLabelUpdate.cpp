@@ -1,4 +1,5 @@
 #include <vtkCommand.h>
+#include <vtkFloatArray.h>
 #include <vtkPointData.h>
 #include <vtkTransform.h>
 
@@ -16,6 +17,26 @@ namespace {
 bool CopyTextureCoordinates(xPolyData& from, xPolyData& to) {
     if (!xMeshLibrary::CopyArray(&from, &to, xArrayNames::Texture2DCoordinates)) return false;
     return to.GetPointData()->SetActiveTCoords(xArrayNames::Texture2DCoordinates) >= 0;
+}
+
+/// Edits that only take parts away leave the other points in their order. False when the points are others.
+bool KeepTextureCoordinates(xPolyData& from, xPolyData& to) {
+    auto* const places = vtkFloatArray::SafeDownCast(from.GetPointData()->GetArray(xArrayNames::Texture2DCoordinates));
+    const auto before = from.Points(), after = to.Points();
+    if (!places || after.size() > before.size()) return false;
+    vtkNew<vtkFloatArray> kept;
+    kept->SetName(xArrayNames::Texture2DCoordinates);
+    kept->SetNumberOfComponents(2);
+    kept->SetNumberOfTuples(static_cast<vtkIdType>(after.size()));
+    std::size_t old = 0;
+    for (std::size_t i = 0; i < after.size(); ++i, ++old) {
+        while (old < before.size() && before[old] != after[i]) ++old;
+        if (old == before.size()) return false;
+        std::copy_n(places->GetPointer(2 * static_cast<vtkIdType>(old)), 2,
+                    kept->GetPointer(2 * static_cast<vtkIdType>(i)));
+    }
+    to.GetPointData()->SetTCoords(kept);
+    return true;
 }
 
 /// Points are doubled where a texture has a seam. The light mustn't show it.
@@ -124,6 +145,7 @@ void xMeshLabel::KeepColors(xPolyData& fresh, vtkTransform* toOldPlace) {
             xMeshLibrary::CopyArray(m_mesh, &fresh, xArrayNames::Colors);
         return;
     }
+    if (m_textureImage && KeepTextureCoordinates(*m_mesh, fresh)) return;
     const auto placed = MakePolyData();
     if (toOldPlace) {
         xMeshLibrary::CopyMesh(&fresh, placed.get(), false, false);

@@ -19,6 +19,8 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/io/meshes/assemble.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
 
 namespace {
 
@@ -268,6 +270,18 @@ TEST(MeshLabel, EditsAndUndoKeepTextures) {
     }
     history.Undo();
     EXPECT_EQ(label.GetTextureImage(), picture);
+
+    const auto part = MakePolyData();
+    ml::vtk::poly::copy(ball.get(), part.get(), false);
+    part->SetPolys(ml::vtk::memory::make_polys(ball->Triangles().subspan(ball->Triangles().size() / 2)));
+    xFileUtils::DropUnusedPoints(part.get());
+    ASSERT_LT(part->GetNumberOfPoints(), ball->GetNumberOfPoints());
+    history.PushPop(&label, std::make_unique<xMeshLabelUpdateUndo>(&label, part.get()), "Cut");
+    EXPECT_EQ(label.GetTextureImage(), picture) << "what is left keeps its texture";
+    for (vtkIdType i = 0; i < part->GetNumberOfPoints(); ++i)
+        ASSERT_NEAR(label.GetMesh()->GetPointData()->GetTCoords()->GetComponent(i, 1), (part->Points()[i].z + 10) / 20,
+                    1e-5);
+    history.Undo();
     EXPECT_EQ(label.GetMesh()->GetPointData()->GetTCoords()->GetNumberOfTuples(), ball->GetNumberOfPoints());
     EXPECT_FALSE(label.GetMesh()->GetPointData()->GetArray(xArrayNames::Colors));
 }
