@@ -173,6 +173,7 @@ void UndercutPanel::Follow() {
     m_params.SetShowColorDifferenceEnable(undercut != nullptr);
     m_params.SetOffsetByBrushEnable(undercut != nullptr);
     ShowDifference(false);
+    ShowOutdated();
     m_params.SetGenerateUndercutEnable(!undercut && model);
     if (model) model->SetVisibility(!undercut, false);
     if (undercut || !model) {
