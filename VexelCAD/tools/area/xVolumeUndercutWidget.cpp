@@ -10,7 +10,7 @@
 using ml::vec3d;
 
 xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model)
-    : m_model(model), m_copy(MakePolyData()), m_overlay(model) {
+    : xWidget(false), m_model(model), m_copy(MakePolyData()), m_overlay(model) {
     model->GetTransformedMesh(m_copy.get());
     m_actors.Add(m_arrow, xColor(0.22f, 0.87f, 0.13f));
     if (length(GetDirection()) == 0) model->SetUndercutDirection(vec3d(0, 0, 1).data());

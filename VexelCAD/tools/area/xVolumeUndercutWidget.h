@@ -20,6 +20,8 @@ public:
     void SetInsertDirectionFromView();
 
     QString GetLabel() const override { return QObject::tr("Undercut Generation"); }
+    /// It has no steps of its own, and stands beside the work on others.
+    bool IgnoreUndoWidget() const override { return true; }
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
