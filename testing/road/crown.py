@@ -162,6 +162,9 @@ press(label="All Bottoms")
 picture("crown-4-model")
 press("nextButton")
 find("lblTitle", says="Free Form Modeling", patience=LOAD)
+press("ik_smooth")
+for _ in range(3):
+    drag(kind="x3DViewWidget", start=(0.35, 0.47), end=(0.38, 0.57))  # the inside has to stay
 picture("crown-5-finished")
 file_dialog(home / "crown.stl")
 press("btnExportMetadata")

@@ -2,6 +2,8 @@
 
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <array>
+#include <set>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -28,6 +30,15 @@ void ProtectBorder(xMeshLabel& shape) {
     auto& mask = shape.GetProtectionMask();
     mask.assign(static_cast<std::size_t>(shape.GetMesh()->GetNumberOfPoints()), 0);
     for (const auto& [a, b] : edges) mask[a] = mask[b] = 1;
+}
+
+/// The same for the whole inside of a finished crown: its fit was computed.
+void ProtectInside(xMeshLabel& finished, xPolyData& bottom) {
+    std::set<std::array<float, 3>> inside;
+    for (const ml::vec3f& p : bottom.Points()) inside.insert({p.x, p.y, p.z});
+    auto& mask = finished.GetProtectionMask();
+    mask.clear();
+    for (const ml::vec3f& p : finished.GetMesh()->Points()) mask.push_back(inside.count({p.x, p.y, p.z}) > 0);
 }
 
 std::map<int, float> ThinnestWalls(const CrownReconstruction& workflow) {
@@ -208,5 +219,9 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     };
     button("btnExportCrowns", tr("Export STL"), false);
     button("btnExportMetadata", tr("Export Production Metadata"), true);
+    for (const CrownDesign& design : workflow.Take())
+        for (const int tooth : design.Crowned())
+            if (xMeshLabel* const crown = workflow.Find({Finished, tooth}); crown && design.Mesh(Bottom, tooth))
+                ProtectInside(*crown, *design.Mesh(Bottom, tooth));
     AddTools();
 }
