@@ -15,9 +15,19 @@ double TItem3DCollection::Midline() const {
     return (arch[right].v[0] + arch[left].v[0]) / 2;
 }
 
+/// Pins lie across, so it is the panoramic curve that tells their jaw. One far below an upper curve stayed from a plan
+/// of the lower jaw.
+static bool IsUpperPin(const TPin& pin, const TItem3DCollection& plan) {
+    if (!plan.Host().IsMaxillaOrientation()) return false;
+    const TCPRCurve* const curve = FindCurrentCPR(plan);
+    if (!curve || curve->GetSplinePointCount() < 2) return true;
+    const double below = curve->GetSpline()->Points().front().v[2] - pin.GetOrigin().v[2];
+    return below < plan.Host().Volume()->ConvertScalar_mm_3D({10}).units;
+}
+
 bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
     const bool isPin = pin.GetType() == _PIN_OBJECT;
-    if (isPin ? Host().IsMaxillaOrientation() : pin.Pose().Axis.v[2] < 0) return true;
+    if (isPin ? IsUpperPin(pin, *this) : pin.Pose().Axis.v[2] < 0) return true;
     if (ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) != 1) return false;
     const double middle = Midline(), near = Host().Volume()->ConvertScalar_mm_3D({2}).units;
     // In front the canal ends below the premolars, so its trace has to reach the first molar, if not the tooth.
