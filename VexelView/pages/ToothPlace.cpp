@@ -137,6 +137,15 @@ public:
         return {inner.value_or(across), outer};
     }
 
+    /// How thick the bone is from its cheek's side inwards. Behind a thin wall may lie the sinus.
+    double Depth(double along, double outer, double up) const {
+        constexpr double noise = 1, most = 18;
+        double solid = 0;
+        for (double deep = 0; deep < most && deep - solid < noise; deep += kStep)
+            if (IsWithinBone(along, outer - deep, up)) solid = deep;
+        return solid;
+    }
+
     /// The middle of the gap between the neighbours' crowns, or `along` when that isn't one tooth's.
     double GapMiddle(double along, double width) const {
         const auto crest = Crest(along);
@@ -243,7 +252,7 @@ std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurv
     const VolumePoint top = ridge.At(along, crest->first, crest->second - 1);
     const bool tooth = volume.GetRawIntensityValue(top).value_or(0) > enamel;
     const double height = crest->second - (tooth ? 24 : 12);
-    const auto [inner, outer] = ridge.Sides(along, crest->first, height);
+    const double outer = ridge.Sides(along, crest->first, height)[1];
     const VolumePoint surface = ridge.At(along, outer, height);
-    return ToothPlace{surface, Unit(surface - ridge.At(along, outer - 5, height)), outer - inner};
+    return ToothPlace{surface, Unit(surface - ridge.At(along, outer - 5, height)), ridge.Depth(along, outer, height)};
 }
