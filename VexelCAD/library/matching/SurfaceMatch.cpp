@@ -185,9 +185,11 @@ std::optional<Place> Approach(const Probes& probes, const Ground& ground, Matrix
     return place;
 }
 
-/// What only lies near another surface has most of its points beside it.
+/// Jaws of two people can be so alike that most of one comes to lie within a tenth of a millimetre of the other. Then
+/// it lies anywhere in that tenth, and much of it beside.
 bool IsMatch(const Place& place) {
-    return place.Held && place.On > 0.12 && place.On > 1.5 * place.Beside;
+    constexpr double close = 0.03;  // mm
+    return place.Held && place.On > 0.12 && place.On > (place.Distance < close ? 1.5 : 4) * place.Beside;
 }
 
 /// Points of both scans with the same shape around them.

@@ -90,7 +90,7 @@ TEST(SurfaceMatch, RefusesWhatIsAnotherSurface) {
     options.triangles = upper.triangles = 40'000;
     upper.jaw = phantom::Jaw::Upper;
     phantom::HeadOptions other;
-    other.seed = 7;
+    other.seed = 100;  // the most alike
     const Scanned model({}, options, -99, 99), right({}, options, -99, -1);
     EXPECT_FALSE(FindMatch(Scanned(other, options, -99, 99, &Turned), model)) << "another patient";
     EXPECT_FALSE(FindMatch(Scanned({}, upper, -99, 99, &Turned), model)) << "the other jaw";
