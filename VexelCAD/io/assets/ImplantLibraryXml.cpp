@@ -9,13 +9,12 @@ QString xFileUtils::PrepareImplantLibraryXmlForEncryption(const QString& path, Q
     if (!file.open(QFile::ReadOnly) || !document.setContent(&file)) return path;
     if (document.documentElement().tagName() != "ImplantLibraryEntry") return path;
     bool isChanged = false;
-    for (const auto& [old, name] : {std::pair("ClosedSupportFileName", "SupportFileName"),
-                                    {"ClosedSupportFilename", "SupportFilename"}}) {
+    for (const auto& [old, name] :
+         {std::pair("ClosedSupportFileName", "SupportFileName"), {"ClosedSupportFilename", "SupportFilename"}}) {
+        // The list doesn't notice new names.
         const QDomNodeList found = document.elementsByTagName(old);
-        while (!found.isEmpty()) {
-            found.at(0).toElement().setTagName(name);
-            isChanged = true;
-        }
+        for (int i = 0; i < found.size(); ++i) found.at(i).toElement().setTagName(name);
+        isChanged = isChanged || !found.isEmpty();
     }
     if (!isChanged || !copy.open()) return path;
     const QByteArray text = document.toByteArray(1);
