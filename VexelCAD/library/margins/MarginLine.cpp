@@ -8,6 +8,7 @@
 #include "VexelCAD/library/margins/closed_way.h"
 #include "VexelCAD/library/margins/crest_ground.h"
 #include "VexelCAD/library/margins/edge_fit.h"
+#include "VexelCAD/library/margins/line_check.h"
 
 using namespace ml;
 using crest::kind;
@@ -141,6 +142,14 @@ vec3f xMarginLineDetection::Snap(const vec3f& click, const vec3f& sight, bool ri
 
 Result<std::vector<vec3f>> xMarginLineDetection::Trace(std::span<const vec3f> seeds, bool ridge) const {
     return m->Trace(seeds, m->grounds[ridge ? 0 : 1]);
+}
+
+std::string xMarginLineDetection::FindDoubt(std::span<const vec3f> line, bool ridge) const {
+    constexpr float Backwards = 0.5f, OffCrest = 1;
+    const crest::line_faults faults = crest::check_line(line, m->grounds[ridge ? 0 : 1]);
+    if (faults.backwards > Backwards) return "The line turns back on its way around the tooth.";
+    if (faults.off_crest > OffCrest) return "The line runs where there is no clear edge.";
+    return {};
 }
 
 Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span<const vec3f> seeds,

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -43,6 +44,9 @@ public:
     /// beside the crest; where there is none so near, the line passes the seed itself. One seed is enough on
     /// a crest that goes round the tooth. Fails with the reason when no line closes.
     Result<std::vector<ml::vec3f>> Trace(std::span<const ml::vec3f> seeds, bool ridge = true) const;
+
+    /// What speaks against a closed line as the edge of a preparation, as a sentence for the user; or nothing.
+    std::string FindDoubt(std::span<const ml::vec3f> line, bool ridge = true) const;
 
 private:
     struct Implementation;

@@ -58,10 +58,12 @@ int crest_ground::find(const vec3f& to, float reach) const {
 
 int crest_ground::find_along(const vec3f& click, const vec3f& sight) const {
     // Beside an edge the eye sees down the wall below it.
-    constexpr float Beside = 0.5f, Above = 3, Below = 0.3f;
+    // There the top of the tooth may lie as near to the sight, but farther up.
+    constexpr float Beside = 0.5f, Above = 3, Below = 0.3f, Climb = 0.2f;
     return find(click, Above, [&](const vec3f& p) {
         const float behind = dot(p - click, sight), beside = distance(p, click + sight * behind);
-        return behind < Below && beside < Beside ? beside : std::numeric_limits<float>::infinity();
+        return behind < Below && beside < Beside ? beside + Climb * std::abs(behind)
+                                                 : std::numeric_limits<float>::infinity();
     });
 }
 

@@ -5,6 +5,7 @@
 
 #include "VexelCAD/library/margins/crest_parts.h"
 #include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/rtree.h"
 
 namespace ml::crest {
 namespace {
@@ -43,6 +44,57 @@ std::vector<fold> find_folds(const surface& mesh, float least) {
     return folds;
 }
 
+/// The way from one point of the mesh straight towards another one, without both; nothing where it leads astray.
+std::vector<int> go_straight(const surface& mesh, int from, int to) {
+    std::vector<int> way;
+    const vec3f& end = mesh.points[to];
+    for (int at = from; at != to;) {
+        int best = -1;
+        float least = std::numeric_limits<float>::max();
+        for (const int next : (*mesh.next)[at]) {
+            const float rest = distance(mesh.points[next], end),
+                        all = distance(mesh.points[at], mesh.points[next]) + rest;
+            if (rest < distance(mesh.points[at], end) && all < least) least = all, best = next;
+        }
+        if (best < 0) return {};
+        if (best != to) way.push_back(best);
+        at = best;
+    }
+    return way;
+}
+
+/// Where gingiva or coarse triangles blunt an edge for a short way, its ends face each other.
+void bridge_gaps(const surface& mesh, lines& line) {
+    constexpr float Longest = 1.5f, Facing = 0.8f;
+    std::vector<int> count(line.points.size()), before(line.points.size()), ends;
+    for (const auto& [a, b] : line.edges) ++count[a], ++count[b], before[a] = b, before[b] = a;
+    for (int i = 0; i < static_cast<int>(count.size()); ++i)
+        if (count[i] == 1) ends.push_back(i);
+    const auto place = [&](int i) { return line.points[i].place; };
+    const auto ahead = [&](int i) { return normalized(place(i) - place(before[i])); };
+    std::vector<vec3f> places;
+    for (const int end : ends) places.push_back(place(end));
+    const rtree::points tree(places);
+    for (std::size_t i = 0; i < ends.size(); ++i) {
+        const int from = ends[i];
+        int to = -1;
+        for (const int near : tree.within(places[i], Longest)) {
+            const int other = ends[near];
+            const vec3f gap = normalized(place(other) - place(from));
+            if (other == from || dot(ahead(from), gap) < Facing || dot(ahead(other), gap) > -Facing) continue;
+            if (to < 0 || distance2(place(other), place(from)) < distance2(place(to), place(from))) to = other;
+        }
+        if (to < from) continue;  // both find each other
+        int last = from;
+        for (const int vertex : go_straight(mesh, line.points[from].vertex0, line.points[to].vertex0)) {
+            line.points.push_back({mesh.points[vertex], vertex, vertex});
+            line.edges.emplace_back(last, static_cast<int>(line.points.size()) - 1);
+            last = static_cast<int>(line.points.size()) - 1;
+        }
+        if (last != from) line.edges.emplace_back(last, to);
+    }
+}
+
 }  // namespace
 
 void find_sharp_lines(const surface& mesh, float angle, graphs& found, sharp_marks& marks) {
@@ -51,29 +103,35 @@ void find_sharp_lines(const surface& mesh, float angle, graphs& found, sharp_mar
     marks = {std::vector<unsigned char>(mesh.points.size()), std::vector<unsigned char>(mesh.triangles.size())};
     const std::vector<fold> folds = find_folds(mesh, angle * Candidates);
 
-    std::unordered_map<int, int> own;
+    // On a coarse mesh an edge and the groove beside it share points. Each is a line of its own.
+    std::unordered_map<int, int> own[2];
+    int count = 0;
     for (const fold& f : folds)
-        for (const int end : {f.from, f.to}) own.emplace(end, static_cast<int>(own.size()));
-    graph::detail::disjoint_sets sets(static_cast<int>(own.size()));
-    for (const fold& f : folds) sets.unite(own[f.from], own[f.to]);
+        for (const int end : {f.from, f.to}) count += own[f.outwards].emplace(end, count).second;
+    graph::detail::disjoint_sets sets(count);
+    for (const fold& f : folds) sets.unite(own[f.outwards][f.from], own[f.outwards][f.to]);
+    // A line goes on across a single edge that bends too little.
+    for (const auto& ends : own)
+        for (const auto& [point, number] : ends)
+            for (const int near : (*mesh.next)[point])
+                if (const auto other = ends.find(near); other != ends.end()) sets.unite(number, other->second);
 
     struct sum {
         double angle = 0, length = 0;
-        int edges = 0, outwards = 0;
+        int edges = 0;
     };
     std::unordered_map<int, sum> sums;
     for (const fold& f : folds) {
-        sum& s = sums[sets.root(own[f.from])];
+        sum& s = sums[sets.root(own[f.outwards][f.from])];
         s.angle += f.angle;
         s.length += distance(mesh.points[f.from], mesh.points[f.to]);
         ++s.edges;
-        s.outwards += f.outwards;
     }
     std::unordered_map<int, int> places[2];
     for (const fold& f : folds) {
-        const sum& s = sums[sets.root(own[f.from])];
+        const sum& s = sums[sets.root(own[f.outwards][f.from])];
         if (s.angle < angle * s.edges || s.length < LeastLength) continue;
-        const int k = s.outwards * 2 < s.edges;
+        const int k = f.outwards ? 0 : 1;
         lines& line = found.sharp[k];
         const auto place = [&](int vertex) {
             const auto [at, isNew] = places[k].emplace(vertex, static_cast<int>(line.points.size()));
@@ -91,6 +149,8 @@ void find_sharp_lines(const surface& mesh, float angle, graphs& found, sharp_mar
             for (const int t : (*mesh.around)[near]) marks.triangles[t] = 1;
     }
     for (lines& line : found.sharp) {
+        close_gaps(mesh, line);
+        bridge_gaps(mesh, line);
         number_graphs(line);
         for (graph_feature& feature : line.features) feature.curvature_integral = std::numeric_limits<float>::max();
     }

@@ -362,9 +362,11 @@ void xMarginLinesWidget::Refresh() {
         SetHint(QObject::tr("Drag the line to where the preparation ends."));
     else if (line.IsDefined() && line.seeds.empty())
         SetHint(QObject::tr("The line was imported. Edit it, or delete it to find another one."));
-    else if (line.IsDefined())
-        SetHint(QObject::tr("The line is closed. Drag its points, or click where it leaves the edge."));
-    else if (line.seeds.empty())
+    else if (line.IsDefined()) {
+        const std::string doubt = line.manual || !m_detection ? "" : m_detection->FindDoubt(line.points, line.ridge);
+        SetHint((doubt.empty() ? QObject::tr("The line is closed.") : QString::fromStdString(doubt)) + ' ' +
+                QObject::tr("Drag its points, or click where it leaves the edge."));
+    } else if (line.seeds.empty())
         SetHint(QObject::tr("Click on the edge of the preparation."));
     m_actors.Show(m_lines, m_active, !m_pulling);
     const bool held = m_drag == Drag::Seed && m_held >= 0 && m_held < static_cast<int>(line.seeds.size());
