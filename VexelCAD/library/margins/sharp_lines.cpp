@@ -95,6 +95,46 @@ void bridge_gaps(const surface& mesh, lines& line) {
     }
 }
 
+/// Whether of all ways that meet at a point the straightest one leads over `over`.
+bool goes_on(const lines& line, std::span<const int> around, int at, int over) {
+    float least = 2;
+    bool found = false;
+    const auto way = [&](int to) { return normalized(line.points[to].place - line.points[at].place); };
+    for (const int a : around) {
+        for (const int b : around) {
+            if (a >= b || dot(way(a), way(b)) >= least) continue;
+            least = dot(way(a), way(b));
+            found = a == over || b == over;
+        }
+    }
+    return found;
+}
+
+/// Takes out short side branches: there a triangle of the surface beside the edge lies badly.
+void remove_branches(lines& line) {
+    constexpr float Longest = 1.5f;
+    const topology::id_lists next = line.neighbours();
+    std::vector<unsigned char> gone(line.points.size());
+    std::vector<int> branch;
+    for (int end = 0; end < static_cast<int>(gone.size()); ++end) {
+        if (next[end].size() != 1) continue;
+        branch.assign(1, end);
+        float length = 0;
+        for (int before = end, at = next[end][0]; length < Longest;) {
+            length += distance(line.points[before].place, line.points[at].place);
+            if (next[at].size() != 2) {
+                if (next[at].size() > 2 && length < Longest && !goes_on(line, next[at], at, before))
+                    for (const int point : branch) gone[point] = 1;
+                break;
+            }
+            branch.push_back(at);
+            const int after = next[at][0] == before ? next[at][1] : next[at][0];
+            before = std::exchange(at, after);
+        }
+    }
+    std::erase_if(line.edges, [&](const auto& edge) { return gone[edge.first] || gone[edge.second]; });
+}
+
 }  // namespace
 
 void find_sharp_lines(const surface& mesh, float angle, graphs& found, sharp_marks& marks) {
@@ -150,6 +190,7 @@ void find_sharp_lines(const surface& mesh, float angle, graphs& found, sharp_mar
     }
     for (lines& line : found.sharp) {
         close_gaps(mesh, line);
+        remove_branches(line);
         bridge_gaps(mesh, line);
         number_graphs(line);
         for (graph_feature& feature : line.features) feature.curvature_integral = std::numeric_limits<float>::max();

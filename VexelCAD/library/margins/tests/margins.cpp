@@ -67,6 +67,32 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
     }
 }
 
+TEST(Margins, HoldOnCoarseScansThroughFewClicksAndMany) {
+    const phantom::Head head = MakePrepared({35, 37});
+    for (const int triangles : {100000, 60000}) {
+        const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = triangles}));
+        const auto detection = xMarginLineDetection::Make(scan.get());
+        ASSERT_TRUE(detection);
+        for (const auto& margin : head.Truth().margins) {
+            for (const int count : {3, 6, 12}) {
+                SCOPED_TRACE(testing::Message() << triangles << ", " << margin.fdi << ", " << count << " clicks");
+                std::vector<vec3f> clicks;
+                for (int i = 0; i < count; ++i) {
+                    const vec3f beside(i % 2 ? 0.25f : -0.25f, i % 3 ? 0.2f : -0.2f, 0.1f);
+                    const vec3f onEdge(margin.line[15 + i * 360 / count].data());
+                    clicks.push_back(scan->polygon_tree()->closest(onEdge + beside).point);
+                }
+                auto line = detection->Trace(clicks);
+                ASSERT_TRUE(line) << line.error().text;
+                EXPECT_LT(MarginError(*line, margin.line), 0.1f);
+                EXPECT_EQ(detection->FindDoubt(*line), "");
+                for (std::size_t i = 0; i < 25; ++i) (*line)[i].z += 0.6f;
+                EXPECT_NE(detection->FindDoubt(*line), "") << "beside the edge";
+            }
+        }
+    }
+}
+
 TEST(Margins, RefuseWhatIsNoMargin) {
     const phantom::Head head = MakePrepared({35});
     const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = 60000, .loosePieces = 1}));
