@@ -225,6 +225,15 @@ Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
     return Write(stem + ".ply", std::array<std::span<const char>, 3>{header, vertices, faces});
 }
 
+QStringList FilesWritten(const QString& path, bool textured) {
+    const QFileInfo info(path);
+    const QString stem = info.path() + "/" + info.completeBaseName(), suffix = info.suffix().toLower();
+    QStringList files{suffix == "ply" ? stem + ".ply" : path};
+    if (textured && (suffix == "obj" || suffix == "ply")) files << stem + ".jpg";
+    if (textured && suffix == "obj") files << stem + ".mtl";
+    return files;
+}
+
 Status PolyDataWrite(const QString& path, xPolyData* mesh, bool withColors) {
     if (Status refused = Refuse(mesh); !refused) return refused;
     ml::buffer<char> block;

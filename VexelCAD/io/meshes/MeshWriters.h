@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include "foundation/Result.h"
 
@@ -24,6 +24,8 @@ Status X3DWrite(const QString& path, xPolyData* mesh);
 /// Binary, called .ply whatever the path's suffix, with the points' colours. A texture goes into a .jpg beside it and
 /// takes the colours' place.
 Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture);
+/// What these writers make for a path, by its suffix, `textured` when the mesh has a texture.
+QStringList FilesWritten(const QString& path, bool textured);
 /// The program's own form; files called .expd and .expdc are compressed. Reading needs the same flag.
 Status PolyDataWrite(const QString& path, xPolyData* mesh, bool withColors);
 

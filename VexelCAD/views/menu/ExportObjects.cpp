@@ -54,11 +54,30 @@ QString InFileName(QString name) {
     return name.replace(QRegularExpression(R"([/\\:*?"<>|\x00-\x1f])"), "_");
 }
 
-Status Write(xVisualObject& object, const Form& form, Place place, const QString& path) {
-    const auto substitute = xDocument::GetInstance()->GetExportToFileObject(&object);
-    const xVisualObject& written = substitute ? *substitute : object;
+struct Output {
+    xVisualObject* object;
+    std::shared_ptr<xVisualObject> substitute;  ///< written in its place, or null
+    QString path;
+
+    const xVisualObject& Written() const { return substitute ? *substitute : *object; }
+};
+
+Status Write(const Output& output, const Form& form, Place place) {
+    const xVisualObject& written = output.Written();
     return written.GetMeshForExport(place).and_then(
-        [&](const xPolyDataPtr& mesh) { return form.write(path, mesh.get(), written.GetTextureImage()); });
+        [&](const xPolyDataPtr& mesh) { return form.write(output.path, mesh.get(), written.GetTextureImage()); });
+}
+
+/// The file dialog knows neither the names of several objects nor the files of textures.
+bool MayReplace(const std::vector<Output>& outputs, QWidget* parent) {
+    QStringList there;
+    for (const Output& output : outputs)
+        for (const QString& file : xFileUtils::FilesWritten(output.path, output.Written().GetTextureImage()))
+            if (QFileInfo::exists(file)) there << QFileInfo(file).fileName();
+    if (there.isEmpty()) return true;
+    xError::QtShowErrorConfig question(QObject::tr("Overwrite"), true, parent, true, true);
+    question.cautious = true;
+    return xError::ShowError(QObject::tr("Overwrite existing files?") + '\n' + there.join(", "), question) == 0;
 }
 
 }  // namespace
@@ -91,23 +110,30 @@ void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format forma
     QString path = QFileDialog::getSaveFileName(
         parent, QObject::tr("Select File"),
         QDir(folder).filePath(Initials(first) + "_" + InFileName(first.GetName()) + form.suffix),
-        QString("%1 ").arg(form.name) + QObject::tr("File") + QString(" (*%1)").arg(form.suffix));
+        QString("%1 ").arg(form.name) + QObject::tr("File") + QString(" (*%1)").arg(form.suffix), nullptr,
+        QFileDialog::DontConfirmOverwrite);
     if (path.isEmpty()) return;
     WriteStringSetting("ExportToFile", "Path", QFileInfo(path).absolutePath());
     if (!path.endsWith(form.suffix, Qt::CaseInsensitive)) path += form.suffix;
 
     std::map<QString, int> alike, counted;
     for (const xVisualObject* const object : objects) ++alike[InFileName(object->GetName())];
+    std::vector<Output> outputs;
+    for (xVisualObject* const object : objects) {
+        const QString name = InFileName(object->GetName());
+        outputs.push_back({object, xDocument::GetInstance()->GetExportToFileObject(object),
+                           objects.size() == 1
+                               ? path
+                               : FileOfMany(path, form.suffix, *object, alike[name] > 1 ? ++counted[name] : 0)});
+    }
+    if (!MayReplace(outputs, parent)) return;
+
     QStringList problems;
     const Status done = RunWithProgress(QObject::tr("Export To File"), [&](Job& job) -> Status {
-        for (xVisualObject* const object : objects) {
+        for (const Output& output : outputs) {
             if (job.IsCancelled()) return Cancelled();
-            const QString name = InFileName(object->GetName());
-            const QString file = objects.size() == 1
-                                     ? path
-                                     : FileOfMany(path, form.suffix, *object, alike[name] > 1 ? ++counted[name] : 0);
-            if (const Status written = Write(*object, form, place, file); !written)
-                problems << object->GetName() + ": " + QString::fromStdString(written.error().text);
+            if (const Status written = Write(output, form, place); !written)
+                problems << output.object->GetName() + ": " + QString::fromStdString(written.error().text);
         }
         return {};
     });

@@ -15,7 +15,7 @@ enum class Format { Stl, Obj, Ply, X3d, Off };
 bool IsPossible(const xVisualObject& object);
 
 /// Asks for the file and writes the objects with their colours and textures. Several become several files, whose names
-/// tell them apart. What can't be written is told by name.
+/// tell them apart. Asks once before files are replaced. What can't be written is told by name.
 void Run(const std::vector<xVisualObject*>& objects, Format format, QWidget* parent);
 
 /// The file of one of several objects: the chosen name, the initials of its kind, its own name, and a number when

@@ -1,13 +1,24 @@
 #include <gtest/gtest.h>
 
+#include <vtkFloatArray.h>
+#include <vtkImageData.h>
+
 #include <QApplication>
+#include <QDir>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
+#include <QPushButton>
+#include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/menu/ObjectShortcuts.h"
@@ -98,4 +109,58 @@ TEST_F(Menu, MiddleClicksHideAndShowWhileAKeyIsHeld) {
     EXPECT_FALSE(click(Qt::Key_F3, nullptr));
     EXPECT_TRUE(click(Qt::Key_F2, objects[1]));
     EXPECT_EQ(objects[1]->GetOpacity(), 0.5);
+}
+
+TEST_F(Menu, ExportAsksOnceBeforeItReplacesFiles) {
+    vtkNew<vtkImageData> texture;
+    texture->SetDimensions(2, 2, 1);
+    texture->AllocateScalars(VTK_UNSIGNED_CHAR, 3);
+    std::fill_n(static_cast<unsigned char*>(texture->GetScalarPointer()), 12, 200);
+    vtkNew<vtkFloatArray> places;
+    places->SetNumberOfComponents(2);
+    for (int i = 0; i < objects[0]->GetMesh()->GetNumberOfPoints(); ++i) places->InsertNextTuple2(0.5, 0.5);
+    static_cast<xMeshLabel*>(objects[0])->InitializeTexture(places, texture);
+
+    const QTemporaryDir folder;
+    QDir dir(folder.path());
+    // Chooses the file, and answers the question, if there is one.
+    const auto run = [&](const std::vector<xVisualObject*>& chosen, const char* answer) {
+        QStringList questions;
+        QTimer timer;
+        QObject::connect(&timer, &QTimer::timeout, [&] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            if (auto* const files = qobject_cast<QFileDialog*>(dialog)) {
+                files->findChild<QLineEdit*>("fileNameEdit")->setText(dir.filePath("case.obj"));
+                static_cast<QDialog*>(files)->accept();
+            } else if (auto* const text = dialog ? dialog->findChild<QLabel*>("errorLbl") : nullptr) {
+                questions << text->text();
+                dialog->findChild<QPushButton*>(answer)->click();
+            }
+        });
+        timer.start(20);
+        ExportObjects::Run(chosen, ExportObjects::Format::Obj, &window);
+        return questions;
+    };
+    const auto sizes = [&] {
+        std::map<QString, qint64> all;
+        for (const QFileInfo& file : dir.entryInfoList(QDir::Files)) all[file.fileName()] = file.size();
+        return all;
+    };
+
+    for (const auto& chosen : {std::vector{objects[0]}, objects}) {
+        SCOPED_TRACE(chosen.size());
+        EXPECT_EQ(run(chosen, "cancelButton"), QStringList());
+        const auto written = sizes();
+        ASSERT_EQ(written.size(), chosen.size() + 2) << "with the picture and its material";
+        QString picture;
+        for (const auto& [name, size] : written) name.endsWith(".jpg") ? void(picture = name) : void(dir.remove(name));
+        const auto before = sizes();
+        const QStringList asked = run(chosen, "cancelButton");
+        ASSERT_EQ(asked.size(), 1);
+        EXPECT_TRUE(asked[0].contains(picture)) << asked[0].toStdString();
+        EXPECT_EQ(sizes(), before);
+        EXPECT_EQ(run(chosen, "okButton").size(), 1);
+        EXPECT_EQ(sizes(), written);
+        for (const auto& [name, size] : written) dir.remove(name);
+    }
 }
