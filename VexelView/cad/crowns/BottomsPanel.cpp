@@ -21,7 +21,8 @@ namespace {
 constexpr float degree = std::numbers::pi_v<float> / 180;
 
 xCrownBridgeCrownBottomsWidget* Tool() {
-    return dynamic_cast<xCrownBridgeCrownBottomsWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<xCrownBridgeCrownBottomsWidget*>(input->GetToolWidget()) : nullptr;
 }
 
 /// Near the margin it lies on the scan to the last digit, and both would show in speckles.
@@ -141,6 +142,11 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     ShowBottoms();
 }
 
+/// The way to another step ends all tools.
+BottomsPanel::~BottomsPanel() {
+    KeepDrawing();
+}
+
 void BottomsPanel::ShowBottoms() {
     for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Crowned())
@@ -194,12 +200,16 @@ void BottomsPanel::Draw(Draws what) {
     if (auto* const tool = Tool()) tool->Begin(what, Tooth(), design.GapOf(Tooth()), *curve);
 }
 
-void BottomsPanel::EndDrawing() {
+bool BottomsPanel::KeepDrawing() {
     const auto* const tool = Tool();
-    if (!tool) return;
+    if (!tool) return false;
     const int tooth = tool->GetTooth();
     const std::optional<GapDrawing> drawn = tool->TakeChange();
     xDocument::GetInputMode()->ResetTools();
     if (drawn) Change(tr("Cement Gap"), {CrownWorkflow::SetGap(*drawn, tooth)});
-    ShowDirection();
+    return true;
+}
+
+void BottomsPanel::EndDrawing() {
+    if (KeepDrawing()) ShowDirection();
 }

@@ -53,6 +53,7 @@ private:
 class BottomsPanel : public CrownPanel {
 public:
     BottomsPanel(CrownReconstruction& workflow, QWidget* parent);
+    ~BottomsPanel() override;
 
 private:
     void OnToothChosen() override;
@@ -62,7 +63,8 @@ private:
 
     /// Lets the user draw, or ends that when it is on already.
     void Draw(xCrownBridgeCrownBottomsWidget::Draws what);
-    /// Takes over what was drawn, and ends the tool.
+    /// Takes over what was drawn, and ends the tool. False when nobody was drawing.
+    bool KeepDrawing();
     void EndDrawing();
     void ShowBottoms();
     void Make(const QString& step, std::optional<int> tooth);

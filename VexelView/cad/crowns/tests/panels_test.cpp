@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/crowns/BottomsPanel.h"
+#include "VexelView/cad/crowns/CrownPanels.h"
+#include "testing/kit/screen.h"
+
+TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
+    RegisterCrownPanels();
+    QWidget window;
+    xDocument document{"", "", ""};
+    document.SetMode(TMode::CAD_RECONSTRUCTION);
+    xViewLayout* views = nullptr;
+    document.Create([&] {
+        auto made = std::make_unique<xViewLayout>(&window, nullptr);
+        views = made.get();
+        return made;
+    });
+    (new QVBoxLayout(&window))->addWidget(views->GetWidget());
+    views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+
+    constexpr int tooth = 35;
+    CrownDesign design;
+    design.jaw = xDocument::Mandible;
+    design.step = CrownWorkflow::InsideParts;
+    design.teeth[tooth] = {};
+    design.margins[tooth] = {.tooth = tooth, .points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}}, .direction = {0, 0, 1}};
+    design.Set(CrownWorkflow::Prepared, tooth, MakeBall(30, 9));
+    design.Set(CrownWorkflow::Bottom, tooth, MakeBall(60));
+    {
+        CrownReconstruction work(CrownWorkflow::Table);
+        work.Begin({design});
+        auto panel = std::make_unique<BottomsPanel>(work, nullptr);
+        kit::Show(window, {800, 700});
+        xDocument::GetDocumentState()->SceneRepaint(true);
+        xDocument::GetInputMode()->SetTool(xCrownBridgeCrownBottomsWidget::Kind,
+                                           ToolFor(work.Find({CrownWorkflow::Bottom, tooth})));
+        auto* const tool = dynamic_cast<xCrownBridgeCrownBottomsWidget*>(xDocument::GetInputMode()->GetToolWidget());
+        ASSERT_TRUE(tool);
+        tool->Begin(xCrownBridgeCrownBottomsWidget::Draws::Area, tooth, {}, {});
+        QWidget& view = *views->GetViewWidget(TViewMode::View3D);
+        kit::Drag(view, view.rect().center(), view.rect().center() + QPoint(40, 0));
+        ASSERT_TRUE(tool->TakeChange());
+        panel.reset();
+        EXPECT_FALSE(work.TakeJaw(xDocument::Mandible).GapOf(tooth).customArea.empty());
+    }
+    document.Destroy();
+}
