@@ -67,6 +67,10 @@ void ScanMatching::SetOnto(TImplant* target) {
     if (target == m_scan.Onto) return;
     while (!m_ct.empty()) DeleteLastMarker(Side::Ct);
     m_scan.Onto = target;
+    // What was found on the one before says nothing about this one.
+    m_placed = false;
+    m_shown->SetPose(m_scan.Pose);
+    m_shown->SetVisible(m_scan.Known);
     ShowTarget();
 }
 

@@ -41,7 +41,7 @@ public:
     ScanMatching(const ScanMatching&) = delete;
 
     const Scan& What() const { return m_scan; }
-    /// Another object, or the CT. Its markers go.
+    /// Another object, or the CT. The markers on the one before go, and the place that was found on it.
     void SetOnto(TImplant* target);
     int MarkerCount(Side side) const { return int(side == Side::Ct ? m_ct.size() : m_own.size()); }
     void DeleteLastMarker(Side side);

@@ -113,6 +113,14 @@ QString Unused(const QString& text, const QString& name, const TMainForm& form) 
     return free;
 }
 
+/// Regions drawn apart give pieces that nothing holds together, which may be meant.
+bool MayBeInPieces(xPolyData& guide, TMainForm& form) {
+    const int pieces = guide.GetNumberOfRegions();
+    return pieces < 2 ||
+           xError::AskQuestion(QObject::tr("The guide has %1 separate pieces.").arg(pieces), QObject::tr(guideName),
+                               QStringList{QObject::tr("Finalize"), QObject::tr("Back")}, &form) == 0;
+}
+
 /// The plan gets the guide, and what belongs to it, in place of what the same workflow put there before.
 void HandOver(xReconstruction& workflow, TMainForm& form) {
     const GuideDesign design = dynamic_cast<Reconstruction<GuideDesign>&>(workflow).Take().front();
@@ -123,6 +131,7 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
             xError::ShowError(QString::fromStdString(mesh.error().text), QObject::tr(guideName));
         return;
     }
+    if (!MayBeInPieces(**mesh, form)) return;
     const int id = workflow.GetId();
     for (const int type : {TypeOfGuide(design), undercutType, indexType})
         for (TObject3D* const object : form.Item3DCollection->FindCADItems(type, id))

@@ -1,3 +1,4 @@
+#include <QComboBox>
 #include <QLabel>
 #include <QToolButton>
 
@@ -187,6 +188,13 @@ TEST_F(ScanPages, MatchesAScanToAnother) {
     EXPECT_FALSE(legend());
     Press("btnError");
     EXPECT_TRUE(Find<QLabel>("lblPrecision")->text().startsWith("Delta: 0.00"));
+    EXPECT_TRUE(Find<QToolButton>("nextButton")->isEnabled());
+    for (const int target : {0, 1}) {
+        auto* const targets = Find<QComboBox>("targetCmb");
+        targets->setCurrentIndex(target);
+        emit targets->activated(target);
+        EXPECT_FALSE(Find<QToolButton>("nextButton")->isEnabled()) << "found on another target";
+    }
     MarkTeeth(away, *fresh->GetFileOrigin());
     Press("btnFitPoints");
     kit::Save(Form(), "scan_on_scan_points");

@@ -1,10 +1,12 @@
 #include <QApplication>
+#include <QLabel>
 #include <QTimer>
 #include <QToolButton>
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
@@ -51,6 +53,47 @@ TEST(Guide, IsLeftWithTheWindow) {
     window->MainTabWidget->getTabButton(TabWidgetTab::GuideDesign)->click();
     kit::Settle();
     EXPECT_TRUE(window->Cad->IsLoaded());
+}
+
+TEST(Guide, IsFinishedInPiecesOnlyWhenTheUserAgrees) {
+    Register();
+    const Program program;
+    const OpenWindow window({1366, 768}, {60, 60, 48}, 2);
+    ASSERT_TRUE(planmesh::Add(*window, *MakeArch({.triangles = 5'000}), "Anatomy", Qt::white));
+    Open(*window, TabWidgetTab::GuideDesign);
+    Press(*window, "nextButton");
+    auto& guide = dynamic_cast<Reconstruction<GuideDesign>&>(
+        *xVexelCADPlanner::Of(*window)->GetDocument().GetReconstructions().at(0));
+    const Act<GuideDesign> apart = [](GuideDesign& design, Job&) -> Status {
+        const xPolyDataPtr one = MakeBall(16, 5), other = MakeBall(16, 5, {20, 0, 0});
+        xPolyDataPtr both = MakePolyData();
+        xMeshLibrary::MergePolys({one.get(), other.get()}, both.get(), false, false);
+        design.Set(GuideWorkflow::Guide, 0, std::move(both));
+        return {};
+    };
+    ASSERT_TRUE(guide.Change("Surgical Guide", {apart}));
+    const int id = guide.GetId();
+    const auto finish = [&](const QString& answer) {
+        QString asked;
+        QTimer timer;
+        timer.callOnTimeout([&] {
+            QWidget* const question = QApplication::activeModalWidget();
+            if (!question) return;
+            for (QAbstractButton* const button : question->findChildren<QAbstractButton*>()) {
+                if (button->text() != answer) continue;
+                for (const QLabel* const label : question->findChildren<QLabel*>()) asked += label->text();
+                kit::Save(*question, "guide-in-pieces");
+                return button->click();
+            }
+        });
+        timer.start(50);
+        Press(*window, "nextButton");
+        EXPECT_TRUE(asked.contains("The guide has 2 separate pieces.")) << asked.toStdString();
+        return !window->Item3DCollection->FindCADItems(27, id).empty();
+    };
+    EXPECT_FALSE(finish("Back"));
+    EXPECT_EQ(window->GetLayoutType(), _WIZARD_CAD_GUIDE_DESIGN);
+    EXPECT_TRUE(finish("Finalize"));
 }
 
 TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
