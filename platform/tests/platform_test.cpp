@@ -38,9 +38,10 @@ TEST(FolderLock, OneAtATimeAndNoneAfterACrash) {
     }
     EXPECT_FALSE(QFile::exists(path));
 
-    // What a crash or a full disk leaves, also when the computer has got another name since.
+    // What a crash or a full disk leaves, also when the computer has got another name since. After a restart only its
+    // id tells that it is the same one, and some containers have none.
     QList<QByteArray> renamed = text.split('\n');
-    renamed[2] = "an earlier start";
+    if (!renamed[1].isEmpty()) renamed[2] = "an earlier start";
     renamed[4] = "old-name";
     for (const QByteArray& left :
          {QByteArray(), text, text.left(20), renamed.join('\n'), QByteArray("4194305\nQuvero\nold-name\n")}) {
