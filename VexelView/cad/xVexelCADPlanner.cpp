@@ -104,7 +104,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_document->SetMode(step.mode);
     m_document->SetActiveJaw(m_form.IsMaxillaOrientation() ? xDocument::Maxilla : xDocument::Mandible);
     m_cover = new Cover(m_form.ViewArea());
-    if (volume && !volume->IsPlaceholder()) m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
+    if (volume && volume->HasImages()) m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
     m_document->Create([&] {
         auto views = std::make_unique<xViewLayout>(m_cover, m_dataset.get());
         m_views = views.get();

@@ -65,8 +65,8 @@ public:
     std::span<short> GetMainImageArray() { return {m_voxels.get(), VoxelCount()}; }
     std::span<const short> GetMainImageArray() const { return {m_voxels.get(), VoxelCount()}; }
     std::size_t VoxelCount() const { return std::size_t(m_dims[0]) * m_dims[1] * m_dims[2]; }
-    /// One voxel stands for the images of a project that has none.
-    bool IsPlaceholder() const { return VoxelCount() == 1; }
+    /// Scans can be designed on without a CT: then one voxel stands for it.
+    bool HasImages() const { return VoxelCount() > 1; }
     std::size_t SliceSize() const { return std::size_t(m_dims[0]) * m_dims[1]; }
     /// Indices must lie inside the grid.
     int GetPixelValue(int x, int y, int z) const { return m_voxels[At(x, y, z)]; }

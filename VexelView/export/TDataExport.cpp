@@ -49,8 +49,8 @@ void TDataExport::onUpdate() {
     const bool any = !PlanFiles(items, *m_form.Volume(), MeshSet::Grouped).empty();
     btnExportForCADCAM->setEnabled(any);
     btnExportManufacturingTools->setEnabled(any);
-    btnExportSeries->setEnabled(!m_form.Volume()->IsPlaceholder());
-    btnImplantReport->setEnabled(!m_form.Volume()->IsPlaceholder());
+    btnExportSeries->setEnabled(m_form.Volume()->HasImages());
+    btnImplantReport->setEnabled(m_form.Volume()->HasImages());
     btnExportCoordinates->setEnabled(items.GetObject3D(_IMPLANT_OBJECT));
 }
 

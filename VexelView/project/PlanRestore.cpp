@@ -139,7 +139,7 @@ static bool CanReturnTo(TLayoutType type, bool curve) {
 void PlanContent::RestoreLayout(const xVarororAzerudiDocument& document) {
     TLayoutManager& layout = *m_form.LayoutManager;
     const TObject3DCollection& items = *m_form.Item3DCollection;
-    if (m_form.Volume()->IsPlaceholder()) return layout.SetLayoutType(layout.GetDefaultLayoutType(), false);
+    if (!m_form.Volume()->HasImages()) return layout.SetLayoutType(layout.GetDefaultLayoutType(), false);
     QString name;
     document.GetData("VIEW_STATE::CURVE", name);
     TObject3D* chosen = name.isEmpty() ? nullptr : items.FindItem(name, _CPR_CURVE_OBJECT);

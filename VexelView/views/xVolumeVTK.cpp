@@ -86,7 +86,7 @@ void xVolumeVTK::CreateRenderWindow(bool softwareGraphics) {
         m_volume->SetMapper(m_caster);
     }
     ResetVolume();
-    if (!m_data.IsPlaceholder()) m_view.AddActor(m_volume, 0);
+    if (m_data.HasImages()) m_view.AddActor(m_volume, 0);
     if (!SetVolumeTemplate("Bones")) m_look = VolumeTemplate::Standard("Bones"), ApplyLook();
 }
 

@@ -35,8 +35,8 @@ Result<VolumeSource> Source(short* voxels, const int* dims, const double* spacin
     });
     if (!voxels || !dims || !spacing) return Fail(Failure::Kind::BadInput, "There is no volume.");
     if (!positions) return Fail(Failure::Kind::BadInput, "Position vector missing!");
-    const bool placeholder = dims[0] == 1 && dims[1] == 1 && dims[2] == 1;
-    if (dims[0] < 1 || dims[1] < 1 || (dims[2] < 2 && !placeholder))
+    const bool isWithoutImages = dims[0] == 1 && dims[1] == 1 && dims[2] == 1;
+    if (dims[0] < 1 || dims[1] < 1 || (dims[2] < 2 && !isWithoutImages))
         return Fail(Failure::Kind::BadInput, "Series must contain more then one image!");
     VolumeSource source;
     source.Voxels = std::move(shared);

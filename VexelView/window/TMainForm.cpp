@@ -118,7 +118,7 @@ bool TMainForm::InitLayout() {
     LayoutManager = std::make_unique<TLayoutManager>(*this);
     LayoutManager->Init(m_viewArea, m_volume.get());
     Control3DCollection->EnableCursorCross();
-    if (m_volume->IsPlaceholder()) {
+    if (!m_volume->HasImages()) {
         MainTabWidget->KeepTabs({TabWidgetTab::CADProject, TabWidgetTab::ObjectList, TabWidgetTab::DataExport});
         for (const QString& name : {TUpperToolbar::tr("Layout"), TUpperToolbar::tr("W/L"), TUpperToolbar::tr("Ruler")})
             if (TButton* const button = UpperToolbar->Button(name)) button->hide();

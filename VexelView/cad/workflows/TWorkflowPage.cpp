@@ -83,7 +83,7 @@ void TWorkflowPage::onShow() {
     if (!m_place.element.isEmpty()) return (void)dispatch([this] { Begin(); });
     ShowSetup();
     // Who comes without a plan gathers scans first.
-    if (m_form.Volume()->IsPlaceholder() && m_cad.GetDocument().GetReconstructions().empty()) return ShowProject();
+    if (!m_form.Volume()->HasImages() && m_cad.GetDocument().GetReconstructions().empty()) return ShowProject();
     if (m_cad.GetDocument().GetReconstructions().empty() && !std::exchange(m_asked, true))
         dispatch([this] { m_setup->AddReconstruction(); });
 }
@@ -125,7 +125,7 @@ void TWorkflowPage::OpenScan(const QString& file) {
 }
 
 void TWorkflowPage::Leave() {
-    if (m_form.Volume()->IsPlaceholder()) return;  // there is no plan to go back to
+    if (!m_form.Volume()->HasImages()) return;  // there is no plan to go back to
     m_form.LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);
 }
 
@@ -166,7 +166,7 @@ void TWorkflowPage::ShowProject() {
     m_form.MainTabWidget->updateNextButtonText(tr("Reconstruction Setup"));
     m_form.MainTabWidget->setEnabledForNextButton(true);
     m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
-    m_form.MainTabWidget->setEnabledForPrevButton(!m_form.Volume()->IsPlaceholder());
+    m_form.MainTabWidget->setEnabledForPrevButton(m_form.Volume()->HasImages());
 }
 
 void TWorkflowPage::ShowStep() {

@@ -157,7 +157,7 @@ TDesktopView TLayoutManager::GetDefaultDesktopView() const {
         const int view = ReadIntegerSetting("DesktopViews", GetStringFromLayoutType(m_layoutType), fallback);
         return view >= _DEFAULT_DESK && view <= _TANGENT_FULLSCREEN_VIEW ? TDesktopView(view) : fallback;
     };
-    if (m_volume && m_volume->IsPlaceholder()) return _3D_FULLSCREEN_VIEW;
+    if (m_volume && !m_volume->HasImages()) return _3D_FULLSCREEN_VIEW;
     switch (m_layoutType) {
         case _IMPLANT_LAYOUT:
             return chosen(_3D_CROSS_AXIAL);

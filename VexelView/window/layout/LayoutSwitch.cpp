@@ -22,7 +22,7 @@
 #include "foundation/widgets/MessageDialogs.h"
 
 TLayoutType TLayoutManager::GetDefaultLayoutType() const {
-    if (m_volume && m_volume->IsPlaceholder()) return _WIZARD_CAD_RECONSTRUCTION_SETUP;
+    if (m_volume && !m_volume->HasImages()) return _WIZARD_CAD_RECONSTRUCTION_SETUP;
     return ReadIntegerSetting({}, "Use_3D_as_default_layout", 1) != 0 ? _WIZARD_TRIM_LAYOUT : _MPR_LAYOUT;
 }
 
@@ -85,7 +85,7 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
     m_changing = false;
     if (first) ResetZoom();
     // Without images the view has no middle of its own.
-    if (m_volume->IsPlaceholder()) Get3DWindow()->Widget3D()->ResetCamera(1);
+    if (!m_volume->HasImages()) Get3DWindow()->Widget3D()->ResetCamera(1);
     if (first || callDraw) Draw();
     if (!first && callDraw && m_form.Project) m_form.Project->TriggerAutosave();
     m_returnView = m_desktopView;
@@ -95,7 +95,7 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
 
 void TLayoutManager::Step(int direction) {
     if (m_form.Cad && m_form.Cad->IsLoaded() && m_form.Cad->GoOn(direction)) return;
-    if (m_volume->IsPlaceholder()) return SetLayoutType(GetDefaultLayoutType());
+    if (!m_volume->HasImages()) return SetLayoutType(GetDefaultLayoutType());
     static constexpr TLayoutType steps[] = {_WIZARD_TRIM_LAYOUT,     _WIZARD_3D_SETTINGS_LAYOUT, _WIZARD_IMPORT_DATA,
                                             _WIZARD_DRAW_CPR_LAYOUT, _WIZARD_DRAW_NERVE_LAYOUT,  _IMPLANT_LAYOUT,
                                             _WIZARD_REPORTS_EXPORT};
