@@ -80,9 +80,11 @@ Status StorageFiles::Flush() const {
 
 /// A project that is half the old and half the new one would be worse than either.
 Status StorageFiles::Keep() {
+    m_copied.clear();
     Renames renames(m_database);
     for (const QString& file : m_replaced) {
-        QFile::remove(file + oldSuffix);
+        if (QFile::exists(file + oldSuffix) && !QFile::remove(file + oldSuffix))
+            return Fail(Failure::Kind::Io, ("The file " + file + oldSuffix + " can't be removed.").toStdString());
         renames.Add(file, file + oldSuffix);
         renames.Add(file + newSuffix, file);
     }
@@ -90,7 +92,6 @@ Status StorageFiles::Keep() {
         if (Status renamed = renames.Run(); !renamed) return renamed;
     for (const QString& file : m_replaced) QFile::remove(file + oldSuffix);
     m_replaced.clear();
-    m_copied.clear();
     return {};
 }
 

@@ -17,7 +17,8 @@ public:
     Status Copy(const QString& from, const QString& to);
     /// Waits until the disk has all copies. Nothing may name them before.
     Status Flush() const;
-    /// After a failure the files that were there before are still there, all of them.
+    /// After a failure the files that were there before are still there, all of them. New ones stay in any case: the
+    /// lists name them by now.
     Status Keep();
 
     static Status MakeFolder(const QString& folder);

@@ -13,6 +13,7 @@
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/import/ScannerFolders.h"
+#include "VexelOpen/study/import/StorageFiles.h"
 #include "VexelOpen/study/importDir.h"
 #include "VexelOpen/study/tests/fixture.h"
 #include "foundation/study/TStudy.h"
@@ -175,6 +176,23 @@ TEST_F(Import, FilesProjectsBesideTheirImages) {
     QFile plan(home.filePath(folder + "/plan.pr"));
     ASSERT_TRUE(plan.open(QIODevice::ReadOnly));
     EXPECT_EQ(plan.readAll(), "newest plan");
+}
+
+TEST_F(Import, KeepsWhatIsListedWhenAProjectCantBeReplaced) {
+    const QString plan = home.filePath("Storage/1/plan.pr"), image = home.filePath("Storage/1/image.dcm");
+    Put(plan, "old");
+    Put(source.filePath("file"), "new");
+    ASSERT_TRUE(QDir(home.path()).mkdir("renames.pending"));  // where the replacement would be written down
+    {
+        StorageFiles files(home.path());
+        ASSERT_TRUE(files.Copy(source.filePath("file"), plan));
+        ASSERT_TRUE(files.Copy(source.filePath("file"), image));
+        EXPECT_FALSE(files.Keep());
+    }
+    EXPECT_EQ(Stored(), QStringList({image, plan}));
+    QFile kept(plan);
+    ASSERT_TRUE(kept.open(QIODevice::ReadOnly));
+    EXPECT_EQ(kept.readAll(), "old");
 }
 
 /// What doesn't say whose it is goes to the patient beside it, and to nobody where two are as near.
