@@ -113,7 +113,9 @@ Status TDatabase::Data::FinishDeletions() {
         const QString study = name.mid(static_cast<int>(qstrlen(deletedPrefix)));
         if (!storage.exists(study)) change.removeStudyWithAll(study);
     }
-    if (const auto touched = images.ListsFor(change); touched && !change.isEmpty()) {
+    const auto touched = images.ListsFor(change);
+    if (!touched) return tl::unexpected(touched.error());
+    if (!change.isEmpty()) {
         if (Status written = log.Append(change); !written) return written;
         Apply(change, *touched);
     }
