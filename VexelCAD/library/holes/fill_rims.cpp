@@ -242,6 +242,7 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
         move_away(s, tree, found, all);
         found = find_tangle(s, tree, all, rims.size(), nearRim, job);
     }
+    if (job.IsCancelled()) return Cancelled();  // then crossings may have stayed unseen
     // Where there is one spike there are more.
     for (const int rim : found.spiked)
         for (const int p : rims[rim])
