@@ -140,7 +140,7 @@ Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cu
     if (!inner) return inner;
     xPolyDataPtr hollow = OpenBelow(inner->get(), floor);
     if (!hollow->HasPolys()) return Fail(Failure::Kind::NoResult, "the wall is too thick to leave a hollow.");
-    SolidChain chain(std::move(hollow), static_cast<int>(cuts.size()), Job::Silent());
+    SolidChain chain(std::move(hollow), static_cast<int>(cuts.size()), job);
     for (std::size_t i = 0; i < cuts.size(); ++i) {
         if (extrusions[i].IsPin) continue;
         const auto sleeve = Offset(cuts[i].get(), thickness, job);
