@@ -9,13 +9,18 @@
 
 namespace ml::matching {
 
-Samples::Samples(const Scan& scan, float cell) {
+std::vector<vec3f> SumNormals(const Scan& scan) {
     std::vector<vec3f> normals(scan.Points.size());
     for (const triangle_ids& ids : scan.Triangles) {
         const vec3f& a = scan.Points[ids[0]];
         const vec3f normal = cross(scan.Points[ids[1]] - a, scan.Points[ids[2]] - a);
         for (const auto id : ids) normals[id] += normal;
     }
+    return normals;
+}
+
+Samples::Samples(const Scan& scan, float cell) {
+    const std::vector<vec3f> normals = SumNormals(scan);
     // Means over the cells: they hardly depend on the triangles, which differ from scan to scan.
     struct Sum {
         vec3d Point, Normal;

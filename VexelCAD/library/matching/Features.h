@@ -7,6 +7,9 @@
 
 namespace ml::matching {
 
+/// For each point the normals of the triangles around it, each as long as twice its area.
+std::vector<vec3f> SumNormals(const Scan& scan);
+
 /// Points spread evenly over a scan, with what is needed to compare scans.
 struct Samples {
     std::vector<vec3f> Points, Normals;

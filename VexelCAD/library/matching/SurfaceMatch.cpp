@@ -34,13 +34,7 @@ Matrix Then(const Matrix& step, const Matrix& before) {
 class Ground {
 public:
     explicit Ground(const Scan& scan)
-        : m_scan(scan), m_tree(scan.Points, scan.Triangles), m_normals(scan.Points.size()) {
-        for (const triangle_ids& ids : scan.Triangles) {
-            const vec3f& a = scan.Points[ids[0]];
-            const vec3f normal = cross(scan.Points[ids[1]] - a, scan.Points[ids[2]] - a);
-            for (const auto id : ids) m_normals[id] += normal;
-        }
-    }
+        : m_scan(scan), m_tree(scan.Points, scan.Triangles), m_normals(SumNormals(scan)) {}
     struct Partner {
         vec3f Point, Normal;
     };
