@@ -75,11 +75,7 @@ void EachCollision(xPolyData* moved, vtkMatrix4x4* matrix, xPolyData* standing, 
 
     // Leaves of the moved mesh near the other one, each then on its own.
     std::vector<std::pair<int, int>> leaves;
-    const auto reaches = [&](const ml::box3f& box) {
-        const ml::box3f there = place(box);
-        if (!there.overlaps(other.bounds())) return false;
-        return true;
-    };
+    const auto reaches = [&](const ml::box3f& box) { return place(box).overlaps(other.bounds()); };
     own.search(reaches, [&](int first, int count) { leaves.emplace_back(first, count); });
     std::atomic<bool> stopped = false;
     ml::alg::parallel_for(
