@@ -86,8 +86,6 @@ SolidChain& SolidChain::Combine(const std::string& step, xPolyData* other, TBool
         Stop(done.error().kind, done.error().text);
     else if (operation == BooleanUnion)
         Finish(std::move(made), own, own + theirs);
-    else if (operation == BooleanIntersection)
-        Finish(std::move(made), 0, std::min(own, theirs));
     else
         Finish(std::move(made), own - theirs, own);
     return *this;

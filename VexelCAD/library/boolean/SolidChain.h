@@ -18,9 +18,6 @@ public:
 
     SolidChain& Unite(const std::string& step, xPolyData* other) { return Combine(step, other, BooleanUnion); }
     SolidChain& Subtract(const std::string& step, xPolyData* other) { return Combine(step, other, BooleanDifference); }
-    SolidChain& Intersect(const std::string& step, xPolyData* other) {
-        return Combine(step, other, BooleanIntersection);
-    }
     /// Leaves only the largest piece. Fails when that fills a hollow: what was cut out doesn't reach the surface then.
     SolidChain& KeepLargest(const std::string& step) { return DropSmall(step, 1); }
     /// The same for bodies of several pieces: leaves those with at least this share of the largest one's volume.
