@@ -4,19 +4,16 @@ import json
 import math
 import statistics
 import struct
-import subprocess
 from collections import defaultdict
 from pathlib import Path
 from xml.etree import ElementTree
 
 import driving
 from driving import *
-from driving.program import Program
+from driving.studies import *
 
-LOAD = 60  # patience for what reads or writes a whole study
 program = driving.program
 home = Path.home()
-phantom = Path(program.process.args[0]).with_name("quvero_phantom")
 patient = ["--stumps", "35,37"]
 GAP = 0.05  # other than at the start
 
@@ -103,20 +100,9 @@ def gaps(scan, crown, tooth):
     return found
 
 
-subprocess.run([phantom, "dicom", home / "ct", "--size", "160", "--spacing", "0.75", *patient], check=True)
-subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "150000", *patient], check=True)
-
-file_dialog(home / "ct")
-press("importFolderButton")
-wait_for("openSeriesButton", patience=LOAD)
-press("openSeriesButton")
-wait_for("frmMainForm", patience=LOAD)
-press(label="Import Data")
-press("importObjectBtn")
-press("keepOriginalBtn", window="objectImportWidget")
-file_dialog(home / "lower.stl")
-press("okButton", window="objectImportWidget")
-wait_for("btnFilter", patience=LOAD)
+phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
+open_study(*patient)
+import_scan(home / "lower.stl")
 
 press(label="CAD Project")
 row("lstDesigns", "Crowns", window="AddNewReconstructionWidget")
@@ -140,17 +126,9 @@ picture("crown-2-inside")
 press("nextButton")
 find("lblTitle", says="Teeth Placement", patience=LOAD)
 picture("crown-3-placement")
-press("saveProjectButton")
-type("projectNameLbl", "Crowns")
-press("okButton", window="saveProjectNameDialog")
-gone("saveProjectNameDialog", patience=LOAD)
-program.end()
-
-program = driving.program = Program(program.process.args[:-1], program.pictures)
-wait_for(label="Projects", patience=LOAD)
-press(label="Projects")
-press(label="Open")
-wait_for("frmMainForm", patience=LOAD)
+save_project("Crowns")
+program = restart()
+open_project()
 press(label="CAD Project")
 find("lblTitle", says="Teeth Placement", patience=LOAD)
 press("nextButton")
@@ -171,7 +149,7 @@ press("btnExportMetadata")
 wait_for(label=f"4 files written to {home}", patience=LOAD)
 program.end()
 
-truth = json.loads(subprocess.run([phantom, "truth", *patient], check=True, capture_output=True).stdout)
+truth = json.loads(phantom("truth", *patient))
 scan = triangles(home / "lower.stl")
 for tooth in truth["teeth"]:
     if tooth["fdi"] not in (35, 37):

@@ -1,19 +1,11 @@
 """A scan is cleaned, a surgical guide designed on it and a printable model begun. All is there when another session
 opens the project, and the model is finished there."""
-import subprocess
 from pathlib import Path
 
-import driving
 from driving import *
-from driving.program import Program
+from driving.studies import *
 
-LOAD = 60  # patience for what reads or writes a whole study
-program = driving.program
-home = Path.home()
-phantom = Path(program.process.args[0]).with_name("quvero_phantom")
-
-subprocess.run([phantom, "dicom", home / "ct", "--size", "160", "--spacing", "0.75"], check=True)
-subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "60000", "--pieces", "4"], check=True)
+scan = Path.home() / "lower.stl"
 
 
 def open_guide_region():
@@ -23,18 +15,9 @@ def open_guide_region():
     wait_for(label="Create Guide", patience=LOAD)
 
 
-file_dialog(home / "ct")
-press("importFolderButton")
-wait_for("openSeriesButton", patience=LOAD)
-press("openSeriesButton")
-wait_for("frmMainForm", patience=LOAD)
-
-press(label="Import Data")
-press("importObjectBtn")
-press("keepOriginalBtn", window="objectImportWidget")
-file_dialog(home / "lower.stl")
-press("okButton", window="objectImportWidget")
-wait_for("btnFilter", patience=LOAD)
+phantom("scan", scan, "--triangles", "60000", "--pieces", "4")
+open_study()
+import_scan(scan)
 press("btnFilter")
 wait_for("ModelEditPanel", patience=LOAD)
 picture("design-1-edit")
@@ -61,17 +44,9 @@ press("nextButton")
 find("lblTitle", says="Boundary Extrude", patience=LOAD)
 picture("design-5-model")
 
-press("saveProjectButton")
-type("projectNameLbl", "Guide")
-press("okButton", window="saveProjectNameDialog")
-gone("saveProjectNameDialog", patience=LOAD)
-program.end()
-
-program = driving.program = Program(program.process.args[:-1], program.pictures)
-wait_for(label="Projects", patience=LOAD)
-press(label="Projects")
-press(label="Open")
-wait_for("frmMainForm", patience=LOAD)
+save_project("Guide")
+program = restart()
+open_project()
 press(label="Surgical Guide")
 press(label="Edit existing Guide", patience=LOAD)
 wait_for(label="Create Guide", patience=LOAD)

@@ -2,18 +2,14 @@
 it when the project is opened again. Then it gets a look of its own."""
 import math
 import struct
-import subprocess
 from pathlib import Path
 
 import driving
 from driving import *
+from driving.studies import *
 
-LOAD = 60  # patience for what reads or writes a whole study
 program = driving.program
 home = Path.home()
-phantom = Path(program.process.args[0]).with_name("quvero_phantom")
-subprocess.run([phantom, "dicom", home / "ct", "--size", "160", "--spacing", "0.75"], check=True)
-subprocess.run([phantom, "scan", home / "lower.stl", "--triangles", "60000"], check=True)
 
 
 def scan(name):
@@ -26,17 +22,9 @@ def scan(name):
     return [limit for values in axes for limit in (min(values), max(values))]
 
 
-file_dialog(home / "ct")
-press("importFolderButton")
-wait_for("openSeriesButton", patience=LOAD)
-press("openSeriesButton")
-wait_for("frmMainForm", patience=LOAD)
-press(label="Import Data")
-press("importObjectBtn")
-press("keepOriginalBtn", window="objectImportWidget")
-file_dialog(home / "lower.stl")
-press("okButton", window="objectImportWidget")
-wait_for("btnFilter", patience=LOAD)
+phantom("scan", home / "lower.stl", "--triangles", "60000")
+open_study()
+import_scan(home / "lower.stl")
 before = scan("before")
 
 press(label="Images")
@@ -94,15 +82,9 @@ type(None, "Mine", kind="QLineEdit", window="inputTextDialog")
 press("okButton", window="inputTextDialog")
 picture("images-5-look")
 
-press("saveProjectButton")
-type("projectNameLbl", "Turned")
-press("okButton", window="saveProjectNameDialog")
-gone("saveProjectNameDialog", patience=LOAD)
-press(label="Exit")
-gone(window="frmMainForm", patience=LOAD)
-press(label="Projects")
-press(label="Open")
-wait_for("frmMainForm", patience=LOAD)
+save_project("Turned")
+leave()
+open_project()
 assert all(math.isclose(a, b, abs_tol=0.05) for a, b in zip(tilted, scan("opened")))
 press(label="3D Settings")
 row("listwidget_templates", "Mine")

@@ -1,24 +1,12 @@
 """A laboratory has a scan and no CT: it opens from the patient list, becomes a printable model, and leaves as a file."""
-import subprocess
 import zipfile
 from pathlib import Path
 
-import driving
 from driving import *
+from driving.studies import *
 
-LOAD = 60  # patience for what reads or writes a whole study
-program = driving.program
 home = Path.home()
-phantom = Path(program.process.args[0]).with_name("quvero_phantom")
-subprocess.run([phantom, "scan", home / "lower.ply", "--triangles", "60000"], check=True)
-
-
-def save(name):
-    press("saveProjectButton")
-    type("projectNameLbl", name)
-    press("okButton", window="saveProjectNameDialog")
-    gone("saveProjectNameDialog", patience=LOAD)
-
+phantom("scan", home / "lower.ply", "--triangles", "60000")
 
 press(label="Add patient")
 type("patientName", "Lab", window="TEditStudyDialog")
@@ -36,12 +24,10 @@ press("nextButton")
 press(label="Add Reconstruction")
 press("okButton", window="AddNewReconstructionWidget")
 find("lblTitle", says="Model Edit", patience=LOAD)
-save("Model")
-press(label="Exit")
-gone(window="frmMainForm", patience=LOAD)
+save_project("Model")
+leave()
 
-press(label="Projects")
-press(label="Open")
+open_project()
 find("lblTitle", says="Model Edit", patience=LOAD)
 picture("lab-2-again")
 file_dialog(home / "again.ply")

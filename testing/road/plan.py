@@ -1,18 +1,9 @@
 """A plan tells what nobody has checked: a nerve that isn't traced, a sleeve that isn't there."""
-import subprocess
-from pathlib import Path
-
-import driving
 from driving import *
+from driving.studies import *
 
-LOAD = 90  # patience for what reads a whole study or positions implants
-phantom = Path(driving.program.process.args[0]).with_name("quvero_phantom")
-subprocess.run([phantom, "dicom", Path.home() / "ct", "--size", "230x200x190", "--spacing", "0.5"], check=True)
-file_dialog(Path.home() / "ct")
-press("importFolderButton")
-wait_for("openSeriesButton", patience=LOAD)
-press("openSeriesButton")
-wait_for("frmMainForm", patience=LOAD)
+LOAD = 90  # patience for what positions implants
+open_study(size="230x200x190", spacing="0.5")
 
 press(label="Pano")
 press(label="Mandible", window="showWarningDialog")

@@ -1,13 +1,12 @@
 """The program dies while it saves in the background; the next start offers the plan as it was saved before."""
 import random
-import subprocess
 import time
 from pathlib import Path
 
 import driving
 from driving import *
+from driving.studies import *
 
-LOAD = 60  # patience for what reads or writes a whole study
 program = driving.program
 home = Path.home()
 
@@ -26,11 +25,7 @@ def measurements():
     return told[1:]  # behind the command
 
 
-phantom = Path(program.process.args[0]).with_name("quvero_phantom")
-subprocess.run([phantom, "dicom", home / "scan", "--size", "160", "--spacing", "0.75"], check=True)
-file_dialog(home / "scan")
-press("importFolderButton")
-wait_for("openSeriesButton", patience=LOAD)
+import_study()
 options = next(home.rglob("options.ini"))
 options.write_text(options.read_text().replace("[MainSettings]", "[MainSettings]\nAutoSaveInterval=0.0001", 1))
 press("openSeriesButton")
@@ -64,5 +59,4 @@ wait_for("frmMainForm", patience=LOAD)
 picture("recovery-plan")
 found = measurements()
 assert found in (told, told[:-1]), f"{found} in place of {told}"
-press(label="Exit")
-gone(window="frmMainForm", patience=LOAD)
+leave()

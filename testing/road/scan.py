@@ -3,17 +3,15 @@ project is opened."""
 import json
 import math
 import struct
-import subprocess
 from pathlib import Path
 
 import driving
 from driving import *
+from driving.studies import *
 
-LOAD = 60  # patience for what reads or writes a whole study
 CT = (-59.75, -17.75, -57.75), (59.75, 101.75, 61.75)  # its first and last voxel
 program = driving.program
 home = Path.home()
-phantom = Path(program.process.args[0]).with_name("quvero_phantom")
 
 
 def corners(path):
@@ -68,17 +66,12 @@ def distance_to(truth, name):
     return max(math.dist(a, b) for a, b in zip(placed, truth))
 
 
-subprocess.run([phantom, "dicom", home / "ct", "--size", "240", "--spacing", "0.5"], check=True)
-subprocess.run([phantom, "scan", home / "truth.stl", "--triangles", "60000"], check=True)
+phantom("scan", home / "truth.stl", "--triangles", "60000")
 truth = corners(home / "truth.stl")
-head = json.loads(subprocess.run([phantom, "truth"], check=True, capture_output=True).stdout)
+head = json.loads(phantom("truth"))
 scanner_file(truth, home / "lower.stl")
 
-file_dialog(home / "ct")
-press("importFolderButton")
-wait_for("openSeriesButton", patience=LOAD)
-press("openSeriesButton")
-wait_for("frmMainForm", patience=LOAD)
+open_study(size="240", spacing="0.5")
 
 press(label="Import Data")
 picture("scan-1-page")
@@ -103,18 +96,11 @@ picture("scan-6-imported")
 matched = distance_to(truth, "matched")
 assert matched < 0.2, f"the scan lies up to {matched:.3f} mm from the teeth"
 
-press("saveProjectButton")
-type("projectNameLbl", "With a scan")
-press("okButton", window="saveProjectNameDialog")
-gone("saveProjectNameDialog", patience=LOAD)
-press(label="Exit")
-gone(window="frmMainForm", patience=LOAD)
-press(label="Projects")
-press(label="Open")
-wait_for("frmMainForm", patience=LOAD)
+save_project("With a scan")
+leave()
+open_project()
 press(label="Objects")
 picture("scan-7-again")
 again = distance_to(truth, "scan-opened")
 assert abs(again - matched) < 0.001, f"{matched:.4f} mm became {again:.4f} mm"
-press(label="Exit")
-gone(window="frmMainForm", patience=LOAD)
+leave()

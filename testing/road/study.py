@@ -1,25 +1,13 @@
 """The road of a study as a clinic takes it: from the import through the plan and its report to the deletion."""
 import math
 import struct
-import subprocess
 from pathlib import Path
 
 import driving
 from driving import *
+from driving.studies import *
 
-LOAD = 60  # patience for what reads or writes a whole study
 program = driving.program
-
-
-def import_study():
-    """A coarse scan of a patient without the tooth 46."""
-    scan = Path.home() / "scan"
-    phantom = Path(program.process.args[0]).with_name("quvero_phantom")
-    subprocess.run([phantom, "dicom", scan, "--size", "160", "--spacing", "0.75"], check=True)
-    file_dialog(scan)
-    press("importFolderButton")
-    wait_for("openSeriesButton", patience=LOAD)
-    picture("1-patients")
 
 
 def layout(name):
@@ -101,11 +89,6 @@ def same(before, after):
     )
 
 
-def leave():
-    press(label="Exit")
-    gone(window="frmMainForm", patience=LOAD)
-
-
 def take_picture():
     file_dialog(Path.home() / "view.png")
     press(label="Screenshot")
@@ -120,7 +103,8 @@ def make_report(file):
     assert file.read_bytes().startswith(b"%PDF"), "the report isn't a PDF"
 
 
-import_study()
+import_study()  # of a patient without the tooth 46
+picture("1-patients")
 press("openSeriesButton")
 wait_for("frmMainForm", patience=LOAD)
 assert text("patientNameLbl", window="frmMainForm") == "Sample Patient"
@@ -133,18 +117,13 @@ take_picture()
 planned, measured = bodies("planned"), measurements()
 assert len(planned) == 3 and len(measured) == 1, f"{planned.keys()} and {measured}"
 
-press("saveProjectButton")
-type("projectNameLbl", "First plan")
-press("okButton", window="saveProjectNameDialog")
-gone("saveProjectNameDialog", patience=LOAD)
+save_project("First plan")
 leave()
 
 press(label="Pictures")
 wait_for(label="0screenshot.bmp")
 picture("9-pictures")
-press(label="Projects")
-press(label="Open")
-wait_for("frmMainForm", patience=LOAD)
+open_project()
 picture("10-again")
 opened = bodies("opened")
 assert same(planned, opened), f"the plan has changed from {planned} to {opened}"

@@ -1,0 +1,73 @@
+"""The steps that most roads through the program begin and end with, on a patient that the phantom makes."""
+import subprocess
+from pathlib import Path
+
+import driving
+from driving import file_dialog, gone, press, type, wait_for
+
+from .program import Program
+
+__all__ = ["LOAD", "import_scan", "import_study", "leave", "open_project", "open_study", "phantom", "restart"]
+__all__ += ["save_project"]
+
+LOAD = 60  # patience for what reads or writes a whole study
+
+
+def phantom(*arguments):
+    """What the phantom prints; files it writes."""
+    tool = Path(driving.program.process.args[0]).with_name("quvero_phantom")
+    return subprocess.run([tool, *arguments], check=True, stdout=subprocess.PIPE).stdout
+
+
+def import_study(*patient, size="160", spacing="0.75"):
+    """Puts a CT into the patient list."""
+    folder = Path.home() / "ct"
+    phantom("dicom", folder, "--size", size, "--spacing", spacing, *patient)
+    file_dialog(folder)
+    press("importFolderButton")
+    wait_for("openSeriesButton", patience=LOAD)
+
+
+def open_study(*patient, **ct):
+    """Imports a CT and opens it in a planning window."""
+    import_study(*patient, **ct)
+    press("openSeriesButton")
+    wait_for("frmMainForm", patience=LOAD)
+
+
+def import_scan(file):
+    """Takes a surface scan into the plan, where its file has it."""
+    press(label="Import Data")
+    press("importObjectBtn")
+    press("keepOriginalBtn", window="objectImportWidget")
+    file_dialog(file)
+    press("okButton", window="objectImportWidget")
+    wait_for("btnFilter", patience=LOAD)
+
+
+def save_project(name):
+    press("saveProjectButton")
+    type("projectNameLbl", name)
+    press("okButton", window="saveProjectNameDialog")
+    gone("saveProjectNameDialog", patience=LOAD)
+
+
+def leave():
+    press(label="Exit")
+    gone(window="frmMainForm", patience=LOAD)
+
+
+def open_project():
+    """The first of the patient's."""
+    wait_for(label="Projects", patience=LOAD)
+    press(label="Projects")
+    press(label="Open")
+    wait_for("frmMainForm", patience=LOAD)
+
+
+def restart():
+    """Ends the program and starts it again."""
+    old = driving.program
+    old.end()
+    driving.program = Program(old.process.args[:-1], old.pictures)
+    return driving.program
