@@ -104,9 +104,8 @@ LibraryTooth MirroredTooth(const LibraryTooth& tooth) {
         copy->ComputeNormals(false);
         return copy;
     };
-    const int quadrant = QuadrantOf(tooth.number);
-    LibraryTooth other{(quadrant % 2 ? quadrant + 1 : quadrant - 1) * 10 + PlaceOf(tooth.number),
-                       mirror(tooth.crown.get()), mirror(tooth.pontic.get()), tooth.landmarks};
+    LibraryTooth other{MirroredNumber(tooth.number), mirror(tooth.crown.get()), mirror(tooth.pontic.get()),
+                       tooth.landmarks};
     for (ml::vec3d& cusp : other.landmarks.cusps) cusp.y = -cusp.y;
     other.landmarks.mesial.y = -other.landmarks.mesial.y;
     other.landmarks.distal.y = -other.landmarks.distal.y;

@@ -59,7 +59,7 @@ void TeethBite::Close(std::span<RowTooth> teeth, bool upperMoves) const {
             static_cast<long>(teeth.size()),
             [&](long i) {
                 const RowTooth& tooth = teeth[i];
-                const int antagonist = NumberOf((OrderOf(tooth.number) + 16) % 32);
+                const int antagonist = AntagonistOf(tooth.number);
                 if (IsUpper(tooth.number) != upperMoves ||
                     std::ranges::find(teeth, antagonist, &RowTooth::number) == teeth.end())
                     return;

@@ -35,13 +35,6 @@ int FromMidline(const RowTooth* tooth) {
 bool IsRight(int number) {
     return QuadrantOf(number) == 1 || QuadrantOf(number) == 4;
 }
-int Mirrored(int number) {
-    constexpr int other[] = {0, 2, 1, 4, 3};
-    return other[QuadrantOf(number)] * 10 + PlaceOf(number);
-}
-int Antagonist(int number) {
-    return NumberOf((OrderOf(number) + 16) % 32);
-}
 
 vec3d Unit(const vec3d& v) {
     return ml::normalized(v);
@@ -194,18 +187,19 @@ void MoveTooth(std::span<RowTooth> teeth, const ToothMove& move) {
         std::vector<int> here = following, there;
         if (move.mirrored) {
             std::erase_if(here, [&](int other) { return IsRight(other) != IsRight(tooth); });
-            there = Each(here, &Mirrored);
+            there = Each(here, &MirroredNumber);
         }
         mover.Move(tooth, amount, here);
         if (move.mirrored)
-            mover.Move(Mirrored(tooth), turns ? Mover::Reflected(amount) : vec3d{amount.x, -amount.y, amount.z}, there);
+            mover.Move(MirroredNumber(tooth), turns ? Mover::Reflected(amount) : vec3d{amount.x, -amount.y, amount.z},
+                       there);
     };
     both(move.tooth, move.amount, move.following);
     if (move.opposing) {
         // Its axes along the row and out of the gum point the other way.
         const vec3d amount =
             turns ? Mover::Reflected(move.amount) : vec3d{move.amount.x, -move.amount.y, -move.amount.z};
-        both(Antagonist(move.tooth), amount, Each(move.following, &Antagonist));
+        both(AntagonistOf(move.tooth), amount, Each(move.following, &AntagonistOf));
     }
     CloseContacts(teeth);
 }

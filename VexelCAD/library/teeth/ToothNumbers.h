@@ -38,4 +38,12 @@ constexpr int NumberOf(int order) {
     return order < 24 ? 54 - order : 17 + order;
 }
 
+/// The same tooth on the patient's other side.
+constexpr int MirroredNumber(int number) {
+    return QuadrantOf(number) % 2 ? number + 10 : number - 10;
+}
+constexpr int AntagonistOf(int number) {
+    return NumberOf((OrderOf(number) + 16) % 32);
+}
+
 }  // namespace teeth
