@@ -5,8 +5,8 @@
 #include <atomic>
 #include <cmath>
 
-#include "VexelCAD/library/exact/predicates.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/remesh/crossings.h"
 
 namespace xMeshLibrary {
 namespace {
@@ -42,26 +42,6 @@ struct placement {
         return result;
     }
 };
-
-int Side(const corners& t, const vec3d& p) {
-    return ml::exact::Orient3D(t[0].data(), t[1].data(), t[2].data(), p.data());
-}
-
-bool Passes(const vec3d& from, const vec3d& to, int sideFrom, int sideTo, const corners& t) {
-    if (sideFrom * sideTo >= 0) return false;
-    const auto turn = [&](int k) {
-        return ml::exact::Orient3D(from.data(), to.data(), t[k].data(), t[(k + 1) % 3].data());
-    };
-    const int first = turn(0);
-    return first != 0 && turn(1) == first && turn(2) == first;
-}
-
-bool Pierces(const corners& a, const corners& b) {
-    const std::array sides{Side(b, a[0]), Side(b, a[1]), Side(b, a[2])};
-    for (int k = 0; k < 3; ++k)
-        if (Passes(a[k], a[(k + 1) % 3], sides[k], sides[(k + 1) % 3], b)) return true;
-    return false;
-}
 
 /// Goes down both trees at once, and calls found() for triangles that pass through each other, until it returns false.
 template <class Found>
@@ -105,7 +85,7 @@ void EachCollision(xPolyData* moved, vtkMatrix4x4* matrix, xPolyData* standing, 
                                      t[c] = vec3d(otherPoints[ids[c]]);
                                  }
                                  for (int n = 0; n < size; ++n)
-                                     if (box.overlaps(boxes[n]) && (Pierces(at[n], t) || Pierces(t, at[n])) && !found())
+                                     if (box.overlaps(boxes[n]) && ml::csg::triangles_cross(at[n], t) && !found())
                                          stopped = true;
                              }
                          });

@@ -56,6 +56,10 @@ bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const
     return shared < 2 && (pierces(s, t, inA) || pierces(t, s, inB));
 }
 
+bool triangles_cross(const std::array<vec3d, 3>& a, const std::array<vec3d, 3>& b) {
+    return pierces(a.data(), b.data(), -1) || pierces(b.data(), a.data(), -1);
+}
+
 std::vector<std::pair<int, int>> find_crossings(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
                                                 int first, const rtree::triangles* others, Job& job,
                                                 std::span<const int> ids) {

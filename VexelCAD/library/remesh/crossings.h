@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <span>
 #include <vector>
 
@@ -10,6 +11,8 @@ namespace ml::csg {
 
 /// Whether two triangles pass through each other. Those that only touch, as neighbours do, don't.
 bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b);
+/// The same for triangles of two meshes, given by their corners.
+bool triangles_cross(const std::array<vec3d, 3>& a, const std::array<vec3d, 3>& b);
 
 /// Pairs of triangles that pass through each other, the first one among those from `first` on. A search tree over the
 /// triangles before it can be passed in when it is at hand, or over some of them with their `ids`. Exact; incomplete
