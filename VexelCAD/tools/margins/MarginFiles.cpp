@@ -66,11 +66,15 @@ std::optional<vec3f> ReadVector(const QDomElement& element) {
     return value;
 }
 
+/// None when one is damaged: without it the line would take a shortcut.
 std::vector<vec3f> ReadPoints(const QDomElement& element) {
     std::vector<vec3f> points;
     const QDomNodeList all = element.elementsByTagName("Vec3");
-    for (int i = 0; i < all.size(); ++i)
-        if (const auto point = ReadVector(all.at(i).toElement())) points.push_back(*point);
+    for (int i = 0; i < all.size(); ++i) {
+        const auto point = ReadVector(all.at(i).toElement());
+        if (!point) return {};
+        points.push_back(*point);
+    }
     return points;
 }
 

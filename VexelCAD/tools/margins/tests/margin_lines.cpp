@@ -226,6 +226,10 @@ TEST_F(MarginLines, AreImportedFromBesideTheScan) {
         EXPECT_FALSE(Tool().GetLine().IsDefined());
         QFile::remove(folder.filePath(name));
     }
+    write("jaw.scaninfo", "<Scan><ScanTooth><Number>35</Number><Margin>" + vectors +
+                              "<Vec3><x>1</x><y>?</y><z>1</z></Vec3></Margin></ScanTooth></Scan>");
+    EXPECT_FALSE(Tool().Import(folder.path())) << "a damaged point";
+    EXPECT_FALSE(Tool().GetLine().IsDefined());
     write("35.xyz", "0 0 0\n1 0 0\n0 1 0\n");
     EXPECT_FALSE(Tool().Import(folder.path())) << "far from the scan";
     EXPECT_FALSE(Tool().GetLine().IsDefined());
