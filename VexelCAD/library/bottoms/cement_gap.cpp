@@ -1,8 +1,8 @@
 #include "VexelCAD/library/bottoms/cement_gap.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "VexelCAD/library/curves/numbers/Numbers.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/margins/closed_curve.h"
@@ -18,9 +18,7 @@ constexpr float Transition = 0.5f;  // over which one gap becomes another
 
 /// From 0 to 1, evenly at both ends.
 float Ease(float part) {
-    constexpr float Steepness = -0.3f;
-    const float x = 2 * std::clamp(part, 0.f, 1.f) - 1;
-    return 0.5f * (x - Steepness * x) / (1 + Steepness - 2 * Steepness * std::abs(x)) + 0.5f;
+    return 0.5f * xMathLibrary::NormalizedSigmoid(2 * std::clamp(part, 0.f, 1.f) - 1, -0.3f) + 0.5f;
 }
 
 /// Along the surface, up to `limit`.
