@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
 
 namespace crowns {
@@ -121,15 +122,10 @@ loop LongestBorder(const sheet& surface) {
 
 sheet HighestPiece(const sheet& surface) {
     const int count = static_cast<int>(surface.points.size());
-    std::vector<int> piece(count);
-    for (int i = 0; i < count; ++i) piece[i] = i;
-    const auto root = [&](int i) {
-        while (piece[i] != i) i = piece[i] = piece[piece[i]];
-        return i;
-    };
+    ml::graph::detail::disjoint_sets pieces(count);
     for (const auto& [a, b, c] : surface.triangles) {
-        piece[root(static_cast<int>(b))] = root(static_cast<int>(a));
-        piece[root(static_cast<int>(c))] = root(static_cast<int>(a));
+        pieces.unite(static_cast<int>(a), static_cast<int>(b));
+        pieces.unite(static_cast<int>(a), static_cast<int>(c));
     }
     int top = -1;
     for (const auto& t : surface.triangles)
@@ -139,7 +135,7 @@ sheet HighestPiece(const sheet& surface) {
     if (top < 0) return kept;
     std::vector<int> ids(count, -1);
     for (const auto& t : surface.triangles) {
-        if (root(static_cast<int>(t[0])) != root(top)) continue;
+        if (pieces.root(static_cast<int>(t[0])) != pieces.root(top)) continue;
         ml::triangle_ids moved;
         for (int k = 0; k < 3; ++k) {
             int& id = ids[t[k]];
