@@ -18,19 +18,13 @@ namespace {
 /// How far above the crown's edge walls reach their full thickness.
 constexpr float Ramp = 0.25f;
 
-std::vector<std::array<int, 2>> Closed(int count) {
-    std::vector<std::array<int, 2>> ends(count);
-    for (int i = 0; i < count; ++i) ends[i] = {i, (i + 1) % count};
-    return ends;
-}
-
 /// The way from a crown's inside to places on its outside.
 class walls {
 public:
     explicit walls(const sheet& inside, std::span<const vec3f> rim)
         : m_tree(inside.points, inside.triangles),
           m_normals(inside.points, inside.triangles),
-          m_edge(rim, Closed(static_cast<int>(rim.size()))) {}
+          m_edge(ClosedLine(rim)) {}
 
     /// How much of its thickness the wall has so near to the crown's edge.
     float Share(const vec3f& p) const {

@@ -33,10 +33,7 @@ std::vector<vec3f> EvenLine(std::vector<vec3f> border) {
 
 /// The part of the surface within the margin, up to `seam` before it.
 Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin, float seam) {
-    std::vector<std::array<int, 2>> ends;
-    for (int i = 0; i < static_cast<int>(margin.size()); ++i)
-        ends.push_back({i, (i + 1) % static_cast<int>(margin.size())});
-    const ml::rtree::segments line(margin, ends);
+    const ml::rtree::segments line = ClosedLine(margin);
     constexpr float Far = 1;  // longer than any edge that is cut
     std::vector<float> away(surface.points.size(), Far);
     ml::alg::parallel_for(

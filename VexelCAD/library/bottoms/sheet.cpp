@@ -182,6 +182,13 @@ sheet WithoutEdge(const sheet& bottom, const loop& border) {
     return inside;
 }
 
+ml::rtree::segments ClosedLine(std::span<const vec3f> curve) {
+    const int count = static_cast<int>(curve.size());
+    std::vector<std::array<int, 2>> ends(count);
+    for (int i = 0; i < count; ++i) ends[i] = {i, (i + 1) % count};
+    return {curve, ends};
+}
+
 std::vector<vec3f> Outwards(std::span<const vec3f> curve) {
     const int n = static_cast<int>(curve.size());
     // Over half a millimetre to each side, whatever the steps of the curve.

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/rtree.h"
 
 /// Plain surfaces, as the steps of making a crown hand them on.
 namespace crowns {
@@ -32,6 +33,9 @@ struct sheet {
 /// The longest border, with the surface on its left; empty for a closed mesh.
 loop LongestBorder(const sheet& surface);
 int CountBorders(const sheet& surface);
+
+/// The pieces of a closed curve, to find what is near to it.
+ml::rtree::segments ClosedLine(std::span<const ml::vec3f> curve);
 
 /// For the points of a closed curve that runs anticlockwise about z: the level way out of it, which turns evenly.
 std::vector<ml::vec3f> Outwards(std::span<const ml::vec3f> curve);
