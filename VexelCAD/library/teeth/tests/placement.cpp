@@ -2,26 +2,14 @@
 
 #include <map>
 
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
-#include "testing/phantom/head.h"
 
 using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-xPolyDataPtr ToMesh(const phantom::Mesh& made) {
-    vtkNew<vtkPoints> points;
-    std::vector<ml::triangle_ids> triangles;
-    for (const auto& p : made.points) points->InsertNextPoint(p[0], p[1], p[2]);
-    for (const auto& t : made.triangles) triangles.push_back({t[0], t[1], t[2]});
-    xPolyDataPtr mesh = MakePolyData();
-    mesh->SetPoints(points);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
-    return mesh;
-}
 
 std::vector<teeth::CrownSite> Sites(const phantom::Head& head) {
     std::vector<teeth::CrownSite> sites;

@@ -7,25 +7,18 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/Context.h"
 #include "foundation/widgets/Look.h"
 #include "testing/kit/screen.h"
-#include "testing/phantom/head.h"
 
 using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-phantom::Head Patient() {
-    phantom::HeadOptions options;
-    options.stumps = {35, 37};
-    return phantom::Head(options);
-}
 
 /// The tool on a lower jaw with two stumps, seen from above.
 struct MarginLines : testing::Test {
@@ -40,14 +33,7 @@ struct MarginLines : testing::Test {
         });
         row->addWidget(views->GetWidget(), 1);
         views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
-        const phantom::Mesh made = head.Scan();
-        vtkNew<vtkPoints> points;
-        std::vector<ml::triangle_ids> triangles;
-        for (const auto& p : made.points) points->InsertNextPoint(p[0], p[1], p[2]);
-        for (const auto& t : made.triangles) triangles.push_back({t[0], t[1], t[2]});
-        const xPolyDataPtr mesh = MakePolyData();
-        mesh->SetPoints(points);
-        mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+        const xPolyDataPtr mesh = ToMesh(head.Scan());
         const auto label = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model,
                                                         document.GetFirstAvailableObjectId(), mesh.get());
         label->SetColor(xColor(0.93f, 0.83f, 0.62f), false);
@@ -107,7 +93,7 @@ struct MarginLines : testing::Test {
     }
 
     Context context;
-    const phantom::Head head = Patient();
+    const phantom::Head head = MakePrepared({35, 37});
     QWidget window;
     xDocument document{"", "", ""};
     xViewLayout* views = nullptr;
