@@ -45,7 +45,7 @@ public:
             m_tool->m_active = i;
             break;
         }
-        m_tool->Refresh();
+        m_tool->ShowOther();
     }
     void OnRedo() override { OnUndo(); }
 
@@ -88,7 +88,7 @@ void xMarginLinesWidget::OnStarted() {
         return;
     }
     m_detection.emplace(std::move(*made));
-    Refresh();
+    ShowOther();
 }
 
 void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
@@ -106,7 +106,7 @@ void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
     m_lines = std::move(lines);
     m_drag = Drag::None;
     if (!sameTeeth) m_active = 0;
-    Refresh();
+    ShowOther();
 }
 
 void xMarginLinesWidget::SetTooth(int tooth) {
@@ -119,7 +119,7 @@ void xMarginLinesWidget::Choose(std::size_t line) {
     if (line >= m_lines.size() || line == m_active) return;
     m_active = line;
     m_pulling = false;
-    Refresh();
+    ShowOther();
 }
 
 void xMarginLinesWidget::SetKind(bool ridge, bool manual) {
@@ -372,6 +372,12 @@ void xMarginLinesWidget::Refresh() {
     const bool held = m_drag == Drag::Seed && m_held >= 0 && m_held < static_cast<int>(line.seeds.size());
     m_actors.Highlight(held ? &line.seeds[m_held] : nullptr);
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xMarginLinesWidget::ShowOther() {
+    // The hint may still speak of the line before, and only a search tells why a line doesn't close.
+    SetHint(QObject::tr("The line isn't closed yet. Click further points along the edge."));
+    Refresh();
 }
 
 void RegisterMarginTools() {

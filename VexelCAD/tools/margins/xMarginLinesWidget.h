@@ -66,6 +66,8 @@ private:
     void Trace();
     void Finished(const xMarginLine& before, const QString& step);
     void Refresh();
+    /// After a change to a line that wasn't just looked for.
+    void ShowOther();
 
     std::vector<xMarginLine> m_lines{{}};
     std::size_t m_active = 0;

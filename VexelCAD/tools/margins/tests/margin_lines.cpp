@@ -178,6 +178,13 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     ASSERT_EQ(kept.size(), 8u);
     EXPECT_EQ(kept[5], std::pair(35, QString("Correct Margin Line")));
     EXPECT_EQ(xDocument::GetUndoManager()->GetCurrentUndoStack(), steps) << "two histories of one edit";
+
+    xMarginLine open{.tooth = 37};
+    open.seeds = {vec3f(At(0))};
+    Tool().SetLines({found, open});
+    Tool().SetTooth(37);
+    const QString hint = dynamic_cast<const xLabelParam&>(*Tool().GetPanel().last().mParams).Param.Text;
+    EXPECT_TRUE(hint.contains("isn't closed")) << hint.toStdString();
 }
 
 TEST_F(MarginLines, AreImportedFromBesideTheScan) {
