@@ -174,7 +174,8 @@ bool TImageWizard::MayMove(const QString& warning) {
     if (!warning.isEmpty()) reasons << warning;
     auto* const cad = dynamic_cast<IxCadProject*>(m_form.Cad.get());
     const auto designs = cad ? cad->TakeFiles() : Result<cadfiles::Snapshot>(cadfiles::Snapshot());
-    if (designs && *designs && HoldsDesigns((*designs)->path()))
+    // What can't be read may hold designs as well.
+    if (!designs || (*designs && HoldsDesigns((*designs)->path())))
         reasons << tr("Guides and other designs of the CAD project stay where they are. They won't fit any more.");
     if (reasons.isEmpty()) return true;
     reasons << tr("Continue anyway?");
