@@ -97,9 +97,7 @@ void TDataExport::ExportImplantsToTXT() {
 
 void RegisterDataExport() {
     RegisterPlannerPart("export", 80, [](TMainForm& form) {
-        TMainTabWidget& tabs = *form.MainTabWidget;
-        tabs.addTabButton(TDataExport::tr("Export"), TabWidgetTab::DataExport, Icon("ik_exportConstructionInfo"));
-        tabs.addWizard(new TDataExport(form), _WIZARD_REPORTS_EXPORT);
-        tabs.showWizardOnTab(TabWidgetTab::DataExport, _WIZARD_REPORTS_EXPORT);
+        form.MainTabWidget->addPage(TDataExport::tr("Export"), TabWidgetTab::DataExport,
+                                    Icon("ik_exportConstructionInfo"), {_WIZARD_REPORTS_EXPORT}, new TDataExport(form));
     });
 }

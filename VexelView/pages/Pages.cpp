@@ -10,17 +10,12 @@
 
 static void AddPages(TMainForm& form) {
     TMainTabWidget& tabs = *form.MainTabWidget;
-    const auto add = [&](const QString& text, TabWidgetTab tab, const char* icon, TLayoutType layout,
-                         TBaseWizard* page) {
-        tabs.addTabButton(text, tab, Icon(icon));
-        tabs.addWizard(page, layout);
-        tabs.showWizardOnTab(tab, layout);
-    };
-    add(TMainTabWidget::tr("Pano"), TabWidgetTab::PanoramicCurve, "panorama", _WIZARD_DRAW_CPR_LAYOUT,
-        new TSettingsCPR(form));
-    add(TMainTabWidget::tr("Nerve"), TabWidgetTab::Nerve, "nerve", _WIZARD_DRAW_NERVE_LAYOUT, new TNerveWizard(form));
-    add(TMainTabWidget::tr("Implants"), TabWidgetTab::ImplantPlanning, "implant", _IMPLANT_LAYOUT,
-        new TImplantPlanningWizard(form));
+    tabs.addPage(TMainTabWidget::tr("Pano"), TabWidgetTab::PanoramicCurve, Icon("panorama"), {_WIZARD_DRAW_CPR_LAYOUT},
+                 new TSettingsCPR(form));
+    tabs.addPage(TMainTabWidget::tr("Nerve"), TabWidgetTab::Nerve, Icon("nerve"), {_WIZARD_DRAW_NERVE_LAYOUT},
+                 new TNerveWizard(form));
+    tabs.addPage(TMainTabWidget::tr("Implants"), TabWidgetTab::ImplantPlanning, Icon("implant"), {_IMPLANT_LAYOUT},
+                 new TImplantPlanningWizard(form));
 }
 
 void RegisterPages() {

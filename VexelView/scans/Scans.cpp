@@ -18,9 +18,7 @@ void RegisterScans(doublescan::SeriesReader read) {
         tabs.showWizardOnTab(TabWidgetTab::DataImport, _WIZARD_STL_REGISTRATION);
     });
     RegisterPlannerPart("objects", 70, [](TMainForm& form) {
-        TMainTabWidget& tabs = *form.MainTabWidget;
-        tabs.addTabButton(TMainTabWidget::tr("Objects"), TabWidgetTab::ObjectList, Icon("list_group"));
-        tabs.addWizard(new TObjectList(form), _WIZARD_OBJECT_LIST);
-        tabs.showWizardOnTab(TabWidgetTab::ObjectList, _WIZARD_OBJECT_LIST);
+        form.MainTabWidget->addPage(TMainTabWidget::tr("Objects"), TabWidgetTab::ObjectList, Icon("list_group"),
+                                    {_WIZARD_OBJECT_LIST}, new TObjectList(form));
     });
 }

@@ -73,6 +73,9 @@ public:
     void addWizard(TBaseWizard* wizard, TLayoutType layout);
     /// The tab switches to the layout and shows its page. A tab keeps its first action.
     void showWizardOnTab(TabWidgetTab tab, TLayoutType layout);
+    /// All of these for a tab with one page, which serves the layouts. The tab leads to the first of them.
+    void addPage(const QString& text, TabWidgetTab tab, const QIcon& icon, std::initializer_list<TLayoutType> layouts,
+                 TBaseWizard* page);
     /// The tab shows the page over the present layout, with a way back.
     void showOverlayWizardOnTab(TabWidgetTab tab, TLayoutType layout);
     /// Replaces what the tab does.

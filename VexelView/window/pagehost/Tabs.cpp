@@ -46,6 +46,15 @@ void TMainTabWidget::showWizardOnTab(TabWidgetTab tab, TLayoutType layout) {
     layoutActions[layout] = [=, this] { showLayout(tab, layout); };
 }
 
+void TMainTabWidget::addPage(const QString& text, TabWidgetTab tab, const QIcon& icon,
+                             std::initializer_list<TLayoutType> layouts, TBaseWizard* page) {
+    addTabButton(text, tab, icon);
+    for (const TLayoutType layout : layouts) {
+        addWizard(page, layout);
+        showWizardOnTab(tab, layout);
+    }
+}
+
 void TMainTabWidget::showOverlayWizardOnTab(TabWidgetTab tab, TLayoutType layout) {
     layoutTabs.append({tab, layout});
     if (tabActions.contains(tab)) return;
