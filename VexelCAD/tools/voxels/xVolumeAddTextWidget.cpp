@@ -162,11 +162,8 @@ void xVolumeAddTextWidget::Write(const std::shared_ptr<xPolyData>& letters, bool
     xMeshLabel* const object = m_document->GetMeshLabelById(m_object);
     if (!object) return;
     letters->TransformPoints(object->GetInverseTransform(), false);
-    const bool written = Apply(object, [&](xPolyData& mesh, Job&) -> Status {
-        const auto [done, why] =
-            xMeshLibrary::Boolean(&mesh, letters.get(), &mesh, nullptr, engrave ? BooleanDifference : BooleanUnion,
-                                  false, {}, false, false, nullptr, true, 1);
-        return done ? Status() : Fail(Failure::Kind::NoResult, why.toStdString());
+    const bool written = Apply(object, [&](xPolyData& mesh, Job& job) {
+        return xMeshLibrary::Combine(&mesh, letters.get(), engrave ? BooleanDifference : BooleanUnion, job);
     });
     if (written) Finish();
 }
