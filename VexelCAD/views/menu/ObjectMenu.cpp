@@ -1,7 +1,5 @@
 #include "VexelCAD/views/menu/ObjectMenu.h"
 
-#include <vtkPointData.h>
-
 #include <QMenu>
 #include <QWidgetAction>
 
@@ -11,7 +9,6 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/AnalyzeThickness.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
