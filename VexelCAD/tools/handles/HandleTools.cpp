@@ -17,7 +17,7 @@ void RegisterHandleTools() {
             if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id.toInt());
                 object && IsFree(*object))
                 together.push_back(object);
-        if (together.size() > 1) return std::make_unique<xTransformAllObjectsWidget>(std::move(together));
+        if (together.size() > 1) return std::make_unique<xTransformAllObjectsWidget>(together);
         for (const char* const key : {"MeshLabel", "VolumeLabel"})
             if (const QVariant id = parameters ? parameters->GetProperty(key) : QVariant(); id.isValid())
                 if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id.toInt()))

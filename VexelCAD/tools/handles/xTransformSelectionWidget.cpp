@@ -1,8 +1,12 @@
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 
+#include <algorithm>
+
 #include "VexelCAD/document/observers/xDocumentState.h"
 
-xTransformSelectionWidget::xTransformSelectionWidget(xVisualObject* object) : m_id(object->GetId()), m_handles(object) {
+xTransformSelectionWidget::xTransformSelectionWidget(xVisualObject* handled, std::vector<xVisualObject*> objects)
+    : m_objects(std::move(objects)), m_handles(handled) {
+    for (const xVisualObject* const object : m_objects) m_ids.push_back(object->GetId());
     m_handles.SetOriginTranslationOptions(7);
     m_handles.SetScaleOptions(15);
     m_parts.Add(m_handles);
@@ -25,5 +29,7 @@ bool xTransformSelectionWidget::OnKeyPress(int key, bool, TModifierKeys, xViewWi
 }
 
 void xTransformSelectionWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
-    if (event == TVisualObjectEvent::Removed && id == m_id) Finish();
+    if (event != TVisualObjectEvent::Removed || std::ranges::find(m_ids, id) == m_ids.end()) return;
+    m_objects.clear();
+    Finish();
 }

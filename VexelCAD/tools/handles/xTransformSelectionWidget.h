@@ -15,7 +15,7 @@ class xTransformSelectionWidget : public xWidget, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{1};
 
-    explicit xTransformSelectionWidget(xVisualObject* object);
+    explicit xTransformSelectionWidget(xVisualObject* object) : xTransformSelectionWidget(object, {object}) {}
     ~xTransformSelectionWidget() override;
 
     xMeshLabelTransformWidget& GetHandles() { return m_handles; }
@@ -24,6 +24,14 @@ public:
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
 
+protected:
+    /// With handles around `handled`. Ends when one of the objects goes.
+    xTransformSelectionWidget(xVisualObject* handled, std::vector<xVisualObject*> objects);
+
+    std::vector<xVisualObject*> m_objects;  ///< none once one of them is gone
+    xTransformSelectionParams m_params;
+    xMeshLabelTransformWidget m_handles;
+
 private:
     void OnStarted() override { m_handles.ShowAll(); }
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
@@ -31,7 +39,5 @@ private:
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
     void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
-    const int m_id;
-    xTransformSelectionParams m_params;
-    xMeshLabelTransformWidget m_handles;
+    std::vector<int> m_ids;
 };
