@@ -24,7 +24,6 @@ public:
     xDentalCurveViewWidget(const xDentalCurve& curve, double height, xDataset& ct, QWidget* parent);
     ~xDentalCurveViewWidget() override;
 
-    const xDentalCurve& GetCurve() const { return m_curve; }
     void MoveOrigin(int x, int y) override;
     bool ShowsWorld() const override { return false; }
 
