@@ -8,6 +8,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/volume/AllocateVolume.h"
 #include "VexelCAD/library/volume/SmoothVolume.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
@@ -37,29 +38,18 @@ ml::rtree::segments TreeOf(std::span<const std::array<vec3f, 2>> border) {
 void KeepLargestPiece(const ml::voxel::grid& g, float* voxels) {
     const long steps[3]{1, g.size[0], 1L * g.size[0] * g.size[1]};
     std::vector<int> pieces(g.count());
-    std::vector<long> sizes{0}, open;
-    for (long start = 0; start < g.count(); ++start) {
-        if (voxels[start] >= 0 || pieces[start]) continue;
-        const auto piece = static_cast<int>(sizes.size());
-        sizes.push_back(0);
-        pieces[start] = piece;
-        for (open.push_back(start); !open.empty();) {
-            const long voxel = open.back();
-            open.pop_back();
-            ++sizes[piece];
-            const long place[3]{voxel % g.size[0], voxel / g.size[0] % g.size[1], voxel / steps[2]};
-            const auto go = [&](long to) {
-                if (voxels[to] < 0 && !pieces[to]) open.push_back((pieces[to] = piece, to));
-            };
-            for (int axis = 0; axis < 3; ++axis) {
-                if (place[axis] > 0) go(voxel - steps[axis]);
-                if (place[axis] + 1 < g.size[axis]) go(voxel + steps[axis]);
-            }
+    std::vector<long> sizes(ml::graph::find_connected_components(pieces, [&](int voxel, auto&& push) {
+        for (int axis = 0; axis < 3; ++axis) {
+            const long next = voxel + steps[axis];
+            if (voxel / steps[axis] % g.size[axis] + 1 < g.size[axis] && (voxels[next] < 0) == (voxels[voxel] < 0))
+                push(static_cast<int>(next));
         }
-    }
+    }));
+    for (long i = 0; i < g.count(); ++i)
+        if (voxels[i] < 0) ++sizes[pieces[i]];
     const auto largest = std::max_element(sizes.begin(), sizes.end()) - sizes.begin();
     for (long i = 0; i < g.count(); ++i)
-        if (pieces[i] && pieces[i] != largest) voxels[i] = -voxels[i];
+        if (voxels[i] < 0 && pieces[i] != largest) voxels[i] = -voxels[i];
 }
 
 }  // namespace
