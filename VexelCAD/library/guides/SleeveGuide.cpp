@@ -102,12 +102,10 @@ private:
 }  // namespace
 
 /// The axes of a sleeve, its outline, and the lengths that its shapes are made of.
-class SleeveCarver::Frame {
+class SleeveCarver::Frame : public SleeveAxes {
 public:
-    Frame(vtkImageData* volume, const GuideSleeve& sleeve, const Shape& shape) : origin(sleeve.Origin) {
-        z = normalized(sleeve.Direction);
-        x = normalized(sleeve.Across - z * dot(sleeve.Across, z));
-        y = cross(z, x);
+    Frame(vtkImageData* volume, const GuideSleeve& sleeve, const Shape& shape)
+        : SleeveAxes(sleeve), origin(sleeve.Origin) {
         const double coarse = xVolumeLibrary::GetMaxSpacing(volume), fine = xVolumeLibrary::GetMinSpacing(volume);
         step = fine / 2;
         round = coarse * RoundVoxels;
@@ -170,7 +168,7 @@ public:
             16);
     }
 
-    vec3d origin, x, y, z;
+    vec3d origin;
     double step, round, band, slope, flareDepth, length, radius = 0, reach;
     vtkSmartPointer<xPolygonOnPlaneFunction> outline;
 };

@@ -15,6 +15,14 @@ struct GuideSleeve {
     double Height = 0;    ///< of the support, from the outer end inwards
 };
 
+/// The axes of a sleeve: z inwards, x and y across.
+struct SleeveAxes {
+    explicit SleeveAxes(const GuideSleeve& sleeve)
+        : z(normalized(sleeve.Direction)), x(normalized(sleeve.Across - z * dot(sleeve.Across, z))), y(cross(z, x)) {}
+
+    ml::vec3d z, x, y;
+};
+
 /// Shapes the body of a guide, a volume of floats above 0 inside, around its sleeves.
 class SleeveCarver {
 public:

@@ -41,8 +41,7 @@ xPolyDataPtr Rings(const std::vector<std::vector<vec3d>>& rings) {
 }
 
 void Place(xPolyData* mesh, const GuideSleeve& sleeve) {
-    const vec3d z = normalized(sleeve.Direction), x = normalized(sleeve.Across - z * dot(sleeve.Across, z));
-    const vec3d y = cross(z, x);
+    const auto [z, x, y] = SleeveAxes(sleeve);
     for (ml::vec3f& p : mesh->Points()) p = ml::vec3f(sleeve.Origin + x * p.x + y * p.y + z * p.z);
     mesh->PointsModified();
 }

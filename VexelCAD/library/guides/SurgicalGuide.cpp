@@ -44,13 +44,9 @@ void MakeRoom(std::array<float, 6>& margins, const double* b, xPolyData* surface
     }
 }
 
-/// The axes of a sleeve, to look around in it.
-struct Around {
-    explicit Around(const GuideSleeve& sleeve)
-        : origin(sleeve.Origin),
-          z(normalized(sleeve.Direction)),
-          x(normalized(sleeve.Across - z * dot(sleeve.Across, z))),
-          y(cross(z, x)) {}
+/// To look around in a sleeve.
+struct Around : SleeveAxes {
+    explicit Around(const GuideSleeve& sleeve) : SleeveAxes(sleeve), origin(sleeve.Origin) {}
 
     vec3d Side(int step) const {
         const double angle = 2 * M_PI * step / Steps;
@@ -58,7 +54,7 @@ struct Around {
     }
 
     static constexpr int Steps = 24;
-    vec3d origin, z, x, y;
+    vec3d origin;
 };
 
 /// Whether the body lies under most of the sleeve's support.
@@ -198,8 +194,7 @@ double ReachInto(const ml::rtree::triangles& body, const GuideSleeve& sleeve) {
 
 double SupportHeight(xPolyData* surface, const GuideSleeve& sleeve) {
     constexpr int Around = 20;
-    const vec3d z = normalized(sleeve.Direction), x = normalized(sleeve.Across - z * dot(sleeve.Across, z));
-    const vec3d y = cross(z, x);
+    const auto [z, x, y] = SleeveAxes(sleeve);
     const auto tree = surface->polygon_tree();
     std::vector<double> distances;
     for (int i = -1; i < Around; ++i) {
