@@ -3,13 +3,12 @@
 #include <vtkPoints.h>
 
 #include <algorithm>
-#include <map>
-#include <numeric>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/cut/scalar_lines.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
+#include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -23,30 +22,23 @@ constexpr double LassoStep = 3;  ///< pixels
 
 /// For each selected piece the scalars without the others, the one with most points first.
 std::vector<std::vector<float>> Pieces(const xMeshLabel& object, const std::vector<float>& scalars) {
+    const auto around = object.GetMesh()->point_point_connectivity();
     std::vector<int> piece(scalars.size());
-    std::iota(piece.begin(), piece.end(), 0);
-    const auto root = [&](int i) {
-        while (piece[i] != i) i = piece[i] = piece[piece[i]];
-        return i;
-    };
-    for (const ml::triangle_ids& triangle : object.GetMesh()->Triangles())
-        for (int corner = 0; corner < 3; ++corner) {
-            const int a = triangle[corner], b = triangle[(corner + 1) % 3];
-            if (scalars[a] < 0 && scalars[b] < 0) piece[root(a)] = root(b);
-        }
-    std::map<int, long> sizes;
+    std::vector<std::pair<long, int>> order(ml::graph::find_connected_components(piece, [&](int i, auto&& push) {
+        for (const int other : (*around)[i])
+            if ((scalars[other] < 0) == (scalars[i] < 0)) push(other);
+    }));
+    for (std::size_t id = 0; id < order.size(); ++id) order[id].second = static_cast<int>(id);
     for (std::size_t i = 0; i < scalars.size(); ++i)
-        if (scalars[i] < 0) ++sizes[root(static_cast<int>(i))];
-    std::vector<std::pair<long, int>> order;
-    for (const auto& [id, size] : sizes) order.emplace_back(-size, id);
+        if (scalars[i] < 0) --order[piece[i]].first;
     std::ranges::sort(order);
     constexpr long Speck = 50;  // of the largest
     std::vector<std::vector<float>> pieces;
     for (const auto& [size, id] : order) {
-        if (-size * Speck < -order.front().first) break;
+        if (!size || -size * Speck < -order.front().first) break;
         std::vector<float>& own = pieces.emplace_back(scalars);
         for (std::size_t i = 0; i < own.size(); ++i)
-            if (own[i] < 0 && root(static_cast<int>(i)) != id) own[i] = Far;
+            if (own[i] < 0 && piece[i] != id) own[i] = Far;
     }
     return pieces;
 }
