@@ -164,7 +164,11 @@ void TProjectSetupWizard::Import(const QStringList& files) {
         }
         return {};
     });
-    if (!done) return;
+    if (!done) {
+        if (done.error().kind != Failure::Kind::Cancelled)
+            xError::ShowError(QString::fromStdString(done.error().text), tr("Error"));
+        return;
+    }
     std::vector<std::shared_ptr<xMeshLabel>> objects;
     for (std::size_t i = 0; i < read.size(); ++i)
         if (read[i].content.mesh)
