@@ -133,8 +133,8 @@ void RegisterModelPanels() {
         return new ModelTextPanel(dynamic_cast<ModelReconstruction&>(workflow), form, parent);
     });
     WorkflowPanels::RegisterEnd(ModelWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
-        ToPlan(workflow, form, "Model");
-        form.ShowInfo(QObject::tr("The model is in the plan. Its file is written on the export page."));
+        ToPlan(workflow, form, "Model",
+               QObject::tr("The model is in the plan. Its file is written on the export page."));
     });
 }
 

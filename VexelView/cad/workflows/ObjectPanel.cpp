@@ -52,7 +52,6 @@ void RegisterObjectPanel() {
         return new ObjectPanel(workflow, parent);
     });
     WorkflowPanels::RegisterEnd(EditWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
-        ToPlan(workflow, form, workflow.GetName());
-        form.ShowInfo(QObject::tr("The edited surface is in the plan."));
+        ToPlan(workflow, form, workflow.GetName(), QObject::tr("The edited surface is in the plan."));
     });
 }

@@ -9,6 +9,7 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/xError.h"
 
 namespace {
 
@@ -27,19 +28,26 @@ bool IsPartOf(xPolyData& surface, xPolyData& made) {
 
 }  // namespace
 
-void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& name) {
+void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& name, const QString& done) {
+    const auto designs = workflow.Take();
+    std::vector<xPolyData*> meshes;
+    for (const auto& design : designs)
+        if (xPolyData* const mesh = design->Mesh(Roles::Model); mesh && mesh->HasPointsPolys()) meshes.push_back(mesh);
+    if (meshes.empty())
+        return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
+
     static std::map<std::pair<TMainForm*, int>, std::vector<QPointer<TImplant>>> all;
     auto& given = all[{&form, workflow.GetId()}];
     for (const auto& before : given)
         if (before && !before->IsDeleted()) form.Item3DCollection->DeleteItem(before);
     given.clear();
-    for (const auto& design : workflow.Take())
-        if (xPolyData* const mesh = design->Mesh(Roles::Model)) {
-            for (TImplant* const other : planmesh::All(form))
-                if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
-                    surface && IsPartOf(*surface, *mesh))
-                    form.SetItemVisibility(other, false);
-            given.emplace_back(planmesh::Add(form, *mesh, name, planmesh::ColorOf(name)));
-        }
+    for (xPolyData* const mesh : meshes) {
+        for (TImplant* const other : planmesh::All(form))
+            if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
+                surface && IsPartOf(*surface, *mesh))
+                form.SetItemVisibility(other, false);
+        given.emplace_back(planmesh::Add(form, *mesh, name, planmesh::ColorOf(name)));
+    }
     form.OnChangeItemCount();
+    form.ShowInfo(done);
 }

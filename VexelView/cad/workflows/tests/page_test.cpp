@@ -9,10 +9,12 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/items/TImplant.h"
@@ -174,6 +176,18 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     EXPECT_EQ(surfaces.back()->GetName(), "Model");
     EXPECT_FALSE(surfaces.front()->IsVisible()) << "the scan, which lies in the model";
     kit::Save(form, "workflow-setup");
+
+    // Without its model it can't end again, and the plan keeps what it has.
+    press("nextButton");
+    xDocument::GetInstance()->DeleteVisualObject(work.Find({Roles::Model, 0}), false);
+    bool told = false;
+    WhenOpen<QDialog>([&told](QDialog& message) {
+        told = true;
+        message.accept();
+    });
+    press("nextButton");
+    EXPECT_TRUE(told);
+    EXPECT_EQ(planmesh::All(form), surfaces);
 
     press("prevButton");
     kit::Save(form, "workflow-project");
