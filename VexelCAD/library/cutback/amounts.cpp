@@ -11,7 +11,8 @@ using ml::vec3f;
 
 namespace {
 
-constexpr float Start = 0.25f, Ramp = 1;    // from the border
+/// From the border. Voxels round its end off, so that comes a little before the quarter after the millimetre.
+constexpr float Start = 0.25f, Ramp = 0.92f;
 constexpr float Fade = 2;                   // out of areas with an amount of their own
 constexpr float Rim = 0.25f, Step = 0.16f;  // around areas that stay: a wall, as steep as voxels can show it
 constexpr float Far = 3;

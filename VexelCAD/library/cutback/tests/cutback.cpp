@@ -56,7 +56,7 @@ TEST(CutBack, TakesTheWholeAmountAwayFromTheMarginAndNothingAtIt) {
             const auto foot = c.outside->polygon_tree()->closest(p);
             const double away = std::sqrt(border.closest(foot.point).distance2), depth = std::sqrt(foot.distance2);
             ASSERT_LT(depth, away < 0.2 ? 0.01 : 0.815) << away;
-            ASSERT_GT(depth, away > 1.3 ? 0.78 : -1) << away;
+            ASSERT_GT(depth, away > 1.25 ? 0.78 : -1) << away;
         }
         const auto crown = crowns::FinishCrown(cut->outside.get(), c.bottom.get(), c.up, 0.4f);
         ASSERT_TRUE(crown) << crown.error().text;
