@@ -126,19 +126,6 @@ Status NeedMerged(CrownDesign& design, Job& job) {
     return Merge(design.preservation)(design, job);
 }
 
-Status FinishCrowns(CrownDesign& design, Job& job) {
-    design.thinnest.clear();
-    for (const int tooth : design.Crowned()) design.thinnest[tooth];
-    return MakeForEach(design.Crowned(), design, Finished, [&](int tooth) {
-        return crowns::FinishCrown(design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth),
-                                   design.margins.at(tooth).direction, design.bottoms.at(tooth).MinimalThickness, job)
-            .map([&](crowns::FinishedCrown&& made) {
-                design.thinnest.at(tooth) = made.thinnest;
-                return std::move(made.body);
-            });
-    });
-}
-
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
     if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get a crown."));
     std::vector<CrownDesign> start;
@@ -164,10 +151,16 @@ Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
 
 }  // namespace
 
+const Workflow<CrownDesign> CrownWorkflow::Table = [] {
+    Workflow<CrownDesign> table(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"));
+    AddCrownSteps(table);
+    AddBridgeSteps(table);
+    return table;
+}();
+
 // clang-format off
-const Workflow<CrownDesign> CrownWorkflow::Table =
-    Workflow<CrownDesign>(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"))
-        .step(MarginLines, QT_TR_NOOP("Margin Lines"), "CrownMargins").shows({{Model, 1}})
+void CrownWorkflow::AddCrownSteps(Workflow<CrownDesign>& table) {
+    table.step(MarginLines, QT_TR_NOOP("Margin Lines"), "CrownMargins").shows({{Model, 1}})
             .next(0, InsideParts, QT_TR_NOOP("Next Step"), {NeedMargins, CutPreparedTeeth, FindDirections})
         .step(InsideParts, QT_TR_NOOP("Inside Parts"), "CrownBottoms").makes({Prepared, Bottom})
             .shows({{Model, 1}, {Bottom, 1}})
@@ -176,10 +169,8 @@ const Workflow<CrownDesign> CrownWorkflow::Table =
             .shows({{Model, 0.5}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Crown, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {NeedMerged})
         .step(Modelation, QT_TR_NOOP("Modelation"), "CrownModelation").makes({Merged})
-            .shows({{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Merged, 1}})
-            .next(0, MergedBridge, QT_TR_NOOP("Next Step"), {NeedMerged, FinishCrowns})
-        .step(MergedBridge, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
-            .shows({{Model, 1}, {Finished, 1}});
+            .shows({{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Merged, 1}});
+}
 // clang-format on
 
 Act<CrownDesign> CrownWorkflow::SetMargin(const xMarginLine& line) {
@@ -260,6 +251,23 @@ Act<CrownDesign> CrownWorkflow::Merge(float preservation) {
     return [=](CrownDesign& design, Job& job) -> Status {
         design.preservation = preservation;
         return MergeTeeth(Without(design, Merged), design, job);
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
+        design.thinnest.clear();
+        for (const int tooth : design.Crowned()) design.thinnest[tooth];
+        return MakeForEach(design.Crowned(), design, body, [&](int tooth) {
+            return crowns::FinishCrown(design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth),
+                                       design.margins.at(tooth).direction, design.bottoms.at(tooth).MinimalThickness,
+                                       job)
+                .map([&](crowns::FinishedCrown&& made) {
+                    design.thinnest.at(tooth) = made.thinnest;
+                    return std::move(made.body);
+                });
+        });
     };
 }
 

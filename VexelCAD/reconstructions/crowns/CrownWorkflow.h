@@ -7,7 +7,26 @@
 /// Crowns on prepared teeth, from the margin line to the bodies that are milled.
 namespace CrownWorkflow {
 
-enum Step : int { MarginLines = 0, InsideParts = 2, TeethPlacement = 3, Modelation = 4, MergedBridge = 5 };
+enum Step : int {
+    MarginLines = 0,
+    InsideParts = 2,
+    TeethPlacement = 3,
+    Modelation = 4,
+    // From there three ways part: crowns as they are, joined where they touch;
+    MergedBridge = 5,
+    // with connectors;
+    Connectors = 6,
+    ConnectedBridge = 7,
+    // or cut back for veneering, as single crowns or with connectors.
+    Shrink = 8,
+    ShrinkConnectors = 9,
+    ShrunkCrowns = 11,
+    ShrunkBridge = 20,
+    // Milling follows each of them.
+    MillingDirection = 19,
+    MillingSubtraction = 17,
+    MillingEnd = 18,
+};
 
 /// The scan of the other jaw.
 inline constexpr Role Antagonist{"ModelAntagonistId", TCADObjectType::ModelAntagonist, "Model Antagonist"};
@@ -26,6 +45,10 @@ inline constexpr Role Finished{"BridgeMergedId", TCADObjectType{8}, "Finished Cr
 
 extern const Workflow<CrownDesign> Table;
 
+/// The table by its stretches, each in a file of its own. A stretch adds the ways that lead to it, too.
+void AddCrownSteps(Workflow<CrownDesign>& table);
+void AddBridgeSteps(Workflow<CrownDesign>& table);
+
 Act<CrownDesign> SetMargin(const xMarginLine& line);
 /// The crown of that tooth comes off along another direction, or, without a tooth, those of all teeth do. What was made
 /// for the old one goes.
@@ -40,6 +63,8 @@ Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<in
 Status PlaceCrowns(CrownDesign& design, Job& job);
 /// Gives the tooth another crown, which lies in the patient; null: that of the library. A merged one is merged again.
 Act<CrownDesign> ReplaceCrown(int tooth, MeshPtr crown);
+/// Closes each merged crown to a body, as thick as it has to be.
+Act<CrownDesign> FinishCrowns(const Role& body);
 /// Merges the crowns that aren't yet.
 Act<CrownDesign> Merge(float preservation);
 /// Back to the crowns as they were placed.

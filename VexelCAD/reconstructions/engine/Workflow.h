@@ -62,6 +62,8 @@ public:
         m_step->title = title, m_step->panel = panel;
         return *this;
     }
+    /// Speaks of a step again that is there already, to add ways.
+    Workflow& from(int number) { return m_step = &steps.at(number), *this; }
     /// All that comes to be in the step, by the way into it or by its panel. Back removes it.
     Workflow& makes(std::set<Role> roles) { return m_step->makes = std::move(roles), *this; }
     /// How clearly, from 0 to 1. Everything else is hidden.
