@@ -8,7 +8,7 @@
 #include <numbers>
 
 #include "VexelCAD/io/blocks/StreamData.h"
-#include "VexelCAD/io/meshes/MeshLoaders.h"
+#include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -30,17 +30,6 @@ Status WriteFile(const QString& path, const char* bytes, long long size) {
     QSaveFile file(path);
     if (file.open(QFile::WriteOnly) && file.write(bytes, size) == size && file.commit()) return {};
     return Fail(Failure::Kind::Io, "The file can't be written: " + path.toStdString());
-}
-
-/// In one of the forms that library meshes have.
-Result<std::shared_ptr<xPolyData>> LoadMesh(const QString& base) {
-    std::shared_ptr<xPolyData> mesh(MakePolyData());
-    for (const char* suffix : {".expd", ".xpd"})
-        if (QFile::exists(base + suffix))
-            if (xFileUtils::PolyDataLoad(base + suffix, mesh.get(), false)) return mesh;
-    if (QFile::exists(base + ".estl") && xFileUtils::ESTLLoad(base + ".estl", mesh.get(), false)) return mesh;
-    if (QFile::exists(base + ".stl") && xFileUtils::STLLoad(base + ".stl", mesh.get(), false)) return mesh;
-    return Fail(Failure::Kind::BadFile, "A mesh of the teeth library can't be read: " + base.toStdString());
 }
 
 void Append(QDomDocument& document, QDomElement& parent, const char* name, const QString& text) {
@@ -149,8 +138,8 @@ Result<std::shared_ptr<const teeth::LibraryTooth>> xTeethLibrary::LoadTooth(int 
     if (known == teeth.end())
         return Fail(Failure::Kind::NotFound,
                     QString("The teeth library \"%1\" has no tooth %2.").arg(name).arg(number).toStdString());
-    auto crown = LoadMesh(m_folder + '/' + FileOf(number, false)),
-         pontic = LoadMesh(m_folder + '/' + FileOf(number, true));
+    auto crown = xFileUtils::LibraryMeshLoad(m_folder + '/' + FileOf(number, false)),
+         pontic = xFileUtils::LibraryMeshLoad(m_folder + '/' + FileOf(number, true));
     if (!crown) return tl::unexpected(crown.error());
     if (!pontic) return tl::unexpected(pontic.error());
     const bool stored = QuadrantOf(number) % 2 == 1;

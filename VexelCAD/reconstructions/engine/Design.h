@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
+#include "VexelCAD/io/implants/xMarkerRegistration.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
@@ -39,6 +40,7 @@ struct Design {
     int step = 0;                ///< the engine's: ways lead from step to step, acts don't
     int jaw = 0;                 ///< as xDocument counts them
     std::map<int, Tooth> teeth;  ///< by their numbers, 11 to 48
+    ToothImplants implants;      ///< that carry them, in workflows with scan bodies (steps/Implants.h)
     /// Objects of the user, by their numbers. Their meshes are among the others, but only to be read; one that was
     /// deleted has none.
     std::map<Part, int> used;
@@ -57,6 +59,7 @@ struct Design {
     static void Fields(auto&& field) {
         field("BoneType", &Design::jaw);
         field("TeethInfo", &Design::teeth);
+        field("MarkerRegistrations", &Design::implants);
     }
 };
 

@@ -67,8 +67,8 @@ struct DesignKind {
         const char* name;
         std::function<bool(const Design&, const Design&)> equal;
         std::function<void(Design&, Design&)> exchange;
-        std::function<void(const Design&, QDomDocument&, QDomElement& parent)> write;
-        std::function<void(Design&, const QDomElement&)> read;
+        std::function<void(const Design&, QDomDocument&, QDomElement& parent, xSaveProject*)> write;
+        std::function<void(Design&, const QDomElement&, xLoadProject*)> read;
     };
     std::function<std::shared_ptr<Design>(const Design* source)> make;  ///< null: a new one
     std::vector<Field> fields;
@@ -91,15 +91,23 @@ private:
                         },
                         {}};
         D::Fields([&](const char* name, auto value) {
-            kind.fields.push_back({name,
-                                   [=](const Design& a, const Design& b) { return own(a).*value == own(b).*value; },
-                                   [=](Design& a, Design& b) { std::swap(own(a).*value, own(b).*value); },
-                                   [=](const Design& design, QDomDocument& document, QDomElement& parent) {
-                                       DesignStorage::Write(document, parent, name, own(design).*value);
-                                   },
-                                   [=](Design& design, const QDomElement& element) {
-                                       DesignStorage::Read(element, own(design).*value);
-                                   }});
+            kind.fields.push_back(
+                {name, [=](const Design& a, const Design& b) { return own(a).*value == own(b).*value; },
+                 [=](Design& a, Design& b) { std::swap(own(a).*value, own(b).*value); },
+                 [=](const Design& design, QDomDocument& document, QDomElement& parent, xSaveProject* project) {
+                     const auto& stored = own(design).*value;
+                     if constexpr (requires { stored.Write(document, parent, name, project); })
+                         stored.Write(document, parent, name, project);
+                     else
+                         DesignStorage::Write(document, parent, name, stored);
+                 },
+                 [=](Design& design, const QDomElement& element, xLoadProject* project) {
+                     auto& stored = own(design).*value;
+                     if constexpr (requires { stored.Read(element, project); })
+                         stored.Read(element, project);
+                     else
+                         DesignStorage::Read(element, stored);
+                 }});
         });
         return kind;
     }

@@ -58,14 +58,14 @@ QDomElement xReconstruction::WriteData(QDomDocument& document, QDomElement& pare
     WriteArray(document, element, "Hash", &m_hash, 1);
     WriteArray(document, element, "WizardStep", &m_wizardStep, 1);
     if (m_jaws.size() == 1) {
-        WriteJaw(document, element, m_jaws.front());
+        WriteJaw(document, element, m_jaws.front(), project);
     } else {
         QDomElement list = AppendParentNode(document, element, m_table.jaws, static_cast<int>(m_jaws.size()));
         for (const Jaw& jaw : m_jaws) {
             QDomElement own = document.createElement(GetElementName());
             own.setAttribute("Key", jaw.values->jaw);
             list.appendChild(own);
-            WriteJaw(document, own, jaw);
+            WriteJaw(document, own, jaw, project);
         }
     }
     for (const auto& [step, guest] : m_guests)
@@ -75,8 +75,9 @@ QDomElement xReconstruction::WriteData(QDomDocument& document, QDomElement& pare
     return element;
 }
 
-void xReconstruction::WriteJaw(QDomDocument& document, QDomElement& element, const Jaw& jaw) const {
-    for (const auto& field : m_table.kind->fields) field.write(*jaw.values, document, element);
+void xReconstruction::WriteJaw(QDomDocument& document, QDomElement& element, const Jaw& jaw,
+                               xSaveProject* project) const {
+    for (const auto& field : m_table.kind->fields) field.write(*jaw.values, document, element, project);
     std::map<Role, QMap<int, int>> numbers;
     std::set<int> used;
     for (const auto* parts : jaw.Numbers())
@@ -92,10 +93,10 @@ void xReconstruction::WriteJaw(QDomDocument& document, QDomElement& element, con
 }
 
 /// False for elements that it doesn't know.
-bool xReconstruction::ReadJaw(const QDomElement& child, Jaw& jaw) const {
+bool xReconstruction::ReadJaw(const QDomElement& child, Jaw& jaw, xLoadProject* project) const {
     const QString tag = child.tagName();
     for (const auto& field : m_table.kind->fields)
-        if (tag == field.name) return field.read(*jaw.values, child), true;
+        if (tag == field.name) return field.read(*jaw.values, child, project), true;
     if (tag == ObjectIds) {
         std::vector<int> ids;
         ReadArray(child, ids);
@@ -134,7 +135,8 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
         m_jaws.clear();
         for (QDomElement own = child.firstChildElement(); !own.isNull(); own = own.nextSiblingElement()) {
             Jaw& jaw = m_jaws.emplace_back(Jaw{m_table.kind->make(nullptr), {}});
-            for (QDomElement e = own.firstChildElement(); !e.isNull(); e = e.nextSiblingElement()) ReadJaw(e, jaw);
+            for (QDomElement e = own.firstChildElement(); !e.isNull(); e = e.nextSiblingElement())
+                ReadJaw(e, jaw, project);
         }
         if (m_jaws.empty()) m_jaws.push_back({m_table.kind->make(nullptr), {}});
         return true;
@@ -149,7 +151,7 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
             return true;
         }
     }
-    if (!ReadJaw(child, m_jaws.front())) m_unknown.push_back(m_keeper.importNode(child, true).toElement());
+    if (!ReadJaw(child, m_jaws.front(), project)) m_unknown.push_back(m_keeper.importNode(child, true).toElement());
     return true;
 }
 
@@ -173,7 +175,7 @@ void xReconstruction::WriteRoad(QDomDocument& document, QDomElement& element, xS
             QDomElement jaw = document.createElement("JawChange");
             change.appendChild(jaw);
             for (const std::size_t field : difference.changed)
-                m_table.kind->fields[field].write(*difference.values, document, jaw);
+                m_table.kind->fields[field].write(*difference.values, document, jaw, project);
             const auto add = [&](const char* name, const Part& part) {
                 QDomElement entry = document.createElement(name);
                 entry.setAttribute("Role", part.first.element);
@@ -200,7 +202,7 @@ void xReconstruction::ReadRoad(const QDomElement& element, xLoadProject* project
             for (QDomElement entry = jaw.firstChildElement(); !entry.isNull(); entry = entry.nextSiblingElement()) {
                 for (std::size_t f = 0; f < m_table.kind->fields.size(); ++f)
                     if (entry.tagName() == m_table.kind->fields[f].name) {
-                        m_table.kind->fields[f].read(*difference.values, entry);
+                        m_table.kind->fields[f].read(*difference.values, entry, project);
                         difference.changed.insert(f);
                     }
                 if (entry.tagName() == "UsedObjects") difference.used.emplace();

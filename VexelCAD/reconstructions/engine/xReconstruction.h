@@ -87,8 +87,8 @@ private:
     void DeleteObjects();
     static void DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& before);
 
-    void WriteJaw(QDomDocument& document, QDomElement& element, const Jaw& jaw) const;
-    bool ReadJaw(const QDomElement& child, Jaw& jaw) const;
+    void WriteJaw(QDomDocument& document, QDomElement& element, const Jaw& jaw, xSaveProject* project) const;
+    bool ReadJaw(const QDomElement& child, Jaw& jaw, xLoadProject* project) const;
     static void SortNumbers(Jaw& jaw);
     void WriteRoad(QDomDocument& document, QDomElement& element, xSaveProject* project) const;
     void ReadRoad(const QDomElement& element, xLoadProject* project);

@@ -1,0 +1,52 @@
+#include "VexelCAD/io/implants/generator/bodies.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "stllib/generator/connection.h"
+
+namespace generic {
+
+namespace {
+
+constexpr double kHeadRadius = 1.1, kSeat = 0.6;  // of the screw, and where its head rests
+
+}  // namespace
+
+Mesh TitaniumBase(Connection connection, double diameter, double collar) {
+    const Fit& fit = FitOf(connection);
+    const double shoulder = diameter / 2, post = std::max(kHeadRadius + 0.4, shoulder - 0.6);
+    const double top = collar + kPostHeight;
+    const auto flattened = [=](double angle) {
+        return std::cos(angle) > 0.3 ? std::min(post, (post - 0.25) / std::cos(angle)) : post;
+    };
+    Lathe lathe;
+    TurnPlug(lathe, fit);
+    lathe.To(shoulder, 0.6 * collar);
+    lathe.To(shoulder, collar);
+    lathe.To(post, collar);
+    lathe.To(flattened, collar + 0.5);
+    lathe.To(flattened, top);
+    lathe.To(kHeadRadius + 0.05, top);
+    lathe.To(kHeadRadius + 0.05, kSeat);
+    lathe.To(fit.screw + 0.1, kSeat - 0.2);
+    lathe.EndJoined();
+    return lathe.triangles;
+}
+
+Mesh Screw(Connection connection) {
+    const Fit& fit = FitOf(connection);
+    const double end = -fit.flatEnd - 3;
+    Lathe lathe;
+    lathe.StartClosed(fit.screw * 0.7, end);
+    lathe.To(fit.screw - 0.02, end + 0.4);
+    lathe.To(fit.screw - 0.02, kSeat - 0.2);
+    lathe.To(kHeadRadius, kSeat);
+    lathe.To(kHeadRadius, kSeat + 2);
+    lathe.To(Hexagon(0.6), kSeat + 2);
+    lathe.To(Hexagon(0.6), kSeat + 0.7);
+    lathe.EndClosed(kSeat + 0.6);
+    return lathe.triangles;
+}
+
+}  // namespace generic

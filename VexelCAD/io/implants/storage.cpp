@@ -1,0 +1,265 @@
+#include <QDir>
+#include <QDomDocument>
+
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/io/meshes/MeshLoaders.h"
+#include "VexelCAD/io/project/xSerializeLibrary.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+// A catalogue's file holds plain texts, and variants that inherit what stands before them. A project holds one entry,
+// its values in Base64 and its meshes as blocks.
+
+using namespace xSerializeLibrary;
+
+namespace {
+
+struct Body {
+    const char *filename, *mesh;
+};
+/// In the order of ImplantPart.
+constexpr Body Bodies[] = {{"MarkerFilename", "MarkerMesh"},       {"MarkerCompleteFilename", "CompleteMarkerMesh"},
+                           {"SupportFilename", "SupportMesh"},     {"ImplantFilename", "ImplantMesh"},
+                           {"AbutmentFilename", "AbutmentMesh"},   {"ScrewFilename", "ScrewMesh"},
+                           {"InterfaceFilename", "InterfaceMesh"}, {"AnalogFilename", "AnalogMesh"}};
+static_assert(std::size(Bodies) == xImplantLibraryEntry::Parts);
+
+/// Values that catalogues and projects know by the same names.
+template <class Entry, class Visit>
+void VisitShared(Entry& e, Visit&& visit) {
+    visit("FilenameImplantGeometry", e.implantGeometryFilename);
+    visit("Producer", e.producer);
+    visit("SystemName", e.systemName);
+    visit("IsWithInterface", e.isWithInterface);
+    visit("IsWithRotationLock", e.isWithRotationLock);
+    visit("IsScrewRetained", e.isScrewRetained);
+    visit("SupportOrientation", e.supportOrientation);
+    visit("AnalogOffsetList", e.analogOffsetList);
+    visit("EnableBorder", e.enableBorder);
+    visit("AxisOcclusal", e.axisOcclusal);
+    visit("RegistrationClickCenter", e.registrationClickCenter);
+    visit("AxisAsymmetric", e.axisAsymmetric);
+    visit("AxisScrewChannel", e.axisScrewChannel);
+    visit("ImplantRotationStep", e.implantRotationStep);
+    visit("RotationLockCount", e.rotationLockCount);
+    visit("AngulatedScrewChannelDiameter", e.angulatedScrewChannelDiameter);
+    visit("AxisScrewChannelMaxUserAngle", e.axisScrewChannelMaxUserAngle);
+    visit("AxisScrewChannelMinUserAngle", e.axisScrewChannelMinUserAngle);
+    visit("HeightAbutmentLimit", e.heightAbutmentLimit);
+    visit("HeightAbutmentPostLimit", e.heightAbutmentPostLimit);
+    visit("GingivalMarginDiameterLimit", e.gingivalMarginDiameterLimit);
+    visit("GingivalMarginHeightLimit", e.gingivalMarginHeightLimit);
+    visit("AngulationAbutmentLimit", e.angulationAbutmentLimit);
+    visit("AbutmentExtrusionMaxAngulation", e.abutmentExtrusionMaxAngulation);
+}
+
+/// Those that catalogues name otherwise, or not at all.
+template <class Entry, class Visit>
+void VisitOthers(Entry& e, Visit&& visit) {
+    visit("Level", e.level);
+    visit("Dir", e.dir);
+    visit("GeometryType", e.geometryType);
+    visit("LibraryIdentifier", e.libraryIdentifier);
+    visit("ScrewLibraryIdentifier", e.screwLibraryIdentifier);
+    visit("PolygonShape", e.polygonShape);
+    visit("AngulatedScrewChannelType", e.angulatedScrewChannelType);
+    visit("PlatformType", e.platformType);
+    visit("AbutmentType", e.abutmentType);
+    visit("StockAbutment", e.stockAbutment);
+    visit("ClosedSupport", e.closedSupport);
+    visit("InterfaceAbutment", e.interfaceAbutment);
+    visit("Material", e.material);
+}
+
+// From a catalogue's texts. What isn't a number leaves the value as it was.
+
+void Take(const QDomElement& element, QString& value) {
+    value = element.text();
+}
+void Take(const QDomElement& element, bool& value) {
+    value = element.text().compare("true", Qt::CaseInsensitive) == 0 || element.text() == "1";
+}
+void Take(const QDomElement& element, float& value) {
+    bool ok = false;
+    const float number = element.text().toFloat(&ok);
+    if (ok && std::isfinite(number)) value = number;
+}
+void Take(const QDomElement& element, std::optional<float>& value) {
+    float number = std::numeric_limits<float>::quiet_NaN();
+    Take(element, number);
+    if (!std::isnan(number)) value = number;
+}
+void Take(const QDomElement& element, std::optional<int>& value) {
+    bool ok = false;
+    const int number = element.text().toInt(&ok);
+    if (ok) value = number;
+}
+void Take(const QDomElement& element, ml::vec3f& value) {
+    Take(element.firstChildElement("x"), value.x);
+    Take(element.firstChildElement("y"), value.y);
+    Take(element.firstChildElement("z"), value.z);
+}
+void Take(const QDomElement& element, std::optional<ml::vec3f>& value) {
+    if (!value) value.emplace();
+    Take(element, *value);
+}
+void Take(const QDomElement& element, xImplantLibraryEntry::Limit& value) {
+    std::optional<float> least, most;
+    Take(element.elementsByTagName("Min").at(0).toElement(), least);
+    Take(element.elementsByTagName("Max").at(0).toElement(), most);
+    if (least && most) value = {*least, *most};
+}
+
+// From a project.
+
+template <class T>
+void Unpack(const QDomElement& element, T& value) {
+    if constexpr (std::is_same_v<T, QString>)
+        ReadValue(element, value);
+    else if constexpr (requires { value.has_value(); })
+        Unpack(element, value ? *value : value.emplace());
+    else if constexpr (requires { value.data(); })
+        ReadArray(element, value.data(), sizeof(T) / sizeof(*value.data()));
+    else
+        ReadArray(element, &value);
+}
+template <class T>
+void Pack(QDomDocument& document, QDomElement& parent, const QString& name, const T& value) {
+    if constexpr (std::is_same_v<T, QString>) {
+        WriteValue(document, parent, name, value);
+    } else if constexpr (requires { value.has_value(); }) {
+        if (value) Pack(document, parent, name, *value);
+    } else if constexpr (requires { value.data(); }) {
+        WriteArray(document, parent, name, value.data(), sizeof(T) / sizeof(*value.data()));
+    } else {
+        WriteArray(document, parent, name, &value, 1);
+    }
+}
+
+void PackList(QDomDocument& document, QDomElement& parent, const QString& name, const QStringList& texts) {
+    if (texts.isEmpty()) return;
+    QDomElement list = AppendParentNode(document, parent, name + "s", texts.size());
+    for (const QString& text : texts) WriteValue(document, list, name, text);
+}
+void UnpackList(const QDomElement& list, QStringList& texts) {
+    texts.clear();
+    for (QDomElement e = list.firstChildElement(); !e.isNull(); e = e.nextSiblingElement())
+        ReadValue(e, texts.insert(texts.end(), QString()).operator*());
+}
+
+}  // namespace
+
+Result<xImplantLibraryEntry> xImplantLibraryEntry::Read(const QString& folder) {
+    const QString path = QDir(folder).filePath(Description), enciphered = QDir(folder).filePath("config.xxml");
+    QByteArray text;
+    const bool isRead = QFile::exists(enciphered) ? xFileUtils::LoadEncryptedData(enciphered, text, "")
+                                                  : xFileUtils::LoadData(path, text);
+    QDomDocument document;
+    if (!isRead || !document.setContent(text))
+        return Fail(Failure::Kind::BadFile, "The implant library has no readable description: " + folder.toStdString());
+    xImplantLibraryEntry library;
+    library.dir = folder;
+    library.ReadLibrary(document.documentElement());
+    for (const xImplantLibraryEntry* const entry : library.Leaves())
+        if (!entry->Filename(ImplantPart::Marker).isEmpty() || entry->stockAbutment || entry->interfaceAbutment)
+            return library;
+    return Fail(Failure::Kind::BadFile, "The implant library names no scan body: " + folder.toStdString());
+}
+
+/// Makers have several names for some bodies, which also tell of what kind these are.
+bool xImplantLibraryEntry::TakesFilename(const QString& tag, const QString& text) {
+    const auto is = [&](const char* name) { return tag.compare(name, Qt::CaseInsensitive) == 0; };
+    if (is("StockAbutmentSupportFileName") || is("ClosedSupportFilename")) {
+        Filename(ImplantPart::Support) = text;
+        (is("ClosedSupportFilename") ? closedSupport : stockAbutment) = true;
+        return true;
+    }
+    if (is("StockAbutmentFileName")) {
+        Filename(ImplantPart::Abutment) = text;
+        return stockAbutment = true;
+    }
+    for (std::size_t i = 0; i < filenames.size(); ++i)
+        if (is(Bodies[i].filename)) {
+            filenames[i] = text;
+            interfaceAbutment = interfaceAbutment || i == static_cast<std::size_t>(ImplantPart::Interface);
+            return true;
+        }
+    return false;
+}
+
+/// The entry's own values, and below them its variants.
+void xImplantLibraryEntry::ReadLibrary(const QDomElement& element) {
+    for (QDomElement e = element.firstChildElement(); !e.isNull(); e = e.nextSiblingElement()) {
+        const QString tag = e.tagName(), text = e.text();
+        if (tag == "ImplantTypeConfig" || tag == "ImplantSubtypeConfig") {
+            auto others = std::exchange(entries, {});
+            xImplantLibraryEntry variant = *this;
+            ++variant.level;
+            variant.ReadLibrary(e);
+            others.push_back(std::move(variant));
+            entries = std::move(others);
+            continue;
+        }
+        bool isKnown = true;
+        if (tag == "Keyword")
+            keywords << text;
+        else if (tag == "DisplayInformation")
+            displayInformations << text;
+        else if (tag == "LibraryIdentifier")
+            (text.startsWith("XJ") ? libraryIdentifier : screwLibraryIdentifier) = text;
+        else if (tag == "GeometryType")
+            geometryType = text.compare("conical", Qt::CaseInsensitive) == 0    ? TGeometryType::Conical
+                           : text.compare("parallel", Qt::CaseInsensitive) == 0 ? TGeometryType::Parallel
+                                                                                : TGeometryType::Internal;
+        else if (tag == "OEMSpecificAngulatedScrewChannelType")
+            Take(e, angulatedScrewChannelType);
+        else if (tag == "OEMSpecificPlatformType")
+            Take(e, platformType);
+        else if (tag == "ScrewHoleAndBase")
+            Take(e, abutmentType);
+        else
+            isKnown = TakesFilename(tag, text);
+        VisitShared(*this, [&](const char* name, auto& value) {
+            if (tag != name) return;
+            Take(e, value);
+            isKnown = true;
+        });
+        // Makers group their values as they like.
+        if (!isKnown) ReadLibrary(e);
+    }
+}
+
+QDomElement xImplantLibraryEntry::WriteData(QDomDocument& document, QDomElement& parent, xSaveProject* project) const {
+    QDomElement element = document.createElement("ImplantLibraryEntry");
+    parent.appendChild(element);
+    const auto pack = [&](const char* name, const auto& value) { Pack(document, element, name, value); };
+    VisitOthers(*this, pack);
+    VisitShared(*this, pack);
+    PackList(document, element, "Keyword", keywords);
+    PackList(document, element, "DisplayInformation", displayInformations);
+    for (std::size_t i = 0; i < filenames.size(); ++i) {
+        Pack(document, element, Bodies[i].filename, filenames[i]);
+        if (project && m_meshes[i]) WriteMesh(document, element, Bodies[i].mesh, m_meshes[i].get(), project);
+    }
+    return element;
+}
+
+bool xImplantLibraryEntry::ReadData(const QDomElement& element, xLoadProject* project) {
+    for (QDomElement e = element.firstChildElement(); !e.isNull(); e = e.nextSiblingElement()) {
+        const QString tag = e.tagName();
+        const auto unpack = [&](const char* name, auto& value) {
+            if (tag == name) Unpack(e, value);
+        };
+        VisitOthers(*this, unpack);
+        VisitShared(*this, unpack);
+        if (tag == "Keywords") UnpackList(e, keywords);
+        if (tag == "DisplayInformations") UnpackList(e, displayInformations);
+        for (std::size_t i = 0; i < filenames.size(); ++i) {
+            unpack(Bodies[i].filename, filenames[i]);
+            if (!project || tag != Bodies[i].mesh) continue;
+            std::shared_ptr<xPolyData> mesh(MakePolyData());
+            if (!ReadMesh(e, mesh.get(), project)) return false;
+            m_meshes[i] = std::move(mesh);
+        }
+    }
+    return true;
+}

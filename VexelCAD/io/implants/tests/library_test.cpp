@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QDomDocument>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/io/project/xLoadProject.h"
+#include "VexelCAD/io/project/xSaveProject.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+namespace {
+
+void Write(const QString& path, const char* text) {
+    QDir().mkpath(QFileInfo(path).path());
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text) > 0);
+}
+
+}  // namespace
+
+TEST(ImplantLibraries, VariantsTakeOverWhatStandsBeforeThem) {
+    QTemporaryDir folder;
+    Write(folder.filePath("own/config.xml"), R"(<Any><Wrapped><Producer>Maker</Producer></Wrapped>
+        <Keyword>line</Keyword><MarkerFilename>body.stl</MarkerFilename><SupportFilename>a.stl</SupportFilename>
+        <HeightAbutmentLimit><Min>2</Min></HeightAbutmentLimit><OEMSpecificPlatformType>abc</OEMSpecificPlatformType>
+        <ImplantTypeConfig><Keyword>small</Keyword><GeometryType>CONICAL</GeometryType>
+          <HeightAbutmentLimit><Min>2</Min><Max>9</Max></HeightAbutmentLimit></ImplantTypeConfig>
+        <ImplantTypeConfig><Keyword>large</Keyword><ClosedSupportFilename>B.stl</ClosedSupportFilename>
+          <DisplayInformation>Internal Hex 4.1 x 10 mm</DisplayInformation></ImplantTypeConfig></Any>)");
+    Write(folder.filePath("damaged/config.xml"), "<Any><Producer>");
+    Write(folder.filePath("empty/config.xml"), "<Any/>");
+
+    const xImplantsDatabase database({folder.filePath("missing"), folder.path()});
+    ASSERT_EQ(database.GetImplantLibraries().size(), 1u);
+    const auto leaves = database.GetImplantLibraries().front().Leaves();
+    ASSERT_EQ(leaves.size(), 2u);
+    const xImplantLibraryEntry &small = *leaves[0], &large = *leaves[1];
+    EXPECT_EQ(small.producer, "Maker");
+    EXPECT_EQ(large.keywords, (QStringList{"line", "large"}));
+    EXPECT_EQ(small.geometryType, xImplantLibraryEntry::TGeometryType::Conical);
+    EXPECT_EQ(small.heightAbutmentLimit->at(1), 9);
+    EXPECT_FALSE(large.heightAbutmentLimit);
+    EXPECT_FALSE(large.platformType);
+    EXPECT_EQ(large.GetPlatformSize(true), "4.1mm");
+    EXPECT_EQ(GetAbutmentConnectionTypeTag(large.GetAbutmentConnectionType()), "Internal");
+    EXPECT_EQ(database.FindBySupportFilename("elsewhere/b.STL"), &large);
+    EXPECT_EQ(database.FindByDisplayInformations({"OWN", "small"}), &small);
+    EXPECT_FALSE(xImplantLibraryEntry(small).LoadMeshes());  // its files are missing
+}
+
+TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
+    const QDir resources("Resources/cad_implant_libraries");
+    const xImplantsDatabase database({resources.path()});
+    ASSERT_EQ(database.GetImplantLibraries().size(), 2u);
+    for (const xImplantLibraryEntry& library : database.GetImplantLibraries())
+        for (const xImplantLibraryEntry* const leaf : library.Leaves()) {
+            xImplantLibraryEntry entry = *leaf;
+            const Status loaded = entry.LoadMeshes();
+            ASSERT_TRUE(loaded) << loaded.error().text;
+            EXPECT_TRUE(entry.IsValid() && entry.ShouldExportVerification());
+            for (const auto part : {ImplantPart::Marker, ImplantPart::Support, ImplantPart::Implant, ImplantPart::Screw,
+                                    ImplantPart::Analog}) {
+                ASSERT_TRUE(entry.Mesh(part));
+                EXPECT_GT(entry.Mesh(part)->ComputeVolume(), 1);
+            }
+        }
+
+    xImplantLibraryEntry entry = *database.GetImplantLibraries().front().Leaves().front();
+    ASSERT_TRUE(entry.LoadMeshes());
+    entry.material = 2;
+    QTemporaryDir folder;
+    xSaveProject save(folder.path(), "project", TMode(), false);
+    ASSERT_TRUE(save.Open());
+    QDomDocument document;
+    QDomElement root = document.createElement("Root");
+    document.appendChild(root);
+    entry.WriteData(document, root, &save);
+    save.AddProject(document.toByteArray());
+    ASSERT_TRUE(save.Close());
+
+    xLoadProject load(folder.path(), "project", TMode());
+    ASSERT_TRUE(load.Open(false));
+    QDomDocument stored;
+    ASSERT_TRUE(stored.setContent(load.GetProjectBuffer()));
+    xImplantLibraryEntry back;
+    ASSERT_TRUE(back.ReadData(stored.documentElement().firstChildElement(), &load));
+    EXPECT_TRUE(back == entry);
+    EXPECT_EQ(back.material, 2);
+    EXPECT_EQ(back.angulationAbutmentLimit, entry.angulationAbutmentLimit);
+    EXPECT_EQ(back.axisAsymmetric, entry.axisAsymmetric);
+    EXPECT_EQ(back.Mesh(ImplantPart::Support)->GetNumberOfPolys(),
+              entry.Mesh(ImplantPart::Support)->GetNumberOfPolys());
+}

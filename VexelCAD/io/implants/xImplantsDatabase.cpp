@@ -1,0 +1,38 @@
+#include "VexelCAD/io/implants/xImplantsDatabase.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+#include <QDir>
+
+#include "foundation/paths/folders.h"
+
+xImplantsDatabase::xImplantsDatabase(const QStringList& folders) {
+    for (const QString& folder : folders)
+        for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
+            const QDir own(entry.filePath());
+            if (!own.exists(xImplantLibraryEntry::Description) && !own.exists("config.xxml")) continue;
+            if (auto library = xImplantLibraryEntry::Read(entry.filePath()))
+                m_libraries.push_back(std::move(*library));
+            else
+                qWarning("%s", library.error().text.c_str());
+        }
+}
+
+QStringList xImplantsDatabase::Folders() {
+    const QString assets = QString::fromStdString(getCADAssetDir());
+    return {QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/cad_implant_libraries"),
+            assets + "/cad_implant_libraries", QString::fromStdString(getCADImplantAssetDir()),
+            QString::fromStdString(getCADUserLibrariesDir()) + "/cad_implant_libraries"};
+}
+
+const xImplantLibraryEntry* xImplantsDatabase::FindBySupportFilename(const QString& name) const {
+    for (const xImplantLibraryEntry& library : m_libraries)
+        if (const auto* const found = library.FindBySupportFilename(name)) return found;
+    return nullptr;
+}
+
+const xImplantLibraryEntry* xImplantsDatabase::FindByDisplayInformations(const QStringList& path) const {
+    for (const xImplantLibraryEntry& library : m_libraries)
+        if (const auto* const found = library.FindByDisplayInformations(path)) return found;
+    return nullptr;
+}

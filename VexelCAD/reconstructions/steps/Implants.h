@@ -1,0 +1,28 @@
+#pragma once
+
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/reconstructions/engine/Design.h"
+
+/// A step that finds implants by their scan bodies, for any workflow. `design.implants` then has an implant for each
+/// tooth but the pontics. Its panel is "ScanBodies":
+///
+///     .step(0, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
+///         .shows({{Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
+///         .next(0, 1, QT_TR_NOOP("Next Step"), {ScanBodies::NeedImplants})
+namespace Roles {
+
+/// Where they lie in the patient, by their teeth.
+inline constexpr Role ScanBody{"MarkerId", TCADObjectType{14}, "Scan Body"};
+inline constexpr Role Implant{"ImplantId", TCADObjectType{22}, "Implant"};
+
+}  // namespace Roles
+
+namespace ScanBodies {
+
+/// Refuses while a tooth lacks its implant, and names it.
+Status NeedImplants(Design& design, Job& job);
+
+/// One of the implant's bodies where it lies in the patient; null when its library has none.
+MeshPtr Placed(const xMarkerRegistration& registration, ImplantPart part);
+
+}  // namespace ScanBodies
