@@ -1,3 +1,4 @@
+#include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -22,6 +23,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterCadModule();
     RegisterGuideDesign();
     RegisterCrownPanels();
+    RegisterAbutmentPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

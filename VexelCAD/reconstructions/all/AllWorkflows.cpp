@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 
+#include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
@@ -10,4 +11,5 @@ void RegisterWorkflows() {
     EditWorkflow::Register();
     GuideWorkflow::Register();
     CrownWorkflow::Register();
+    AbutmentWorkflow::Register();
 }

@@ -6,6 +6,7 @@
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
@@ -63,6 +64,29 @@ const phantom::Head& Prepared() {
     return head;
 }
 
+/// And one with an implant.
+const phantom::Head& Implanted() {
+    static const phantom::Head head([] {
+        phantom::HeadOptions options;
+        options.implants = {46};
+        return options;
+    }());
+    return head;
+}
+
+Status PlaceImplants(xReconstruction& workflow) {
+    const Act<AbutmentDesign> place = [](AbutmentDesign& design, Job&) -> Status {
+        for (const phantom::ImplantTruth& truth : Implanted().Truth().implants) {
+            xMarkerRegistration& found = design.implants[truth.fdi];
+            found.implant = std::make_shared<xImplantLibraryEntry>();
+            const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
+            found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
+        }
+        return {};
+    };
+    return dynamic_cast<Reconstruction<AbutmentDesign>&>(workflow).Change("Scan Bodies", {place});
+}
+
 Status TraceMargins(xReconstruction& workflow) {
     auto& crowns = dynamic_cast<Reconstruction<CrownDesign>&>(workflow);
     const auto detection = xMarginLineDetection::Make(crowns.Take().front().Mesh(Roles::Model));
@@ -81,13 +105,14 @@ Status TraceMargins(xReconstruction& workflow) {
 
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
-    {"CrownMargins", TraceMargins}, {"ModelShape", [](xReconstruction& workflow) {
-                                         const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
-                                             return design.shell = false, Status();
-                                         };
-                                         return dynamic_cast<Reconstruction<ModelDesign>&>(workflow).Change("Shell",
-                                                                                                            {solid});
-                                     }}};
+    {"CrownMargins", TraceMargins},
+    {"ScanBodies", PlaceImplants},
+    {"ModelShape", [](xReconstruction& workflow) {
+         const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
+             return design.shell = false, Status();
+         };
+         return dynamic_cast<Reconstruction<ModelDesign>&>(workflow).Change("Shell", {solid});
+     }}};
 
 /// Goes everywhere that a table leads, there and back. A new workflow is tried as soon as it is registered.
 class Walk {
@@ -104,7 +129,8 @@ public:
         m_work = *begun;
         Explore();
         for (const auto& [number, step] : m_table.steps)
-            EXPECT_TRUE(m_seen.count(number)) << "no way leads to step " << number << ", " << step.title;
+            EXPECT_TRUE(std::ranges::any_of(m_seen, [&](const auto& seen) { return seen.first == number; }))
+                << "no way leads to step " << number << ", " << step.title;
     }
 
     /// False when it needs something else than this case has.
@@ -112,9 +138,9 @@ public:
 
 private:
     void Explore() {
-        const int step = m_work->GetWizardStep();
-        if (!m_seen.insert(step).second) return;
-        SCOPED_TRACE("step " + std::to_string(step));
+        const int step = m_work->GetWizardStep(), guestStep = m_work->GetCurrent().GetWizardStep();
+        if (!m_seen.emplace(step, guestStep).second) return;
+        SCOPED_TRACE("step " + std::to_string(step) + ", " + std::to_string(guestStep));
         EXPECT_FALSE(m_work->Title().isEmpty());
         EXPECT_FALSE(m_work->Panel().isEmpty());
         if (const auto hand = Hands.find(m_work->Panel()); hand != Hands.end()) {
@@ -123,6 +149,7 @@ private:
         }
         SaveAndLoad();
         const auto here = Look(), objects = Objects();
+        const bool isGuest = HasGuest();
         for (const auto& [choice, label] : m_work->Ways()) {
             for (const bool cancelled : {false, true})
                 for (Trouble = {0, 0, cancelled}; Trouble.act < CountActs(step, choice); ++Trouble.act) {
@@ -135,6 +162,7 @@ private:
                 }
             Trouble = {};
             for (const bool again : {false, true}) {
+                if (isGuest && !again) continue;  // its own table goes there and back
                 const Status went = m_work->WizardNext(choice);
                 ASSERT_TRUE(went) << label.toStdString() << ": " << went.error().text;
                 if (again) Explore();
@@ -145,8 +173,11 @@ private:
             }
         }
     }
+    /// One that has steps left, so that the ways are its own.
+    bool HasGuest() const { return &m_work->GetCurrent() != m_work && !m_work->GetCurrent().Ways().empty(); }
     /// For all jaws together.
     int CountActs(int step, int choice) const {
+        if (HasGuest()) return 0;
         for (const auto& way : m_table.steps.at(step).ways)
             if (way.choice == choice) return static_cast<int>(way.acts.size() * m_work->Take().size());
         return 0;
@@ -183,7 +214,7 @@ private:
     const WorkflowTable m_table;
     WorkflowEntry m_entry;
     xReconstruction* m_work = nullptr;
-    std::set<int> m_seen;
+    std::set<std::pair<int, int>> m_seen;  ///< with the step of a guest
 };
 
 }  // namespace
@@ -198,7 +229,9 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
     // Workflows that need more have their own.
     const std::map<QString, std::vector<WorkflowCase>> own{
         {CrownWorkflow::Table.element,
-         {{"prepared", {{35, {}}, {37, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), upper}}}};
+         {{"prepared", {{35, {}}, {37, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), upper}}},
+        {AbutmentWorkflow::Table.element,
+         {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {
         bool begun = false;
         for (const WorkflowCase& material : own.count(entry.table->element) ? own.at(entry.table->element) : cases) {

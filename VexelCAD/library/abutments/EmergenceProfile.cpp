@@ -1,0 +1,177 @@
+#include "VexelCAD/library/abutments/EmergenceProfile.h"
+
+#include <vtkClipPolyData.h>
+#include <vtkFloatArray.h>
+#include <vtkPointData.h>
+
+#include <algorithm>
+#include <numbers>
+#include <optional>
+
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace abutments {
+
+namespace {
+
+constexpr int ControlPoints = 10;
+constexpr int Steps = 12;  ///< of the surface between two controls
+
+/// The gum above a place of the platform's plane, or nothing. Overhanging neighbours don't count.
+std::optional<double> GumHeight(const ml::rtree::triangles& scan, std::span<const vec3f> points,
+                                std::span<const ml::triangle_ids> triangles, const Frame& frame, const vec3d& place) {
+    constexpr double Above = 15, Below = 2;
+    const vec3f from = frame.Out({place.x, place.y, Above}), to = frame.Out({place.x, place.y, -Below});
+    std::optional<double> height;
+    for (const ml::rtree::ray_hit& hit : scan.hits({vec3d(from), vec3d(to) - vec3d(from)}, 0, 1)) {
+        const auto& [a, b, c] = triangles[hit.id];
+        const vec3d normal = cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a]));
+        if (dot(normal, vec3d(from) - vec3d(to)) > 0) height = frame.In(vec3f(hit.point)).z;
+    }
+    return height;
+}
+
+vec3d At(double angle, double radius) {
+    return {radius * std::cos(angle), radius * std::sin(angle), 0};
+}
+
+double Median(std::vector<double> values) {
+    const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+/// The point before an end of a curve that decides how the curve starts there.
+vec3d Before(const vec3d& end, const vec3d& next, const vec3d& axis, double shape) {
+    const vec3d way = next - end, along = axis * dot(way, axis);
+    return end - along + (way - along) * shape;
+}
+
+/// Between b and c.
+vec3d Spline(const vec3d& a, const vec3d& b, const vec3d& c, const vec3d& d, double t) {
+    return b + 0.5 * t * (c - a + t * (2. * a - 5. * b + 4. * c - d + t * (3. * (b - c) + d - a)));
+}
+
+}  // namespace
+
+Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth) {
+    constexpr double Least = 0.7;     // above the platform
+    constexpr double Neighbour = 1;   // what rises more than this above the gum isn't gum
+    constexpr double Narrowing = .2;  // steps in which it is avoided
+    constexpr int Around = 6 * ControlPoints;
+    const auto points = scan->Points();
+    const auto triangles = scan->Triangles();
+    const ml::rtree::triangles surface(points, triangles);
+    const Frame frame(seat.platform, seat.axis);
+    const auto angle = [](int i) { return 2 * std::numbers::pi * i / Around; };
+    const auto height = [&](int i, double r) { return GumHeight(surface, points, triangles, frame, At(angle(i), r)); };
+    std::vector<double> known;
+    for (int i = 0; i < Around; ++i)
+        if (const auto h = height(i, radius)) known.push_back(*h);
+    if (known.size() < Around / 2) return Fail(Failure::Kind::NoResult, "The scan has no gum around the implant.");
+    const double gum = Median(known);
+
+    std::vector<double> radii(Around, radius), heights(Around, gum);
+    for (int i = 0; i < Around; ++i) {
+        const double least = seat.radius + 0.3;
+        std::optional<double> h = height(i, radii[i]);
+        while (h && *h > gum + Neighbour && radii[i] - Narrowing > least) h = height(i, radii[i] -= Narrowing);
+        if (h) heights[i] = std::clamp(*h, gum - 2, gum + Neighbour);
+    }
+    Ring margin;
+    for (int point = 0; point < ControlPoints; ++point) {
+        double r = radius, h = 0;
+        std::vector<double> near;
+        for (int k = -4; k <= 4; ++k) {
+            const int i = (6 * point + k + Around) % Around;
+            r = std::min(r, radii[i]);
+            near.push_back(heights[i]);
+        }
+        h = std::max(Least, Median(near) - depth);
+        vec3d place = At(angle(6 * point), r);
+        place.z = h;
+        margin.push_back(frame.Out(place));
+    }
+    return margin;
+}
+
+Profile StartProfile(const Seat& seat, const Ring& margin) {
+    const Frame frame(seat.platform, seat.axis);
+    Ring between;
+    for (const vec3f& p : margin) {
+        const vec3d top = frame.In(p);
+        const double r = std::hypot(top.x, top.y), middle = (r + seat.radius) / 2;
+        between.push_back(frame.Out({top.x * middle / r, top.y * middle / r, top.z * 0.5}));
+    }
+    return {{between, margin}, {}};
+}
+
+Rings SampleProfile(const Seat& seat, const Profile& profile) {
+    Rings controls{{}};
+    for (const Ring& ring : profile.controls) controls.push_back(Sample(ring));
+    const Frame frame(seat.platform, seat.axis);
+    for (const vec3f& p : controls.back()) {
+        vec3d out = frame.In(p);
+        out.z = 0;
+        controls.front().push_back(frame.Out(normalized(out) * seat.radius));
+    }
+    const std::size_t spans = controls.size() - 1;
+    Rings rings(spans * Steps + 1, Ring(Columns));
+    const vec3d axis(seat.axis);
+    for (int column = 0; column < Columns; ++column) {
+        std::vector<vec3d> curve{{}};
+        for (const Ring& ring : controls) curve.emplace_back(ring[column]);
+        curve[0] = Before(curve[1], curve[2], axis, profile.shape.BottomShape);
+        curve.push_back(Before(curve[spans + 1], curve[spans], axis, profile.shape.TopShape));
+        for (std::size_t row = 0; row < rings.size(); ++row) {
+            const std::size_t span = std::min(row / Steps, spans - 1);
+            const double t = static_cast<double>(row - span * Steps) / Steps;
+            rings[row][column] = vec3f(Spline(curve[span], curve[span + 1], curve[span + 2], curve[span + 3], t));
+        }
+    }
+    return rings;
+}
+
+Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& margin) {
+    const Frame frame(seat.platform, seat.axis);
+    std::vector<vec3d> outline;
+    for (const vec3f& p : Sample(margin)) outline.push_back(frame.In(p));
+    // How far a place lies outside the margin, seen along the axis.
+    const auto away = [&](const vec3d& p) {
+        double nearest = 1e9;
+        bool inside = false;
+        for (std::size_t i = 0, last = outline.size() - 1; i < outline.size(); last = i++) {
+            const vec3d a(outline[i].x, outline[i].y, p.z), b(outline[last].x, outline[last].y, p.z), way = b - a;
+            if ((a.y > p.y) != (b.y > p.y) && p.x < way.x * (p.y - a.y) / way.y + a.x) inside = !inside;
+            const double t = std::clamp(dot(p - a, way) / std::max(length2(way), 1e-12), 0., 1.);
+            nearest = std::min(nearest, distance2(p, a + way * t));
+        }
+        return (inside ? -1 : 1) * std::sqrt(nearest);
+    };
+    constexpr double Around = 15;
+    const auto points = scan->Points();
+    vtkNew<vtkFloatArray> distances;
+    distances->SetNumberOfTuples(static_cast<vtkIdType>(points.size()));
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+        const vec3d p = frame.In(points[i]);
+        const bool isNear = p.z > -1 && std::hypot(p.x, p.y) < Around;
+        distances->SetValue(i, static_cast<float>(isNear ? away(p) : Around));
+    });
+    vtkNew<vtkPolyData> surface;
+    surface->ShallowCopy(scan);
+    surface->GetPointData()->SetScalars(distances);
+    vtkNew<vtkClipPolyData> clip;
+    clip->SetInputData(surface);
+    clip->Update();
+    xPolyDataPtr open = MakePolyData();
+    if (Status taken = open->Adopt(clip->GetOutput()); !taken) return tl::unexpected(taken.error());
+    open->GetPointData()->Initialize();
+    if (!open->HasPointsPolys()) return Fail(Failure::Kind::NoResult, "Nothing is left of the scan.");
+    return open;
+}
+
+}  // namespace abutments

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "VexelCAD/library/abutments/Rings.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// How the profile leaves its ends: 0 goes on as it came, above that steeper, below that flatter.
+struct TEmergencyProfileParams {
+    float TopShape = 0, BottomShape = 0;
+    bool operator==(const TEmergencyProfileParams&) const = default;
+};
+
+namespace abutments {
+
+/// The surface on which an abutment comes out of the gum, from the implant's platform to its margin.
+struct Profile {
+    Rings controls;  ///< the last is the margin
+    TEmergencyProfileParams shape;
+    bool operator==(const Profile&) const = default;
+};
+
+/// A margin for a new abutment: about `radius` wide, `depth` below the gum that the scan has around the implant, and
+/// narrower where a neighbour stands. Fails when there is no gum.
+Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth);
+/// A profile that widens evenly up to a margin.
+Profile StartProfile(const Seat& seat, const Ring& margin);
+
+/// The rings of the surface, with the platform first and the margin last.
+Rings SampleProfile(const Seat& seat, const Profile& profile);
+
+/// The scan without what the margin encloses, which is the scan body and the gum that gives way.
+Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& margin);
+
+}  // namespace abutments

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "VexelCAD/library/abutments/EmergenceProfile.h"
+#include "VexelCAD/library/abutments/Post.h"
+#include "VexelCAD/library/abutments/ScrewChannel.h"
+
+namespace abutments {
+
+/// All that the shape of one abutment comes from. It lies in the frame of the scan.
+struct Plan {
+    Seat seat;
+    Profile profile;
+    Rings post;           ///< its control rings
+    ml::vec3f direction;  ///< along which a crown comes off
+    TAbutmentParams params;
+    TPillarParams channel;
+    bool operator==(const Plan&) const = default;
+};
+
+/// What a seat becomes when a base stands in the implant: its widest place, from which restorations rise.
+Seat SeatOn(xPolyData* base, const Seat& implant);
+
+/// What fills the gum, from the platform to the margin.
+xPolyDataPtr MakeProfileSurface(const Plan& plan);
+/// The outside above the margin, which is its border: what a crown sits on.
+xPolyDataPtr MakePostSurface(const Plan& plan);
+/// The body without its channel.
+xPolyDataPtr MakeOutside(const Plan& plan);
+/// The closed body that is milled, with its channel and with room for the base, which may be null.
+Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent());
+/// Takes the channel out of the crown that stands on the abutment.
+Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job = Job::Silent());
+
+/// What makers of implants limit. Heights are measured from the platform along its axis.
+struct Measures {
+    float Height, PostHeight;
+    float MarginDiameter, MarginHeight;  ///< the largest
+    float Angulation;                    ///< between the implant and the way in which a crown comes off
+    float ExtrusionAngulation;           ///< of the cone that the wall is part of
+};
+Measures Measure(const Plan& plan);
+
+}  // namespace abutments

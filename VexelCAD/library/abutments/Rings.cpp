@@ -1,0 +1,75 @@
+#include "VexelCAD/library/abutments/Rings.h"
+
+#include <vtkPoints.h>
+
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+
+using ml::vec3f;
+
+namespace abutments {
+
+Ring Sample(const Ring& control, int count) {
+    if (control.size() < 3) return {};
+    vtkNew<vtkPoints> points, sampled;
+    for (const vec3f& p : control) points->InsertNextPoint(p.data());
+    xMeshLibrary::SampleSpline(points, count, sampled, true, SplineCardinal, false, false);
+    Ring ring;
+    for (int i = 0; i < sampled->GetNumberOfPoints(); ++i) ring.emplace_back(sampled->GetPoint(i));
+    return ring;
+}
+
+vec3f Middle(const Ring& ring) {
+    ml::vec3d sum;
+    double whole = 0;
+    for (std::size_t i = 0; i < ring.size(); ++i) {
+        const ml::vec3d a(ring[i]), b(ring[(i + 1) % ring.size()]);
+        const double piece = ml::distance(a, b);
+        sum += (a + b) * (piece / 2);
+        whole += piece;
+    }
+    return whole > 0 ? vec3f(sum / whole) : vec3f();
+}
+
+xPolyDataPtr MakeSurface(const Rings& rings, const vec3f* below, const vec3f* above) {
+    const auto around = static_cast<long long>(rings.front().size()), count = static_cast<long long>(rings.size());
+    vtkNew<vtkPoints> points;
+    for (const Ring& ring : rings)
+        for (const vec3f& p : ring) points->InsertNextPoint(p.data());
+    std::vector<ml::triangle_ids> triangles;
+    const auto at = [&](long long ring, long long i) { return ring * around + i % around; };
+    for (long long ring = 0; ring + 1 < count; ++ring)
+        for (long long i = 0; i < around; ++i) {
+            triangles.push_back({at(ring, i), at(ring, i + 1), at(ring + 1, i + 1)});
+            triangles.push_back({at(ring, i), at(ring + 1, i + 1), at(ring + 1, i)});
+        }
+    const auto close = [&](const vec3f* tip, long long ring, bool up) {
+        if (!tip) return;
+        const long long id = points->InsertNextPoint(tip->data());
+        for (long long i = 0; i < around; ++i)
+            triangles.push_back({id, at(ring, i + (up ? 0 : 1)), at(ring, i + (up ? 1 : 0))});
+    };
+    close(below, 0, false);
+    close(above, count - 1, true);
+    xPolyDataPtr mesh = MakePolyData();
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    return mesh;
+}
+
+void InsertPoint(Rings& rings, std::size_t after, double part) {
+    constexpr int Steps = 100;
+    for (Ring& ring : rings) {
+        const auto count = static_cast<int>(ring.size());
+        const Ring fine = Sample(ring, Steps * count);
+        const auto place = static_cast<std::size_t>((static_cast<double>(after) + part) * Steps);
+        ring.insert(ring.begin() + static_cast<std::ptrdiff_t>(after) + 1, fine[std::min(place, fine.size() - 1)]);
+    }
+}
+
+void RemovePoint(Rings& rings, std::size_t point) {
+    for (Ring& ring : rings)
+        if (ring.size() > 3 && point < ring.size()) ring.erase(ring.begin() + static_cast<std::ptrdiff_t>(point));
+}
+
+}  // namespace abutments

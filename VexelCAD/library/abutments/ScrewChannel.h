@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VexelCAD/library/abutments/Seat.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+/// The way through which the screw is reached. Lengths in mm, angles in degrees.
+struct TPillarParams {
+    float SlotRadii = 1.5f;  ///< of a straight channel, and of an inclined one below its bend
+    bool Inclined = false;
+    float TopRadius = 1.275f, TransitionHeight = 8;
+    float BottomHeight = 0.1f, BottomRadius = 1.75f;
+    float Rotation = 0;                   ///< of the tilt about the axis
+    float Inclination = 0;                ///< -30 to 30
+    float SplitWidth = 0;                 ///< makes an inclined channel oblong
+    float VerticalOffset = 0;             ///< of the bend, along the axis
+    float ExtendToleranceOffset = 0.02f;  ///< by which it is wider in the crown
+    bool operator==(const TPillarParams&) const = default;
+};
+
+namespace abutments {
+
+struct ScrewChannel {
+    ml::vec3f bend;       ///< where an inclined channel leaves the implant's axis
+    ml::vec3f direction;  ///< from there out
+};
+ScrewChannel FindChannel(const Seat& seat, const TPillarParams& params);
+
+/// The space of the channel as closed bodies, which overlap. It begins `below` under the platform and ends `above` it,
+/// both measured along the channel. `wider` is added to its radius.
+std::vector<xPolyDataPtr> MakeScrewChannel(const Seat& seat, const TPillarParams& params, float below, float above,
+                                           float wider = 0);
+
+}  // namespace abutments

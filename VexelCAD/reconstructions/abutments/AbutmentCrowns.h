@@ -1,0 +1,18 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+/// Crowns on finished abutments: the steps of crowns on prepared teeth, whose margins are known here.
+namespace AbutmentCrowns {
+
+using CrownWorkflow::Antagonist;
+
+std::unique_ptr<xReconstruction> Open(const std::vector<AbutmentDesign>& hosts);
+/// The closed bodies by their teeth.
+std::map<int, MeshPtr> Finished(const xReconstruction& crowns, int jaw);
+
+/// So that projects can hold them.
+void Register();
+
+}  // namespace AbutmentCrowns

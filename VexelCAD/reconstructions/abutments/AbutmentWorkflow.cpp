@@ -1,0 +1,245 @@
+#include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+
+#include <QStringList>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+
+using namespace AbutmentWorkflow;
+using Roles::Model;
+
+namespace {
+
+constexpr float BelowGum = 0.5f;  ///< of a new margin, in mm
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+Status Named(int tooth, const Failure& failure) {
+    if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
+    return Fail(failure.kind, QObject::tr("Tooth %1").arg(tooth).toStdString() + ": " + Tr(failure.text.c_str()));
+}
+
+/// Half as wide as the tooth's neck.
+float NeckRadius(int tooth) {
+    constexpr float Usual = 3.5f;
+    const auto known = teeth::FindLibraryTooth(tooth);
+    if (!known) return Usual;
+    const double* const box = (*known)->crown->GetBounds();
+    constexpr double Neck = 0.8;  // of the crown's width
+    return static_cast<float>(Neck * (box[1] - box[0] + box[3] - box[2]) / 4);
+}
+
+void ShowProfile(AbutmentDesign& design, int tooth) {
+    design.Set(Profile, tooth, abutments::MakeProfileSurface(design.plans.at(tooth)));
+}
+
+void ShowAbutment(AbutmentDesign& design, int tooth) {
+    const abutments::Plan& plan = design.plans.at(tooth);
+    design.Set(Outside, tooth, abutments::MakeOutside(plan));
+    constexpr float Height = 12;
+    xPolyDataPtr channel = MakePolyData();
+    xMeshLibrary::MergePolys(abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Height), channel, true, false);
+    design.Set(Channel, tooth, std::move(channel));
+}
+
+Status MakeProfiles(AbutmentDesign& design, Job& job) {
+    xPolyData* const scan = design.Mesh(Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    MeshPtr gum = design.meshes.at({Model, 0});
+    for (const auto& [tooth, type] : design.teeth) {
+        const xMarkerRegistration* const found = design.implants.Registered(tooth);
+        if (!found) continue;
+        if (job.IsCancelled()) return Cancelled();
+        abutments::Plan plan;
+        plan.seat = {ml::vec3f(found->GetOrigin()), ml::vec3f(found->GetAxis())};
+        if (const MeshPtr base = ::ScanBodies::Placed(*found, ImplantPart::Support)) {
+            plan.seat = abutments::SeatOn(base.get(), plan.seat);
+            design.meshes[{Base, tooth}] = base;
+        }
+        plan.direction = plan.seat.axis;
+        plan.channel.SlotRadii = std::min(plan.channel.SlotRadii, plan.seat.radius - 0.4f);
+        const auto margin = abutments::FindMargin(scan, plan.seat, NeckRadius(tooth), BelowGum);
+        if (!margin) return Named(tooth, margin.error());
+        plan.profile = abutments::StartProfile(plan.seat, *margin);
+        auto open = abutments::OpenGum(gum.get(), plan.seat, *margin);
+        if (!open) return Named(tooth, open.error());
+        gum = MeshPtr(std::move(*open));
+        design.plans[tooth] = std::move(plan);
+        ShowProfile(design, tooth);
+    }
+    design.meshes[{Gingiva, 0}] = gum;
+    return {};
+}
+
+/// Refuses while an abutment lies outside what its maker allows.
+Status NeedLimits(const AbutmentDesign& design, bool profile, const char* warning) {
+    QStringList outside;
+    for (const auto& [tooth, plan] : design.plans)
+        if (!std::ranges::all_of(FindLimits(design, tooth, profile), &Limit::IsKept)) outside << QString::number(tooth);
+    if (outside.isEmpty()) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr(warning).arg(outside.join(", ")).toStdString());
+}
+
+Status NeedProfiles(AbutmentDesign& design, Job&) {
+    return NeedLimits(design, true,
+                      QT_TR_NOOP("%1: Abutment parameters are outside constraints.\nPlease modify emergency profile(s) "
+                                 "prior to proceed with the next step."));
+}
+
+Status NeedAbutments(AbutmentDesign& design, Job&) {
+    return NeedLimits(design, false,
+                      QT_TR_NOOP("%1: Abutment parameters are outside constraints.\nPlease modify abutment(s) prior to "
+                                 "proceed with the next step."));
+}
+
+Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
+    return [=](AbutmentDesign& design, Job& job) {
+        TAbutmentParams params;
+        params.Kind = kind;
+        if (kind == TAbutmentKind::Telescopic) params.Angle = 3;
+        return ShapePosts(params, std::nullopt)(design, job);
+    };
+}
+
+Status MakeAbutments(AbutmentDesign& design, Job& job) {
+    for (const auto& [tooth, plan] : design.plans) {
+        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job);
+        if (!made) return Named(tooth, made.error());
+        design.Set(Abutment, tooth, std::move(*made));
+    }
+    return {};
+}
+
+Status TakeCrowns(AbutmentDesign& design, Job& job) {
+    const auto made = AbutmentCrowns::Finished(*design.guest, design.jaw);
+    for (const auto& [tooth, crown] : made) {
+        const abutments::Plan& plan = design.plans.at(tooth);
+        if (!plan.params.ExtendTube) {
+            design.meshes[{Crown, tooth}] = crown;
+            continue;
+        }
+        auto open = abutments::CutScrewAccess(crown.get(), plan, job);
+        if (!open) return Named(tooth, open.error());
+        design.Set(Crown, tooth, std::move(*open));
+    }
+    return {};
+}
+
+Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
+    if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get an abutment."));
+    std::vector<AbutmentDesign> start;
+    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+        AbutmentDesign design;
+        design.jaw = jaw;
+        const bool upper = jaw == xDocument::Maxilla;
+        for (const auto& [number, tooth] : material.teeth)
+            if ((number < 30) == upper) design.teeth[number] = tooth;
+        if (design.teeth.empty()) continue;
+        const MeshPtr scan = upper ? material.upperJaw : material.lowerJaw,
+                      other = upper ? material.lowerJaw : material.upperJaw;
+        if (!scan)
+            return Fail(Failure::Kind::BadInput, QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.")
+                                                     .arg(design.teeth.begin()->first)
+                                                     .toStdString());
+        design.meshes[{Model, 0}] = scan;
+        if (other) design.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
+        start.push_back(std::move(design));
+    }
+    return start;
+}
+
+}  // namespace
+
+// clang-format off
+const Workflow<AbutmentDesign> AbutmentWorkflow::Table =
+    Workflow<AbutmentDesign>(2, "CustomAbutmentReconstruction", QT_TR_NOOP("Custom Abutment"))
+        .step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
+            .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
+            .next(0, EmergenceProfiles, QT_TR_NOOP("Next Step"), {::ScanBodies::NeedImplants, MakeProfiles})
+        .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
+            .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})
+            .next(0, Abutments, QT_TR_NOOP("Abutments"), {NeedProfiles, StartPosts(TAbutmentKind::Waxup)})
+            .next(1, Abutments, QT_TR_NOOP("Telescopic Abutments"), {NeedProfiles, StartPosts(TAbutmentKind::Telescopic)})
+        .step(Abutments, QT_TR_NOOP("Abutments"), "Abutments").makes({Outside, Channel})
+            .shows({{Gingiva, 0.5}, {Outside, 1}, {Channel, 0.5}})
+            .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, MakeAbutments})
+        .step(Finished, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Abutment})
+            .shows({{Gingiva, 1}, {Abutment, 1}})
+            .next(0, Crowns, QT_TR_NOOP("Crowns"))
+        .step(Crowns, QT_TR_NOOP("Crowns"), "").shows({{AbutmentCrowns::Antagonist, 0}})
+            .guest(AbutmentCrowns::Open)
+            .next(0, FinishedCrowns, QT_TR_NOOP("Next Step"), {TakeCrowns})
+        .step(FinishedCrowns, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Crown})
+            .shows({{Gingiva, 1}, {Abutment, 1}, {Crown, 1}});
+// clang-format on
+
+Act<AbutmentDesign> AbutmentWorkflow::SetPlan(int tooth, const abutments::Plan& plan) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        if (!design.plans.count(tooth)) return {};
+        design.plans[tooth] = plan;
+        plan.post.empty() ? ShowProfile(design, tooth) : ShowAbutment(design, tooth);
+        return {};
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, std::optional<int> tooth) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        for (auto& [number, plan] : design.plans) {
+            if (tooth && *tooth != number) continue;
+            auto post = abutments::StartPost(plan.profile.controls.back(), plan.direction, params);
+            if (!post) return Named(number, post.error());
+            plan.params = params;
+            plan.post = std::move(*post);
+            ShowAbutment(design, number);
+        }
+        return {};
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::SetChannels(const TPillarParams& channel, std::optional<int> tooth) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        for (auto& [number, plan] : design.plans) {
+            if (tooth && *tooth != number) continue;
+            plan.channel = channel;
+            ShowAbutment(design, number);
+        }
+        return {};
+    };
+}
+
+std::vector<Limit> AbutmentWorkflow::FindLimits(const AbutmentDesign& design, int tooth, bool profile) {
+    const xMarkerRegistration* const found = design.implants.Registered(tooth);
+    const auto known = design.plans.find(tooth);
+    if (!found || known == design.plans.end() || !found->implant->ShouldExportVerification()) return {};
+    const xImplantLibraryEntry& maker = *found->implant;
+    // Heights count from the implant, whatever base lies between.
+    abutments::Plan plan = known->second;
+    plan.seat.platform = ml::vec3f(found->GetOrigin());
+    const abutments::Measures size = abutments::Measure(plan);
+    std::vector<Limit> limits{{QT_TR_NOOP("Gingival margin diameter"), QT_TR_NOOP("Gingival Margin Diameter Limits"),
+                               "mm", *maker.gingivalMarginDiameterLimit, size.MarginDiameter},
+                              {QT_TR_NOOP("Gingival margin height"), QT_TR_NOOP("Gingival Margin Height Limits"), "mm",
+                               *maker.gingivalMarginHeightLimit, size.MarginHeight}};
+    if (profile || plan.post.empty()) return limits;
+    limits.insert(limits.begin(), {{QT_TR_NOOP("Abutment height"), QT_TR_NOOP("Abutment Height Limits"), "mm",
+                                    *maker.heightAbutmentLimit, size.Height},
+                                   {QT_TR_NOOP("Abutment post height"), QT_TR_NOOP("Abutment Post Height Limits"), "mm",
+                                    *maker.heightAbutmentPostLimit, size.PostHeight}});
+    limits.push_back({QT_TR_NOOP("Abutment angle"), QT_TR_NOOP("Abutment Angle Limits"), "°",
+                      *maker.angulationAbutmentLimit, size.Angulation});
+    limits.push_back({QT_TR_NOOP("Abutment apex angle"), QT_TR_NOOP("Abutment Apex Angle Limits"), "°",
+                      *maker.abutmentExtrusionMaxAngulation, size.ExtrusionAngulation});
+    return limits;
+}
+
+void AbutmentWorkflow::Register() {
+    AbutmentCrowns::Register();
+    Workflows::Register<AbutmentDesign>(Table, "CustomAbutment",
+                                        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
+                                                   "implants<li>Scan of the other jaw, for the bite</ul>"),
+                                        Begin);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
+#include "VexelCAD/reconstructions/crowns/CrownDesign.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+
+/// Custom abutments: from the scan bodies through the gum to the bodies that are milled, and crowns on them.
+namespace AbutmentWorkflow {
+
+enum Step : int {
+    ScanBodies = 0,
+    EmergenceProfiles = 5,
+    Abutments = 15,
+    Finished = 17,
+    Crowns = 19,
+    FinishedCrowns = 22
+};
+
+/// The scan without scan bodies, open where the abutments come out.
+inline constexpr Role Gingiva{"GingivaId", TCADObjectType{15}, "Gingiva"};
+/// The library's part between implant and abutment.
+inline constexpr Role Base{"SupportId", TCADObjectType::Generic, "Base"};
+inline constexpr Role Profile{"EmergencyProfileId", TCADObjectType{62}, "Emergence Profile"};
+/// The abutment as it is shaped, without its channel.
+inline constexpr Role Outside{"AbutmentOutsideId", TCADObjectType{68}, "Abutment Shape"};
+inline constexpr Role Channel{"ScrewAccessId", TCADObjectType::Generic, "Screw Access"};
+/// The closed body.
+inline constexpr Role Abutment{"ShrunkId", TCADObjectType{68}, "Abutment"};
+inline constexpr Role Crown{"BridgeMergedId", TCADObjectType{8}, "Finished Crown"};
+
+extern const Workflow<AbutmentDesign> Table;
+
+/// The plan of that tooth's abutment changes, and the surfaces that show it.
+Act<AbutmentDesign> SetPlan(int tooth, const abutments::Plan& plan);
+/// The part above the margin is made anew with these parameters, for one tooth or for all.
+Act<AbutmentDesign> ShapePosts(const TAbutmentParams& params, std::optional<int> tooth);
+/// The channel, for one tooth or for all.
+Act<AbutmentDesign> SetChannels(const TPillarParams& channel, std::optional<int> tooth);
+
+/// What the maker of the implant allows, and what the abutment has.
+struct Limit {
+    const char *name, *title;  ///< untranslated
+    const char* unit;
+    std::array<float, 2> range;
+    float value;
+    bool IsKept() const { return value >= range[0] && value <= range[1]; }
+};
+/// None when the library doesn't tell all of them. `profile`: only those that the emergence profile decides.
+std::vector<Limit> FindLimits(const AbutmentDesign& design, int tooth, bool profile);
+
+void Register();
+
+}  // namespace AbutmentWorkflow

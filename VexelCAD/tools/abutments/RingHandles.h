@@ -1,0 +1,53 @@
+#pragma once
+
+#include <functional>
+
+#include "VexelCAD/library/abutments/Rings.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/views/xToolInput.h"
+
+/// The control rings of an abutment, as curves and points that the user takes hold of.
+///
+/// A point follows the mouse out of the abutment's axis and along it; with Shift it goes anywhere. With Control its
+/// neighbours come along. On a curve, Control takes the whole ring, Control and Shift also those above, and Alt turns
+/// these. A click on a curve puts a point there, one on a point with Control takes it out, in all rings.
+class RingHandles : public xToolInput {
+public:
+    RingHandles();
+
+    std::function<void(const abutments::Rings&)> Changed;   ///< while something is dragged
+    std::function<void(const abutments::Rings&)> Released;  ///< after an edit
+
+    void SetRings(abutments::Rings rings, const ml::vec3f& axis);
+    const abutments::Rings& GetRings() const { return m_rings; }
+
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    void OnLeave(xViewWidget* view) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) const { m_actors.OnViewWidgetEvent(view, event); }
+
+private:
+    enum class Takes { Point, Neighbours, Ring, RingsAbove, Turn };
+    struct Under {
+        int ring = -1;
+        int point = -1;     ///< of the ring; -1: its curve
+        double along = 0;   ///< on the curve, in control points
+        ml::vec3d place{};  ///< there
+        bool operator==(const Under& other) const { return ring == other.ring && point == other.point; }
+    };
+
+    Under Find(int x, int y, const xViewWidget* view) const;
+    void Drag(const ml::vec3d& way, bool free);
+    void Show();
+
+    abutments::Rings m_rings, m_before;
+    ml::vec3d m_axis, m_middle;
+    Under m_under;
+    Takes m_takes = Takes::Point;
+    bool m_dragging = false, m_moved = false;
+    bool m_changed = false;  ///< by the press alone
+    ml::vec3d m_start;
+    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tubes, m_activeTube;
+    ToolActors m_actors{TRenderingLayer::Overlay};
+};

@@ -1,0 +1,173 @@
+#include "VexelView/cad/abutments/AbutmentPanel.h"
+
+#include <vtkBoundingBox.h>
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/xError.h"
+
+using namespace AbutmentWorkflow;
+
+namespace {
+
+/// The abutment that was worked on last stays chosen from step to step.
+int lastTooth = 0;
+int lookedAt = 0;
+constexpr double surroundings = 7;  // mm
+
+}  // namespace
+
+AbutmentPanel::AbutmentPanel(AbutmentReconstruction& workflow, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
+    m_items->setContentsMargins(0, 0, 0, 0);
+    auto* const row = new QHBoxLayout;
+    m_items->addLayout(row);
+    for (const AbutmentDesign& design : workflow.Take())
+        for (const auto& [tooth, plan] : design.plans) {
+            QToolButton* const button = m_teeth[tooth] =
+                page::Button(row, "btnTooth", QObject::tr("Tooth %1").arg(tooth), true);
+            connect(
+                button, &QToolButton::clicked, this, [this, tooth = tooth] { Choose(tooth); }, Qt::QueuedConnection);
+        }
+    if (m_teeth.empty()) return;
+    m_tooth = m_teeth.count(lastTooth) ? lastTooth : m_teeth.begin()->first;
+    for (const auto& [tooth, button] : m_teeth) {
+        button->setVisible(HasSeveral());
+        button->setChecked(tooth == m_tooth);
+    }
+    Read();
+    LookAtTooth();
+}
+
+AbutmentPanel::~AbutmentPanel() {
+    for (QWidget* const controls : m_controls) delete controls;
+}
+
+void AbutmentPanel::Read() {
+    m_design = m_workflow.TakeJaw(m_tooth < 30 ? xDocument::Maxilla : xDocument::Mandible);
+}
+
+abutments::Plan AbutmentPanel::Plan() const {
+    const auto plan = m_design.plans.find(m_tooth);
+    return plan == m_design.plans.end() ? abutments::Plan() : plan->second;
+}
+
+void AbutmentPanel::Choose(int tooth) {
+    for (const auto& [number, button] : m_teeth) button->setChecked(number == tooth);
+    if (tooth == m_tooth) return;
+    m_tooth = lastTooth = tooth;
+    Read();
+    LookAtTooth();
+    Follow();
+}
+
+/// From where its crown will come off, a little from the side.
+void AbutmentPanel::LookAtTooth() const {
+    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    if (!view || std::exchange(lookedAt, m_tooth) == m_tooth) return;
+    view->SetViewOrientation(m_tooth < 30 ? TViewOrientation::Bottom : TViewOrientation::Top);
+    view->MoveCamera([](xCameraInterface& camera) { camera.Elevation(-50); });
+    vtkBoundingBox box;
+    box.AddPoint(ml::vec3d(Plan().seat.platform).data());
+    box.Inflate(surroundings);
+    double bounds[6];
+    box.GetBounds(bounds);
+    view->OnResetView(bounds);
+}
+
+bool AbutmentPanel::Change(const QString& what, const Act<AbutmentDesign>& act) {
+    const Status done = m_workflow.Change(what, {act});
+    if (!done && done.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(done.error().text), what);
+    Read();
+    return done.has_value();
+}
+
+void AbutmentPanel::Bind(params::Button& button, std::function<void()> action) {
+    button.InvokeCallback = [this, action = std::move(action)] { dispatch(action); };
+}
+
+QWidget* AbutmentPanel::AddControls(QObject& params) {
+    QWidget* const controls = m_controls.emplace_back(new TActiveToolWidget(&params, this));
+    m_items->addWidget(controls);
+    return controls;
+}
+
+RingsPanel::RingsPanel(AbutmentReconstruction& workflow, bool profile, QWidget* parent)
+    : AbutmentPanel(workflow, parent), m_profile(profile) {}
+
+RingsPanel::~RingsPanel() {
+    if (RingsWidget* const tool = Tool()) tool->Follow = {}, tool->Keep = {};
+}
+
+RingsWidget* RingsPanel::Tool() const {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<RingsWidget*>(input->GetToolWidget()) : nullptr;
+}
+
+void RingsPanel::Follow() {
+    xMeshLabel* const surface = Find(m_profile ? Profile : Outside);
+    if (!surface) return;
+    xDocument::GetInputMode()->SetTool(
+        m_profile ? xEditEmergencyProfilesWidget::Kind : xCrownBridgeAbutmentsWidget::Kind, ToolFor(surface),
+        TToolLayer::Default, true, nullptr, true);
+    RingsWidget* const tool = Tool();
+    if (!tool) return;
+    const abutments::Plan plan = Plan();
+    const auto with = [profile = m_profile, plan](const abutments::Rings& rings) {
+        abutments::Plan changed = plan;
+        (profile ? changed.profile.controls : changed.post) = rings;
+        return changed;
+    };
+    tool->SetRings(m_profile ? plan.profile.controls : plan.post, m_profile ? plan.seat.axis : plan.direction);
+    tool->Follow = [profile = m_profile, with](const abutments::Rings& rings) {
+        const abutments::Plan changed = with(rings);
+        return profile ? abutments::MakeProfileSurface(changed) : abutments::MakeOutside(changed);
+    };
+    tool->Keep = [this, with](const abutments::Rings& rings) { ChangePlan(tr("Points Modified"), with(rings)); };
+    ShowLimits(false);
+}
+
+void RingsPanel::ChangePlan(const QString& what, const abutments::Plan& plan) {
+    Change(what, SetPlan(Tooth(), plan));
+    Follow();
+    ShowLimits(true);
+}
+
+std::vector<Limit> RingsPanel::Limits() const {
+    return FindLimits(Design(), Tooth(), m_profile);
+}
+
+void RingsPanel::ShowLimits(bool tell) const {
+    for (const auto& [tooth, plan] : Design().plans) {
+        xMeshLabel* const surface = m_workflow.Find({m_profile ? Profile : Outside, tooth});
+        if (!surface) continue;
+        std::vector<Limit> broken;
+        for (const Limit& limit : FindLimits(Design(), tooth, m_profile))
+            if (!limit.IsKept()) broken.push_back(limit);
+        if (broken.empty())
+            surface->SetPaletteColor(false);
+        else
+            surface->SetColor(xColor("red", 1), false);
+        if (!tell || tooth != Tooth() || broken.empty()) continue;
+        const QString name = tr(broken[0].name);
+        const QString value = QString::number(broken[0].value, 'g', 4) + broken[0].unit;
+        if (broken.size() > 1)
+            xError::ShowError(tr("Multiple abutment parameters are outside constraints!"),
+                              QString::number(tooth) + ": " + tr("Abutment parameters error"));
+        else
+            xError::ShowError(tr("%1 (%2) is outside constraints!").arg(name, value),
+                              QString::number(tooth) + ": " + tr("%1 error").arg(name));
+    }
+    xDocument::GetDocumentState()->SceneRefresh();
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "VexelView/cad/abutments/AbutmentPanel.h"
+
+class TMainForm;
+
+/// Asks for a name and writes the closed abutments, and the crowns that stand on them, each into a file for its tooth.
+void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form);
