@@ -132,6 +132,7 @@ bool BodyPanel::ProposeRegion() {
         xError::ShowError(tr("The region follows the panoramic curve. Draw that one first."), tr("Warning"));
         return false;
     }
+    if (!UpdateSleeves()) return false;
     const GuideDesign design = Design();
     OutlineNeeds needs;
     needs.Up = design.direction;
