@@ -183,10 +183,9 @@ Result<std::vector<vec3d>> ProposeOutline(xPolyData* mesh, const OutlineNeeds& n
         if (Length(loop) > Length(longest)) longest = std::move(loop);
     }
     if (longest.empty()) return Fail(Failure::Kind::NoResult, "No outline fits on this scan.");
-    constexpr int Samples = 150, Passes = 16, ControlPoints = 35, LastPasses = 40;
+    constexpr int Samples = 150, Passes = 56, ControlPoints = 35;
     std::vector<vec3d> outline = Resample(longest, Samples);
     Smooth(outline, Passes, surface, zone);
-    Smooth(outline, LastPasses, surface, zone);
     outline = Resample(outline, ControlPoints);
     for (vec3d& p : outline) p = surface.Onto(p);
     return outline;
