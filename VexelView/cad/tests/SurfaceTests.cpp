@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -22,8 +23,6 @@
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/scans/Scans.h"
 #include "VexelView/window/layout/TLayoutManager.h"
-#include "VexelView/window/pagehost/TMainTabWidget.h"
-#include "VexelView/window/tests/openwindow.h"
 
 namespace {
 
@@ -34,18 +33,6 @@ void Register() {
 }
 
 constexpr std::array<int, 3> voxels{100, 100, 80};
-
-void Press(TMainForm& form, const char* button) {
-    auto* const found = form.findChild<QToolButton*>(button);
-    ASSERT_TRUE(found && found->isEnabled()) << button;
-    found->click();
-    kit::Settle(20000);
-}
-
-void Open(TMainForm& form, TabWidgetTab tab) {
-    form.MainTabWidget->getTabButton(tab)->click();
-    kit::Settle(20000);
-}
 
 /// Opens the surface editor from the page of the scans and takes the loose pieces away.
 void RemovePieces(TMainForm& form) {

@@ -12,29 +12,16 @@
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelView/cad/guides/GuidePage.h"
+#include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/window/layout/TLayoutManager.h"
-#include "VexelView/window/pagehost/TMainTabWidget.h"
-#include "VexelView/window/tests/openwindow.h"
 
 namespace {
 
 constexpr std::array<int, 3> voxels{100, 100, 80};
-
-void Press(TMainForm& form, const char* button) {
-    auto* const found = form.findChild<QToolButton*>(button);
-    ASSERT_TRUE(found && found->isEnabled()) << button;
-    found->click();
-    kit::Settle(20000);
-}
-
-void Open(TMainForm& form, TabWidgetTab tab) {
-    form.MainTabWidget->getTabButton(tab)->click();
-    kit::Settle(20000);
-}
 
 void Register() {
     RegisterProject();
