@@ -23,7 +23,8 @@ namespace {
 constexpr auto guideName = "Surgical Guide";
 
 constexpr auto prosthesisGuideName = "Prosthesis Surgical Guide";
-constexpr int undercutType = 25, indexType = 233;
+constexpr int undercutType = static_cast<int>(GuideWorkflow::Undercut.type),
+              indexType = static_cast<int>(GuideWorkflow::Index.type);
 
 int TypeOfGuide(const GuideDesign& design) {
     return static_cast<int>(design.prosthesis ? TCADObjectType::ProsthesisGuide : TCADObjectType::Guide);
@@ -154,7 +155,7 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
         if (part.first == GuideWorkflow::Index) indexes.push_back(index.get());
     if (const xPolyDataPtr all = MakePolyData(); !indexes.empty()) {
         xMeshLibrary::MergePolys(indexes, all.get(), false, false);
-        put(*all, "Sleeve Index", indexType, xColor::Palette(TCADObjectType{indexType}).GetQColor());
+        put(*all, "Sleeve Index", indexType, xColor::Palette(GuideWorkflow::Index.type).GetQColor());
     }
     form.OnChangeItemCount();
     form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);

@@ -4,18 +4,18 @@
 
 namespace {
 
-/// The same for a choice.
-template <class Set>
-void Keep(params::Switch& choice, const char* key, Set set) {
-    set(ReadIntegerSetting("Guides", key, choice.Default) != 0);
-    choice.ChangedCallback = [key](bool now, bool) { WriteIntegerSetting("Guides", key, now); };
-}
-
 /// Values that stay between guides. `set` lets the panel follow.
 template <class Set>
 void Keep(params::Number<float>& number, const char* group, const char* key, Set set) {
     set(static_cast<float>(ReadFloatSetting(group, key, number.Default)));
     number.ChangedCallback = [group, key](float now, float) { WriteFloatSetting(group, key, now); };
+}
+
+/// The same for a choice.
+template <class Set>
+void Keep(params::Switch& choice, const char* key, Set set) {
+    set(ReadIntegerSetting("Guides", key, choice.Default) != 0);
+    choice.ChangedCallback = [key](bool now, bool) { WriteIntegerSetting("Guides", key, now); };
 }
 
 }  // namespace
