@@ -85,6 +85,10 @@ QString Text(const char* text) {
     return QCoreApplication::translate("GuidePlan", text);
 }
 
+QString Outdated(const TImplant& guide, const QStringList& changes) {
+    return Text("%1 is outdated. Changed since it was made: %2").arg(guide.GetDisplayText(), changes.join(", "));
+}
+
 }  // namespace
 
 QString guideplan::Describe(const TItem3DCollection& plan, const TImplant* scan) {
@@ -141,7 +145,7 @@ QStringList guideplan::MarkOutdated(const TObject3DCollection& plan) {
         const QStringList changes = Changes(*guide);
         if (changes.isEmpty()) continue;
         guide->AddCollision(_GUIDE_OUTDATED);
-        lines << Text("%1 is outdated. Changed since it was made: %2").arg(guide->GetDisplayText(), changes.join(", "));
+        lines << Outdated(*guide, changes);
     }
     return lines;
 }
@@ -149,13 +153,12 @@ QStringList guideplan::MarkOutdated(const TObject3DCollection& plan) {
 bool guideplan::MayLeave(PlannerHost& host, const std::vector<const TImplant*>& objects) {
     QStringList lines;
     for (const TImplant* const object : objects)
-        if (const QStringList changes = Changes(*object); !changes.isEmpty())
-            lines << Text("%1 is outdated. Changed since it was made: %2")
-                         .arg(object->GetDisplayText(), changes.join(", "));
+        if (const QStringList changes = Changes(*object); !changes.isEmpty()) lines << Outdated(*object, changes);
     return lines.isEmpty() ||
-           host.AskCautiously(Text("Warning"), lines.join('\n') + "\n\n" +
-                                         Text("Implants placed with it would not stand where the plan has them. "
-                                              "Go on with the outdated guide?"));
+           host.AskCautiously(Text("Warning"),
+                              lines.join('\n') + "\n\n" +
+                                  Text("Implants placed with it would not stand where the plan has them. "
+                                       "Go on with the outdated guide?"));
 }
 
 bool guideplan::MayLeave(PlannerHost& host) {
