@@ -38,9 +38,9 @@ auto HandleCrashes(const QString& home) {
     for (const char* file : {"options.ini", "VexelOpen.ini", "log.txt", "logOpen.txt", "logCAD.txt"})
         attachments.push_back(home + file);
     const QString version = QString::fromStdString(BuildInfo::getTag());
-    auto guard =
-        CrashHandler::initializeCrashHandler("Quvero", ReadStringSetting("Reports", "Server", {}), version == "undefined" ? "development" : "production",
-                                             version, home, attachments, CrashHandler::HandlerScope::Application);
+    auto guard = CrashHandler::initializeCrashHandler("Quvero", ReadStringSetting("Reports", "Server", {}),
+                                                      version == "undefined" ? "development" : "production", version,
+                                                      home, attachments, CrashHandler::HandlerScope::Application);
     InstallCrashPictures();
     const std::pair<const char*, std::string> tags[] = {{"qv.git.commit", BuildInfo::getCommitId()},
                                                         {"qv.git.branch", BuildInfo::getBranch()},

@@ -201,8 +201,8 @@ void Model(Visitor& at, Info& info) {
     at.Mesh("STL_FILE", info.mesh, info.name);
 }
 
-/// Earlier versions gave a sleeve without sizes those of a usual one, 5 mm above the implant. A real sleeve of that size
-/// has a name, and stands there only when its catalogue says so.
+/// Earlier versions gave a sleeve without sizes those of a usual one, 5 mm above the implant. A real sleeve of that
+/// size has a name, and stands there only when its catalogue says so.
 void ForgetInventedSizes(TSleeveInfo& sleeve) {
     const bool usual = !sleeve.mesh && sleeve.dExternal == 6 && sleeve.dInternal == 5 && sleeve.lSleeve == 3;
     const float own = sleeve.originalDistanceFromImplant;

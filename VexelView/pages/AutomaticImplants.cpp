@@ -100,8 +100,8 @@ std::vector<positioning::Standing> StandingIn(const TItem3DCollection& items, co
 }
 
 positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
-                            const TSelectImplantPositioning::Choice& choice, const std::vector<library::LineSize>& sizes,
-                            const stllib::STLLibraryCollection& library) {
+                            const TSelectImplantPositioning::Choice& choice,
+                            const std::vector<library::LineSize>& sizes, const stllib::STLLibraryCollection& library) {
     const auto& items = static_cast<const TItem3DCollection&>(*form.Item3DCollection);
     const TRawData& volume = *form.Volume();
     const Millimetres mm(volume);

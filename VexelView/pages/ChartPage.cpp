@@ -28,7 +28,7 @@ void ShowItems(JawChart& chart, const TMainForm& form, int type) {
         // What collides, and what wants a second look.
         const QString findings = item->GetCollisionStatus();
         const bool collides = (item->GetCollisionType() | _SLEEVE_CHANGED) != (_NO_COLLISION | _SLEEVE_CHANGED);
-        ItemStatus status = collides               ? ItemStatus::Collision
+        ItemStatus status = collides              ? ItemStatus::Collision
                             : !findings.isEmpty() ? ItemStatus::SleeveChanged
                                                   : ItemStatus::Used;
         if (item->IsSelected()) {

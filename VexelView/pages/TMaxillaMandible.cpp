@@ -18,8 +18,7 @@ TMaxillaMandible::TMaxillaMandible(JawboneType jaw, const QStringList& taken, QW
     setWindowTitle(tr("Identify Tooth"));
     auto* const column = new QVBoxLayout(this);
     page::Text(column, "hint", tr("Choose teeth, then click on their places in the 3D view."));
-    if (jaw != JawboneType::Mandible)
-        page::ToothChoice(column, "maxillaWidget", JawboneType::Maxilla, taken, m_chosen);
+    if (jaw != JawboneType::Mandible) page::ToothChoice(column, "maxillaWidget", JawboneType::Maxilla, taken, m_chosen);
     if (jaw != JawboneType::Maxilla)
         page::ToothChoice(column, "mandibleWidget", JawboneType::Mandible, taken, m_chosen);
     auto* const buttons = new QHBoxLayout;

@@ -21,8 +21,10 @@ static void Select(QListWidget& list, const QString& text) {
     list.setCurrentItem(found.isEmpty() ? list.item(0) : found.front());
 }
 
-std::optional<TSelectImplantPositioning::Choice> TSelectImplantPositioning::showDialog(
-    JawboneType jaw, const PlannedTeeth& teeth, const TSTLLibraryWizard& library, QWidget* parent) {
+std::optional<TSelectImplantPositioning::Choice> TSelectImplantPositioning::showDialog(JawboneType jaw,
+                                                                                       const PlannedTeeth& teeth,
+                                                                                       const TSTLLibraryWizard& library,
+                                                                                       QWidget* parent) {
     TSelectImplantPositioning dialog(jaw, teeth, library, parent);
     return dialog.exec() == Accepted ? std::optional(dialog.m_choice) : std::nullopt;
 }

@@ -27,8 +27,8 @@ public:
         bool PositionAbutments = false, GuidedImplantsOnly = false;
     };
     /// Nothing after a cancel. Teeth that were marked for an implant are chosen already.
-    static std::optional<Choice> showDialog(JawboneType jaw, const PlannedTeeth& teeth, const TSTLLibraryWizard& library,
-                                            QWidget* parent);
+    static std::optional<Choice> showDialog(JawboneType jaw, const PlannedTeeth& teeth,
+                                            const TSTLLibraryWizard& library, QWidget* parent);
 
 private:
     TSelectImplantPositioning(JawboneType jaw, const PlannedTeeth& teeth, const TSTLLibraryWizard& library,

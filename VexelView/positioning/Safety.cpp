@@ -61,7 +61,8 @@ Clearance SafetyCheck::Check(const Cylinder& implant) const {
 
 Clearance CheckImplant(const Input& input, const ml::vec3f& top, const ml::vec3f& axis, float diameter, float length) {
     const xPolyDataPtr bone = ToMesh(input.bone);
-    return SafetyCheck(input, input.standing, bone.get(), Vec(top)).Check({diameter / 2, length, Vec(top), ml::normalized(Vec(axis))});
+    return SafetyCheck(input, input.standing, bone.get(), Vec(top))
+        .Check({diameter / 2, length, Vec(top), ml::normalized(Vec(axis))});
 }
 
 }  // namespace positioning
