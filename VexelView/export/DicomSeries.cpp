@@ -1,13 +1,9 @@
 #include "VexelView/export/DicomSeries.h"
 
-#include <dcmtk/config/osconfig.h>
-
-#include <dcmtk/dcmdata/dctk.h>
-
-#include <QDate>
 #include <QDir>
 #include <QTemporaryDir>
 
+#include "VexelCAD/io/dicom/DicomSeriesWriter.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/views/SliceSampler.h"
 
@@ -41,77 +37,25 @@ std::pair<double, double> Cover(const Extent& e, double range) {
     return {std::clamp(-depth / 2, e.Near, e.Far - depth), depth};
 }
 
-std::string Numbers(std::initializer_list<double> values) {
-    QStringList texts;
-    for (const double value : values) texts << QString::number(value, 'g', 10);
-    return texts.join('\\').toStdString();
+DicomSeriesWriter::Series Describe(const TRawData& volume, const SeriesRequest& request, int width, int height) {
+    DicomSeriesWriter::Series series;
+    series.imageType = "DERIVED\\SECONDARY\\MPR";
+    series.patientName = volume.PatientName;
+    series.patientId = volume.PatientId;
+    series.patientBirth = volume.PatientDob;
+    series.studyUid = request.StudyUid;
+    series.description = request.Description;
+    series.right = std::to_array(request.Plane.Tangent.v);
+    series.down = std::to_array(request.Plane.ViewUp.v);
+    series.columns = width;
+    series.rows = height;
+    series.columnSpacing = series.rowSpacing = volume.GetDataSpacing();
+    series.sliceSpacing = request.Spacing;
+    series.thickness = std::max(request.Thickness, request.Spacing);
+    series.windowCenter = volume.WindowLevel;
+    series.windowWidth = volume.WindowWidth;
+    return series;
 }
-
-std::string NewUid(const char* root) {
-    char uid[100];
-    return dcmGenerateUniqueIdentifier(uid, root);
-}
-
-class Writer {
-public:
-    Writer(const TRawData& volume, const SeriesRequest& request, int width, int height)
-        : m_width(width), m_height(height) {
-        const std::string now = QDate::currentDate().toString("yyyyMMdd").toStdString();
-        const QString born = QString(volume.PatientDob).remove('-').remove('.');
-        Set(DCM_SpecificCharacterSet, "ISO_IR 192");
-        Set(DCM_ImageType, "DERIVED\\SECONDARY\\MPR");
-        Set(DCM_SOPClassUID, UID_CTImageStorage);
-        Set(DCM_Modality, "CT");
-        Set(DCM_SeriesDate, now);
-        Set(DCM_ContentDate, now);
-        Set(DCM_PatientName, volume.PatientName.toStdString());
-        Set(DCM_PatientID, volume.PatientId.toStdString());
-        if (QDate::fromString(born, "yyyyMMdd").isValid()) Set(DCM_PatientBirthDate, born.toStdString());
-        Set(DCM_StudyInstanceUID,
-            request.StudyUid.isEmpty() ? NewUid(SITE_STUDY_UID_ROOT) : request.StudyUid.toStdString());
-        Set(DCM_SeriesInstanceUID, NewUid(SITE_SERIES_UID_ROOT));
-        Set(DCM_FrameOfReferenceUID, NewUid(SITE_SERIES_UID_ROOT));
-        Set(DCM_SeriesDescription, request.Description.toStdString());
-        Set(DCM_SliceThickness, Numbers({std::max(request.Thickness, request.Spacing)}));
-        Set(DCM_SpacingBetweenSlices, Numbers({request.Spacing}));
-        const VolumeVector &right = request.Plane.Tangent, &down = request.Plane.ViewUp;
-        Set(DCM_ImageOrientationPatient,
-            Numbers({right.v[0], right.v[1], right.v[2], down.v[0], down.v[1], down.v[2]}));
-        Set(DCM_PixelSpacing, Numbers({volume.GetDataSpacing(), volume.GetDataSpacing()}));
-        Set(DCM_PhotometricInterpretation, "MONOCHROME2");
-        Set(DCM_WindowCenter, Numbers({double(volume.WindowLevel)}));
-        Set(DCM_WindowWidth, Numbers({double(volume.WindowWidth)}));
-        Set(DCM_RescaleIntercept, "0");
-        Set(DCM_RescaleSlope, "1");
-        const std::pair<DcmTagKey, int> numbers[] = {
-            {DCM_SamplesPerPixel, 1}, {DCM_Rows, height}, {DCM_Columns, width},         {DCM_BitsAllocated, 16},
-            {DCM_BitsStored, 16},     {DCM_HighBit, 15},  {DCM_PixelRepresentation, 1},
-        };
-        for (const auto& [tag, number] : numbers) Check(Data().putAndInsertUint16(tag, Uint16(number)));
-    }
-
-    Status Write(const std::vector<short>& values, const MmPoint& corner, int number, const QString& path) {
-        Set(DCM_SOPInstanceUID, NewUid(SITE_INSTANCE_UID_ROOT));
-        Set(DCM_InstanceNumber, std::to_string(number));
-        Set(DCM_ImagePositionPatient, Numbers({corner.v[0], corner.v[1], corner.v[2]}));
-        Check(Data().putAndInsertUint16Array(DCM_PixelData, reinterpret_cast<const Uint16*>(values.data()),
-                                             static_cast<unsigned long>(m_width) * m_height));
-        if (m_state.good()) m_state = m_file.saveFile(path.toLocal8Bit().constData(), EXS_LittleEndianExplicit);
-        if (m_state.good()) return {};
-        return Fail(Failure::Kind::Io, std::string("The series could not be written: ") + m_state.text());
-    }
-
-private:
-    DcmDataset& Data() { return *m_file.getDataset(); }
-    void Check(const OFCondition& done) {
-        if (m_state.good()) m_state = done;
-    }
-    void Set(const DcmTagKey& tag, const std::string& text) { Check(Data().putAndInsertString(tag, text.c_str())); }
-
-    DcmFileFormat m_file;
-    OFCondition m_state = EC_Normal;
-    int m_width, m_height;
-};
 
 }  // namespace
 
@@ -143,7 +87,7 @@ Status WriteSeries(const TRawData& volume, const SeriesRequest& request, const Q
     const QFileInfo place(folder);
     QTemporaryDir unfinished(place.path() + "/.series-XXXXXX");
     if (!unfinished.isValid()) return Fail(Failure::Kind::Io, unfinished.errorString().toStdString());
-    Writer writer(volume, request, width, height);
+    DicomSeriesWriter writer(Describe(volume, request, width, height));
     std::vector<short> values;
     const int count = SliceCount(volume, request);
     const double first = Cover(extent, request.Range).first;
@@ -156,8 +100,10 @@ Status WriteSeries(const TRawData& volume, const SeriesRequest& request, const Q
         frame.Corner = {start.v[0], start.v[1], start.v[2]};
         SampleSlice({volume.GetMainImageArray().data(), volume.GetRawDims()}, frame, values);
         std::replace(values.begin(), values.end(), OutsideVolume, short(volume.ScalarRange()[0]));
-        const QString path = unfinished.filePath(QStringLiteral("IMG%1.dcm").arg(i + 1, 4, 10, QChar('0')));
-        if (const Status done = writer.Write(values, volume.Convert3D_mm(corner), i + 1, path); !done) return done;
+        if (const Status done =
+                writer.Write(values, std::to_array(volume.Convert3D_mm(corner).v), i + 1, unfinished.path());
+            !done)
+            return done;
         job.Report(double(i + 1) / count);
     }
     // Others may read a series, as they may any folder.

@@ -1,14 +1,10 @@
 #include "VexelOpen/study/import/VolumeSeries.h"
 
-#include <dcmtk/config/osconfig.h>
-
-#include <dcmtk/dcmdata/dctk.h>
-
-#include <QDate>
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <cmath>
 
+#include "VexelCAD/io/dicom/DicomSeriesWriter.h"
 #include "VexelCAD/io/volumes/VolumeFile.h"
 
 namespace {
@@ -20,89 +16,29 @@ struct Range {
     float least = std::numeric_limits<float>::max(), most = std::numeric_limits<float>::lowest();
 };
 
-std::string Numbers(const std::vector<double>& values) {
-    std::string text;
-    for (const double value : values)
-        text += (text.empty() ? "" : "\\") + QString::number(value, 'g', 10).toStdString();
-    return text;
+DicomSeriesWriter::Series Describe(const VolumeHead& head, const Range& range, const QString& name) {
+    const double least = range.least, most = range.most;
+    DicomSeriesWriter::Series series;
+    series.imageType = "ORIGINAL\\PRIMARY\\AXIAL";
+    series.patientName = "Anonymous";
+    for (int i = 0; i < 10; ++i) series.patientId += QChar('A' + QRandomGenerator::system()->bounded(26));
+    series.description = name;
+    for (std::size_t i = 0; i < 3; ++i) series.right[i] = head.axes[0][i], series.down[i] = head.axes[1][i];
+    series.columns = static_cast<int>(head.size[0]);
+    series.rows = static_cast<int>(head.size[1]);
+    series.columnSpacing = head.spacing[0];
+    series.rowSpacing = head.spacing[1];
+    series.sliceSpacing = series.thickness = head.spacing[2];
+    // Sixteen bits hold whole values of a scanner; only wider ranges need another step.
+    constexpr double kMost = 32767;
+    if (least < -kMost || most > kMost) {
+        series.intercept = (least + most) / 2;
+        series.slope = std::max(1., (most - least) / (2 * kMost));
+    }
+    series.windowCenter = (least + most) / 2;
+    series.windowWidth = std::max(1., most - least);
+    return series;
 }
-
-std::string NewUid(const char* root) {
-    char uid[100];
-    return dcmGenerateUniqueIdentifier(uid, root);
-}
-
-class Writer {
-public:
-    Writer(const VolumeHead& head, const Range& range, const QString& name) : m_head(head) {
-        // Sixteen bits hold whole values of a scanner; only wider ranges need another step.
-        constexpr double kMost = 32767;
-        if (range.least < -kMost || range.most > kMost) {
-            m_intercept = (static_cast<double>(range.least) + range.most) / 2;
-            m_slope = std::max(1., (static_cast<double>(range.most) - range.least) / (2 * kMost));
-        }
-        const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
-        QString id;
-        for (int i = 0; i < 10; ++i) id += QChar('A' + QRandomGenerator::system()->bounded(26));
-        Set(DCM_SpecificCharacterSet, "ISO_IR 192");
-        Set(DCM_ImageType, "ORIGINAL\\PRIMARY\\AXIAL");
-        Set(DCM_SOPClassUID, UID_CTImageStorage);
-        Set(DCM_Modality, "CT");
-        Set(DCM_StudyDate, today);
-        Set(DCM_PatientName, "Anonymous");
-        Set(DCM_PatientID, id.toStdString());
-        Set(DCM_StudyInstanceUID, NewUid(SITE_STUDY_UID_ROOT));
-        Set(DCM_SeriesInstanceUID, NewUid(SITE_SERIES_UID_ROOT));
-        Set(DCM_FrameOfReferenceUID, NewUid(SITE_SERIES_UID_ROOT));
-        Set(DCM_SeriesNumber, "1");
-        Set(DCM_SeriesDescription, name.toStdString());
-        const auto& [right, down, through] = head.axes;
-        Set(DCM_ImageOrientationPatient, Numbers({right[0], right[1], right[2], down[0], down[1], down[2]}));
-        Set(DCM_PixelSpacing, Numbers({head.spacing[1], head.spacing[0]}));
-        Set(DCM_SliceThickness, Numbers({head.spacing[2]}));
-        Set(DCM_PhotometricInterpretation, "MONOCHROME2");
-        Set(DCM_RescaleIntercept, Numbers({m_intercept}));
-        Set(DCM_RescaleSlope, Numbers({m_slope}));
-        Set(DCM_RescaleType, "HU");
-        Set(DCM_WindowCenter, Numbers({(static_cast<double>(range.least) + range.most) / 2}));
-        Set(DCM_WindowWidth, Numbers({std::max(1., static_cast<double>(range.most) - range.least)}));
-        const std::pair<DcmTagKey, long long> numbers[] = {
-            {DCM_SamplesPerPixel, 1}, {DCM_Rows, head.size[1]}, {DCM_Columns, head.size[0]},  {DCM_BitsAllocated, 16},
-            {DCM_BitsStored, 16},     {DCM_HighBit, 15},        {DCM_PixelRepresentation, 1},
-        };
-        for (const auto& [tag, number] : numbers) Check(Data().putAndInsertUint16(tag, static_cast<Uint16>(number)));
-    }
-
-    Status Write(const std::vector<float>& values, int slice, const QString& path) {
-        std::vector<Uint16> stored(values.size());
-        for (std::size_t i = 0; i < values.size(); ++i) {
-            const double value = std::isfinite(values[i]) ? (values[i] - m_intercept) / m_slope : -32768;
-            stored[i] = static_cast<Uint16>(static_cast<Sint16>(std::lround(std::clamp(value, -32768., 32767.))));
-        }
-        std::vector<double> corner;
-        for (std::size_t i = 0; i < 3; ++i)
-            corner.push_back(m_head.origin[i] + slice * m_head.spacing[2] * m_head.axes[2][i]);
-        Set(DCM_SOPInstanceUID, NewUid(SITE_INSTANCE_UID_ROOT));
-        Set(DCM_InstanceNumber, std::to_string(slice + 1));
-        Set(DCM_ImagePositionPatient, Numbers(corner));
-        Check(Data().putAndInsertUint16Array(DCM_PixelData, stored.data(), static_cast<unsigned long>(stored.size())));
-        if (m_state.good()) m_state = m_file.saveFile(path.toLocal8Bit().constData(), EXS_LittleEndianExplicit);
-        if (m_state.good()) return {};
-        return Fail(Failure::Kind::Io, std::string("The images can't be written: ") + m_state.text());
-    }
-
-private:
-    DcmDataset& Data() { return *m_file.getDataset(); }
-    void Check(const OFCondition& done) {
-        if (m_state.good()) m_state = done;
-    }
-    void Set(const DcmTagKey& tag, const std::string& text) { Check(Data().putAndInsertString(tag, text.c_str())); }
-
-    const VolumeHead& m_head;
-    DcmFileFormat m_file;
-    OFCondition m_state = EC_Normal;
-    double m_slope = 1, m_intercept = 0;
-};
 
 }  // namespace
 
@@ -123,12 +59,19 @@ Status WriteVolumeSeries(const QString& path, const QString& folder, Job& job) {
             if (std::isfinite(value)) range = {std::min(range.least, value), std::max(range.most, value)};
     }
     if (range.least > range.most) return Fail(Failure::Kind::BadFile, info.fileName().toStdString() + " is empty.");
-    Writer writer(head, range, info.completeBaseName());
+    const DicomSeriesWriter::Series series = Describe(head, range, info.completeBaseName());
+    DicomSeriesWriter writer(series);
+    std::vector<short> stored(values.size());
     for (int slice = 0; slice < slices; ++slice) {
         if (job.IsCancelled()) return Cancelled();
         volume->GetSlice(slice, values);
-        const QString file = folder + QStringLiteral("/IMG%1.dcm").arg(slice + 1, 4, 10, QChar('0'));
-        if (Status written = writer.Write(values, slice, file); !written) return written;
+        for (std::size_t i = 0; i < values.size(); ++i) {
+            const double value = std::isfinite(values[i]) ? (values[i] - series.intercept) / series.slope : -32768;
+            stored[i] = static_cast<short>(std::lround(std::clamp(value, -32768., 32767.)));
+        }
+        DicomSeriesWriter::Vector corner;
+        for (std::size_t i = 0; i < 3; ++i) corner[i] = head.origin[i] + slice * head.spacing[2] * head.axes[2][i];
+        if (Status written = writer.Write(stored, corner, slice + 1, folder); !written) return written;
         job.Report(static_cast<double>(slice + 1) / slices);
     }
     return {};
