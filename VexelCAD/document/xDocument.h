@@ -170,9 +170,6 @@ public:
     const QString& GetProjectDir() const { return m_projectDir; }
 
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
-    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
 private:
     friend class xDocumentVisualObjectUndo;

@@ -44,9 +44,7 @@ private:
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override;
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) override;
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int id) override { Follow(id); }
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override;
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
     void OnMPRPlaneChange(IxResliceChangeEvent*, int) override {}
     void OnMPROriginChange(IxResliceChangeEvent*) override { Refresh(); }
     void OnDentalCurveChange(IxResliceChangeEvent*) override {}

@@ -1,7 +1,6 @@
 #include "VexelOpen/study/TDatabase.h"
 
 #include <QDir>
-#include <QSaveFile>
 #include <QUuid>
 #include <mutex>
 #include <set>
@@ -20,6 +19,7 @@
 #include "VexelOpen/study/studyFolders.h"
 #include "VexelOpen/study/studyNames.h"
 #include "foundation/files/FileSwitch.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/study/TStudy.h"
 #include "platform/FolderLock.h"
 #include "platform/folders.h"
@@ -99,9 +99,7 @@ Status TDatabase::Data::Own() {
     platform::MakePrivateFolder(folder + "/Storage");
     if (!idOf(folder).isEmpty()) return {};
     const QByteArray id = QUuid::createUuid().toByteArray(QUuid::WithoutBraces);
-    QSaveFile file(folder + "/database.id");
-    if (file.open(QIODevice::WriteOnly) && file.write(id) == id.size() && file.commit()) return {};
-    return tl::unexpected(IoFailure("The folder " + folder + " can't be written: " + file.errorString()));
+    return WriteFile(folder + "/database.id", id);
 }
 
 /// A patient whose deletion was interrupted is half gone, so the rest goes too.

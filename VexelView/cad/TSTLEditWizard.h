@@ -49,9 +49,7 @@ private:
     /// Lists what can be edited now. When the chosen object is gone, another one is chosen.
     void UpdateChooser();
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
     Changes FindChanges() const;
     /// Of the guide that this was made of: parts and copies of a guide grow old with it.
     QString GuidePlanOf(const xMeshLabel& made) const;

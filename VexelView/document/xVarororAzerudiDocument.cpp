@@ -6,13 +6,13 @@
 #include <QFileInfo>
 #include <QImage>
 #include <QPixmap>
-#include <QSaveFile>
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <vector>
 
 #include "VexelView/document/DocumentContent.h"
+#include "foundation/files/WriteFile.h"
 
 xVarororAzerudiDocument::xVarororAzerudiDocument() : m_content(std::make_unique<Content>()) {}
 xVarororAzerudiDocument::~xVarororAzerudiDocument() = default;
@@ -170,14 +170,7 @@ Status xVarororAzerudiDocument::GetFileData(const TagPath& path, const QString& 
     QByteArray bytes;
     if (GetData(path + "::FileStream", bytes) != 0) return Fail(Failure::Kind::NotFound, "There is no embedded file.");
     QDir().mkpath(QFileInfo(fileName).path());
-    QSaveFile file(fileName);
-    if (!file.open(QIODevice::WriteOnly)) {
-        return Fail(Failure::Kind::Io, "GetFileData Error - write file open error " + fileName.toStdString());
-    }
-    if (file.write(bytes) != bytes.size() || !file.flush() || !file.commit()) {
-        return Fail(Failure::Kind::Io, "GetFileData Error - file write error.");
-    }
-    return {};
+    return WriteFile(fileName, bytes);
 }
 
 bool xVarororAzerudiDocument::TagExists(const TagPath& path) const {

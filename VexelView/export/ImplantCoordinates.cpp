@@ -2,12 +2,11 @@
 
 #include <vtkMatrix4x4.h>
 
-#include <QSaveFile>
-
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/ViewPlane.h"
+#include "foundation/files/WriteFile.h"
 
 using namespace views;
 
@@ -60,9 +59,5 @@ Status ExportImplantCoordsToTXT(const TObject3DCollection& items, const TRawData
         for (int a = 0; a < 3; ++a) line(QStringLiteral("Direction") + QChar("XYZ"[a]), Dot(axis, axes[a]));
         line("CrestalDistance", Length(top - entry) * unit + implant->Length());
     }
-    const QByteArray bytes = text.toUtf8();
-    QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit())
-        return {};
-    return Fail(Failure::Kind::Io, ("Error writing file:" + path + '\n' + file.errorString()).toStdString());
+    return WriteFile(path, text.toUtf8());
 }

@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QSet>
 #include <memory>
 #include <optional>
@@ -11,6 +10,7 @@
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TNerve.h"
 #include "VexelView/scene/TObject3DCollection.h"
+#include "foundation/files/WriteFile.h"
 
 namespace {
 
@@ -169,10 +169,7 @@ Result<int> WriteFiles(const QString& stem, const std::vector<PlanFile>& files,
             if (!replace) replace = overwrite();
             if (!*replace) continue;
         }
-        const QByteArray bytes = one.Content();
-        QSaveFile file(path);
-        if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
-            return Fail(Failure::Kind::Io, ("Error writing file:" + path + '\n' + file.errorString()).toStdString());
+        if (const Status done = WriteFile(path, one.Content()); !done) return tl::unexpected(done.error());
         ++written;
     }
     return written;

@@ -2,7 +2,6 @@
 
 #include <QButtonGroup>
 #include <QDateTime>
-#include <QDialogButtonBox>
 #include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QFormLayout>
@@ -16,7 +15,9 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 
 TExportSeries::TExportSeries(TMainForm& owner) : QDialog(&owner), form(owner), planes(new QButtonGroup(this)) {
     setObjectName("TExportSeriesWidget");
@@ -51,17 +52,12 @@ TExportSeries::TExportSeries(TMainForm& owner) : QDialog(&owner), form(owner), p
     rows->addRow(tr("Range"), tbRange);
     count = Named(new QLabel, "lblCount");
     rows->addRow(QString(), count);
-    auto* const answers = new QDialogButtonBox;
-    Named(answers->addButton(tr("Create"), QDialogButtonBox::AcceptRole), "createButton");
-    Named(answers->addButton(tr("Cancel"), QDialogButtonBox::RejectRole), "cancelButton");
-    rows->addRow(answers);
+    rows->addRow(AnswerButtons(*this, tr("Create")));
 
     connect(planes, QOverload<int>::of(&QButtonGroup::idClicked), this, &TExportSeries::ShowCount);
     for (QDoubleSpinBox* const box : {edtThickness, edtSpacing})
         connect(box, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &TExportSeries::ShowCount);
     connect(tbRange, &QSlider::valueChanged, this, &TExportSeries::ShowCount);
-    connect(answers, &QDialogButtonBox::accepted, this, &TExportSeries::CreateButtonClick);
-    connect(answers, &QDialogButtonBox::rejected, this, &QDialog::reject);
     ShowCount();
 }
 
@@ -88,7 +84,7 @@ void TExportSeries::ShowCount() {
     count->setText(tr("%1 slices").arg(SliceCount(*form.Volume(), Request())));
 }
 
-void TExportSeries::CreateButtonClick() {
+void TExportSeries::accept() {
     const QString start = ReadStringSetting({}, "Export_Series_Folder", QDir::homePath() + "/Desktop");
     const QString folder = QFileDialog::getExistingDirectory(this, windowTitle(), start);
     if (folder.isEmpty()) return;
@@ -97,11 +93,7 @@ void TExportSeries::CreateButtonClick() {
         folder + '/' + planes->checkedButton()->text() + QDateTime::currentDateTime().toString(" yyyy-MM-dd hh-mm-ss");
     const Status written =
         RunWithProgress(windowTitle(), [&](Job& job) { return WriteSeries(*form.Volume(), request, place, job); });
-    if (!written) {
-        if (written.error().kind != Failure::Kind::Cancelled)
-            form.ReportError(QString::fromStdString(written.error().text));
-        return;
-    }
+    if (!Succeeded(written, windowTitle(), this)) return;
     WriteStringSetting({}, "Export_Series_Folder", folder);
-    accept();
+    QDialog::accept();
 }

@@ -19,7 +19,7 @@ public:
 private:
     SeriesRequest Request() const;
     void ShowCount();
-    void CreateButtonClick();
+    void accept() override;
 
     TMainForm& form;
     QButtonGroup* planes;

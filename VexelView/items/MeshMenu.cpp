@@ -3,12 +3,12 @@
 #include <QApplication>
 #include <QDir>
 #include <QInputDialog>
-#include <QSaveFile>
 
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TObject3DCollection.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
@@ -88,10 +88,8 @@ void Export(const TImplant& mesh) {
                                                     folder.filePath(mesh.GetDisplayText() + ".stl"), "STL(*.stl)");
     if (path.isEmpty()) return;
     WriteStringSetting("MainSettings", "Export_STL_Folder", QFileInfo(path).absolutePath());
-    const QByteArray stl = body->InPatient(*mesh.Host().Volume()).ToStl();
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(stl) != stl.size() || !file.commit())
-        mesh.Host().ReportError(Text("Cannot open export file"));
+    if (const Status done = WriteFile(path, body->InPatient(*mesh.Host().Volume()).ToStl()); !done)
+        mesh.Host().ReportError(QString::fromStdString(done.error().text));
 }
 
 void ChangeNote(TImplant& mesh) {

@@ -1,13 +1,12 @@
 #include "VexelView/items/TNerve.h"
 
-#include <QSaveFile>
-
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
 
 /// What undo keeps of a canal besides its points.
@@ -170,15 +169,13 @@ TObject3D::PopupResult TNerve::popupTriggered(const QString& command) {
 }
 
 Status TNerve::ExportCurveToCVS(const QString& path) const {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly)) return Fail(Failure::Kind::Io, "Cannot open export file");
+    QByteArray text;
     for (const VolumePoint& p : m_spline.Points()) {
         const MmPoint at = Host().Volume() ? Host().Volume()->Convert3D_mm(p) : MmPoint::From(p.v);
-        for (const double value : at.v) file.write(QByteArray::number(double(float(value)), 'f', 6) + "; ");
-        file.write("\n");
+        for (const double value : at.v) text += QByteArray::number(double(float(value)), 'f', 6) + "; ";
+        text += '\n';
     }
-    if (!file.flush() || !file.commit()) return Fail(Failure::Kind::Io, "Cannot write export file");
-    return {};
+    return WriteFile(path, text);
 }
 
 // Project and undo.

@@ -1,9 +1,9 @@
 #include "VexelView/measure/TDensitySectors.h"
 
-#include <QSaveFile>
 #include <cmath>
 
 #include "VexelView/core/TRawData.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
 
 using namespace views;
@@ -133,11 +133,7 @@ Status TDensitySectors::ExportBoneDensity(const QString& path) {
                 table += QByteArray::number(int(Whole(m_values[std::size_t(Index(level, ring, s))]))) + "; ";
         }
     }
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Text) || file.write(table) != table.size() || !file.flush() ||
-        !file.commit())
-        return Fail(Failure::Kind::Io, "Cannot open export file");
-    return {};
+    return WriteFile(path, table);
 }
 
 std::vector<TDensitySectors::Cell> TDensitySectors::Cut(const ViewPlane& slice, bool& across) {

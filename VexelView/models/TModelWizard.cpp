@@ -25,6 +25,7 @@
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;
 
@@ -135,11 +136,7 @@ void TModelWizard::CreateModel() {
         else
             m_form.ReportError(tr("The text has no room on the model and is left out."));
     }
-    if (!model) {
-        if (model.error().kind != Failure::Kind::Cancelled)
-            m_form.ReportError(QString::fromStdString(model.error().text));
-        return;
-    }
+    if (!Succeeded(model)) return;
     auto made = std::find_if(m_made.begin(), m_made.end(), [&](const Made& m) { return m.Scan == scan; });
     if (made == m_made.end()) made = m_made.insert(made, {scan, nullptr});
     if (made->Model && !made->Model->IsDeleted()) m_form.Item3DCollection->DeleteItem(made->Model);

@@ -1,11 +1,10 @@
 #include "VexelView/pages/TMaxillaMandible.h"
 
 #include <QBoxLayout>
-#include <QPushButton>
 
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/ToothChoice.h"
-#include "foundation/widgets/Named.h"
+#include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/xError.h"
 
 QStringList TMaxillaMandible::getImplantPositionDialog(JawboneType jaw, const QStringList& taken, QWidget* parent) {
@@ -21,20 +20,11 @@ TMaxillaMandible::TMaxillaMandible(JawboneType jaw, const QStringList& taken, QW
     if (jaw != JawboneType::Mandible) page::ToothChoice(column, "maxillaWidget", JawboneType::Maxilla, taken, m_chosen);
     if (jaw != JawboneType::Maxilla)
         page::ToothChoice(column, "mandibleWidget", JawboneType::Mandible, taken, m_chosen);
-    auto* const buttons = new QHBoxLayout;
-    column->addLayout(buttons);
-    buttons->addStretch();
-    auto* const ok = Named(new QPushButton(tr("OK")), "okButton");
-    auto* const cancel = Named(new QPushButton(tr("Cancel")), "cancelButton");
-    ok->setDefault(true);
-    buttons->addWidget(ok);
-    buttons->addWidget(cancel);
-    connect(ok, &QPushButton::clicked, this, &TMaxillaMandible::okClicked);
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    column->addLayout(AnswerButtons(*this));
     column->setSizeConstraint(QLayout::SetFixedSize);
 }
 
-void TMaxillaMandible::okClicked() {
-    if (!m_chosen.isEmpty()) return accept();
+void TMaxillaMandible::accept() {
+    if (!m_chosen.isEmpty()) return QDialog::accept();
     xError::ShowError(tr("Please select implant position or press Cancel!"), tr("Implant position"), false, this);
 }

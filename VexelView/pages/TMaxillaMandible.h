@@ -16,7 +16,7 @@ public:
 
 private:
     TMaxillaMandible(JawboneType jaw, const QStringList& taken, QWidget* parent);
-    void okClicked();
+    void accept() override;
 
     QStringList m_chosen;
 };

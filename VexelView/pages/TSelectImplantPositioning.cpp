@@ -10,6 +10,7 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/ToothChoice.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "stllib/collection/STLLibraryCollection.h"
@@ -64,16 +65,8 @@ TSelectImplantPositioning::TSelectImplantPositioning(JawboneType jaw, const Plan
     column->addWidget(m_abutments);
     column->addWidget(m_guided);
 
-    auto* const buttons = new QHBoxLayout;
-    column->addLayout(buttons);
-    buttons->addStretch();
-    m_ok = Named(new QPushButton(tr("OK")), "okButton");
-    m_ok->setDefault(true);
-    auto* const cancel = Named(new QPushButton(tr("Cancel")), "cancelButton");
-    buttons->addWidget(m_ok);
-    buttons->addWidget(cancel);
-    connect(m_ok, &QPushButton::clicked, this, &TSelectImplantPositioning::accept);
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    column->addLayout(AnswerButtons(*this));
+    m_ok = findChild<QPushButton*>("okButton");
     column->setSizeConstraint(QLayout::SetFixedSize);
 
     stllib::STLLibraryFilter filter = library.GetCachedManufacturerFilter();

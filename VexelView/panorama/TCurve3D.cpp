@@ -1,6 +1,5 @@
 #include "VexelView/panorama/TCurve3D.h"
 
-#include <QSaveFile>
 #include <algorithm>
 
 #include "VexelView/core/TRawData.h"
@@ -8,6 +7,7 @@
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/ViewPlane.h"
+#include "foundation/files/WriteFile.h"
 
 TCurve3D::TCurve3D(PlannerHost& host) : TObject3D(host) {
     SetType(_CURVE_3D_OBJECT);
@@ -141,11 +141,7 @@ Status TCurve3D::SavePointsToTxt(const QString& path) const {
         const MmPoint p = Host().Volume()->Convert3D_mm(curve->Points()[i]);
         text += QStringLiteral("%1 %2 %3\r\n").arg(p.v[0], 6, 'f', 1).arg(p.v[1], 6, 'f', 1).arg(p.v[2], 6, 'f', 1);
     }
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(text.toLatin1()) < 0 || !file.flush() || !file.commit()) {
-        return Fail(Failure::Kind::Io, "The curve can't be written: " + file.errorString().toStdString());
-    }
-    return {};
+    return WriteFile(path, text.toLatin1());
 }
 
 // The project.

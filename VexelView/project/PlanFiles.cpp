@@ -5,7 +5,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <algorithm>
 #include <filesystem>
 #include <future>
@@ -14,6 +13,7 @@
 #include "VexelView/core/SaveVoxels.h"
 #include "VexelView/project/PlanSums.h"
 #include "foundation/files/FileSwitch.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/projects/ProjectFileSuffixes.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/xml/CXml.h"
@@ -129,10 +129,7 @@ Status WriteDocuments(PlanRecord& record, const QDir& prepared, const QString& n
             if (!QFile::exists(path + form)) files.Remove((name + suffix + form).toStdString());
         }
     }
-    QSaveFile order(prepared.filePath(name + ".erp"));
-    if (!order.open(QIODevice::WriteOnly) || order.write(record.Order) != record.Order.size() || !order.commit())
-        return Fail(Failure::Kind::Io, "The production order can't be written: " + order.errorString().toStdString());
-    return {};
+    return WriteFile(prepared.filePath(name + ".erp"), record.Order);
 }
 
 Status WriteCad(const PlanRecord& record, const QDir& prepared, const QString& name, FileSwitch& files) {

@@ -14,6 +14,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 static QString Text(const char* text) {
@@ -23,10 +24,8 @@ static QString Text(const char* text) {
 QStringList ScanImport::GetSTLImportFileName(TMainForm& form) {
     QString folder = ReadStringSetting("Custom", "CP_IMPORT_FOLDER", {});
     if (folder.isEmpty()) folder = ReadStringSetting("Implant", "STLObjectsPath", QDir::homePath() + "/Desktop");
-    QStringList patterns;
-    for (const QString& suffix : xFileUtils::MeshFileSuffixes()) patterns << "*." + suffix << "*." + suffix.toUpper();
     const QStringList files = QFileDialog::getOpenFileNames(&form, Text("Select 3D Object"), folder,
-                                                            Text("3D Files") + " (" + patterns.join(' ') + ')');
+                                                            xFileUtils::MeshFileFilter(Text("3D Files")));
     if (!files.isEmpty()) WriteStringSetting("Implant", "STLObjectsPath", files.first());
     return files;
 }
@@ -36,10 +35,7 @@ static std::optional<planmesh::Centred> Read(TMainForm& form, const QStringList&
     const auto read = RunWithProgress(Text("Import"), [&](Job& job) -> Result<xFileUtils::ImportedMesh> {
         return xFileUtils::ImportMeshFiles(files, {}, job);
     });
-    if (!read) {
-        if (read.error().kind != Failure::Kind::Cancelled) form.ReportError(QString::fromStdString(read.error().text));
-        return std::nullopt;
-    }
+    if (!Succeeded(read)) return std::nullopt;
     QStringList problems;
     for (const Failure& failure : read->failures) problems << QString::fromStdString(failure.text);
     if (read->content.invalidPointsRemoved)
@@ -91,11 +87,7 @@ void ScanImport::importDoubleScan() {
         if (!volume) return tl::unexpected(volume.error());
         return doublescan::Read(**volume, job);
     });
-    if (!read) {
-        if (read.error().kind != Failure::Kind::Cancelled)
-            m_form.ReportError(QString::fromStdString(read.error().text));
-        return;
-    }
+    if (!Succeeded(read)) return;
     ReplaceOrRename(m_form, scan);
     scan.Surface = std::move(read->Surface);
     scan.Markers = std::move(read->Markers);

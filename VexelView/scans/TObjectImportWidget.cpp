@@ -1,7 +1,6 @@
 #include "VexelView/scans/TObjectImportWidget.h"
 
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -10,6 +9,7 @@
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
 
@@ -54,10 +54,7 @@ TObjectImportWidget::TObjectImportWidget(TMainForm& form) : QDialog(&form), m_fo
     registrationBtn->setChecked(true);
     row->addWidget(useRegistrationCmb = Named(new QComboBox, "useRegistrationCmb"), 1);
     column->addSpacing(14);
-    auto* const answers = new QDialogButtonBox;
-    Named(answers->addButton(tr("OK"), QDialogButtonBox::AcceptRole), "okButton");
-    Named(answers->addButton(tr("Cancel"), QDialogButtonBox::RejectRole), "cancelButton");
-    column->addWidget(answers);
+    column->addLayout(AnswerButtons(*this));
 
     for (const char* const type : Types) modelOpticalScanCmb->addItem(tr(type), type);
     modelOpticalScanCmb->addItem(tr("Other"));
@@ -66,8 +63,6 @@ TObjectImportWidget::TObjectImportWidget(TMainForm& form) : QDialog(&form), m_fo
     connect(useRegistrationCmb, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
         if (index > 0) ChoosePosition(nullptr);
     });
-    connect(answers, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(answers, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 /// The last entry stands for a kind that the user names himself.

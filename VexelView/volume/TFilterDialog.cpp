@@ -21,6 +21,7 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/TPButton.h"
 
 TFilterDialog::TFilterDialog(TMainForm& form)
@@ -126,9 +127,7 @@ void TFilterDialog::Apply() {
     m_form.EndUndoOperation(step);
     if (!filtered) {
         m_form.Undo();
-        if (filtered.error().kind != Failure::Kind::Cancelled)
-            m_form.ReportError(QString::fromStdString(filtered.error().text));
-        return;
+        return (void)Succeeded(filtered, windowTitle(), this);
     }
     volume.SetModified(true);
     m_form.AfterDatasetModified(nullptr);

@@ -1,11 +1,11 @@
 #include "VexelView/window/PlannerReplay.h"
 
 #include <QDir>
-#include <QSaveFile>
 
 #include "VexelView/items/TNerve.h"
 #include "VexelView/items/TPin.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/files/WriteFile.h"
 
 namespace {
 
@@ -13,11 +13,6 @@ const TPolyObjectVTK* BodyOf(const TObject3D& item) {
     if (const auto* const nerve = dynamic_cast<const TNerve*>(&item)) return nerve->GetPolyObject();
     if (const auto* const pin = dynamic_cast<const TPin*>(&item)) return pin->GetPolyObjectVTK();
     return nullptr;
-}
-
-bool Write(const QString& path, const QByteArray& bytes) {
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit();
 }
 
 }  // namespace
@@ -30,7 +25,8 @@ std::optional<int> PlannerReplay::SaveObjects(const QString& folder) {
     int saved = 0;
     for (const TObject3D* const item : m_window.Item3DCollection->AllItems()) {
         const TPolyObjectVTK* const body = item->IsDeleted() ? nullptr : BodyOf(*item);
-        if (body && Write(QDir(folder).filePath(item->GetName() + ".stl"), body->InPatient(*m_window.Volume()).ToStl()))
+        if (body &&
+            WriteFile(QDir(folder).filePath(item->GetName() + ".stl"), body->InPatient(*m_window.Volume()).ToStl()))
             ++saved;
     }
     return saved;

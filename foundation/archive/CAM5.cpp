@@ -2,10 +2,10 @@
 
 #include <QCoreApplication>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 #include "foundation/crypto/CryptoUtil.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/paths/folders.h"
 
 namespace {
@@ -23,11 +23,6 @@ std::optional<QByteArray> ReadWhole(const QString& path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
     return file.readAll();
-}
-
-bool WriteWhole(const QString& path, const QByteArray& bytes) {
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit();
 }
 
 QByteArray Attachment(const QString& file) {
@@ -91,10 +86,10 @@ TCAM5Encryptor::TCAM5Encryptor(const QString& mesh, const QString& job, const QS
     std::optional<QByteArray> description = ReadWhole(job);
     if (!description || !QDir().mkpath(input) || !QFile::copy(mesh, input + '/' + surface)) return;
     description->replace(Attachment(meshInfo.fileName()), Attachment(surface));
-    if (!WriteWhole(input + '/' + QFileInfo(job).fileName(), *description) || !Run(input)) return;
+    if (!WriteFile(input + '/' + QFileInfo(job).fileName(), *description) || !Run(input)) return;
 
     // A container of an earlier design must not pass for this one, so it is replaced.
     const std::optional<QByteArray> container = ReadWhole(WorkFile(containerName));
     const QString target = meshInfo.absolutePath() + '/' + meshInfo.completeBaseName() + ".cam5zip";
-    if (container && WriteWhole(target, *container)) cam5ZipFile = target;
+    if (container && WriteFile(target, *container)) cam5ZipFile = target;
 }

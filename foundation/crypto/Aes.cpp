@@ -1,10 +1,10 @@
 #include <openssl/rand.h>
 
 #include <QFile>
-#include <QSaveFile>
 #include <algorithm>
 
 #include "foundation/crypto/Cipher.h"
+#include "foundation/files/WriteFile.h"
 
 namespace CryptoUtil {
 namespace {
@@ -22,11 +22,8 @@ std::optional<Bytes> ReadWhole(const std::string& path) {
 }
 
 bool WriteWhole(const std::string& path, const std::optional<Bytes>& bytes) {
-    if (!bytes) return false;
-    QSaveFile file(QString::fromStdString(path));
-    const auto size = static_cast<qint64>(bytes->size());
-    return file.open(QIODevice::WriteOnly) && file.write(reinterpret_cast<const char*>(bytes->data()), size) == size &&
-           file.flush() && file.commit();
+    return bytes &&
+           WriteFile(QString::fromStdString(path), {reinterpret_cast<const char*>(bytes->data()), bytes->size()});
 }
 
 }  // namespace

@@ -4,12 +4,12 @@
 #include <signal.h>
 #include <unistd.h>
 
-#include <QSaveFile>
 #include <QSettings>
 #include <QUuid>
 #include <map>
 #include <mutex>
 
+#include "foundation/files/WriteFile.h"
 #include "foundation/reports/crashSignals.h"
 #include "foundation/reports/privacy.h"
 #include "foundation/reports/projectFiles.h"
@@ -48,9 +48,7 @@ QString CrashDb(const QString& name = {}) {
 }
 
 bool WriteText(const QString& path, const QString& text) {
-    QSaveFile file(path);
-    const QByteArray bytes = text.toUtf8();
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit();
+    return WriteFile(path, text.toUtf8()).has_value();
 }
 
 QString NewId() {

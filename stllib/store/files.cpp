@@ -2,7 +2,8 @@
 
 #include <QCryptographicHash>
 #include <QFile>
-#include <QSaveFile>
+
+#include "foundation/files/WriteFile.h"
 
 namespace stllib::impl::store {
 
@@ -15,8 +16,7 @@ std::optional<QByteArray> ReadWhole(const QString& path) {
 }
 
 bool WriteWhole(const QString& path, const QByteArray& bytes) {
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit();
+    return WriteFile(path, bytes).has_value();
 }
 
 void SetAside(const QString& path) {

@@ -9,14 +9,14 @@ class xVisualObject;
 /// What the document tells about its content. The first argument of every method is the listener that made the change,
 /// or null; it isn't called itself unless said otherwise.
 
+/// Listeners override what they want to hear of.
 class IxObjectsChangeEvent {
 public:
     virtual ~IxObjectsChangeEvent() = default;
-    virtual void OnObjectsChange(IxObjectsChangeEvent* sender, TVisualObjectEvent event, int objectId) = 0;
-    virtual void OnObjectsSelectionChange(IxObjectsChangeEvent* sender) = 0;
-    virtual void OnObjectsPropertyChange(IxObjectsChangeEvent* sender, xVisualObject* object,
-                                         TVisualObjectProperty property) = 0;
-    virtual void OnObjectGroupsChange(IxObjectsChangeEvent* sender) = 0;
+    virtual void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int /*objectId*/) {}
+    virtual void OnObjectsSelectionChange(IxObjectsChangeEvent*) {}
+    virtual void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) {}
+    virtual void OnObjectGroupsChange(IxObjectsChangeEvent*) {}
 };
 
 class xObjectsChangeEventSource : public xEventSource<IxObjectsChangeEvent> {

@@ -1,12 +1,11 @@
 #include "VexelCAD/gui/edit/SelectLabelsToMerge.h"
 
-#include <QAbstractButton>
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QListWidget>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/StyleSheet.h"
 
@@ -25,13 +24,9 @@ std::optional<std::vector<xMeshLabel*>> SelectLabelsToMerge(xMeshLabel* mesh, co
     }
     // The object that is being edited is part of the result in any case.
     list->item(0)->setFlags(Qt::NoItemFlags);
-    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    for (QAbstractButton* const button : buttons->buttons()) button->setIcon({});
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     auto* const column = new QVBoxLayout(&dialog);
     column->addWidget(list);
-    column->addWidget(buttons);
+    column->addLayout(AnswerButtons(dialog));
     if (dialog.exec() != QDialog::Accepted) return {};
     std::vector<xMeshLabel*> chosen;
     for (std::size_t i = 0; i < labels.size(); ++i)

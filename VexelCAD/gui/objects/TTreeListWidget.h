@@ -41,7 +41,6 @@ protected:
 private:
     void Later(void (TTreeListWidget::*update)());
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
     void OnObjectGroupsChange(IxObjectsChangeEvent*) override;
 

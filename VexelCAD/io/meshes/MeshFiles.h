@@ -26,6 +26,8 @@ struct MeshFile {
 
 /// The suffixes, in lower case and without a dot.
 const QStringList& MeshFileSuffixes();
+/// For dialogs that open them.
+QString MeshFileFilter(const QString& title);
 
 /// `weld` unites points of equal coordinates, also where the texture has a seam. STL files are always welded. `format`
 /// is a suffix to go by instead of the file's own.

@@ -5,7 +5,6 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QImage>
-#include <QSaveFile>
 
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
@@ -13,22 +12,10 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "foundation/archive/xCompressionLibrary.h"
 #include "foundation/crypto/CryptoUtil.h"
+#include "foundation/files/WriteFile.h"
 
 namespace xFileUtils {
 namespace {
-
-Status Write(const QString& path, std::span<const std::span<const char>> pieces) {
-    QSaveFile file(path);
-    bool good = file.open(QFile::WriteOnly);
-    for (const auto& piece : pieces)
-        good = good && file.write(piece.data(), static_cast<qint64>(piece.size())) == static_cast<qint64>(piece.size());
-    if (good && file.commit()) return {};
-    return Fail(Failure::Kind::Io,
-                "Can not save file: " + path.toStdString() + "! " + file.errorString().toStdString());
-}
-Status Write(const QString& path, std::span<const char> bytes) {
-    return Write(path, std::span(&bytes, 1));
-}
 
 Status Refuse(xPolyData* mesh) {
     if (mesh->HasPointsPolys()) return {};
@@ -79,7 +66,7 @@ Status STLWrite(const QString& path, xPolyData* mesh) {
     if (Status refused = Refuse(mesh); !refused) return refused;
     const QByteArray bytes = LoadSTLToStreamData(mesh);
     if (bytes.isEmpty()) return Fail(Failure::Kind::BadInput, "The mesh is too large for an STL file.");
-    return Write(path, std::span(bytes.data(), static_cast<std::size_t>(bytes.size())));
+    return WriteFile(path, bytes);
 }
 
 Status ESTLWrite(const QString& path, xPolyData* mesh) {
@@ -89,7 +76,7 @@ Status ESTLWrite(const QString& path, xPolyData* mesh) {
         reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<unsigned long>(bytes.size()),
         CryptoUtil::GetCADESTLEncryptionPassword(), CryptoUtil::GetCADEncryptionAlgorithm());
     if (bytes.isEmpty() || !secret) return Fail(Failure::Kind::Internal, "The mesh can't be enciphered.");
-    return Write(path, std::span(reinterpret_cast<const char*>(secret->data()), secret->size()));
+    return WriteFile(path, std::span(reinterpret_cast<const char*>(secret->data()), secret->size()));
 }
 
 namespace {
@@ -134,7 +121,7 @@ std::vector<std::string> ObjText(xPolyData* mesh, const std::string& head, bool 
 }
 
 Status WriteText(const QString& path, const std::vector<std::string>& text) {
-    return Write(path, std::vector<std::span<const char>>(text.begin(), text.end()));
+    return WriteFile(path, std::vector<std::span<const char>>(text.begin(), text.end()));
 }
 
 Status WriteTexture(const QString& path, vtkImageData* texture) {
@@ -143,7 +130,7 @@ Status WriteTexture(const QString& path, vtkImageData* texture) {
     if (!picture.open(QBuffer::WriteOnly) || !ToPicture(texture).save(&picture, "JPG", kQuality))
         return Fail(Failure::Kind::BadInput, "The texture can't be saved.");
     const QByteArray& bytes = picture.data();
-    return Write(path, std::span(bytes.data(), static_cast<std::size_t>(bytes.size())));
+    return WriteFile(path, bytes);
 }
 
 }  // namespace
@@ -156,7 +143,7 @@ Status OBJWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
     const std::string name = info.completeBaseName().toStdString();
     if (Status written = WriteTexture(stem + ".jpg", texture); !written) return written;
     const std::string material = "newmtl material0\nKa 1 1 1\nKd 1 1 1\nmap_Kd " + name + ".jpg\n";
-    if (Status written = Write(stem + ".mtl", std::span(material)); !written) return written;
+    if (Status written = WriteFile(stem + ".mtl", std::span(material)); !written) return written;
     return WriteText(path, ObjText(mesh, "mtllib " + name + ".mtl\nusemtl material0\n", false));
 }
 
@@ -185,7 +172,7 @@ Status X3DWrite(const QString& path, xPolyData* mesh) {
     for (const std::string& piece : ObjText(mesh, {}, true)) text += piece;
     const std::vector<char> container = MakeX3dContainer(text);
     if (container.empty()) return Fail(Failure::Kind::Internal, "The mesh can't be enciphered.");
-    return Write(path, container);
+    return WriteFile(path, container);
 }
 
 Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
@@ -222,7 +209,7 @@ Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
     if (places) {
         if (Status written = WriteTexture(stem + ".jpg", texture); !written) return written;
     }
-    return Write(stem + ".ply", std::array<std::span<const char>, 3>{header, vertices, faces});
+    return WriteFile(stem + ".ply", std::array<std::span<const char>, 3>{header, vertices, faces});
 }
 
 QStringList FilesWritten(const QString& path, bool textured) {
@@ -238,10 +225,10 @@ Status PolyDataWrite(const QString& path, xPolyData* mesh, bool withColors) {
     if (Status refused = Refuse(mesh); !refused) return refused;
     ml::buffer<char> block;
     LoadPolyDataToStreamData(block, mesh, withColors);
-    if (!QFileInfo(path).suffix().startsWith("expd", Qt::CaseInsensitive)) return Write(path, block);
+    if (!QFileInfo(path).suffix().startsWith("expd", Qt::CaseInsensitive)) return WriteFile(path, block);
     const auto& settings = xCompressionLibrary::DefaultConfiguration;
     const auto frame = xCompressionLibrary::Compress(std::as_bytes(std::span(block)), settings.level, settings.threads);
-    return Write(path, std::span(reinterpret_cast<const char*>(frame.data()), frame.size()));
+    return WriteFile(path, std::span(reinterpret_cast<const char*>(frame.data()), frame.size()));
 }
 
 }  // namespace xFileUtils

@@ -134,6 +134,12 @@ const QStringList& MeshFileSuffixes() {
     return suffixes;
 }
 
+QString MeshFileFilter(const QString& title) {
+    QStringList patterns;
+    for (const QString& suffix : MeshFileSuffixes()) patterns << "*." + suffix << "*." + suffix.toUpper();
+    return title + " (" + patterns.join(' ') + ')';
+}
+
 Result<MeshFile> ReadMeshFile(const QString& path, bool weld, const QString& format) {
     const QString suffix = format.isEmpty() ? QFileInfo(path).suffix().toLower() : format;
     const int kind = MeshFileSuffixes().indexOf(suffix);

@@ -2,7 +2,6 @@
 
 #include <QDir>
 #include <QDomDocument>
-#include <QSaveFile>
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -12,6 +11,7 @@
 #include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "foundation/files/WriteFile.h"
 
 namespace {
 
@@ -24,12 +24,6 @@ QString FileOf(int number, bool pontic) {
     return QString("%1/%2/%3")
         .arg(pontic ? "pontics" : "teeth", IsUpper(number) ? "upperjaw" : "lowerjaw")
         .arg(PlaceOf(number));
-}
-
-Status WriteFile(const QString& path, const char* bytes, long long size) {
-    QSaveFile file(path);
-    if (file.open(QFile::WriteOnly) && file.write(bytes, size) == size && file.commit()) return {};
-    return Fail(Failure::Kind::Io, "The file can't be written: " + path.toStdString());
 }
 
 void Append(QDomDocument& document, QDomElement& parent, const char* name, const QString& text) {
@@ -109,12 +103,10 @@ Status xTeethLibrary::Write(const QString& folder, const teeth::ToothSource& fin
         ml::buffer<char> block;
         xFileUtils::LoadLinesDataToStreamData(block, neck.get());
         const QString path = to.filePath(FileOf(tooth.number, false)) + ".xld";
-        if (Status written = WriteFile(path, block.data(), static_cast<long long>(block.size())); !written)
-            return written;
+        if (Status written = WriteFile(path, block); !written) return written;
     }
-    const QByteArray text = document.toByteArray(1);
     m_folder = folder;
-    return WriteFile(to.filePath(Description), text.data(), text.size());
+    return WriteFile(to.filePath(Description), document.toByteArray(1));
 }
 
 /// Other makers turn their teeth otherwise: the angle from the y axis to the way that the arch takes through the tooth.

@@ -7,7 +7,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/tools/base/CarryColors.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -43,10 +43,7 @@ bool xMeshEditWidget::Compute(const std::function<Status(xPolyData& mesh, Job& j
     const xPolyDataPtr mesh = MakePolyData();
     m_object->GetMesh(mesh.get());
     xMeshLibrary::CopyArray(m_object->GetMesh(), mesh.get(), xArrayNames::Colors);
-    const Status done = RunWithProgress(GetLabel(), [&](Job& job) { return work(*mesh, job); });
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), GetLabel());
-    return done.has_value();
+    return Succeeded(RunWithProgress(GetLabel(), [&](Job& job) { return work(*mesh, job); }), GetLabel());
 }
 
 double xMeshEditWidget::ToOwn(double millimetres) const {

@@ -24,9 +24,6 @@ protected:
 
 private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
-    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     const int m_id;
     const qv::is_live_t m_alive;

@@ -5,7 +5,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocumentUndo.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 xWidget::xWidget(bool undo) : m_document(xDocument::GetInstance()) {
     if (const auto& history = xDocument::GetUndoManager(); undo && history)
@@ -72,11 +72,7 @@ bool xWidget::Apply(xMeshLabel* object, const std::function<Status(xPolyData& me
         Status edited = edit(*mesh, job);
         return edited && job.IsCancelled() ? Cancelled() : edited;
     });
-    if (!done) {
-        if (done.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(done.error().text), GetLabel());
-        return false;
-    }
+    if (!Succeeded(done, GetLabel())) return false;
     xDocument::GetUndoManager()->PushPop(object, std::make_unique<xMeshLabelUpdateUndo>(object, mesh.get()), GetLabel(),
                                          TUndoEvent::Refresh);
     xDocument::GetDocumentState()->SceneRefresh();

@@ -35,9 +35,6 @@ protected:
 private:
     void OnStarted() override { m_handles.ShowAll(); }
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
-    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     std::vector<int> m_ids;
 };

@@ -13,6 +13,7 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
@@ -81,12 +82,7 @@ void xMarginLinesWidget::OnStarted() {
     m_object->GetTransformedMesh(m_surface.get());
     auto made = RunWithProgress(QObject::tr("Compute Curvature"),
                                 [this](Job& job) { return xMarginLineDetection::Make(m_surface.get(), job); });
-    if (!made) {
-        if (made.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(made.error().text), GetLabel());
-        Finish();
-        return;
-    }
+    if (!Succeeded(made, GetLabel())) return Finish();
     m_detection.emplace(std::move(*made));
     ShowOther();
 }

@@ -41,9 +41,7 @@ private:
     };
 
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     void OnStarted() override { DetectComponents(); }
     void DetectComponents();

@@ -28,7 +28,6 @@ private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override { LoadCages(); }
     void OnObjectsSelectionChange(IxObjectsChangeEvent*) override { LoadCages(); }
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override;
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     void LoadCages();
     Under Find(int x, int y, const xViewWidget* view) const;

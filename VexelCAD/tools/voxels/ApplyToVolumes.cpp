@@ -5,7 +5,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/document/xDocument.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 bool ApplyToVolumes(const std::vector<xVolumeLabel*>& labels, const QString& step,
                     const std::function<Status(vtkImageData& volume, Job& job)>& edit) {
@@ -22,11 +22,7 @@ bool ApplyToVolumes(const std::vector<xVolumeLabel*>& labels, const QString& ste
         }
         return {};
     });
-    if (!done) {
-        if (done.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(done.error().text), step);
-        return false;
-    }
+    if (!Succeeded(done, step)) return false;
     const auto& history = xDocument::GetUndoManager();
     {
         const xUndoStep open(history.get(), step, TUndoEvent::Refresh);

@@ -48,9 +48,6 @@ public:
 
 private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
-    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     bool Place(int x, int y, xViewWidget* view);
     void SetTarget(const xVisualObject* object);

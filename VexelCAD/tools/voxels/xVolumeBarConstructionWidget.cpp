@@ -10,6 +10,7 @@
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
@@ -26,12 +27,6 @@ std::vector<xMeshLabel*> GetVisibleBars() {
             bar && bar->GetVisibility() && bar->GetType() == xVolumeBarConstructionWidget::BarType)
             bars.push_back(bar);
     return bars;
-}
-
-bool Succeeded(const Status& done) {
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), QObject::tr("Custom Bar Error"));
-    return done.has_value();
 }
 
 }  // namespace
@@ -140,7 +135,7 @@ void xVolumeBarConstructionWidget::CreateBar() {
                 return cut;
         return bar->HasPointsPolys() ? Status{} : Fail(Failure::Kind::NoResult, "Nothing remains of the bar.");
     });
-    if (!Succeeded(made)) return;
+    if (!Succeeded(made, QObject::tr("Custom Bar Error"))) return;
     m_curve.SetControlPoints({}, false);
     AddBar(bar.get(), "Bar");
 }
@@ -160,7 +155,7 @@ void xVolumeBarConstructionWidget::MergeBars() {
         merged->ShallowCopy(one->get());
         return {};
     });
-    if (Succeeded(done)) AddBar(merged.get(), "Merged Bar");
+    if (Succeeded(done, QObject::tr("Custom Bar Error"))) AddBar(merged.get(), "Merged Bar");
 }
 
 void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
@@ -186,7 +181,7 @@ void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
         }
         return {};
     });
-    if (!Succeeded(done)) return;
+    if (!Succeeded(done, QObject::tr("Custom Bar Error"))) return;
     const auto& history = xDocument::GetUndoManager();
     const xUndoStep step(history.get(), QObject::tr("Merge Bars To Volume"));
     for (std::size_t i = 0; i < labels.size(); ++i)

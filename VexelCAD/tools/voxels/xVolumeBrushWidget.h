@@ -50,9 +50,6 @@ private:
         ml::vec3d place;
     };
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
-    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty) override {}
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     void ReadSettings();
     /// The thresholds reach as far as the CT's values.

@@ -44,9 +44,7 @@ private:
         vtkNew<vtkImageSlice> actor;
     };
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     Slice& Add(xView* view);
     void Detect(xView* view, Slice& slice);

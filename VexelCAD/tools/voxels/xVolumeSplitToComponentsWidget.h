@@ -44,9 +44,7 @@ private:
         std::unique_ptr<xMeshLabel> label;
     };
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
-    void OnObjectsSelectionChange(IxObjectsChangeEvent*) override {}
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
-    void OnObjectGroupsChange(IxObjectsChangeEvent*) override {}
 
     void Detect();
     void Clear();

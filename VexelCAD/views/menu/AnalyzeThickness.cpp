@@ -13,9 +13,9 @@
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
-#include "foundation/widgets/xError.h"
 
 namespace {
 
@@ -47,11 +47,7 @@ void ShowAnalyzeThickness(const xVisualObject& object, QWidget* parent) {
     mesh->ComputeNormals(false);
     const auto thickness = RunWithProgress(QObject::tr("Compute Thickness"),
                                            [&](Job& job) { return xMeshLibrary::WallThickness(mesh.get(), {}, job); });
-    if (!thickness) {
-        if (thickness.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(thickness.error().text), QObject::tr("Analyze Thickness"));
-        return;
-    }
+    if (!Succeeded(thickness, QObject::tr("Analyze Thickness"))) return;
     const auto [thinnest, thickest] = std::minmax_element(thickness->begin(), thickness->end());
     const float least = *thinnest, most = *thickest;
 

@@ -6,7 +6,6 @@
 
 #include "VexelCAD/io/volumes/VolumeFile.h"
 #include "VexelOpen/browser/import/ImportReportDialog.h"
-#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/import/VolumeSeries.h"
 #include "foundation/archive/TZIPUtil.h"
@@ -14,6 +13,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 namespace {

@@ -8,7 +8,6 @@
 #include <QTemporaryFile>
 
 #include "VexelOpen/browser/window/StudiesUtil.h"
-#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/copies/Backup.h"
 #include "VexelOpen/study/copies/DatabaseFolder.h"
@@ -19,6 +18,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/study/TStudy.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 #include "platform/fileManager.h"
 

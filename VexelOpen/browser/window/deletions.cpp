@@ -9,9 +9,9 @@
 #include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/window/StudiesUtil.h"
-#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 bool VexelOpen::AskToDelete(const QString& question, const QString& title) {

@@ -6,7 +6,6 @@
 #include "VexelOpen/browser/import/ImportRun.h"
 #include "VexelOpen/browser/list/PatientList.h"
 
-#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/copies/PatientDisc.h"
@@ -14,6 +13,7 @@
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/study/TStudy.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 #include "platform/fileManager.h"
 

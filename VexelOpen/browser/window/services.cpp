@@ -6,11 +6,11 @@
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/settings/BrowserSettings.h"
 #include "VexelOpen/browser/settings/DatabaseTasks.h"
-#include "VexelOpen/browser/window/Succeeded.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
 #include "foundation/log/tLog.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 

@@ -3,10 +3,10 @@
 #include <QDir>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QSaveFile>
 #include <filesystem>
 #include <set>
 
+#include "foundation/files/WriteFile.h"
 #include "platform/flush.h"
 
 namespace {
@@ -67,10 +67,7 @@ Status Renames::Carry() const {
 Status Renames::Run() const {
     QJsonArray names;
     for (const auto& [from, to] : m_names) names.append(QJsonArray{from, to});
-    const QByteArray text = QJsonDocument(names).toJson();
-    QSaveFile plan(Plan(m_folder));
-    if (!plan.open(QIODevice::WriteOnly) || plan.write(text) != text.size() || !plan.commit())
-        return Failed(plan.fileName());
+    if (Status written = WriteFile(Plan(m_folder), QJsonDocument(names).toJson()); !written) return written;
     platform::Flush(m_folder.toStdString());
     const Status carried = Carry();
     QFile::remove(Plan(m_folder));

@@ -10,6 +10,7 @@
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using namespace CrownWorkflow;
@@ -29,17 +30,13 @@ int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) 
 void Replace(int workflow, int tooth, const MeshPtr& crown) {
     auto* const found = dynamic_cast<CrownReconstruction*>(xDocument::GetInstance()->GetReconstructionById(workflow));
     if (!found) return;
-    const Status done = found->Change(QObject::tr("Replace"), {ReplaceCrown(tooth, crown)});
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), QObject::tr("Replace"));
+    Succeeded(found->Change(QObject::tr("Replace"), {ReplaceCrown(tooth, crown)}), QObject::tr("Replace"));
 }
 
 MeshPtr AskForFile() {
-    QStringList filters;
-    for (const QString& suffix : xFileUtils::MeshFileSuffixes()) filters << "*." + suffix;
     const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), QObject::tr("Import From File"),
                                                       ReadStringSetting("ImportScans", "Path", QDir::homePath()),
-                                                      '(' + filters.join(' ') + ')');
+                                                      xFileUtils::MeshFileFilter(QObject::tr("3D Files")));
     if (file.isEmpty()) return nullptr;
     auto read = xFileUtils::ReadMeshFile(file);
     if (read) return MeshPtr(std::move(read->mesh));

@@ -13,7 +13,7 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
@@ -116,11 +116,9 @@ void CrownPanel::ShowTeeth() {
 }
 
 bool CrownPanel::Change(const QString& what, const std::vector<Act<CrownDesign>>& acts) {
-    const Status done = m_workflow.Change(what, acts);
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), what);
+    const bool done = Succeeded(m_workflow.Change(what, acts), what);
     ShowTeeth();
-    return done.has_value();
+    return done;
 }
 
 QWidget* CrownPanel::AddControls(QObject& params) {

@@ -2,22 +2,12 @@
 
 #include <QDir>
 #include <QFileDialog>
-#include <QSaveFile>
 
 #include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
-
-namespace {
-
-Status WriteBytes(const QString& path, const QByteArray& bytes) {
-    QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit()) return {};
-    return Fail(Failure::Kind::Io, (path + '\n' + file.errorString()).toStdString());
-}
-
-}  // namespace
 
 void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool metadata) {
     const QString folder = ReadStringSetting({}, "Export_STL_Folder", QDir::homePath() + "/Desktop");
@@ -40,7 +30,7 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
             if (metadata)
                 files[base + ".xml"] = [design, tooth,
                                         name = QFileInfo(base + ".stl").fileName()](const QString& path) {
-                    return WriteBytes(path, MakeConstructionInfo(design, tooth, name));
+                    return WriteFile(path, MakeConstructionInfo(design, tooth, name));
                 };
         }
     const bool exists = std::ranges::any_of(files, [](const auto& file) { return QFileInfo::exists(file.first); });

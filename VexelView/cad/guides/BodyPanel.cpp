@@ -15,6 +15,7 @@
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using GuideWorkflow::Guide, GuideWorkflow::Undercut;
@@ -148,11 +149,7 @@ bool BodyPanel::ProposeRegion() {
     for (const ml::vec3f& p : border->Points()) needs.Rim.emplace_back(p);
     const auto outline = RunWithProgress(tr("Assisted Region Generation"),
                                          [&](Job& job) { return ProposeOutline(design.Mesh(Undercut), needs, job); });
-    if (!outline) {
-        if (outline.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(outline.error().text), tr("Warning"));
-        return false;
-    }
+    if (!Succeeded(outline)) return false;
     StartTool(TAreaSelectionMode::Spline);
     Tool()->GetArea().GetCurve().SetControlPoints(*outline, true);
     return true;

@@ -16,6 +16,7 @@
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Icons.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -127,11 +128,7 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
     const GuideDesign design = dynamic_cast<Reconstruction<GuideDesign>&>(workflow).Take().front();
     QString teeth;
     const auto mesh = Finished(design, form, teeth);
-    if (!mesh) {
-        if (mesh.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(mesh.error().text), QObject::tr(guideName));
-        return;
-    }
+    if (!Succeeded(mesh, QObject::tr(guideName))) return;
     if (!MayBeInPieces(**mesh, form)) return;
     const int id = workflow.GetId();
     for (const int type : {TypeOfGuide(design), undercutType, indexType})

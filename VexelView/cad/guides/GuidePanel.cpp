@@ -13,7 +13,7 @@
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 std::vector<TImplant*> FindGuideScans(const TMainForm& form) {
     std::vector<TImplant*> found;
@@ -68,15 +68,12 @@ void GuidePanel::LookAtTeeth() const {
 GuidePanel::~GuidePanel() = default;
 
 bool GuidePanel::Change(const QString& what, const std::vector<Act<GuideDesign>>& acts) {
-    const Status done = m_workflow.Change(what, acts);
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), what);
-    return done.has_value();
+    return Succeeded(m_workflow.Change(what, acts), what);
 }
 
 bool GuidePanel::UpdateSleeves() {
     auto sleeves = GuideSupports(m_form);
-    if (!sleeves) return xError::ShowError(QString::fromStdString(sleeves.error().text), tr("Surgical Guide")), false;
+    if (!Succeeded(sleeves, tr("Surgical Guide"))) return false;
     m_sleeves = std::move(*sleeves);
     return true;
 }

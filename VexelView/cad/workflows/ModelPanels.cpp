@@ -17,6 +17,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/dispatch/dispatch.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using ModelReconstruction = Reconstruction<ModelDesign>;
@@ -114,9 +115,8 @@ private:
                 return (void)xError::ShowError(QObject::tr("The text has no room on the model."),
                                                QObject::tr("Engrave Text"));
         }
-        const Status done = m_workflow.Change(QObject::tr("Engrave Text"), {ModelWorkflow::Engrave(text, letters)});
-        if (!done && done.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(done.error().text), QObject::tr("Engrave Text"));
+        const QString what = QObject::tr("Engrave Text");
+        Succeeded(m_workflow.Change(what, {ModelWorkflow::Engrave(text, letters)}), what);
     }
 
     ModelReconstruction& m_workflow;

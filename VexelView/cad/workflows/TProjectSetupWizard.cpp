@@ -31,6 +31,7 @@
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -136,11 +137,9 @@ void TProjectSetupWizard::Add(const std::vector<std::shared_ptr<xMeshLabel>>& ob
 }
 
 void TProjectSetupWizard::ImportFiles() {
-    QStringList filters;
-    for (const QString& suffix : xFileUtils::MeshFileSuffixes()) filters << "*." + suffix;
     const QStringList files =
         QFileDialog::getOpenFileNames(&m_form, tr("Scans"), ReadStringSetting("ImportScans", "Path", QDir::homePath()),
-                                      tr("Scans") + " (" + filters.join(' ') + ')');
+                                      xFileUtils::MeshFileFilter(tr("Scans")));
     if (files.isEmpty()) return;
     WriteStringSetting("ImportScans", "Path", QFileInfo(files.first()).absolutePath());
     Import(files);
@@ -164,11 +163,7 @@ void TProjectSetupWizard::Import(const QStringList& files) {
         }
         return {};
     });
-    if (!done) {
-        if (done.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(QString::fromStdString(done.error().text), tr("Error"));
-        return;
-    }
+    if (!Succeeded(done, tr("Error"))) return;
     std::vector<std::shared_ptr<xMeshLabel>> objects;
     for (std::size_t i = 0; i < read.size(); ++i)
         if (read[i].content.mesh)

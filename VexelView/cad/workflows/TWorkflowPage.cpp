@@ -25,6 +25,7 @@
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPlace place)
@@ -245,8 +246,7 @@ void TWorkflowPage::Next(int choice) {
     ClosePanel();
     const Status went = Workflow()->WizardNext(choice);
     ShowStep();
-    if (!went && went.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(went.error().text), m_title->text());
+    Succeeded(went, m_title->text());
 }
 
 void TWorkflowPage::Finish() {

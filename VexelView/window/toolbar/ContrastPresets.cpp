@@ -6,13 +6,14 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
-#include <QSaveFile>
 #include <QSpinBox>
 #include <QTreeWidget>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/xError.h"
 
@@ -33,16 +34,13 @@ QList<ContrastPreset> LoadContrastPresets() {
 }
 
 Status SaveContrastPresets(const QList<ContrastPreset>& presets) {
-    QSaveFile file(FilePath());
-    if (file.open(QIODevice::WriteOnly | QIODevice::Text)) {
-        for (const ContrastPreset& preset : presets) {
-            const QStringList columns{preset.Shortcut, preset.Description, QString::number(preset.Width),
-                                      QString::number(preset.Level)};
-            file.write(columns.join(":::").toLocal8Bit() + '\n');
-        }
-        if (file.flush() && file.commit()) return {};
+    QByteArray text;
+    for (const ContrastPreset& preset : presets) {
+        const QStringList columns{preset.Shortcut, preset.Description, QString::number(preset.Width),
+                                  QString::number(preset.Level)};
+        text += columns.join(":::").toLocal8Bit() + '\n';
     }
-    return Fail(Failure::Kind::Io, "The presets could not be saved: " + file.errorString().toStdString());
+    return WriteFile(FilePath(), text);
 }
 
 void FillContrastMenu(QMenu& menu, TMainForm& form) {
@@ -110,10 +108,7 @@ void ContrastDialog::addContrastSlot() {
     rows->addRow(tr("Description"), description);
     rows->addRow(tr("Width"), width);
     rows->addRow(tr("Level"), level);
-    auto* const answers = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    connect(answers, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    connect(answers, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-    rows->addRow(answers);
+    rows->addRow(AnswerButtons(dialog));
     if (dialog.exec() != Accepted) return;
     // The file keeps columns apart by colons.
     const QString text = description->text().simplified().replace(":::", " ");
