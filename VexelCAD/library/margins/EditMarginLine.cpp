@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/margins/closed_curve.h"
@@ -19,13 +18,10 @@ std::size_t nearest_on(std::span<const vec3f> line, const vec3f& to) {
 }  // namespace
 
 Result<std::vector<vec3f>> DrawMarginLine(xPolyData* scan, std::span<const vec3f> seeds) {
-    constexpr int SamplesPerPiece = 12;
     constexpr float Spacing = 0.1f;
     if (seeds.size() < 3) return Fail(Failure::Kind::NoResult, "A margin line needs three points at least.");
-    vtkNew<vtkPoints> control, smooth, path;
-    for (const vec3f& seed : seeds) control->InsertNextPoint(seed.data());
-    xMeshLibrary::SampleSpline(control, SamplesPerPiece * static_cast<int>(seeds.size()), smooth, true, SplineKochanek,
-                               false, false);
+    vtkNew<vtkPoints> smooth, path;
+    for (const vec3f& place : ml::crest::spline_through(seeds)) smooth->InsertNextPoint(place.data());
     smooth->InsertNextPoint(smooth->GetPoint(0));
     xMeshLibrary::xProjectCurveToMesh().Project(scan, smooth, path);
     std::vector<vec3f> line = ml::crest::resample_closed(ml::vtk::range::points(path.Get()), Spacing);

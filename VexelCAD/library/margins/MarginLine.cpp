@@ -8,17 +8,19 @@
 #include "VexelCAD/library/margins/closed_way.h"
 #include "VexelCAD/library/margins/crest_ground.h"
 #include "VexelCAD/library/margins/edge_fit.h"
-#include "VexelCAD/library/margins/line_check.h"
 
 using namespace ml;
 using crest::kind;
 
 namespace {
 
-constexpr float Reach = 0.75f;    ///< how far beside the crest a click may be
-constexpr float Spacing = 0.1f;   ///< of the line's points
-constexpr int SmoothHalf = 6;     ///< points to each side that smooth the line
-constexpr float LeastLength = 4;  ///< of a line around a tooth
+constexpr float Reach = 0.75f;      ///< how far beside the crest a click may be
+constexpr float Spacing = 0.1f;     ///< of the line's points
+constexpr int SmoothHalf = 6;       ///< points to each side that smooth the line
+constexpr float LeastLength = 4;    ///< of a line around a tooth
+constexpr float LeastTurn = 0.25f;  ///< of a surface at an edge, in radians
+constexpr float Clearly = 0.2f;
+constexpr std::size_t LeastForSpline = 5;  ///< clicks that show a margin's shape by themselves
 
 struct stop {
     int point;
@@ -97,7 +99,7 @@ float share_off_crest(const crest::crest_ground& ground, std::span<const int> wa
         const int to = way[(i + 1) % way.size()];
         const float step = distance(ground.places[way[i]], ground.places[to]);
         all += step;
-        if (ground.costs[to] == 1) off += step;
+        if (ground.costs[to] > 0.5f) off += step;
     }
     return all > 0 ? off / all : 1;
 }
@@ -105,13 +107,18 @@ float share_off_crest(const crest::crest_ground& ground, std::span<const int> wa
 }  // namespace
 
 struct xMarginLineDetection::Implementation {
-    std::vector<vec3f> points, normals;
     std::shared_ptr<const topology::point_point_connectivity> next;
     std::shared_ptr<const rtree::points> pointTree;
-    std::shared_ptr<const rtree::triangles> surface;
+    crest::scan_surface scan;
     std::vector<crest::crest_ground> grounds;  ///< by kind
 
     Result<std::vector<vec3f>> Trace(std::span<const vec3f> seeds, const crest::crest_ground& ground) const;
+    /// The mesh point near a click at which the surface is bent though noise hides the crest, or -1.
+    int FindBend(const vec3f& click, const crest::crest_ground& ground) const;
+    /// Moves a line that was drawn roughly onto the edge beside it.
+    std::vector<vec3f> Refine(std::vector<vec3f> line, std::span<const crest::pull> pulls, kind k) const;
+    /// How well a line suits the clicks and the surface.
+    float Rate(std::span<const vec3f> line, std::span<const vec3f> clicks, kind k) const;
 };
 
 xMarginLineDetection::xMarginLineDetection(std::unique_ptr<Implementation> made) : m(std::move(made)) {}
@@ -125,11 +132,12 @@ Result<xMarginLineDetection> xMarginLineDetection::Make(xPolyData* scan, Job& jo
     const crest::surface mesh(scan);
     const crest::graphs found = crest::compute_crest_graphs(mesh, 1.2566371f, job);
     if (job.IsCancelled()) return Cancelled();
-    made->points.assign(mesh.points.begin(), mesh.points.end());
-    made->normals = mesh.point_normals;
+    made->scan = {{mesh.points.begin(), mesh.points.end()},
+                  {mesh.triangles.begin(), mesh.triangles.end()},
+                  topology::compute_polygon_half_edges(mesh.triangles, *mesh.around),
+                  scan->polygon_tree()};
     made->next = mesh.next;
     made->pointTree = scan->point_tree();
-    made->surface = scan->polygon_tree();
     for (const kind k : {kind::ridge, kind::ravine}) made->grounds.emplace_back(mesh, found, k);
     return xMarginLineDetection(std::move(made));
 }
@@ -144,21 +152,84 @@ Result<std::vector<vec3f>> xMarginLineDetection::Trace(std::span<const vec3f> se
     return m->Trace(seeds, m->grounds[ridge ? 0 : 1]);
 }
 
-std::string xMarginLineDetection::FindDoubt(std::span<const vec3f> line, bool ridge) const {
-    constexpr float Backwards = 0.5f, OffCrest = 1;
-    const crest::line_faults faults = crest::check_line(line, m->grounds[ridge ? 0 : 1]);
-    if (faults.backwards > Backwards) return "The line turns back on its way around the tooth.";
-    if (faults.off_crest > OffCrest) return "The line runs where there is no clear edge.";
-    return {};
+MarginDoubt xMarginLineDetection::FindDoubt(const xMarginLine& line) const {
+    constexpr float Backwards = 0.5f, Off = 0.15f, Deviation = 0.1f, Missed = 0.45f, LeastLength = 0.5f;
+    const std::vector<vec3f>& points = line.points;
+    MarginDoubt doubt{"", std::vector<unsigned char>(points.size())};
+    if (!line.IsDefined()) return doubt;
+    const std::vector<crest::edge_place> edge =
+        crest::find_edge_at(m->scan, points, line.ridge ? kind::ridge : kind::ravine);
+    for (std::size_t i = 0; i < points.size(); ++i)
+        doubt.unclear[i] = !(edge[i].turn > LeastTurn && edge[i].off < Off && edge[i].deviation < Deviation);
+    for (const vec3f& seed : line.seeds) {
+        float least = std::numeric_limits<float>::max();
+        for (const vec3f& p : points) least = std::min(least, distance(p, seed));
+        if (least < Missed) continue;
+        for (std::size_t i = 0; i < points.size(); ++i) doubt.unclear[i] |= distance(points[i], seed) < least + Missed;
+    }
+    float unclear = 0;
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (doubt.unclear[i]) unclear += distance(points[i], points[(i + 1) % points.size()]);
+    if (crest::length_backwards(points) > Backwards)
+        doubt.text = "The line turns back on its way around the tooth.";
+    else if (unclear > LeastLength)
+        doubt.text = "The edge isn't clear where the line is yellow. Check it there.";
+    return doubt;
+}
+
+int xMarginLineDetection::Implementation::FindBend(const vec3f& click, const crest::crest_ground& ground) const {
+    constexpr float Precision = 0.15f, Bent = 0.35f;
+    int best = -1;
+    float least = std::numeric_limits<float>::max();
+    for (const int i : pointTree->within(click, Reach)) {
+        const float value = (distance(scan.points[i], click) + Precision) * ground.costs[i];
+        if (ground.costs[i] < Bent && value < least) least = value, best = i;
+    }
+    return best;
+}
+
+std::vector<vec3f> xMarginLineDetection::Implementation::Refine(std::vector<vec3f> line,
+                                                                std::span<const crest::pull> pulls, kind k) const {
+    const auto even = [&](int half) { line = crest::resample_closed(crest::smooth_closed(line, half), Spacing); };
+    line = crest::resample_closed(line, Spacing);
+    even(SmoothHalf);
+    for (const float reach : {0.9f, 0.4f}) {
+        line = crest::find_edge_beside(scan, line, pulls, reach, k);
+        even(SmoothHalf);
+    }
+    for (int round = 0; round < 2; ++round) {
+        const std::vector<crest::edge_place> found = crest::find_edge_at(scan, line, k);
+        for (std::size_t i = 0; i < line.size(); ++i)
+            if (found[i].turn > LeastTurn) line[i] = found[i].corner;
+        even(SmoothHalf / 2);
+    }
+    return line;
+}
+
+float xMarginLineDetection::Implementation::Rate(std::span<const vec3f> line, std::span<const vec3f> clicks,
+                                                 kind k) const {
+    constexpr float Hand = 0.3f, Weight = 2.5f;  // radians of edge that a millimetre more is worth
+    float missed = 0;
+    for (const vec3f& click : clicks) {
+        float least = std::numeric_limits<float>::max();
+        for (const vec3f& p : line) least = std::min(least, distance(p, click));
+        missed += std::max(0.f, least - Hand) / static_cast<float>(clicks.size());
+    }
+    float turns = 0;
+    for (const crest::edge_place& place : crest::find_edge_at(scan, line, k)) turns += place.turn;
+    return turns / static_cast<float>(line.size()) - Weight * missed;
 }
 
 Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span<const vec3f> seeds,
                                                                        const crest::crest_ground& ground) const {
+    const std::vector<vec3f>& points = scan.points;
     const auto none = [](const char* why) { return Fail(Failure::Kind::NoResult, why); };
     std::vector<stop> stops;
     for (const vec3f& seed : seeds) {
-        if (surface->closest(seed, 1).id < 0) return Fail(Failure::Kind::BadInput, "A point lies off the scan.");
-        const int onCrest = ground.snap(seed, Reach), point = onCrest >= 0 ? onCrest : pointTree->closest(seed).id;
+        if (scan.tree->closest(seed, 1).id < 0) return Fail(Failure::Kind::BadInput, "A point lies off the scan.");
+        int onCrest = ground.snap(seed, Reach);
+        if (onCrest < 0) onCrest = FindBend(seed, ground);
+        const int point = onCrest >= 0 ? onCrest : pointTree->closest(seed).id;
         const auto isSame = [&](const stop& s) { return s.point == point; };
         if (std::none_of(stops.begin(), stops.end(), isSame)) stops.push_back({point, onCrest < 0, seed});
     }
@@ -180,12 +251,17 @@ Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span
     for (const int point : way.points) line.push_back(ground.places[point]);
     if (line.size() < 3 || crest::closed_length(line) < LeastLength)
         return none("The line is too short for a tooth. Click further points along the edge.");
-    line = crest::smooth_closed(crest::resample_closed(line, Spacing), SmoothHalf);
-    for (int round = 0; round < 2; ++round) {
-        line = crest::settle_on_edge(line, ground, points, normals, *pointTree);
-        line = crest::resample_closed(crest::smooth_closed(line, SmoothHalf), Spacing);
+    std::vector<crest::pull> pulls;
+    for (const stop& s : stops) pulls.push_back({s.click, s.exact});
+    line = Refine(std::move(line), pulls, ground.which);
+    // Beside a faint edge the way may have gone along another one. The clicks know better.
+    if (stops.size() >= LeastForSpline) {
+        std::vector<vec3f> clicks;
+        for (const stop& s : order_around(points, stops)) clicks.push_back(s.click);
+        std::vector<vec3f> other = Refine(crest::spline_through(clicks), pulls, ground.which);
+        if (Rate(other, clicks, ground.which) > Rate(line, clicks, ground.which) + Clearly) line = std::move(other);
     }
     for (vec3f& p : line)
-        if (const auto on = surface->closest(p)) p = on.point;
+        if (const auto on = scan.tree->closest(p)) p = on.point;
     return line;
 }

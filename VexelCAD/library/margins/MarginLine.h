@@ -26,6 +26,12 @@ struct xMarginLine {
     bool operator==(const xMarginLine&) const = default;
 };
 
+/// Where a line may not be the edge of a preparation.
+struct MarginDoubt {
+    std::string text;                    ///< a sentence for the user; or nothing
+    std::vector<unsigned char> unclear;  ///< for each point of the line: 1 where the scan shows no clear edge at it
+};
+
 /// Finds margin lines on one scan. Made once for a scan, which takes up to a second for a large one; then each line
 /// takes milliseconds. It keeps what it needs, so the scan may change or go. Any number of threads may trace at once.
 class xMarginLineDetection {
@@ -45,8 +51,8 @@ public:
     /// a crest that goes round the tooth. Fails with the reason when no line closes.
     Result<std::vector<ml::vec3f>> Trace(std::span<const ml::vec3f> seeds, bool ridge = true) const;
 
-    /// What speaks against a closed line as the edge of a preparation, as a sentence for the user; or nothing.
-    std::string FindDoubt(std::span<const ml::vec3f> line, bool ridge = true) const;
+    /// What speaks against a closed line as the edge of a preparation.
+    MarginDoubt FindDoubt(const xMarginLine& line) const;
 
 private:
     struct Implementation;

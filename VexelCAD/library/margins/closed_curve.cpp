@@ -1,6 +1,11 @@
 #include "VexelCAD/library/margins/closed_curve.h"
 
+#include <vtkPoints.h>
+
 #include <algorithm>
+
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/mesh/views.h"
 
 namespace ml::crest {
 
@@ -51,6 +56,29 @@ std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half) {
         smooth.emplace_back(sum);
     }
     return smooth;
+}
+
+float length_backwards(std::span<const vec3f> curve) {
+    const std::size_t count = curve.size();
+    vec3f middle, axis;
+    for (const vec3f& p : curve) middle += p / static_cast<float>(count);
+    for (std::size_t i = 0; i < count; ++i) axis += cross(curve[i] - middle, curve[(i + 1) % count] - middle);
+    float length = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        const vec3f &from = curve[i], &to = curve[(i + 1) % count];
+        if (dot(cross(from - middle, to - middle), axis) < 0) length += distance(from, to);
+    }
+    return length;
+}
+
+std::vector<vec3f> spline_through(std::span<const vec3f> stops) {
+    constexpr int SamplesPerPiece = 12;
+    vtkNew<vtkPoints> control, smooth;
+    for (const vec3f& stop : stops) control->InsertNextPoint(stop.data());
+    xMeshLibrary::SampleSpline(control, SamplesPerPiece * static_cast<int>(stops.size()), smooth, true, SplineKochanek,
+                               false, false);
+    const auto points = ml::vtk::range::points(smooth.Get());
+    return {points.begin(), points.end()};
 }
 
 }  // namespace ml::crest

@@ -14,5 +14,9 @@ std::vector<vec3f> resample_closed(std::span<const vec3f> curve, float spacing);
 /// Lays a parabola through the `half` neighbours to each side of every point. Unlike a mean it leaves round curves as
 /// wide as they are.
 std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half);
+/// How much of it runs against its way around its middle.
+float length_backwards(std::span<const vec3f> curve);
+/// A round curve through the stops.
+std::vector<vec3f> spline_through(std::span<const vec3f> stops);
 
 }  // namespace ml::crest

@@ -82,11 +82,11 @@ graphs compute_crest_graphs(const surface& mesh, float sharp_angle, Job& job) {
     job.Report(0.2);
     const std::vector<vec3f> points = average(mesh, mesh.points, marks.points);
     const std::vector<vec3f> normals = average(mesh, mesh.point_normals, marks.points);
-    const std::vector<curvature> bends = compute_curvature(mesh, points, normals);
+    found.bends = compute_curvature(mesh, points, normals);
     if (job.IsCancelled()) return found;
     job.Report(0.7);
-    thread::invoke([&] { found.smooth[0] = find_smooth_lines(mesh, bends, kind::ridge, marks); },
-                   [&] { found.smooth[1] = find_smooth_lines(mesh, bends, kind::ravine, marks); });
+    thread::invoke([&] { found.smooth[0] = find_smooth_lines(mesh, found.bends, kind::ridge, marks); },
+                   [&] { found.smooth[1] = find_smooth_lines(mesh, found.bends, kind::ravine, marks); });
     return found;
 }
 

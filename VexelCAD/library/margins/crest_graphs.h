@@ -56,7 +56,8 @@ struct surface {
 };
 
 struct graphs {
-    lines smooth[2], sharp[2];  ///< by kind
+    lines smooth[2], sharp[2];     ///< by kind
+    std::vector<curvature> bends;  ///< of each point of the mesh
 
     const lines& smooth_lines(kind k) const { return smooth[static_cast<int>(k)]; }
     const lines& sharp_lines(kind k) const { return sharp[static_cast<int>(k)]; }

@@ -7,14 +7,15 @@ namespace ml::crest {
 
 crest_ground::crest_ground(const surface& mesh, const graphs& found, kind k)
     : which(k), costs(mesh.points.size(), 1), places(mesh.points.begin(), mesh.points.end()) {
+    // Where noise breaks a line, the surface is still bent.
+    constexpr float Radius2 = 0.5f, LeastCost = 0.12f;
+    for (std::size_t i = 0; i < costs.size() && i < found.bends.size(); ++i) {
+        const float bend = std::max(0.f, k == kind::ridge ? -found.bends[i].min : found.bends[i].max);
+        costs[i] = std::max(1 / (1 + bend * bend / Radius2), LeastCost);
+    }
     add(mesh, found.smooth_lines(k), false);
     add(mesh, found.sharp_lines(k), true);
     tree = rtree::points(m_candidates);
-    std::vector<vec3f> ends;
-    std::vector<std::array<int, 2>> pieces;
-    for (const lines::point& p : found.sharp_lines(k).points) ends.push_back(p.place);
-    for (const auto& [a, b] : found.sharp_lines(k).edges) pieces.push_back({a, b});
-    sharp = rtree::segments(ends, pieces);
 }
 
 void crest_ground::add(const surface& mesh, const lines& found, bool sharp) {

@@ -12,12 +12,10 @@ struct crest_ground {
     crest_ground(const surface& mesh, const graphs& found, kind k);
 
     kind which;
-    /// What a step onto each point costs for its length: 1 away from crests, a fraction on them.
+    /// What a step onto each point costs for its length: 1 where the surface is flat, a fraction on crests.
     std::vector<float> costs;
     /// Where the crest passes each point; the point itself away from crests.
     std::vector<vec3f> places;
-
-    rtree::segments sharp;  ///< the pieces of sharp lines
 
     /// Crests that are long and sharp enough to be meant: for each place the mesh point there, and the number of its
     /// line.

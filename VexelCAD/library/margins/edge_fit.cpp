@@ -1,92 +1,155 @@
 #include "VexelCAD/library/margins/edge_fit.h"
 
 #include <Eigen/Dense>
+#include <algorithm>
+#include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "VexelCAD/library/ml/parallel.h"
 
 namespace ml::crest {
 namespace {
 
-constexpr double Window = 0.45, Step = 0.05;
-constexpr int Steps = 7;            ///< to each side
-constexpr double LeastFold = 0.35;  ///< of the two slopes together, for a fold to be an edge
-
-/// A place of the surface near the line: across the line, along it, and up.
-struct sample {
-    double across, along, up, weight;
-};
-
-/// Two planes that meet in a line `at` across, bent along it as the margin is.
-struct roof {
-    double error = std::numeric_limits<double>::max(), height = 0, fold = 0;
-};
-roof fit_roof(std::span<const sample> samples, double at) {
-    using row = Eigen::Matrix<double, 5, 1>;
-    Eigen::Matrix<double, 5, 5> a = Eigen::Matrix<double, 5, 5>::Identity() * 1e-9;
-    row b = row::Zero();
-    double all = 0;
-    for (const sample& s : samples) {
-        const double off = s.across - at;
-        const row r{1, std::max(off, 0.), std::max(-off, 0.), s.along, s.along * s.along};
-        a.selfadjointView<Eigen::Lower>().rankUpdate(r, s.weight);
-        b += r * (s.weight * s.up);
-        all += s.weight * s.up * s.up;
+/// The cheapest way around a ring of rows, one column in each. It goes around twice and leaves out the halves in which
+/// it doesn't know its neighbours yet, so that it closes.
+std::vector<int> cheapest_round(std::span<const float> costs, int rows, int width, float bend) {
+    constexpr int Farthest = 2;  // columns from one row to the next
+    const int all = 2 * rows;
+    std::vector<float> sum(costs.begin(), costs.begin() + width), next(width);
+    std::vector<signed char> came(static_cast<std::size_t>(all) * width);
+    for (int i = 1; i < all; ++i) {
+        for (int j = 0; j < width; ++j) {
+            float least = std::numeric_limits<float>::max();
+            for (int d = -Farthest; d <= Farthest; ++d) {
+                if (j + d < 0 || j + d >= width) continue;
+                const float cost = sum[j + d] + bend * static_cast<float>(d * d);
+                if (cost < least)
+                    least = cost, came[static_cast<std::size_t>(i) * width + j] = static_cast<signed char>(d);
+            }
+            next[j] = least + costs[static_cast<std::size_t>(i % rows) * width + j];
+        }
+        std::swap(sum, next);
     }
-    const row x = a.selfadjointView<Eigen::Lower>().ldlt().solve(b);
-    return {all - x.dot(b), x[0], -(x[1] + x[2])};
+    std::vector<int> way(rows);
+    int j = static_cast<int>(std::min_element(sum.begin(), sum.end()) - sum.begin());
+    for (int i = all - 1; i >= rows / 2; --i) {
+        if (i < rows / 2 + rows) way[i % rows] = j;
+        j += came[static_cast<std::size_t>(i) * width + j];
+    }
+    return way;
 }
 
-vec3f settle(const vec3f& p, const vec3f& tangent, kind k, std::span<const vec3f> points,
-             std::span<const vec3f> normals, const rtree::points& tree, std::vector<sample>& samples) {
-    const std::vector<int> near = tree.within(p, static_cast<float>(Window));
-    const vec3d facing(normals[tree.closest(p).id]), t(tangent);
-    vec3d up;
-    for (const int i : near)
-        if (dot(vec3d(normals[i]), facing) > -0.3) up += vec3d(normals[i]);
-    up = normalized(up - t * dot(up, t));
-    if (k == kind::ravine) up = -up;
-    const vec3d across = cross(t, up);
-    samples.clear();
-    for (const int i : near) {
-        if (dot(vec3d(normals[i]), facing) <= -0.3) continue;  // another surface that passes by
-        const vec3d d(points[i] - p);
-        const double far = length2(d) / (Window * Window);
-        samples.push_back({dot(d, across), dot(d, t), dot(d, up), (1 - far) * (1 - far)});
+/// Two straight pieces that meet at a place of a section, fitted to it. What depends on that place alone is made once.
+class corner_fit {
+public:
+    corner_fit(int half, double at) : m_at(at), m_half(half) {
+        Eigen::Matrix3d a = Eigen::Matrix3d::Zero();
+        for (int j = -half; j <= half; ++j) a += row(j) * row(j).transpose();
+        m_inverse = a.inverse();
     }
-    if (samples.size() < 10) return p;
-    roof tried[2 * Steps + 1];
-    int best = 0;
-    for (int i = 0; i <= 2 * Steps; ++i) {
-        tried[i] = fit_roof(samples, (i - Steps) * Step);
-        if (tried[i].error < tried[best].error) best = i;
+    struct found {
+        double error;
+        Eigen::RowVector3d corner;
+    };
+    found fit(const edge_sections& sections, int i) const {
+        const vec3f& origin = sections.at(i, 0);
+        Eigen::Matrix3d b = Eigen::Matrix3d::Zero();  // a column for each axis
+        double all = 0;
+        for (int j = -m_half; j <= m_half; ++j) {
+            const vec3f off = sections.at(i, j) - origin;
+            const Eigen::RowVector3d p(off.x, off.y, off.z);
+            b += row(j) * p;
+            all += p.squaredNorm();
+        }
+        const Eigen::Matrix3d x = m_inverse * b;
+        return {all - x.cwiseProduct(b).sum(), x.row(0)};
     }
-    if (best == 0 || best == 2 * Steps || tried[best].fold < LeastFold) return p;
-    const double before = tried[best - 1].error, here = tried[best].error, after = tried[best + 1].error;
-    const double bow = before - 2 * here + after, shift = bow > 0 ? (before - after) / (2 * bow) : 0;
-    return p + vec3f(across * ((best - Steps + shift) * Step) + up * tried[best].height);
+    double at() const { return m_at; }
+
+private:
+    Eigen::Vector3d row(int j) const { return {1, std::max(j - m_at, 0.), std::max(m_at - j, 0.)}; }
+    double m_at;
+    int m_half;
+    Eigen::Matrix3d m_inverse;
+};
+
+/// Pieces of a section that tell a surface's direction in spite of its triangles, in steps.
+int window_for(const edge_sections& sections) {
+    return static_cast<int>(std::clamp(1.2f * sections.spacing(), 0.25f, 0.45f) / edge_sections::Step);
 }
 
 }  // namespace
 
-std::vector<vec3f> settle_on_edge(std::span<const vec3f> line, const crest_ground& ground,
-                                  std::span<const vec3f> points, std::span<const vec3f> normals,
-                                  const rtree::points& tree) {
-    constexpr float OnSharpLine = 0.2f;
-    const long count = static_cast<long>(line.size());
-    std::vector<vec3f> settled(line.size());
-    alg::parallel_blocks(count, 16, [&](long begin, long end) {
-        std::vector<sample> samples;
-        for (long i = begin; i < end; ++i) {
-            if (const auto edge = ground.sharp.closest(line[i], OnSharpLine * OnSharpLine)) {
-                settled[i] = edge.point;
-                continue;
+std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const vec3f> line, std::span<const pull> pulls,
+                                    float far, kind k) {
+    constexpr float Window = 0.5f, Most = 1.6f, Bend = 0.1f, Home = 0.02f;
+    constexpr float Hand = 0.6f, Click = 0.5f, Firm = 100;
+    const edge_sections sections(scan, line, far + Window);
+    const int reach = static_cast<int>(far / edge_sections::Step), width = 2 * reach + 1, rows = sections.rows(),
+              window = window_for(sections);
+    std::vector<float> costs(static_cast<std::size_t>(rows) * width);
+    alg::parallel_blocks(rows, 16, [&](long begin, long end) {
+        for (int i = static_cast<int>(begin); i < end; ++i) {
+            for (int j = -reach; j <= reach; ++j) {
+                const float off = static_cast<float>(j) * edge_sections::Step, turn = sections.turn(i, j, window);
+                float& cost = costs[static_cast<std::size_t>(i) * width + j + reach];
+                cost = Home * off * off;
+                if (std::isfinite(turn)) cost -= std::clamp(k == kind::ridge ? turn : -turn, 0.f, Most);
+                for (const pull& p : pulls) {
+                    const float away = distance2(p.to, sections.at(i, j)) / (Hand * Hand);
+                    if (away < 1) cost -= (p.firm ? Firm : Click) * (1 - away);
+                }
             }
-            const vec3f tangent = normalized(line[(i + 3) % count] - line[(i + count - 3) % count]);
-            settled[i] = settle(line[i], tangent, ground.which, points, normals, tree, samples);
         }
     });
-    return settled;
+    const std::vector<int> way = cheapest_round(costs, rows, width, Bend);
+    std::vector<vec3f> found(line.begin(), line.end());
+    for (int i = 0; i < rows; ++i)
+        if (const vec3f& place = sections.at(i, way[i] - reach); std::isfinite(place.x)) found[i] = place;
+    return found;
+}
+
+std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const vec3f> line, kind k) {
+    constexpr int Tries = 8, Neighbours = 4;  // to each side
+    constexpr double Apart = 0.5;
+    constexpr float Longest = 0.5f;
+    const edge_sections sections(scan, line, Longest + static_cast<float>(Tries * Apart) * edge_sections::Step);
+    const int window = window_for(sections), half = window + 2;
+    std::vector<corner_fit> fits;
+    for (int t = -Tries; t <= Tries; ++t) fits.emplace_back(half, t * Apart);
+    const int rows = sections.rows();
+    std::vector<std::array<corner_fit::found, 2 * Tries + 1>> tried(rows);
+    alg::parallel_blocks(rows, 16, [&](long begin, long end) {
+        for (long i = begin; i < end; ++i)
+            for (int t = 0; t <= 2 * Tries; ++t) tried[i][t] = fits[t].fit(sections, static_cast<int>(i));
+    });
+    std::vector<edge_place> places(rows);
+    for (int i = 0; i < rows; ++i) {
+        // Neighbours vote with it, so that noise moves no single point.
+        std::array<double, 2 * Tries + 1> error{};
+        for (int n = -Neighbours; n <= Neighbours; ++n)
+            if (const auto& near = tried[(i + n + rows) % rows]; std::isfinite(near[0].error))
+                for (int t = 0; t <= 2 * Tries; ++t) error[t] += near[t].error * (Neighbours + 1 - std::abs(n));
+        const int best = static_cast<int>(std::min_element(error.begin(), error.end()) - error.begin());
+        if (best == 0 || best == 2 * Tries) continue;
+        const double before = error[best - 1], after = error[best + 1], bow = before - 2 * error[best] + after;
+        if (!(bow > 0)) continue;
+        const double shift = (before - after) / (2 * bow);
+        const auto &here = tried[i][best].corner, &to = tried[i][shift < 0 ? best - 1 : best + 1].corner;
+        const Eigen::RowVector3f corner = (here + (to - here) * std::abs(shift)).cast<float>();
+        edge_place& place = places[i];
+        place.corner = sections.at(i, 0) + vec3f(corner[0], corner[1], corner[2]);
+        place.off = std::hypot(static_cast<float>((fits[best].at() + shift * Apart) * edge_sections::Step),
+                               distance(line[i], sections.at(i, 0)));
+        const float turn = sections.turn(i, static_cast<int>(std::lround(fits[best].at())), window);
+        place.turn = std::isfinite(turn) ? std::max(0.f, k == kind::ridge ? turn : -turn) : 0;
+        // Noise moves points of the mesh, and each of them many places of the sections.
+        const double alike = std::max(1., std::pow(sections.spacing() / edge_sections::Step, 2) / 2);
+        const double noise = error[best] / ((2 * half - 3) * (Neighbours + 1) * (Neighbours + 1));
+        place.deviation = static_cast<float>(std::sqrt(2 * noise * alike / bow) * Apart * edge_sections::Step);
+    }
+    return places;
 }
 
 }  // namespace ml::crest

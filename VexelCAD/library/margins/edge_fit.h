@@ -1,17 +1,29 @@
 #pragma once
 
-#include <span>
-#include <vector>
-
-#include "VexelCAD/library/margins/crest_ground.h"
+#include "VexelCAD/library/margins/edge_sections.h"
 
 namespace ml::crest {
 
-/// Moves the points of a closed line to where the surfaces on both sides would meet, as far as 0.35 mm. On a mesh whose
-/// triangles cut the edge off, that is nearer to the true edge than any of its points. Points without an edge near them
-/// stay.
-std::vector<vec3f> settle_on_edge(std::span<const vec3f> line, const crest_ground& ground,
-                                  std::span<const vec3f> points, std::span<const vec3f> normals,
-                                  const rtree::points& tree);
+/// A place that draws a line towards itself. A firm one holds it.
+struct pull {
+    vec3f to;
+    bool firm;
+};
+
+/// The closed line along the strongest edge within `reach` mm of the given one, taken as a whole: a weak piece, or
+/// noise beside it, doesn't lead it astray.
+std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const vec3f> line, std::span<const pull> pulls,
+                                    float reach, kind k);
+
+/// What the surface shows around a point of a line.
+struct edge_place {
+    /// Where the surfaces on both sides would meet. On a mesh whose triangles cut the edge off, that is nearer to the
+    /// true edge than any of its points.
+    vec3f corner;
+    float off = 0;        ///< from the line to the edge, in mm on the surface and above it
+    float turn = 0;       ///< angle between both surfaces; 0 where no edge was found within 0.2 mm
+    float deviation = 0;  ///< by how many mm noise may have moved the corner
+};
+std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const vec3f> line, kind k);
 
 }  // namespace ml::crest

@@ -8,7 +8,8 @@ using ml::vec3f;
 namespace {
 
 constexpr double seedRadius = 0.15, lineRadius = 0.05;
-const xColor activeColor(0, 0, 0), otherColor(1, 0, 0), hoverColor(0.22f, 0.87f, 0.13f), textColor(1, 1, 1);
+const xColor activeColor(0, 0, 0), otherColor(1, 0, 0), hoverColor(0.22f, 0.87f, 0.13f), unclearColor(1, 0.8f, 0),
+    textColor(1, 1, 1);
 
 /// Beside the line, away from its tooth.
 ToolLabels::Label NumberOf(const xMarginLine& line) {
@@ -18,16 +19,41 @@ ToolLabels::Label NumberOf(const xMarginLine& line) {
     return {QString::number(line.tooth), first + normalized(first - centre) * 1.5, textColor};
 }
 
+/// Tubes along the marked points, around the line's own.
+void SetPieces(vtkPolyData* shape, const std::vector<vec3f>& line, const std::vector<unsigned char>& marked) {
+    vtkNew<vtkAppendPolyData> pieces;
+    std::vector<vec3f> piece;
+    for (std::size_t i = 0; i <= line.size(); ++i) {
+        if (i < line.size() && i < marked.size() && marked[i]) {
+            piece.push_back(line[i]);
+            continue;
+        }
+        if (!piece.empty()) {
+            piece.push_back(line[i % line.size()]);
+            vtkNew<vtkPolyData> tube;
+            shapes::SetTube(tube, piece, false, lineRadius * 1.4);
+            pieces->AddInputData(tube);
+        }
+        piece.clear();
+    }
+    shape->Initialize();
+    if (pieces->GetNumberOfInputConnections(0) == 0) return;
+    pieces->Update();
+    shape->ShallowCopy(pieces->GetOutput());
+}
+
 }  // namespace
 
 MarginLineActors::MarginLineActors() {
     m_actors.Add(m_seeds, activeColor);
     m_actors.Add(m_hovered, hoverColor);
     m_actors.Add(m_line, activeColor);
+    m_actors.Add(m_unclear, unclearColor);
     m_actors.Add(m_others, otherColor);
 }
 
-void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds) {
+void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds,
+                            const std::vector<unsigned char>& unclear) {
     std::vector<vec3d> seeds;
     std::vector<ToolLabels::Label> numbers;
     vtkNew<vtkAppendPolyData> others;
@@ -37,6 +63,7 @@ void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t a
         if (line.IsDefined() && line.tooth > 0) numbers.push_back(NumberOf(line));
         if (i == active) {
             shapes::SetTube(m_line, line.points, true, lineRadius);
+            SetPieces(m_unclear, line.points, unclear);
             if (withSeeds)
                 for (const vec3f& seed : line.seeds) seeds.emplace_back(seed);
         } else if (line.IsDefined()) {

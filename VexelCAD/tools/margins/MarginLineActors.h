@@ -12,13 +12,15 @@ class MarginLineActors {
 public:
     MarginLineActors();
 
-    void Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds);
+    /// `unclear` marks points of the edited line with 1, which are drawn yellow.
+    void Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds,
+              const std::vector<unsigned char>& unclear);
     /// The seed under the mouse; null: none.
     void Highlight(const ml::vec3f* seed);
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
-    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_others;
+    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_unclear, m_others;
     ToolActors m_actors;
     ToolLabels m_numbers;
 };

@@ -354,17 +354,19 @@ void xMarginLinesWidget::Refresh() {
     m_params.SetEditMarginLineEnable(line.IsDefined());
     m_params.SetSectionEditEnable(line.IsDefined());
     m_params.SetDeleteEnable(!line.seeds.empty() || line.IsDefined());
+    // A manual line needs no edge.
+    const MarginDoubt doubt = line.manual || !m_detection ? MarginDoubt() : m_detection->FindDoubt(line);
+    const QString doubts = QString::fromStdString(doubt.text);
     if (m_pulling)
-        SetHint(QObject::tr("Drag the line to where the preparation ends."));
+        SetHint(doubts + ' ' + QObject::tr("Drag the line to where the preparation ends."));
     else if (line.IsDefined() && line.seeds.empty())
-        SetHint(QObject::tr("The line was imported. Edit it, or delete it to find another one."));
-    else if (line.IsDefined()) {
-        const std::string doubt = line.manual || !m_detection ? "" : m_detection->FindDoubt(line.points, line.ridge);
-        SetHint((doubt.empty() ? QObject::tr("The line is closed.") : QString::fromStdString(doubt)) + ' ' +
+        SetHint(QObject::tr("The line was imported. Edit it, or delete it to find another one.") + ' ' + doubts);
+    else if (line.IsDefined())
+        SetHint((doubts.isEmpty() ? QObject::tr("The line is closed.") : doubts) + ' ' +
                 QObject::tr("Drag its points, or click where it leaves the edge."));
-    } else if (line.seeds.empty())
+    else if (line.seeds.empty())
         SetHint(QObject::tr("Click on the edge of the preparation."));
-    m_actors.Show(m_lines, m_active, !m_pulling);
+    m_actors.Show(m_lines, m_active, !m_pulling, doubt.unclear);
     const bool held = m_drag == Drag::Seed && m_held >= 0 && m_held < static_cast<int>(line.seeds.size());
     m_actors.Highlight(held ? &line.seeds[m_held] : nullptr);
     xDocument::GetDocumentState()->SceneRefresh();

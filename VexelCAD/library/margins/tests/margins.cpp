@@ -67,27 +67,33 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
     }
 }
 
-TEST(Margins, HoldOnCoarseScansThroughFewClicksAndMany) {
+TEST(Margins, HoldOnCoarseAndNoisyScansThroughFewClicksAndMany) {
     const phantom::Head head = MakePrepared({35, 37});
-    for (const int triangles : {100000, 60000}) {
-        const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = triangles}));
+    for (const auto& [triangles, noise] :
+         std::vector<std::pair<int, double>>{{100000, 0.03}, {60000, 0}, {60000, 0.03}}) {
+        const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = triangles, .noise = noise}));
         const auto detection = xMarginLineDetection::Make(scan.get());
         ASSERT_TRUE(detection);
         for (const auto& margin : head.Truth().margins) {
             for (const int count : {3, 6, 12}) {
-                SCOPED_TRACE(testing::Message() << triangles << ", " << margin.fdi << ", " << count << " clicks");
-                std::vector<vec3f> clicks;
+                SCOPED_TRACE(testing::Message()
+                             << triangles << ", noise " << noise << ", " << margin.fdi << ", " << count << " clicks");
+                xMarginLine line{.tooth = margin.fdi};
                 for (int i = 0; i < count; ++i) {
                     const vec3f beside(i % 2 ? 0.25f : -0.25f, i % 3 ? 0.2f : -0.2f, 0.1f);
                     const vec3f onEdge(margin.line[15 + i * 360 / count].data());
-                    clicks.push_back(scan->polygon_tree()->closest(onEdge + beside).point);
+                    line.seeds.push_back(scan->polygon_tree()->closest(onEdge + beside).point);
                 }
-                auto line = detection->Trace(clicks);
-                ASSERT_TRUE(line) << line.error().text;
-                EXPECT_LT(MarginError(*line, margin.line), 0.1f);
-                EXPECT_EQ(detection->FindDoubt(*line), "");
-                for (std::size_t i = 0; i < 25; ++i) (*line)[i].z += 0.6f;
-                EXPECT_NE(detection->FindDoubt(*line), "") << "beside the edge";
+                auto found = detection->Trace(line.seeds);
+                ASSERT_TRUE(found) << found.error().text;
+                line.points = std::move(*found);
+                EXPECT_LT(MarginError(line.points, margin.line), noise > 0 ? 0.15f : 0.1f);
+                EXPECT_EQ(detection->FindDoubt(line).text, "");
+                for (std::size_t i = 10; i < 30; ++i) line.points[i].z += 0.6f;
+                const MarginDoubt doubt = detection->FindDoubt(line);
+                EXPECT_NE(doubt.text, "") << "beside the edge";
+                EXPECT_TRUE(doubt.unclear[20]);
+                EXPECT_FALSE(doubt.unclear[60]);
             }
         }
     }

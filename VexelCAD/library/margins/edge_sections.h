@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/margins/crest_graphs.h"
+#include "VexelCAD/library/ml/rtree.h"
+
+namespace ml::crest {
+
+/// A scan with what walks over it need.
+struct scan_surface {
+    std::vector<vec3f> points;
+    std::vector<triangle_ids> triangles;
+    topology::polygon_half_edges beside;
+    std::shared_ptr<const rtree::triangles> tree;
+};
+
+/// Sections through the surface across a closed line, one at each of its points. They follow the surface as far as it
+/// goes, up walls and down grooves, in steps of 0.05 mm.
+class edge_sections {
+public:
+    static constexpr float Step = 0.05f;
+    edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach);
+
+    int rows() const { return m_rows; }
+    /// From -reach to reach, 0 on the line. Beyond a border of the scan a place is NaN.
+    const vec3f& at(int row, int step) const { return m_places[row * (2 * m_half + 1) + step + m_half]; }
+    /// By what angle the surface bends away from its outer side there, between the pieces of `window` steps before and
+    /// after. NaN near a border.
+    float turn(int row, int step, int window) const;
+    /// The mean length of the triangles' sides along the line.
+    float spacing() const { return m_spacing; }
+
+private:
+    int m_rows, m_half;
+    std::vector<vec3f> m_along, m_places;
+    float m_spacing = 0;
+};
+
+}  // namespace ml::crest
