@@ -1,6 +1,7 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
+#include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
 #include "VexelView/models/TModelWizard.h"
@@ -24,6 +25,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterGuideDesign();
     RegisterCrownPanels();
     RegisterAbutmentPanels();
+    RegisterScanBodyPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

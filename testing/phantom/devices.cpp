@@ -5,7 +5,18 @@ namespace phantom {
 namespace {
 
 constexpr double kCanalRadius = 1.4;
-constexpr double kBodyHeight = 10, kBodyRadius = 2.3;
+constexpr double kBodyHeight = 10, kBodyRadius = 2.25;
+
+/// The scan body of the generic implants: a head on a thinner neck, with a flat that tells how it is turned, and the
+/// screw's channel from above. `r` from the axis, `side` towards the flat.
+double ScanBody(double up, double r, double side) {
+    constexpr double edge = .15, flatFrom = 5.5, flat = .62 * kBodyRadius, channel = 1, channelDepth = 3;
+    const auto wall = [&](double out) { return std::max(out, (out + up - kBodyHeight + edge) * M_SQRT1_2); };
+    const double neck = std::max(r - 1.65 - up / 60, std::max(-up, up - 3.2));
+    double head = std::max({wall(r - kBodyRadius), (r - 1.7 - (up - 3) * .6875) * .824, up - kBodyHeight, 3 - up});
+    head = std::max(head, std::min(wall(side - flat), up - flatFrom));
+    return std::max(std::min(neck, head), std::min(channel - r, up - kBodyHeight + channelDepth));
+}
 
 }  // namespace
 
@@ -63,7 +74,8 @@ void Anatomy::PlaceImplants() {
             const Vec axis = place.Where().axis;
             const Vec p = Crest(jaw, place);
             const bool slim = place.Width() < 7.2;
-            m_truth.implants.push_back({fdi, p, axis, slim ? 3.6 : 4.2, 10, kBodyHeight, 2 * kBodyRadius});
+            const Vec flat = Unit(Cross(axis, {0, 1, 0}));
+            m_truth.implants.push_back({fdi, p, axis, flat, slim ? 3.6 : 4.2, 10, kBodyHeight, 2 * kBodyRadius});
         }
     }
 }
@@ -81,13 +93,9 @@ double Anatomy::ScanBodies(Jaw jaw, Vec p) const {
     double d = 1e3;
     for (const ImplantTruth& implant : m_truth.implants) {
         if ((implant.fdi < 30) != (jaw == Jaw::Upper)) continue;
-        const Vec foot = implant.platform, axis = implant.axis;
-        const double body = Cylinder(p, foot, foot + axis * implant.scanBodyHeight, implant.scanBodyDiameter / 2);
-        // A flat on the upper half tells the rotation.
-        const Vec side = Unit(Cross(axis, {0, 1, 0}));
-        const double flat =
-            std::min(Dot(p - foot, side) - kBodyRadius * .6, Dot(p - foot, axis) - implant.scanBodyHeight * .5);
-        d = std::min(d, std::max(body, flat));
+        const Vec from = p - Vec(implant.platform);
+        const double up = Dot(from, implant.axis), side = Dot(from, implant.flat);
+        d = std::min(d, ScanBody(up, std::sqrt(std::max(0., Dot(from, from) - up * up)), side));
     }
     return d;
 }

@@ -29,6 +29,7 @@ std::string ToJson(const Truth& truth) {
         out["implants"].push_back({{"fdi", i.fdi},
                                    {"platform", i.platform},
                                    {"axis", i.axis},
+                                   {"flat", i.flat},
                                    {"diameter", i.diameter},
                                    {"length", i.length},
                                    {"scanBodyHeight", i.scanBodyHeight},

@@ -45,6 +45,7 @@ struct ImplantTruth {
     int fdi = 0;
     Point platform{};  ///< middle of the shoulder, where the scan body sits
     Point axis{};      ///< unit vector out of the bone
+    Point flat{};      ///< unit vector from the axis to the scan body's flat
     double diameter = 0, length = 0;
     double scanBodyHeight = 0, scanBodyDiameter = 0;
 };

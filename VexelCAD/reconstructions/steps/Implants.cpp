@@ -2,8 +2,54 @@
 
 #include <QObject>
 #include <QStringList>
+#include <cmath>
+#include <numbers>
 
 #include "VexelCAD/library/mesh/TransformPoints.h"
+#include "VexelCAD/library/scanbodies/ScanBody.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+
+namespace {
+
+using ScanBodies::ImplantPtr;
+using Search = std::function<Result<ScanBodyFit>(const ScanBody& body, xPolyData& scan, Job& job)>;
+
+void Put(Design& design, int tooth, const xMarkerRegistration& registration) {
+    design.implants[tooth] = registration;
+    for (const auto& [role, part] :
+         {std::pair(Roles::ScanBody, ImplantPart::Marker), {Roles::Implant, ImplantPart::Implant}}) {
+        if (const MeshPtr mesh = ScanBodies::Placed(registration, part))
+            design.meshes[{role, tooth}] = mesh;
+        else
+            design.meshes.erase({role, tooth});
+    }
+}
+
+Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
+    const auto named = [&](const Failure& failure) -> Status {
+        if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
+        return Fail(failure.kind, QObject::tr("Tooth %1: %2")
+                                      .arg(tooth)
+                                      .arg(QObject::tr(failure.text.c_str()))
+                                      .toStdString());
+    };
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    if (!scan) return named({Failure::Kind::NotFound, "There is no scan of the jaw any more."});
+    const auto& marker = registration.implant->Mesh(ImplantPart::Marker);
+    if (!marker) return named({Failure::Kind::BadInput, "The implant's library has no scan body."});
+    const auto fit = search(ScanBody(*marker, registration.searchHeight), *scan, job);
+    if (!fit) return named(fit.error());
+    constexpr double Apart = 2;  // mm; implants are wider
+    for (const auto& [other, known] : design.implants)
+        if (other != tooth && known.IsRegistered() && distance(known.GetOrigin(), fit->pose.origin) < Apart)
+            return named({Failure::Kind::BadInput,
+                          QObject::tr("That scan body belongs to tooth %1 already.").arg(other).toStdString()});
+    registration.transform = fit->pose;
+    Put(design, tooth, registration);
+    return {};
+}
+
+}  // namespace
 
 Status ScanBodies::NeedImplants(Design& design, Job&) {
     QStringList missing;
@@ -24,4 +70,61 @@ MeshPtr ScanBodies::Placed(const xMarkerRegistration& registration, ImplantPart 
     placed->PointsModified();
     placed->ComputeNormals(false);
     return placed;
+}
+
+Act<Design> ScanBodies::Find(int tooth, const ImplantPtr& implant, const ml::vec3d& point, float searchHeight) {
+    return [=](Design& design, Job& job) -> Status {
+        if (!design.teeth.count(tooth)) return {};
+        return Look(design, job, tooth, {.implant = implant, .point = point, .searchHeight = searchHeight},
+                    [=](const ScanBody& body, xPolyData& scan, Job& j) { return body.Find(scan, point, j); });
+    };
+}
+
+Act<Design> ScanBodies::Refine(int tooth, const ImplantPtr& implant, const teeth::ToothPose& pose,
+                               float searchHeight) {
+    return [=](Design& design, Job& job) -> Status {
+        if (!design.teeth.count(tooth)) return {};
+        xMarkerRegistration registration = design.implants[tooth];
+        registration.implant = implant;
+        registration.searchHeight = searchHeight;
+        return Look(design, job, tooth, registration,
+                    [=](const ScanBody& body, xPolyData& scan, Job&) { return body.Refine(scan, pose); });
+    };
+}
+
+Act<Design> ScanBodies::Replace(std::optional<int> tooth, const ImplantPtr& implant) {
+    return [=](Design& design, Job& job) -> Status {
+        for (const auto& [number, known] : ToothImplants(design.implants)) {
+            if (!known.IsRegistered() || (tooth && *tooth != number)) continue;
+            xMarkerRegistration registration = known;
+            registration.implant = implant;
+            registration.replaced = true;
+            const Status done = Look(design, job, number, registration, [&](const ScanBody& body, xPolyData& scan, Job&) {
+                return body.Refine(scan, *known.transform);
+            });
+            if (!done) return done;
+        }
+        return {};
+    };
+}
+
+Act<Design> ScanBodies::Rotate(int tooth, double angle) {
+    return [=](Design& design, Job&) -> Status {
+        const xMarkerRegistration* const known = design.implants.Registered(tooth);
+        if (!known) return {};
+        const double c = std::cos(angle * std::numbers::pi / 180), s = std::sin(angle * std::numbers::pi / 180);
+        xMarkerRegistration turned = *known;
+        turned.transform = *known->transform * teeth::ToothPose{{c, s, 0}, {-s, c, 0}, {0, 0, 1}, {}};
+        Put(design, tooth, turned);
+        return {};
+    };
+}
+
+Act<Design> ScanBodies::Delete(int tooth) {
+    return [=](Design& design, Job&) -> Status {
+        design.implants.erase(tooth);
+        design.meshes.erase({Roles::ScanBody, tooth});
+        design.meshes.erase({Roles::Implant, tooth});
+        return {};
+    };
 }

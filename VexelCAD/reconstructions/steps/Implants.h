@@ -19,10 +19,24 @@ inline constexpr Role Implant{"ImplantId", TCADObjectType{22}, "Implant"};
 
 namespace ScanBodies {
 
+using ImplantPtr = std::shared_ptr<const xImplantLibraryEntry>;
+
 /// Refuses while a tooth lacks its implant, and names it.
 Status NeedImplants(Design& design, Job& job);
 
 /// One of the implant's bodies where it lies in the patient; null when its library has none.
 MeshPtr Placed(const xMarkerRegistration& registration, ImplantPart part);
+
+// Acts for one tooth. Those that look at the scan refuse, and change nothing, when the scan body isn't there for sure.
+
+/// `implant` has its meshes. `point`: on its scan body, in the patient.
+Act<Design> Find(int tooth, const ImplantPtr& implant, const ml::vec3d& point, float searchHeight);
+/// From about where the hand put it.
+Act<Design> Refine(int tooth, const ImplantPtr& implant, const teeth::ToothPose& pose, float searchHeight);
+/// Another implant in the same place; its scan body has to fit there too. Without a tooth: in all places.
+Act<Design> Replace(std::optional<int> tooth, const ImplantPtr& implant);
+/// About its axis, in degrees.
+Act<Design> Rotate(int tooth, double angle);
+Act<Design> Delete(int tooth);
 
 }  // namespace ScanBodies

@@ -1,0 +1,52 @@
+#include "VexelCAD/library/scanbodies/Scan.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+using ml::vec3d;
+
+ScanBody::Scan::Scan(xPolyData& mesh, const vec3d& around, double reach)
+    : m_tree(mesh.polygon_tree()), m_all(mesh.Points()), m_triangles(mesh.Triangles()) {
+    std::unordered_map<int, std::size_t> places;
+    for (const int triangle : m_tree->within(ml::vec3f(around), static_cast<float>(reach))) {
+        const auto& corners = m_triangles[triangle];
+        const vec3d a(m_all[corners[0]]), b(m_all[corners[1]]), c(m_all[corners[2]]);
+        const vec3d normal = cross(b - a, c - a);
+        for (const int id : corners) {
+            const auto [place, isNew] = places.try_emplace(id, m_points.size());
+            if (isNew) m_points.push_back({vec3d(m_all[id]), {}});
+            m_points[place->second].normal += normal;
+        }
+    }
+    for (Spot& point : m_points) point.normal = normalized(point.normal);
+}
+
+vec3d ScanBody::Scan::Normal(int triangle) const {
+    const auto& corners = m_triangles[triangle];
+    const vec3d a(m_all[corners[0]]), b(m_all[corners[1]]), c(m_all[corners[2]]);
+    return normalized(cross(b - a, c - a));
+}
+
+std::vector<ScanBody::Spot> ScanBody::Scan::Anchors(const vec3d& place) const {
+    constexpr std::size_t Most = 6;
+    constexpr double Near = 2, Smoothed = 0.4;
+    std::vector<const Spot*> near;
+    for (const Spot& point : m_points)
+        if (distance(point.place, place) < Near) near.push_back(&point);
+    std::vector<Spot> anchors;
+    std::vector<double> away(near.size());
+    for (std::size_t i = 0; i < near.size(); ++i) away[i] = Near - distance(near[i]->place, place);
+    while (anchors.size() < std::min(Most, near.size())) {
+        const auto farthest = std::max_element(away.begin(), away.end()) - away.begin();
+        Spot anchor{near[farthest]->place, {}};
+        for (const Spot* const point : near)
+            if (distance(point->place, anchor.place) < Smoothed) anchor.normal += point->normal;
+        anchor.normal = normalized(anchor.normal);
+        for (std::size_t i = 0; i < near.size(); ++i) {
+            const double apart = distance(near[i]->place, anchor.place);
+            away[i] = anchors.empty() ? apart : std::min(away[i], apart);
+        }
+        anchors.push_back(anchor);
+    }
+    return anchors;
+}

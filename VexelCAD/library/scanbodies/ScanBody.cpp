@@ -1,0 +1,288 @@
+#include "VexelCAD/library/scanbodies/ScanBody.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/scanbodies/PlaneStep.h"
+#include "VexelCAD/library/scanbodies/Scan.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// Two unit vectors that stand upright on a third and on each other.
+std::pair<vec3d, vec3d> Across(const vec3d& normal) {
+    const vec3d other = std::abs(normal.x) < 0.6 ? vec3d(1, 0, 0) : vec3d(0, 1, 0);
+    const vec3d u = normalized(cross(normal, other));
+    return {u, cross(normal, u)};
+}
+
+teeth::ToothPose TurnedAboutAxis(double angle) {
+    const double c = std::cos(angle), s = std::sin(angle);
+    return {{c, s, 0}, {-s, c, 0}, {0, 0, 1}, {}};
+}
+
+}  // namespace
+
+ScanBody::ScanBody(xPolyData& mesh, double searchHeight) : m_surface(mesh.polygon_tree()) {
+    constexpr double Spots = 2500, HiddenInImplant = 0.1;
+    const auto points = mesh.Points();
+    const auto triangles = mesh.Triangles();
+    double area = 0;
+    for (const auto& [a, b, c] : triangles) {
+        const vec3d normal = cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a]));
+        m_normals.push_back(normalized(normal));
+        area += length(normal) / 2;
+    }
+    double top = 0;
+    for (const ml::vec3f& p : points) {
+        top = std::max<double>(top, p.z);
+        m_radius = std::max<double>(m_radius, std::hypot(p.x, p.y));
+    }
+    m_low = std::max(HiddenInImplant, top * (1 - searchHeight));
+
+    std::mt19937 chance(1);
+    const auto random = [&] { return chance() / 4294967296.; };
+    double due = 0;
+    for (std::size_t i = 0; i < triangles.size(); ++i) {
+        const vec3d a(points[triangles[i][0]]), b(points[triangles[i][1]]), c(points[triangles[i][2]]);
+        for (due += length(cross(b - a, c - a)) / 2 / area * Spots; due >= 1; --due) {
+            double u = random(), v = random();
+            if (u + v > 1) u = 1 - u, v = 1 - v;
+            const Spot spot{a + (b - a) * u + (c - a) * v, m_normals[i]};
+            if (spot.place.z > m_low && IsSeen(spot)) m_spots.push_back(spot);
+        }
+    }
+    for (std::size_t i = m_spots.size(); i > 1; --i)
+        std::swap(m_spots[i - 1],
+                  m_spots[std::min(i - 1, static_cast<std::size_t>(random() * static_cast<double>(i)))]);
+}
+
+/// Scanners look neither into the screw's channel nor under edges.
+bool ScanBody::IsSeen(const Spot& spot) const {
+    const auto isFree = [&](const vec3d& direction) {
+        return !m_surface->first_hit({spot.place + spot.normal * 1e-3, direction});
+    };
+    if (!isFree(spot.normal)) return false;
+    const auto [u, v] = Across(spot.normal);
+    int free = 0;
+    for (int i = 0; i < 6; ++i) {
+        const double angle = i * std::numbers::pi / 3;
+        free += isFree(spot.normal * 0.7 + (u * std::cos(angle) + v * std::sin(angle)) * 0.7);
+    }
+    return free >= 3;
+}
+
+/// Mean over spots, from 0 to 1: how far the scan is away, as a part of the reach.
+double ScanBody::Cost(const Scan& scan, const Pose& pose, std::size_t spots, float reach) const {
+    double cost = 0;
+    spots = std::min(spots, m_spots.size());
+    for (std::size_t i = 0; i < spots; ++i) {
+        const auto near = scan.Closest(pose(m_spots[i].place), reach);
+        const bool fits = near && dot(scan.Normal(near.id), pose.Turn(m_spots[i].normal)) > 0.6;
+        cost += fits ? std::sqrt(near.distance2) / reach : 1;
+    }
+    return cost / static_cast<double>(spots);
+}
+
+/// The clicked place can be any on the body, and the body can be turned about the normal there.
+std::vector<ScanBody::Pose> ScanBody::Guess(const Scan& scan, const vec3d& click, Job& job) const {
+    constexpr double Apart = 1.2;
+    constexpr int Turns = 24;
+    constexpr std::size_t Kept = 48;
+    std::vector<Spot> seeds;
+    for (const Spot& spot : m_spots)
+        if (std::ranges::none_of(seeds, [&](const Spot& s) {
+                return distance(s.place, spot.place) < Apart && dot(s.normal, spot.normal) > 0.7;
+            }))
+            seeds.push_back(spot);
+
+    std::vector<std::pair<double, Pose>> guesses;
+    for (const Spot& anchor : scan.Anchors(click)) {
+        const auto [u, v] = Across(anchor.normal);
+        for (const Spot& seed : seeds) {
+            const auto [p, q] = Across(seed.normal);
+            for (int i = 0; i < Turns; ++i) {
+                const double angle = 2 * std::numbers::pi * i / Turns;
+                const vec3d s = u * std::cos(angle) + v * std::sin(angle), t = cross(anchor.normal, s);
+                const auto turn = [&](const vec3d& e) {
+                    return s * dot(e, p) + t * dot(e, q) + anchor.normal * dot(e, seed.normal);
+                };
+                Pose pose{turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}), {}};
+                pose.origin = anchor.place - pose.Turn(seed.place);
+                guesses.emplace_back(0, pose);
+            }
+        }
+    }
+    ml::alg::parallel_for(
+        static_cast<long>(guesses.size()),
+        [&](long i) {
+            if (!job.IsCancelled()) guesses[i].first = Cost(scan, guesses[i].second, 90, 1);
+        },
+        32);
+    const auto isBetter = [](const auto& a, const auto& b) { return a.first < b.first; };
+    const auto kept = guesses.begin() + static_cast<long>(std::min(Kept, guesses.size()));
+    std::partial_sort(guesses.begin(), kept, guesses.end(), isBetter);
+    guesses.erase(kept, guesses.end());
+    ml::alg::parallel_for(
+        static_cast<long>(guesses.size()),
+        [&](long i) {
+            if (job.IsCancelled()) return;
+            guesses[i].second = Approach(scan, guesses[i].second);
+            guesses[i].first = Cost(scan, guesses[i].second, 600, 0.3f);
+        },
+        1);
+    std::stable_sort(guesses.begin(), guesses.end(), isBetter);
+    std::vector<Pose> best;
+    for (const auto& [cost, pose] : guesses) best.push_back(pose);
+    return best;
+}
+
+/// From the body to the scan, which finds its way from afar.
+ScanBody::Pose ScanBody::Approach(const Scan& scan, Pose pose) const {
+    constexpr std::size_t Spots = 250;
+    for (int i = 0; i < 20; ++i) {
+        const float reach = std::max(0.3f, 1.2f - 0.1f * static_cast<float>(i));
+        PlaneStep step(pose({0, 0, 5}));
+        for (std::size_t k = 0; k < std::min(Spots, m_spots.size()); ++k) {
+            const vec3d at = pose(m_spots[k].place), normal = pose.Turn(m_spots[k].normal);
+            const auto near = scan.Closest(at, reach);
+            if (near && dot(scan.Normal(near.id), normal) > 0.5) step.Add(at, vec3d(near.point), normal, 1);
+        }
+        if (step.Apply(pose) < 1e-3 && i > 10) break;
+    }
+    return pose;
+}
+
+/// From the scan's points to the body, whose surface is exact. Points that lie off count less and less.
+ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most) const {
+    struct Pair {
+        vec3d on, point, normal;
+        double off;
+    };
+    std::vector<Pair> pairs;
+    std::vector<double> sizes;
+    double reach = 0.4;
+    for (int i = 0; i < most; ++i) {
+        const Pose back = pose.Inverse();
+        pairs.clear();
+        sizes.clear();
+        for (const Spot& point : scan.Points()) {
+            const vec3d own = back(point.place);
+            if (own.z < m_low || std::hypot(own.x, own.y) > m_radius + reach) continue;
+            const auto near = m_surface->closest(ml::vec3f(own), static_cast<float>(reach * reach));
+            if (!near) continue;
+            const vec3d normal = pose.Turn(m_normals[near.id]);
+            if (dot(normal, point.normal) < 0.85) continue;
+            const vec3d on = pose(vec3d(near.point));
+            pairs.push_back({on, point.place, normal, dot(normal, point.place - on)});
+            sizes.push_back(std::abs(pairs.back().off));
+        }
+        if (pairs.size() < 50) break;
+        const auto middle = sizes.begin() + static_cast<long>(sizes.size() / 2);
+        std::nth_element(sizes.begin(), middle, sizes.end());
+        const double counts = std::clamp(6 * *middle, 0.03, reach);
+        PlaneStep step(pose({0, 0, 5}));
+        for (const Pair& pair : pairs) {
+            const double part = pair.off / counts;
+            if (std::abs(part) < 1) step.Add(pair.on, pair.point, pair.normal, std::pow(1 - part * part, 2));
+        }
+        reach = std::max(0.15, 0.8 * reach);
+        if (step.Apply(pose) < 2e-5 && i > 6) break;
+    }
+    return pose;
+}
+
+ScanBody::Evidence ScanBody::Compare(const Scan& scan, const Pose& pose) const {
+    constexpr float Same = 0.12f;
+    Evidence evidence;
+    for (const Spot& spot : m_spots) {
+        const vec3d at = pose(spot.place);
+        const auto near = scan.Closest(at);
+        const vec3d normal = scan.Normal(near.id), way = at - vec3d(near.point);
+        const double above = dot(way, normal), away = std::sqrt(near.distance2);
+        if (away < Same && dot(normal, pose.Turn(spot.normal)) > 0.7) {
+            ++evidence.found;
+            evidence.distance += away;
+        } else if (above > 0.3 * away) {
+            // The scan passes below. Beside a hole it says nothing, and what lies deeper is under the gum.
+            ++evidence.missing;
+        }
+    }
+    evidence.distance /= std::max(1, evidence.found);
+    return evidence;
+}
+
+/// Whether the body, moved like this, covers itself.
+bool ScanBody::LooksAlike(const Pose& turned) const {
+    return std::ranges::all_of(
+        m_spots, [&](const Spot& spot) { return m_surface->closest(ml::vec3f(turned(spot.place)), 0.05f * 0.05f).id >= 0; });
+}
+
+Result<ScanBodyFit> ScanBody::Judge(const Scan& scan, const Pose& pose) const {
+    constexpr double LeastShare = 0.85, LeastSeen = 0.2, MostDistance = 0.07;
+    const Evidence evidence = Compare(scan, pose);
+    const double share = static_cast<double>(evidence.found) / std::max(1, evidence.found + evidence.missing);
+    const double seen = static_cast<double>(evidence.found) / static_cast<double>(m_spots.size());
+    const auto percent = [](double part) { return std::to_string(static_cast<int>(std::lround(part * 100))) + " %"; };
+    if (share < LeastShare)
+        return Fail(Failure::Kind::NoResult, "The scan shows another shape there: it has only " + percent(share) +
+                                                 " of what should be seen of the scan body.");
+    if (seen < LeastSeen)
+        return Fail(Failure::Kind::NoResult, "The scan shows too little of the scan body: " + percent(seen) + ".");
+    if (evidence.distance > MostDistance)
+        return Fail(Failure::Kind::NoResult, "The scan lies " + std::to_string(evidence.distance).substr(0, 4) +
+                                                 " mm away from the scan body on average.");
+    // Where the flat is covered, other turns fit as well.
+    constexpr long Turns = 12;
+    std::atomic<bool> isTurnKnown = true;
+    ml::alg::parallel_for(
+        Turns - 1,
+        [&](long i) {
+            const double angle = 2 * std::numbers::pi * static_cast<double>(i + 1) / Turns;
+            const Pose other = Settle(scan, pose * TurnedAboutAxis(angle), 12), apart = pose.Inverse() * other;
+            if (!isTurnKnown || apart.x.x > 0.995 || apart.z.z < 0.995) return;
+            const Evidence alike = Compare(scan, other);
+            if (alike.found > 0.97 * evidence.found && alike.distance < 1.3 * evidence.distance + 0.003 &&
+                !LooksAlike(apart))
+                isTurnKnown = false;
+        },
+        1);
+    if (!isTurnKnown) return Fail(Failure::Kind::NoResult, "The scan doesn't show how the scan body is turned.");
+    return ScanBodyFit{pose, evidence.distance, share};
+}
+
+Result<ScanBodyFit> ScanBody::Find(xPolyData& scan, const vec3d& click, Job& job) const {
+    constexpr double Reach = 13;
+    if (m_spots.empty()) return Fail(Failure::Kind::BadInput, "The library's scan body has no surface to look for.");
+    const Scan around(scan, click, Reach);
+    std::vector<Pose> guesses;
+    if (!around.IsEmpty()) guesses = Guess(around, click, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (guesses.empty()) return Fail(Failure::Kind::NotFound, "The scan has no surface at the chosen place.");
+    constexpr std::size_t Tried = 6;
+    guesses.resize(std::min(Tried, guesses.size()));
+    std::vector<double> costs(guesses.size());
+    ml::alg::parallel_for(
+        static_cast<long>(guesses.size()),
+        [&](long i) {
+            guesses[i] = Settle(around, guesses[i]);
+            costs[i] = Cost(around, guesses[i], m_spots.size(), 0.15f);
+        },
+        1);
+    const Pose best = guesses[std::min_element(costs.begin(), costs.end()) - costs.begin()];
+    if (job.IsCancelled()) return Cancelled();
+    return Judge(around, best);
+}
+
+Result<ScanBodyFit> ScanBody::Refine(xPolyData& scan, const Pose& start) const {
+    const Scan around(scan, start({0, 0, 5}), 13);
+    if (around.IsEmpty() || m_spots.empty())
+        return Fail(Failure::Kind::NotFound, "The scan has no surface at the chosen place.");
+    return Judge(around, Settle(around, Approach(around, start)));
+}

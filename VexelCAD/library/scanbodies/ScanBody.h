@@ -1,0 +1,57 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/teeth/ToothPose.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+class xPolyData;
+
+/// Where a scan body stands in a scan.
+struct ScanBodyFit {
+    teeth::ToothPose pose;  ///< from the scan body's frame to the scan's
+    double distance = 0;    ///< mean, between both surfaces, in mm
+    double share = 0;       ///< found again, of what isn't under the gum
+};
+
+/// A scan body of a library, ready to be found in scans of jaws. Its axis is z, with the top above. Lengths are
+/// millimetres.
+class ScanBody {
+public:
+    /// `searchHeight`: the share of it, from its top, that is looked for.
+    explicit ScanBody(xPolyData& mesh, double searchHeight = 1);
+
+    /// Near a place that somebody clicked on it, however the scan is turned. Repeats exactly. Refuses, with the reason,
+    /// what isn't this body for sure, and where its turn can't be told.
+    Result<ScanBodyFit> Find(xPolyData& scan, const ml::vec3d& click, Job& job = Job::Silent()) const;
+    /// From a pose that is off by half a millimetre and ten degrees at most.
+    Result<ScanBodyFit> Refine(xPolyData& scan, const teeth::ToothPose& start) const;
+
+private:
+    using Pose = teeth::ToothPose;
+    struct Spot {
+        ml::vec3d place, normal;
+    };
+    struct Evidence {
+        int found = 0, missing = 0;
+        double distance = 0;
+    };
+    class Scan;
+
+    bool IsSeen(const Spot& spot) const;
+    std::vector<Pose> Guess(const Scan& scan, const ml::vec3d& click, Job& job) const;
+    double Cost(const Scan& scan, const Pose& pose, std::size_t spots, float reach) const;
+    Pose Approach(const Scan& scan, Pose pose) const;
+    Pose Settle(const Scan& scan, Pose pose, int most = 60) const;
+    Evidence Compare(const Scan& scan, const Pose& pose) const;
+    Result<ScanBodyFit> Judge(const Scan& scan, const Pose& pose) const;
+    bool LooksAlike(const Pose& turned) const;
+
+    std::shared_ptr<const ml::rtree::triangles> m_surface;
+    std::vector<ml::vec3d> m_normals;  ///< of its triangles
+    std::vector<Spot> m_spots;         ///< on what a scanner sees, mixed, so that the first few are spread as well
+    double m_low = 0, m_radius = 0;
+};

@@ -1,0 +1,339 @@
+#include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
+
+#include <QGraphicsView>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/TTeethView.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+const char* const settings = "RegisterScanAbutment";
+
+/// Read when the step is opened for the first time.
+const xImplantsDatabase& Libraries() {
+    static const xImplantsDatabase libraries(xImplantsDatabase::Folders());
+    return libraries;
+}
+
+/// What was chosen or found last is the default for the next tooth.
+QString& LastImplant() {
+    static QString last;
+    return last;
+}
+
+QString NameOf(const xImplantLibraryEntry& implant) {
+    return implant.GetName() + '/' + implant.keywords.join('/');
+}
+
+}  // namespace
+
+ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
+    m_items->setContentsMargins(0, 0, 0, 0);
+    AddCharts();
+    page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))->setWordWrap(true);
+
+    std::vector<int> places;
+    std::vector<QString> names;
+    for (const xImplantLibraryEntry& library : Libraries().GetImplantLibraries()) {
+        places.push_back(static_cast<int>(places.size()));
+        names.push_back(library.producer + " " + library.systemName);
+    }
+    m_params.Library.Items = places;
+    m_params.Library.ItemLabels = names;
+    m_params.Library.ChangedCallback = [this](int, int) { ListImplants(); };
+    m_params.Implant.ChangedCallback = [this](int now, int) {
+        if (now >= 0 && now < static_cast<int>(m_leaves.size())) LastImplant() = NameOf(*m_leaves[now]);
+    };
+    m_params.MoveToNextTooth.Value = ReadIntegerSetting(settings, "MoveToNextTooth", 0) != 0;
+    m_params.MoveToNextTooth.ChangedCallback = [](bool on, bool) {
+        WriteIntegerSetting(settings, "MoveToNextTooth", on);
+    };
+    Bind(m_params.BestFit, [this] { Fit(); });
+    Bind(m_params.FitByWidget, [this] { FitByWidget(); });
+    Bind(m_params.DeleteMarker, [this] {
+        m_points.erase(m_tooth);
+        Change(tr("Delete Marker"), ScanBodies::Delete(m_tooth));
+    });
+    Bind(m_params.ReplaceMarker, [this] {
+        if (const auto implant = Selected())
+            Change(tr("Replace Implant Connection"), ScanBodies::Replace(m_tooth, implant));
+    });
+    Bind(m_params.ReplaceAllMarkers, [this] {
+        if (const auto implant = Selected())
+            Change(tr("Replace Implant Connection"), ScanBodies::Replace({}, implant));
+    });
+    Bind(m_rotation.Rotate,
+         [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
+
+    ListImplants();
+    for (const xImplantLibraryEntry& library : Libraries().GetImplantLibraries())
+        for (const xImplantLibraryEntry* const leaf : library.Leaves())
+            if (NameOf(*leaf) == LastImplant()) Select(*leaf);
+    AddControls(m_params);
+    AddControls(m_rotation);
+    m_rotationControls = m_controls.back();
+    m_items->addStretch();
+    ShowJaw();
+    Follow();
+    m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
+}
+
+ScanBodiesPanel::~ScanBodiesPanel() {
+    m_workflow.UnregisterLambda(this);
+    if (Tool()) Tool()->OnRegistrationPointsComplete = {};
+    for (QWidget* const controls : m_controls) delete controls;
+}
+
+void ScanBodiesPanel::AddControls(QObject& params) {
+    m_items->addWidget(m_controls.emplace_back(new TActiveToolWidget(&params, this)));
+}
+
+void ScanBodiesPanel::Bind(params::Button& button, std::function<void()> action) {
+    button.InvokeCallback = [this, action] { dispatch(action); };
+}
+
+int ScanBodiesPanel::Jaw() const {
+    return m_tooth < 30 ? xDocument::Maxilla : xDocument::Mandible;
+}
+
+std::shared_ptr<const Design> ScanBodiesPanel::TakeJaw(int jaw) const {
+    for (const auto& design : m_workflow.Take())
+        if (design->jaw == jaw) return design;
+    return std::make_shared<Design>();
+}
+
+std::vector<int> ScanBodiesPanel::Teeth(const Design& design) const {
+    std::vector<int> teeth;
+    for (const auto& [number, tooth] : design.teeth)
+        if (tooth.type != Tooth::Type::Pontic) teeth.push_back(number);
+    return teeth;
+}
+
+void ScanBodiesPanel::AddCharts() {
+    auto* const buttons = new QHBoxLayout;
+    m_items->addLayout(buttons);
+    for (const int jaw : {xDocument::Maxilla, xDocument::Mandible}) {
+        const std::vector<int> teeth = Teeth(*TakeJaw(jaw));
+        if (teeth.empty()) continue;
+        if (!m_tooth) m_tooth = teeth.front();
+        const bool upper = jaw == xDocument::Maxilla;
+        auto* const chart = new TTeethView(upper ? JawboneType::Maxilla : JawboneType::Mandible);
+        m_jaws[jaw] = {teeth.front(), chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
+                       page::Button(buttons, upper ? "btnMaxilla" : "btnMandible", xDocument::GetBoneType(jaw), true)};
+        chart->SetAllTeethMode(ToothEditMode::SelectOnly);
+        connect(
+            chart, &JawChart::objectIdLeftClick, this, [this](const QString& tooth) { Choose(tooth.toInt()); },
+            Qt::QueuedConnection);
+        connect(
+            m_jaws[jaw].button, &QToolButton::clicked, this,
+            [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(m_jaws[jaw].first); }, Qt::QueuedConnection);
+    }
+}
+
+/// The other one would cover the scan bodies.
+void ScanBodiesPanel::ShowJaw() const {
+    m_workflow.WizardShow();
+    for (const auto& [jaw, choice] : m_jaws) {
+        choice.view->setVisible(jaw == Jaw());
+        choice.button->setVisible(m_jaws.size() > 1);
+        choice.button->setChecked(jaw == Jaw());
+        if (jaw == Jaw()) continue;
+        for (const auto& [part, mesh] : TakeJaw(jaw)->meshes)
+            if (xMeshLabel* const object = m_workflow.Find(part, jaw)) object->SetVisibility(false, false);
+    }
+    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    const bool upper = Jaw() == xDocument::Maxilla;
+    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
+        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+}
+
+void ScanBodiesPanel::Choose(int tooth) {
+    const auto teeth = Teeth(*TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible));
+    if (tooth == m_tooth || !std::ranges::count(teeth, tooth)) return;
+    if (Tool()) Tool()->SetBody(nullptr);
+    const int before = Jaw();
+    m_tooth = tooth;
+    if (Jaw() != before) ShowJaw();
+    Follow();
+}
+
+/// The next one whose implant isn't known yet.
+void ScanBodiesPanel::ChooseNext() {
+    if (!m_params.MoveToNextTooth.Value) return;
+    const auto design = TakeJaw(Jaw());
+    std::vector<int> teeth = Teeth(*design);
+    std::ranges::rotate(teeth, std::ranges::find(teeth, m_tooth));
+    for (const int tooth : teeth)
+        if (!design->implants.Registered(tooth)) return Choose(tooth);
+}
+
+void ScanBodiesPanel::ListImplants() {
+    const auto& libraries = Libraries().GetImplantLibraries();
+    m_leaves.clear();
+    const int at = m_params.Library.Selected;
+    if (at >= 0 && at < static_cast<int>(libraries.size())) m_leaves = libraries[at].Leaves();
+    m_params.Implant.Items.clear();
+    m_params.Implant.ItemLabels.clear();
+    for (const xImplantLibraryEntry* const leaf : m_leaves) {
+        m_params.Implant.Items.push_back(static_cast<int>(m_params.Implant.Items.size()));
+        m_params.Implant.ItemLabels.push_back(leaf->GetDisplayInformation());
+    }
+    emit m_params.NotifyImplantAllChanged();
+    m_params.SetImplantSelected(0, true);
+}
+
+void ScanBodiesPanel::Select(const xImplantLibraryEntry& implant) {
+    const auto& libraries = Libraries().GetImplantLibraries();
+    for (std::size_t i = 0; i < libraries.size(); ++i) {
+        const auto leaves = libraries[i].Leaves();
+        const auto found = std::ranges::find_if(leaves, [&](const auto* leaf) { return *leaf == implant; });
+        if (found == leaves.end() || libraries[i].GetName() != implant.GetName()) continue;
+        m_params.SetLibrarySelected(static_cast<int>(i), false);
+        emit m_params.NotifyLibrarySelectionChanged();
+        m_params.SetImplantSelected(static_cast<int>(found - leaves.begin()), false);
+        emit m_params.NotifyImplantSelectionChanged();
+    }
+}
+
+ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
+    const int at = m_params.Implant.Selected;
+    if (at < 0 || at >= static_cast<int>(m_leaves.size())) {
+        xError::ShowError(tr("Choose the implant first."), tr("Select Marker"));
+        return nullptr;
+    }
+    const auto implant = std::make_shared<xImplantLibraryEntry>(*m_leaves[at]);
+    if (const Status loaded = implant->LoadMeshes(); !loaded) {
+        xError::ShowError(QString::fromStdString(loaded.error().text), tr("Select Marker"));
+        return nullptr;
+    }
+    return implant;
+}
+
+xMarkerRegistrationWidget* ScanBodiesPanel::Tool() const {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<xMarkerRegistrationWidget*>(input->GetToolWidget()) : nullptr;
+}
+
+void ScanBodiesPanel::StartTool() {
+    const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
+    if (!scan) return;
+    if (!Tool() || Tool()->GetScanId() != scan->GetId())
+        xDocument::GetInputMode()->SetTool(xMarkerRegistrationWidget::Kind, ToolFor(scan), TToolLayer::Default, true,
+                                           nullptr, true);
+    if (!Tool()) return;
+    Tool()->OnRegistrationPointsComplete = [this](const ml::vec3d& point) {
+        m_points[m_tooth] = point;
+        Fit();
+    };
+}
+
+/// After every change, also through undo.
+void ScanBodiesPanel::Follow() {
+    StartTool();
+    const auto design = TakeJaw(Jaw());
+    ToothImplants shown = design->implants;
+    for (const auto& [tooth, point] : m_points)
+        if (design->teeth.count(tooth) && !shown.Registered(tooth)) shown[tooth].point = point;
+    if (Tool()) Tool()->Show(shown, m_tooth);
+
+    const xMarkerRegistration* const found = design->implants.Registered(m_tooth);
+    const bool places = found || shown.count(m_tooth);
+    m_params.SetReplaceMarkerEnable(found);
+    m_params.SetReplaceAllMarkersEnable(design->implants.size() > 1);
+    m_params.SetDeleteMarkerEnable(places);
+    m_params.SetBestFitEnable(places);
+    m_params.SetFitByWidgetEnable(places);
+    m_params.SetFitByWidgetState(Tool() && Tool()->HasBody());
+    m_rotationControls->setVisible(found);
+    if (found) {
+        Select(*found->implant);
+        m_rotation.Update(*found->implant);
+        m_params.SetSearchHeightEmit(found->searchHeight * 100, false);
+    }
+    for (const auto& [jaw, choice] : m_jaws) {
+        const auto own = TakeJaw(jaw);
+        for (const int tooth : Teeth(*own)) {
+            const bool done = own->implants.Registered(tooth), active = tooth == m_tooth;
+            choice.chart->setObjectInfo(QString::number(tooth),
+                                        done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
+                                             : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
+                                        nullptr);
+        }
+        choice.chart->updateItems();
+    }
+}
+
+bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
+    const Status done = m_workflow.Change(what, {act});
+    if (!done && done.error().kind != Failure::Kind::Cancelled)
+        xError::ShowError(QString::fromStdString(done.error().text), what);
+    Follow();
+    return done.has_value();
+}
+
+/// From where the hand put it, where it was found, or where it was clicked.
+void ScanBodiesPanel::Fit() {
+    const auto implant = Selected();
+    if (!implant) return;
+    const float height = m_params.SearchHeight.Value / 100;
+    const auto design = TakeJaw(Jaw());
+    const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
+    const auto clicked = m_points.find(m_tooth);
+    bool isFound = false;
+    if (Tool() && Tool()->HasBody()) {
+        isFound = Change(tr("Fit By Widget"), ScanBodies::Refine(m_tooth, implant, Tool()->GetBodyPose(), height));
+        if (isFound && Tool()) Tool()->SetBody(nullptr);
+    } else if (clicked != m_points.end()) {
+        isFound = Change(tr("Best Fit"), ScanBodies::Find(m_tooth, implant, clicked->second, height));
+    } else if (known) {
+        isFound = Change(tr("Best Fit"), ScanBodies::Refine(m_tooth, implant, *known->transform, height));
+    }
+    Follow();
+    if (isFound) ChooseNext();
+}
+
+/// Puts the scan body at the clicked place, upright as it is looked at, for the hand to bring it nearer.
+void ScanBodiesPanel::FitByWidget() {
+    if (!Tool()) return;
+    if (Tool()->HasBody()) {
+        Tool()->SetBody(nullptr);
+        return Follow();
+    }
+    const auto implant = Selected();
+    const auto* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+    if (!implant || !implant->Mesh(ImplantPart::Marker) || !view) return;
+    const auto design = TakeJaw(Jaw());
+    if (const xMarkerRegistration* const known = design->implants.Registered(m_tooth)) {
+        Tool()->SetBody(implant->Mesh(ImplantPart::Marker).get(), *known->transform);
+    } else if (const auto clicked = m_points.find(m_tooth); clicked != m_points.end()) {
+        const ml::vec3d z = -ml::vec3d(view->GetCamera()->GetDirectionOfProjection());
+        const ml::vec3d x = normalized(cross(ml::vec3d(view->GetCamera()->GetViewUp()), z));
+        teeth::ToothPose pose{x, cross(z, x), z, clicked->second};
+        pose.origin = pose({0, 0, -implant->Mesh(ImplantPart::Marker)->GetBounds()[5]});
+        Tool()->SetBody(implant->Mesh(ImplantPart::Marker).get(), pose);
+    }
+    Follow();
+}
+
+void RegisterScanBodyPanels() {
+    RegisterMeshTool<xMarkerRegistrationWidget>();
+    WorkflowPanels::Register("ScanBodies", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new ScanBodiesPanel(workflow, parent);
+    });
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include <QWidget>
+#include <map>
+
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "foundation/dispatch/dispatch.h"
+
+class QGraphicsView;
+class QToolButton;
+class QVBoxLayout;
+class TTeethView;
+class xMarkerRegistrationWidget;
+
+class TScanAbutmentMarginParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(Library, tr("Implant Library"), {}, {}, 0, 0)
+    PARAM_COMBOBOX(Implant, tr("Implant"), {}, {}, 0, 1)
+    PARAM_BUTTON(ReplaceMarker, tr("Replace"), 2)
+    PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 2)
+    PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 3)
+    PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 4)
+    PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 5)
+    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 6)
+    PARAM_BUTTON(BestFit, tr("Best Fit"), 7)
+    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 7)
+
+public:
+    TScanAbutmentMarginParams() { ManualFit.Title = true; }
+};
+
+/// In what steps an implant can be turned in its place.
+class xImplantLibraryEntryRotationParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(Title, tr("Implant Rotation"), 0)
+    PARAM_COMBOBOX(PolygonShape, tr("Polygon Shape"), {}, {}, 0, 1)
+    PARAM_LABEL(RotationStep, tr("Rotation Step"), 2)
+    PARAM_NUMBER(float, CustomRotationStep, tr("Rotation Step"), QString(QChar(0xb0)), 30, 0, 180, 1, 3)
+    PARAM_SWITCH(ReverseDirection, tr("Reverse Direction"), false, 4)
+    PARAM_BUTTON(Rotate, tr("Rotate"), 5)
+
+public:
+    xImplantLibraryEntryRotationParams();
+    /// Shows what the implant leaves to be chosen.
+    void Update(const xImplantLibraryEntry& implant);
+    /// With its direction.
+    double GetStep() const;
+
+private:
+    void ShowStep();
+    std::optional<float> m_given;  ///< by the implant's library
+};
+
+/// The step "ScanBodies" of any workflow: tells where the implants are.
+class ScanBodiesPanel : public QWidget, public qv::enable_dispatch_t {
+    Q_OBJECT
+public:
+    ScanBodiesPanel(xReconstruction& workflow, QWidget* parent);
+    ~ScanBodiesPanel() override;
+
+private:
+    int Jaw() const;
+    std::shared_ptr<const Design> TakeJaw(int jaw) const;
+    std::vector<int> Teeth(const Design& design) const;
+    void AddCharts();
+    void AddControls(QObject& params);
+    void Bind(params::Button& button, std::function<void()> action);
+    void Choose(int tooth);
+    void ChooseNext();
+    void ShowJaw() const;
+    void Follow();
+
+    void ListImplants();
+    /// The one that is selected, with its meshes; null after it was told why there is none.
+    ScanBodies::ImplantPtr Selected();
+    void Select(const xImplantLibraryEntry& implant);
+
+    xMarkerRegistrationWidget* Tool() const;
+    void StartTool();
+    bool Change(const QString& what, const Act<Design>& act);
+    void Fit();
+    void FitByWidget();
+
+    xReconstruction& m_workflow;
+    QVBoxLayout* m_items;
+    struct JawChoice {
+        int first;
+        TTeethView* chart;
+        QGraphicsView* view;
+        QToolButton* button;
+    };
+    std::map<int, JawChoice> m_jaws;
+    std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
+    TScanAbutmentMarginParams m_params;
+    xImplantLibraryEntryRotationParams m_rotation;
+    QWidget* m_rotationControls = nullptr;
+    std::vector<const xImplantLibraryEntry*> m_leaves;  ///< of the selected library
+    std::map<int, ml::vec3d> m_points;                  ///< that were clicked, also where nothing was found
+    int m_tooth = 0;
+};
+
+void RegisterScanBodyPanels();
