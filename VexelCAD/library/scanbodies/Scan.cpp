@@ -1,6 +1,7 @@
 #include "VexelCAD/library/scanbodies/Scan.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 using ml::vec3d;
@@ -8,16 +9,22 @@ using ml::vec3d;
 ScanBody::Scan::Scan(xPolyData& mesh, const vec3d& around, double reach)
     : m_tree(mesh.polygon_tree()), m_all(mesh.Points()), m_triangles(mesh.Triangles()) {
     std::unordered_map<int, std::size_t> places;
+    std::map<std::pair<int, int>, int> open;  // edges with one triangle so far
     for (const int triangle : m_tree->within(ml::vec3f(around), static_cast<float>(reach))) {
         const auto& corners = m_triangles[triangle];
         const vec3d a(m_all[corners[0]]), b(m_all[corners[1]]), c(m_all[corners[2]]);
         const vec3d normal = cross(b - a, c - a);
+        for (std::size_t k = 0; k < 3; ++k) {
+            const auto [edge, isNew] = open.try_emplace(std::minmax(corners[k], corners[(k + 1) % 3]), triangle);
+            if (!isNew) open.erase(edge);
+        }
         for (const int id : corners) {
             const auto [place, isNew] = places.try_emplace(id, m_points.size());
             if (isNew) m_points.push_back({vec3d(m_all[id]), {}});
             m_points[place->second].normal += normal;
         }
     }
+    for (const auto& [edge, triangle] : open) m_ends.insert(triangle);
     for (Spot& point : m_points) point.normal = normalized(point.normal);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_set>
+
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 
@@ -15,6 +17,8 @@ public:
         return m_tree->closest(ml::vec3f(place), reach == ml::rtree::Anywhere ? reach : reach * reach);
     }
     ml::vec3d Normal(int triangle) const;
+    /// The surface ends at the triangle, as beside a hole.
+    bool IsAtEnd(int triangle) const { return m_ends.count(triangle) > 0; }
     /// A few points near the place, apart from each other.
     std::vector<Spot> Anchors(const ml::vec3d& place) const;
 
@@ -23,4 +27,5 @@ private:
     const std::span<const ml::vec3f> m_all;
     const std::span<const ml::triangle_ids> m_triangles;
     std::vector<Spot> m_points;
+    std::unordered_set<int> m_ends;
 };

@@ -209,7 +209,7 @@ ScanBody::Evidence ScanBody::Compare(const Scan& scan, const Pose& pose) const {
         if (away < Same && dot(normal, pose.Turn(spot.normal)) > 0.7) {
             ++evidence.found;
             evidence.distance += away;
-        } else if (above > 0.3 * away) {
+        } else if (above > 0.3 * away && !scan.IsAtEnd(near.id)) {
             // The scan passes below. Beside a hole it says nothing, and what lies deeper is under the gum.
             ++evidence.missing;
         }
@@ -220,8 +220,9 @@ ScanBody::Evidence ScanBody::Compare(const Scan& scan, const Pose& pose) const {
 
 /// Whether the body, moved like this, covers itself.
 bool ScanBody::LooksAlike(const Pose& turned) const {
-    return std::ranges::all_of(
-        m_spots, [&](const Spot& spot) { return m_surface->closest(ml::vec3f(turned(spot.place)), 0.05f * 0.05f).id >= 0; });
+    return std::ranges::all_of(m_spots, [&](const Spot& spot) {
+        return m_surface->closest(ml::vec3f(turned(spot.place)), 0.05f * 0.05f).id >= 0;
+    });
 }
 
 Result<ScanBodyFit> ScanBody::Judge(const Scan& scan, const Pose& pose) const {

@@ -28,10 +28,8 @@ void Put(Design& design, int tooth, const xMarkerRegistration& registration) {
 Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
     const auto named = [&](const Failure& failure) -> Status {
         if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
-        return Fail(failure.kind, QObject::tr("Tooth %1: %2")
-                                      .arg(tooth)
-                                      .arg(QObject::tr(failure.text.c_str()))
-                                      .toStdString());
+        return Fail(failure.kind,
+                    QObject::tr("Tooth %1: %2").arg(tooth).arg(QObject::tr(failure.text.c_str())).toStdString());
     };
     xPolyData* const scan = design.Mesh(Roles::Model);
     if (!scan) return named({Failure::Kind::NotFound, "There is no scan of the jaw any more."});
@@ -75,13 +73,16 @@ MeshPtr ScanBodies::Placed(const xMarkerRegistration& registration, ImplantPart 
 Act<Design> ScanBodies::Find(int tooth, const ImplantPtr& implant, const ml::vec3d& point, float searchHeight) {
     return [=](Design& design, Job& job) -> Status {
         if (!design.teeth.count(tooth)) return {};
-        return Look(design, job, tooth, {.implant = implant, .point = point, .searchHeight = searchHeight},
+        xMarkerRegistration registration;
+        registration.implant = implant;
+        registration.point = point;
+        registration.searchHeight = searchHeight;
+        return Look(design, job, tooth, registration,
                     [=](const ScanBody& body, xPolyData& scan, Job& j) { return body.Find(scan, point, j); });
     };
 }
 
-Act<Design> ScanBodies::Refine(int tooth, const ImplantPtr& implant, const teeth::ToothPose& pose,
-                               float searchHeight) {
+Act<Design> ScanBodies::Refine(int tooth, const ImplantPtr& implant, const teeth::ToothPose& pose, float searchHeight) {
     return [=](Design& design, Job& job) -> Status {
         if (!design.teeth.count(tooth)) return {};
         xMarkerRegistration registration = design.implants[tooth];
@@ -99,9 +100,9 @@ Act<Design> ScanBodies::Replace(std::optional<int> tooth, const ImplantPtr& impl
             xMarkerRegistration registration = known;
             registration.implant = implant;
             registration.replaced = true;
-            const Status done = Look(design, job, number, registration, [&](const ScanBody& body, xPolyData& scan, Job&) {
-                return body.Refine(scan, *known.transform);
-            });
+            const Status done =
+                Look(design, job, number, registration,
+                     [&](const ScanBody& body, xPolyData& scan, Job&) { return body.Refine(scan, *known.transform); });
             if (!done) return done;
         }
         return {};

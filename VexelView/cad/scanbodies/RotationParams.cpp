@@ -3,14 +3,15 @@
 xImplantLibraryEntryRotationParams::xImplantLibraryEntryRotationParams() {
     Title.Title = true;
     PolygonShape.Items = {120, 90, 72, 60, 45, 36, 30, 1};
-    PolygonShape.ItemLabels = {tr("Triangle"), tr("Square"), tr("Pentagon"),  tr("Hexagon"),
+    PolygonShape.ItemLabels = {tr("Triangle"), tr("Square"),  tr("Pentagon"),  tr("Hexagon"),
                                tr("Octagon"),  tr("Decagon"), tr("Dodecagon"), tr("Circular")};
     PolygonShape.ChangedCallback = [this](int, int) { ShowStep(); };
 }
 
 void xImplantLibraryEntryRotationParams::Update(const xImplantLibraryEntry& implant) {
     m_given = implant.implantRotationStep;
-    if (!m_given && implant.rotationLockCount.value_or(0) > 0) m_given = 360.f / static_cast<float>(*implant.rotationLockCount);
+    if (!m_given && implant.rotationLockCount.value_or(0) > 0)
+        m_given = 360.f / static_cast<float>(*implant.rotationLockCount);
     SetPolygonShapeVisible(!m_given);
     ShowStep();
 }

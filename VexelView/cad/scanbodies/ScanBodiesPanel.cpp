@@ -46,7 +46,8 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
     m_items->setContentsMargins(0, 0, 0, 0);
     AddCharts();
-    page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))->setWordWrap(true);
+    page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))
+        ->setWordWrap(true);
 
     std::vector<int> places;
     std::vector<QString> names;
@@ -58,7 +59,8 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     m_params.Library.ItemLabels = names;
     m_params.Library.ChangedCallback = [this](int, int) { ListImplants(); };
     m_params.Implant.ChangedCallback = [this](int now, int) {
-        if (now >= 0 && now < static_cast<int>(m_leaves.size())) LastImplant() = NameOf(*m_leaves[now]);
+        if (now >= 0 && now < static_cast<int>(m_leaves.size()) && m_leaves[now])
+            LastImplant() = NameOf(*m_leaves[now]);
     };
     m_params.MoveToNextTooth.Value = ReadIntegerSetting(settings, "MoveToNextTooth", 0) != 0;
     m_params.MoveToNextTooth.ChangedCallback = [](bool on, bool) {
@@ -75,8 +77,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
             Change(tr("Replace Implant Connection"), ScanBodies::Replace(m_tooth, implant));
     });
     Bind(m_params.ReplaceAllMarkers, [this] {
-        if (const auto implant = Selected())
-            Change(tr("Replace Implant Connection"), ScanBodies::Replace({}, implant));
+        if (const auto implant = Selected()) Change(tr("Replace Implant Connection"), ScanBodies::Replace({}, implant));
     });
     Bind(m_rotation.Rotate,
          [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
@@ -188,11 +189,13 @@ void ScanBodiesPanel::ListImplants() {
     m_leaves.clear();
     const int at = m_params.Library.Selected;
     if (at >= 0 && at < static_cast<int>(libraries.size())) m_leaves = libraries[at].Leaves();
+    // Which one it is only the user knows.
+    if (m_leaves.size() != 1) m_leaves.insert(m_leaves.begin(), nullptr);
     m_params.Implant.Items.clear();
     m_params.Implant.ItemLabels.clear();
     for (const xImplantLibraryEntry* const leaf : m_leaves) {
         m_params.Implant.Items.push_back(static_cast<int>(m_params.Implant.Items.size()));
-        m_params.Implant.ItemLabels.push_back(leaf->GetDisplayInformation());
+        m_params.Implant.ItemLabels.push_back(leaf ? leaf->GetDisplayInformation() : tr("Select Marker"));
     }
     emit m_params.NotifyImplantAllChanged();
     m_params.SetImplantSelected(0, true);
@@ -201,19 +204,19 @@ void ScanBodiesPanel::ListImplants() {
 void ScanBodiesPanel::Select(const xImplantLibraryEntry& implant) {
     const auto& libraries = Libraries().GetImplantLibraries();
     for (std::size_t i = 0; i < libraries.size(); ++i) {
-        const auto leaves = libraries[i].Leaves();
-        const auto found = std::ranges::find_if(leaves, [&](const auto* leaf) { return *leaf == implant; });
-        if (found == leaves.end() || libraries[i].GetName() != implant.GetName()) continue;
+        if (libraries[i].GetName() != implant.GetName()) continue;
         m_params.SetLibrarySelected(static_cast<int>(i), false);
         emit m_params.NotifyLibrarySelectionChanged();
-        m_params.SetImplantSelected(static_cast<int>(found - leaves.begin()), false);
+        const auto found = std::ranges::find_if(m_leaves, [&](const auto* leaf) { return leaf && *leaf == implant; });
+        if (found == m_leaves.end()) continue;
+        m_params.SetImplantSelected(static_cast<int>(found - m_leaves.begin()), false);
         emit m_params.NotifyImplantSelectionChanged();
     }
 }
 
 ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
     const int at = m_params.Implant.Selected;
-    if (at < 0 || at >= static_cast<int>(m_leaves.size())) {
+    if (at < 0 || at >= static_cast<int>(m_leaves.size()) || !m_leaves[at]) {
         xError::ShowError(tr("Choose the implant first."), tr("Select Marker"));
         return nullptr;
     }
@@ -289,6 +292,7 @@ bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
 
 /// From where the hand put it, where it was found, or where it was clicked.
 void ScanBodiesPanel::Fit() {
+    Follow();
     const auto implant = Selected();
     if (!implant) return;
     const float height = m_params.SearchHeight.Value / 100;

@@ -61,6 +61,6 @@ TEST(ScanBodies, AreFoundWhenPartlyCoveredButNotWhenTheirTurnIsHidden) {
 TEST(ScanBodies, AnythingElseIsRefused) {
     const ScanBody body(*GenericScanBody());
     for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
-        if (tooth.fdi > 40) EXPECT_FALSE(body.Find(*Noisy().mesh, vec3d(tooth.tip.data()))) << tooth.fdi;
+        EXPECT_FALSE(tooth.fdi > 40 && body.Find(*Noisy().mesh, vec3d(tooth.tip.data()))) << tooth.fdi;
     EXPECT_FALSE(body.Find(*Noisy().mesh, {0, 0, 100}));
 }
