@@ -124,13 +124,10 @@ Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job
 
 Measures Measure(const Plan& plan) {
     const Frame frame(plan.seat.platform, plan.seat.axis);
-    const Ring margin = Sample(plan.profile.controls.back()), rim = Sample(plan.post.back());
-    const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
-    Measures all{1e9f, static_cast<float>(frame.In(post.top).z), 0, 0, 0, 0};
-    for (const vec3f& p : rim) all.Height = std::min(all.Height, static_cast<float>(frame.In(p).z));
-    for (const vec3f& p : margin) all.MarginHeight = std::max(all.MarginHeight, static_cast<float>(frame.In(p).z));
-    for (const Ring& ring : post.rings)
-        for (const vec3f& p : ring) all.PostHeight = std::max(all.PostHeight, static_cast<float>(frame.In(p).z));
+    const auto height = [&](const vec3f& p) { return static_cast<float>(frame.In(p).z); };
+    const Ring margin = Sample(plan.profile.controls.back());
+    Measures all{};
+    all.MarginHeight = height(std::ranges::max(margin, {}, height));
     for (int turn = 0; turn < 180; ++turn) {
         const double angle = turn * std::numbers::pi / 180;
         double least = 1e9, most = -1e9;
@@ -141,6 +138,13 @@ Measures Measure(const Plan& plan) {
         }
         all.MarginDiameter = std::max(all.MarginDiameter, static_cast<float>(most - least));
     }
+    if (plan.post.empty()) return all;
+
+    all.Height = height(std::ranges::min(Sample(plan.post.back()), {}, height));
+    const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
+    all.PostHeight = height(post.top);
+    for (const Ring& ring : post.rings)
+        all.PostHeight = std::max(all.PostHeight, height(std::ranges::max(ring, {}, height)));
     const vec3d a(plan.seat.axis), b(plan.direction);
     all.Angulation = static_cast<float>(std::atan2(length(cross(a, b)), dot(a, b)) * 180 / std::numbers::pi);
     all.ExtrusionAngulation = static_cast<float>(ConeAngle(post.rings[post.wall], post.rings[post.wallEnd]));

@@ -38,6 +38,7 @@ struct Measures {
     float Angulation;                    ///< between the implant and the way in which a crown comes off
     float ExtrusionAngulation;           ///< of the cone that the wall is part of
 };
+/// Before there is a post only the margin is measured.
 Measures Measure(const Plan& plan);
 
 }  // namespace abutments

@@ -23,7 +23,7 @@ namespace {
 /// The abutment that was worked on last stays chosen from step to step.
 int lastTooth = 0;
 int lookedAt = 0;
-constexpr double surroundings = 7;  // mm
+constexpr double surroundings = 9;  // mm
 
 }  // namespace
 
@@ -76,7 +76,7 @@ void AbutmentPanel::LookAtTooth() const {
     auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
     if (!view || std::exchange(lookedAt, m_tooth) == m_tooth) return;
     view->SetViewOrientation(m_tooth < 30 ? TViewOrientation::Bottom : TViewOrientation::Top);
-    view->MoveCamera([](xCameraInterface& camera) { camera.Elevation(-50); });
+    view->MoveCamera([](xCameraInterface& camera) { camera.Elevation(-25); });
     vtkBoundingBox box;
     box.AddPoint(ml::vec3d(Plan().seat.platform).data());
     box.Inflate(surroundings);

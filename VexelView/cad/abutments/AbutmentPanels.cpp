@@ -222,7 +222,7 @@ void AbutmentsPanel::ChangeChannel() {
     if (!(plan == Plan())) ChangePlan(tr("Screw Access"), plan);
 }
 
-FinishPanel::FinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent)
+AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent)
     : AbutmentPanel(workflow, parent) {
     QToolButton* const save = page::Button(m_items, "btnExportAbutments", tr("Export STL"));
     connect(
@@ -233,17 +233,17 @@ FinishPanel::FinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWid
                                                    [this] { return ToolFor(Shaped()); });
 }
 
-FinishPanel::~FinishPanel() {
+AbutmentFinishPanel::~AbutmentFinishPanel() {
     if (const auto& input = xDocument::GetInputMode()) input->DisableFreeformTools(TToolLayer::Default);
 }
 
-xMeshLabel* FinishPanel::Shaped() const {
+xMeshLabel* AbutmentFinishPanel::Shaped() const {
     xMeshLabel* const crown = Find(Crown);
     return crown ? crown : Find(Abutment);
 }
 
 /// The tool that is on goes over to the other one.
-void FinishPanel::Follow() {
+void AbutmentFinishPanel::Follow() {
     auto& input = *xDocument::GetInputMode();
     const TTool tool = input.GetTool();
     if (tool != TTool::None) input.SetTool(tool, ToolFor(Shaped()), TToolLayer::Default, true, nullptr, true);
@@ -263,6 +263,6 @@ void RegisterAbutmentPanels() {
     });
     WorkflowPanels::Register("AbutmentFinish",
                              [own](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-                                 return new FinishPanel(own(workflow), form, parent);
+                                 return new AbutmentFinishPanel(own(workflow), form, parent);
                              });
 }

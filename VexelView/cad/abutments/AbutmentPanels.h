@@ -95,10 +95,10 @@ private:
 };
 
 /// The finished bodies, and their files for milling.
-class FinishPanel : public AbutmentPanel {
+class AbutmentFinishPanel : public AbutmentPanel {
 public:
-    FinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent);
-    ~FinishPanel() override;
+    AbutmentFinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent);
+    ~AbutmentFinishPanel() override;
 
 private:
     void Follow() override;

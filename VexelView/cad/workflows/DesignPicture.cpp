@@ -12,8 +12,10 @@ namespace {
 
 /// Signs of the icon table, by the designs' names.
 QString SignOf(const QString& design) {
-    static const std::map<QString, QString> signs{
-        {"AnalogsModel", "ik_modelFromScan"}, {"EditObject", "ik_editObject"}, {"SurgicalGuide", "ik_guide"}};
+    static const std::map<QString, QString> signs{{"AnalogsModel", "ik_modelFromScan"},
+                                                  {"CustomAbutment", "ik_implant"},
+                                                  {"EditObject", "ik_editObject"},
+                                                  {"SurgicalGuide", "ik_guide"}};
     const auto found = signs.find(design);
     return found == signs.end() ? "tooth" : found->second;
 }
