@@ -74,30 +74,46 @@ def check_solid(crown):
     assert 50 < volume < 800, f"{volume} mm3"
 
 
-def gaps(scan, crown, tooth):
-    """From the walls of the stump outwards to the crown, above the band that fits tightly."""
-    near, cells = [], defaultdict(list)
-    for triangle in crown:
+def places(surface):
+    """The middles of its triangles, with the ways out."""
+    for a, b, c in surface:
+        normal = cross(sub(b, a), sub(c, a))
+        size = math.sqrt(dot(normal, normal))
+        if size > 0:
+            yield [sum(axis) / 3 for axis in zip(a, b, c)], [value / size for value in normal]
+
+
+def ways(near, surface):
+    """From some of the places to the surface, along their normals."""
+    cells, found = defaultdict(list), []
+    for triangle in surface:
         middle = [sum(axis) / 3 for axis in zip(*triangle)]
         cells[tuple(round(value) for value in middle)].append(triangle)
-    for a, b, c in scan:
-        middle = [sum(axis) / 3 for axis in zip(a, b, c)]
+    for middle, normal in near[:: max(1, len(near) // 400)]:
+        x, y, z = (round(value) for value in middle)
+        around = [t for i in (-1, 0, 1) for j in (-1, 0, 1) for k in (-1, 0, 1) for t in cells[x + i, y + j, z + k]]
+        hits = [way for way in (hit(middle, normal, triangle) for triangle in around) if way is not None]
+        if hits:
+            found.append(min(hits, key=abs))
+    return found
+
+
+def gaps(scan, crown, tooth):
+    """From the walls of the stump outwards to the crown, above the band that fits tightly."""
+    near = []
+    for middle, normal in places(scan):
         local = sub(middle, tooth["cervix"])
         height = dot(local, tooth["axis"])
         if not 3.2 < height < 8 or math.dist(middle, tooth["cervix"]) > 8:
             continue
-        normal = cross(sub(b, a), sub(c, a))
-        size = math.sqrt(dot(normal, normal))
-        if size > 0 and math.sqrt(max(0, dot(local, local) - height**2)) < tooth["width"] / 2:
-            near.append((middle, [value / size for value in normal]))
-    found = []
-    for middle, normal in near[:: max(1, len(near) // 400)]:
-        x, y, z = (round(value) for value in middle)
-        around = [t for i in (-1, 0, 1) for j in (-1, 0, 1) for k in (-1, 0, 1) for t in cells[x + i, y + j, z + k]]
-        ways = [way for way in (hit(middle, normal, triangle) for triangle in around) if way is not None]
-        if ways:
-            found.append(min(ways, key=abs))
-    return found
+        if math.sqrt(max(0, dot(local, local) - height**2)) < tooth["width"] / 2:
+            near.append((middle, normal))
+    return ways(near, crown)
+
+
+def cuts(crown, whole, tooth):
+    """How far the biting surface was cut back."""
+    return ways([(at, out) for at, out in places(crown) if dot(out, tooth["axis"]) > 0.5], whole)
 
 
 phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
@@ -138,7 +154,7 @@ type("", f"{GAP:.3f}", kind="QDoubleSpinBox", nth=1)
 key("Return")
 press(label="All Bottoms")
 picture("crown-4-model")
-press("nextButton")
+menu("Fully Anatomical", "nextButton")
 find("lblTitle", says="Free Form Modeling", patience=LOAD)
 press("ik_smooth")
 for _ in range(3):
@@ -147,6 +163,19 @@ picture("crown-5-finished")
 file_dialog(home / "crown.stl")
 press("btnExportMetadata")
 wait_for(label=f"4 files written to {home}", patience=LOAD)
+press("prevButton")
+menu("Reduced/Shrink Crowns", "nextButton")
+find("lblTitle", says="Shrink", patience=LOAD)
+press(label="Shrink All")
+press(label="Define No Shrink Area")
+drag(kind="x3DViewWidget", start=(0.35, 0.47), end=(0.38, 0.57))
+press(label="Shrink Selected")
+picture("crown-6-shrunk")
+press("nextButton")
+find("lblTitle", says="Free Form Modeling", patience=LOAD)
+file_dialog(home / "cut.stl")
+press(label="Export STL")
+wait_for(label=f"2 files written to {home}", patience=LOAD)
 program.end()
 
 truth = json.loads(phantom("truth", *patient))
@@ -164,3 +193,8 @@ for tooth in truth["teeth"]:
     told = f"{tooth['fdi']}: {min(measured):.3f} to {max(measured):.3f} mm at {len(measured)} places"
     assert len(measured) > 200 and min(measured) > GAP - 0.01, told
     assert abs(statistics.median(measured) - GAP) < 0.005, told
+    cut = triangles(home / f"cut_{tooth['fdi']}.stl")
+    check_solid(cut)
+    measured = cuts(cut, crown, tooth)
+    told = f"{tooth['fdi']}: cut back by {statistics.median(measured):.3f} mm, at most {max(measured):.3f}"
+    assert abs(statistics.median(measured) - 0.8) < 0.02, told

@@ -14,8 +14,8 @@ struct TCrownShrinkParams {
     bool operator==(const TCrownShrinkParams&) const = default;
 };
 
-/// What the user painted on the outside of a crown: for each of its points a value, which is below 0 within the area.
-/// Empty when there is none.
+/// What the user painted on the outside of a crown: for each of its points about the distance from the area, up to a
+/// millimetre, and below 0 within it. Empty when there is none.
 struct ShrinkAreas {
     std::vector<float> keep;    ///< isn't cut back
     std::vector<float> custom;  ///< is cut back by its own amount

@@ -13,8 +13,8 @@ namespace {
 
 /// From the border. Voxels round its end off, so that comes a little before the quarter after the millimetre.
 constexpr float Start = 0.25f, Ramp = 0.92f;
-constexpr float Fade = 2;                   // out of areas with an amount of their own
-constexpr float Rim = 0.25f, Step = 0.16f;  // around areas that stay: a wall, as steep as voxels can show it
+constexpr float Fade = 2;                  // out of areas with an amount of their own
+constexpr float Rim = 0.25f, Step = 0.2f;  // around areas that stay: a wall, as steep as voxels can show it
 constexpr float Far = 3;
 
 /// An even way from 0 to 1, a little steeper in the middle.
@@ -43,7 +43,8 @@ amounts::amounts(xPolyData* outside, const loop& border, const TCrownShrinkParam
         return true;
     };
     measure({border.begin(), border.end()}, &ways::border);
-    m_keep = measure(Within(areas.keep), &ways::keep);
+    for (std::size_t i = 0; i < areas.keep.size(); ++i) m_ways[i].keep = areas.keep[i];
+    m_keep = !areas.keep.empty();
     m_custom = measure(Within(areas.custom), &ways::custom);
 }
 

@@ -51,6 +51,25 @@ void Visit(T& drawn, auto&& member) {
     member("CustomOffsetArea", drawn.customArea);
 }
 
+template <class T>
+requires requires(T params) {
+    params.CustomShrink;
+}
+void Visit(T& params, auto&& member) {
+    member("SkipShrink", params.SkipShrink);
+    member("ShrinkValue", params.Shrink);
+    member("CustomShrinkValue", params.CustomShrink);
+}
+
+template <class T>
+requires requires(T areas) {
+    areas.keep;
+}
+void Visit(T& areas, auto&& member) {
+    member("NoShrinkArea", areas.keep);
+    member("CustomShrinkArea", areas.custom);
+}
+
 void Visit(auto& number, auto&& member) {
     member("Value", number);
 }
@@ -76,7 +95,6 @@ void ReadOne(const QDomElement& element, auto& value) {
 /// An element with a child for each tooth, and the members in there.
 template <class T>
 void PerTooth<T>::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
-    if (this->empty()) return;
     QDomElement list = AppendParentNode(document, parent, name, static_cast<int>(this->size()));
     for (const auto& [tooth, value] : *this) {
         QDomElement element = document.createElement(ToothInfo);
@@ -101,6 +119,20 @@ template struct PerTooth<xMarginLine>;
 template struct PerTooth<TMilledBottomParams>;
 template struct PerTooth<GapDrawing>;
 template struct PerTooth<float>;
+template struct PerTooth<TCrownShrinkParams>;
+template struct PerTooth<ShrinkAreas>;
+
+namespace {
+
+/// What is known of the tooth, or else of none in particular.
+template <class T>
+T Of(const PerTooth<T>& values, std::initializer_list<int> places) {
+    for (const int place : places)
+        if (const auto known = values.find(place); known != values.end()) return known->second;
+    return {};
+}
+
+}  // namespace
 
 std::vector<int> CrownDesign::Crowned() const {
     std::vector<int> crowned;
@@ -110,12 +142,17 @@ std::vector<int> CrownDesign::Crowned() const {
 }
 
 TMilledBottomParams CrownDesign::BottomOf(int tooth) const {
-    for (const int place : {tooth, 0})
-        if (const auto known = bottoms.find(place); known != bottoms.end()) return known->second;
-    return {};
+    return Of(bottoms, {tooth, 0});
 }
 
 GapDrawing CrownDesign::GapOf(int tooth) const {
-    const auto drawn = gaps.find(tooth);
-    return drawn == gaps.end() ? GapDrawing() : drawn->second;
+    return Of(gaps, {tooth});
+}
+
+TCrownShrinkParams CrownDesign::ShrinkOf(int tooth) const {
+    return Of(shrinks, {tooth, 0});
+}
+
+ShrinkAreas CrownDesign::AreasOf(int tooth) const {
+    return Of(shrinkAreas, {tooth});
 }

@@ -3,6 +3,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 
 using namespace CrownWorkflow;
 using Roles::Model;
@@ -11,30 +12,6 @@ namespace {
 
 std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
-}
-
-std::string ToothName(int tooth) {
-    return QObject::tr("Tooth %1").arg(tooth).toStdString();
-}
-
-/// Makes a mesh for each tooth, all at the same time. When one can't be made, none changes, and the failure names the
-/// teeth that it comes from.
-Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Role& role,
-                   const std::function<Result<xPolyDataPtr>(int tooth)>& make) {
-    std::vector<std::optional<Result<xPolyDataPtr>>> all(teeth.size());
-    ml::alg::parallel_for(
-        static_cast<long>(teeth.size()), [&](long i) { all[i] = make(teeth[i]); }, 1);
-    std::optional<Failure> failure;
-    for (std::size_t i = 0; i < teeth.size(); ++i) {
-        const auto& made = *all[i];
-        if (made) continue;
-        if (made.error().kind == Failure::Kind::Cancelled) return tl::unexpected(made.error());
-        const std::string text = ToothName(teeth[i]) + ": " + made.error().text;
-        failure = Failure{made.error().kind, failure ? failure->text + '\n' + text : text};
-    }
-    if (failure) return tl::unexpected(*failure);
-    for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(role, teeth[i], std::move(**all[i]));
-    return {};
 }
 
 void Forget(CrownDesign& design, int tooth, std::initializer_list<Role> roles) {
@@ -155,6 +132,7 @@ const Workflow<CrownDesign> CrownWorkflow::Table = [] {
     Workflow<CrownDesign> table(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"));
     AddCrownSteps(table);
     AddBridgeSteps(table);
+    AddShrinkSteps(table);
     return table;
 }();
 

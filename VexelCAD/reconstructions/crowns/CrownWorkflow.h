@@ -48,6 +48,7 @@ extern const Workflow<CrownDesign> Table;
 /// The table by its stretches, each in a file of its own. A stretch adds the ways that lead to it, too.
 void AddCrownSteps(Workflow<CrownDesign>& table);
 void AddBridgeSteps(Workflow<CrownDesign>& table);
+void AddShrinkSteps(Workflow<CrownDesign>& table);
 
 Act<CrownDesign> SetMargin(const xMarginLine& line);
 /// The crown of that tooth comes off along another direction, or, without a tooth, those of all teeth do. What was made

@@ -25,16 +25,15 @@ xCrownBridgeCrownBottomsWidget* Tool() {
     return input ? dynamic_cast<xCrownBridgeCrownBottomsWidget*>(input->GetToolWidget()) : nullptr;
 }
 
-/// Near the margin it lies on the scan to the last digit, and both would show in speckles.
-void DrawInFront(const xMeshLabel& bottom) {
+}  // namespace
+
+void DrawInFront(const xMeshLabel& surface) {
     vtkMapper::SetResolveCoincidentTopologyToPolygonOffset();
     vtkMapper::SetResolveCoincidentTopologyPolygonOffsetParameters(0, 0);
     vtkMapper::SetResolveCoincidentTopologyLineOffsetParameters(0, 0);
     vtkMapper::SetResolveCoincidentTopologyPointOffsetParameter(0);
-    bottom.GetActor()->GetMapper()->SetRelativeCoincidentTopologyPolygonOffsetParameters(-2, -2);
+    surface.GetActor()->GetMapper()->SetRelativeCoincidentTopologyPolygonOffsetParameters(-2, -2);
 }
-
-}  // namespace
 
 TCrownBottomWidgetParams::TCrownBottomWidgetParams() {
     const auto group = [](const params::Collapsible& section, std::initializer_list<params::Element*> elements) {

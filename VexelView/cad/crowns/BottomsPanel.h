@@ -4,6 +4,9 @@
 #include "VexelView/cad/crowns/CrownPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
 
+/// For surfaces that lie on others to the last digit in places, where both would show in speckles.
+void DrawInFront(const xMeshLabel& surface);
+
 /// How the crowns sit on their teeth.
 class TCrownBottomWidgetParams : public QObject {
     Q_OBJECT

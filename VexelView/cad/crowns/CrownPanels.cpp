@@ -7,6 +7,7 @@
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/crowns/ShrinkPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
 #include "VexelView/cad/crowns/xCrownPlacementWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -31,9 +32,11 @@ void RegisterCrownPanels() {
     OfferObjectEntries(AddCrownEntries);
     RegisterMeshTool<xCrownPlacementWidget>();
     RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
+    RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterPanel<MarginsPanel>("CrownMargins");
     RegisterPanel<BottomsPanel>("CrownBottoms");
     RegisterPanel<PlacementPanel>("CrownPlacement");
     RegisterPanel<ModelationPanel>("CrownModelation");
+    RegisterPanel<ShrinkPanel>("CrownShrink");
     RegisterPanel<FinishPanel>("CrownFinish");
 }

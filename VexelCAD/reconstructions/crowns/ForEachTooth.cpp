@@ -1,0 +1,25 @@
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+
+#include "VexelCAD/library/ml/parallel.h"
+
+std::string ToothName(int tooth) {
+    return QObject::tr("Tooth %1").arg(tooth).toStdString();
+}
+
+Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Role& role,
+                   const std::function<Result<xPolyDataPtr>(int tooth)>& make) {
+    std::vector<std::optional<Result<xPolyDataPtr>>> all(teeth.size());
+    ml::alg::parallel_for(
+        static_cast<long>(teeth.size()), [&](long i) { all[i] = make(teeth[i]); }, 1);
+    std::optional<Failure> failure;
+    for (std::size_t i = 0; i < teeth.size(); ++i) {
+        const auto& made = *all[i];
+        if (made) continue;
+        if (made.error().kind == Failure::Kind::Cancelled) return tl::unexpected(made.error());
+        const std::string text = ToothName(teeth[i]) + ": " + made.error().text;
+        failure = Failure{made.error().kind, failure ? failure->text + '\n' + text : text};
+    }
+    if (failure) return tl::unexpected(*failure);
+    for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(role, teeth[i], std::move(**all[i]));
+    return {};
+}

@@ -1,0 +1,120 @@
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
+
+#include "VexelCAD/library/curves/meshes/Protections.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+
+using namespace CrownWorkflow;
+using Roles::Model;
+
+namespace {
+
+std::vector<int> With(const CrownDesign& design, const Role& role, std::optional<int> tooth = {}) {
+    std::vector<int> teeth;
+    for (const auto& [number, known] : design.teeth)
+        if (design.Mesh(role, number) && tooth.value_or(number) == number) teeth.push_back(number);
+    return teeth;
+}
+
+ml::vec3f DirectionOf(const CrownDesign& design, int tooth) {
+    const auto line = design.margins.find(tooth);
+    return line == design.margins.end() ? ml::vec3f(0, 0, 1) : line->second.direction;
+}
+
+float ThicknessOf(const CrownDesign& design, int tooth) {
+    return design.BottomOf(tooth).MinimalThickness;
+}
+
+Status BeginShrinking(CrownDesign& design, Job& job) {
+    if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
+    const Status made = MakeForEach(With(design, Merged), design, ShrinkBase, [&](int tooth) -> Result<xPolyDataPtr> {
+        xPolyDataPtr fine = MakePolyData();
+        xMeshLibrary::CopyMesh(design.Mesh(Merged, tooth), fine.get(), false, false);
+        std::vector<unsigned char> border;
+        xMeshLibrary::FillBorderProtection(fine.get(), border);
+        xMeshLibrary::Subdivide(fine.get(), border, nullptr, 0.25f, 5);
+        return fine;
+    });
+    if (!made) return made;
+    // What was painted on crowns that have changed since is lost.
+    std::erase_if(design.shrinkAreas, [&](const auto& painted) {
+        xPolyData* const crown = design.Mesh(ShrinkBase, painted.first);
+        const auto fits = [&](const std::vector<float>& area) {
+            return area.empty() || static_cast<vtkIdType>(area.size()) == crown->GetNumberOfPoints();
+        };
+        return !crown || !fits(painted.second.keep) || !fits(painted.second.custom);
+    });
+    return {};
+}
+
+}  // namespace
+
+Act<CrownDesign> CrownWorkflow::SetShrinkAreas(const ShrinkAreas& areas, int tooth) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        if (!design.Mesh(ShrinkBase, tooth)) return {};
+        design.shrinkAreas[tooth] = areas;
+        design.meshes.erase({Shrunk, tooth});
+        design.leastCuts.erase(tooth);
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::ShrinkCrowns(const TCrownShrinkParams& params, std::optional<int> tooth) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        const std::vector<int> teeth = With(design, ShrinkBase, tooth);
+        PerTooth<float> least = design.leastCuts;
+        for (const int one : teeth) least[one];
+        const Status made = MakeForEach(teeth, design, Shrunk, [&](int one) {
+            return crowns::CutBack(design.Mesh(ShrinkBase, one), design.Mesh(Bottom, one), DirectionOf(design, one),
+                                   ThicknessOf(design, one), params, design.AreasOf(one), job)
+                .map([&](crowns::CutBackCrown&& cut) {
+                    least.at(one) = cut.least;
+                    return std::move(cut.outside);
+                });
+        });
+        if (!made) return made;
+        design.leastCuts = std::move(least);
+        design.shrinks[0] = params;
+        for (const int one : teeth) design.shrinks[one] = params;
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        for (const int tooth : With(design, ShrinkBase))
+            if (!design.Mesh(Shrunk, tooth))
+                if (Status cut = ShrinkCrowns(design.ShrinkOf(tooth), tooth)(design, job); !cut) return cut;
+        const std::vector<int> teeth = With(design, Shrunk);
+        design.thinnest.clear();
+        for (const int tooth : teeth)
+            if (design.Mesh(Bottom, tooth)) design.thinnest[tooth];
+        return MakeForEach(teeth, design, body, [&](int tooth) -> Result<xPolyDataPtr> {
+            xPolyData* const outside = design.Mesh(Shrunk, tooth);
+            if (!design.Mesh(Bottom, tooth)) {  // a pontic is closed already
+                xPolyDataPtr copy = MakePolyData();
+                xMeshLibrary::CopyMesh(outside, copy.get(), false, false);
+                return copy;
+            }
+            return crowns::FinishCrown(outside, design.Mesh(Bottom, tooth), DirectionOf(design, tooth),
+                                       ThicknessOf(design, tooth), job)
+                .map([&](crowns::FinishedCrown&& made) {
+                    design.thinnest.at(tooth) = made.thinnest;
+                    return std::move(made.body);
+                });
+        });
+    };
+}
+
+// clang-format off
+void CrownWorkflow::AddShrinkSteps(Workflow<CrownDesign>& table) {
+    table.from(Modelation)
+            .next(0, Shrink, QT_TR_NOOP("Reduced/Shrink Crowns"), {BeginShrinking})
+        .step(Shrink, QT_TR_NOOP("Shrink"), "CrownShrink").makes({ShrinkBase, Shrunk})
+            .shows({{Model, 1}, {Bottom, 1}, {ShrinkBase, 0.5}, {Shrunk, 1}})
+            .next(0, ShrunkCrowns, QT_TR_NOOP("Next Step"), {FinishShrunkCrowns(Finished)})
+        .step(ShrunkCrowns, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
+            .shows({{Model, 1}, {Finished, 1}});
+}
+// clang-format on

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+/// Crowns are cut back, so that they can be veneered.
+namespace CrownWorkflow {
+
+/// The whole crown, with triangles small enough to paint on.
+inline constexpr Role ShrinkBase{"CrownShrinkId", TCADObjectType{6}, "Crown Shrink"};
+/// Its outside, cut back.
+inline constexpr Role Shrunk{"ShrunkId", TCADObjectType{7}, "Shrunk Crown"};
+
+/// What the user painted on the tooth's crown. It has to be cut back anew.
+Act<CrownDesign> SetShrinkAreas(const ShrinkAreas& areas, int tooth);
+/// Cuts the crown of that tooth back, or all.
+Act<CrownDesign> ShrinkCrowns(const TCrownShrinkParams& params, std::optional<int> tooth);
+/// Closes each to a body, after those that the user left out were cut back too.
+Act<CrownDesign> FinishShrunkCrowns(const Role& body);
+
+}  // namespace CrownWorkflow

@@ -1,0 +1,211 @@
+#include "VexelView/cad/crowns/ShrinkPanel.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/curves/meshes/Protections.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/xError.h"
+
+using CrownWorkflow::ShrinkBase;
+using CrownWorkflow::Shrunk;
+
+namespace {
+
+constexpr float Noticed = 0.05f;  // mm that a cut-back lacks
+
+xCrownBridgeShrinkAreaWidget2* Tool() {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<xCrownBridgeShrinkAreaWidget2*>(input->GetToolWidget()) : nullptr;
+}
+
+}  // namespace
+
+xCrownBridgeShrinkingParams::xCrownBridgeShrinkingParams() {
+    for (params::Element* const element : std::initializer_list<params::Element*>{&Library, &Add, &Save, &Delete})
+        element->Group = PreSets.ChildrenGroup;
+    SetSkipShrinkVisible(ReadIntegerSetting("Custom", "CROWN_SHRINK_SKIP_ON", 0) == 1);
+    SkipShrink.ChangedCallback = [this](bool skip, bool) {
+        SetShrinkValueEnable(!skip);
+        SetCustomShrinkValueEnable(!skip);
+        SetNoShrinkAreaEnable(!skip);
+        SetCustomShrinkAreaEnable(!skip);
+    };
+}
+
+void xCrownBridgeShrinkingParams::Show(const TCrownShrinkParams& values) {
+    SetSkipShrinkEmit(values.SkipShrink && SkipShrink.Visible, true);
+    SetShrinkValueEmit(ShrinkValue.Clamped(values.Shrink), true);
+    SetCustomShrinkValueEmit(CustomShrinkValue.Clamped(values.CustomShrink), true);
+}
+
+ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
+    : ShapePanel(workflow, Shrunk, parent),
+      m_preSets(xDocument::GetInstance()->GetRoot(), "CrownShrinkPreSetDatabase") {
+    const auto button = [this](params::Button& one, const std::function<void()>& act) {
+        one.InvokeCallback = [this, act] { dispatch(act); };
+    };
+    button(m_params.NoShrinkArea, [this] { Paint(&ShrinkAreas::keep); });
+    button(m_params.CustomShrinkArea, [this] { Paint(&ShrinkAreas::custom); });
+    button(m_params.ShrinkSelected, [this] { Shrink(Tooth()); });
+    button(m_params.ShrinkAll, [this] { Shrink({}); });
+    button(m_params.Add, [this] { AddPreSet(); });
+    button(m_params.Save, [this] {
+        TCrownShrinkPreSetParams now = *PreSet();
+        now.Shrink = m_params.ShrinkValue.Value;
+        now.CustomShrink = m_params.CustomShrinkValue.Value;
+        m_preSets.Update(m_ids[m_params.Library.Selected], now);
+        SavePreSets();
+    });
+    button(m_params.Delete, [this] {
+        m_preSets.Remove(m_ids[m_params.Library.Selected]);
+        SavePreSets();
+    });
+    m_params.Library.ChangedCallback = [this](int, int) { dispatch([this] { ApplyPreSet(); }); };
+    m_preSets.Load();
+    int crowns = 0;
+    for (const CrownDesign& design : workflow.Take())
+        for (const auto& [tooth, kind] : design.teeth) crowns += design.Mesh(ShrinkBase, tooth) != nullptr;
+    m_params.SetShrinkAllVisible(crowns > 1);
+    m_params.Show(Design().ShrinkOf(Tooth()));
+    ShowPreSets();
+    AddControls(m_params);
+    auto* const painting = new TActiveToolWidget(this);
+    painting->SetEnabledFor({xCrownBridgeShrinkAreaWidget2::Kind});
+    m_items->addWidget(painting);
+    m_result = page::Text(m_items, "lblShrink", {});
+    AddTools();
+    Follow();
+    m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
+}
+
+/// The way to another step ends all tools.
+ShrinkPanel::~ShrinkPanel() {
+    m_workflow.UnregisterLambda(this);
+    EndPainting();
+}
+
+void ShrinkPanel::OnToothChosen() {
+    EndPainting();
+    m_params.Show(Design().ShrinkOf(Tooth()));
+    ShowPreSets();
+    ShapePanel::OnToothChosen();
+    Follow();
+}
+
+void ShrinkPanel::Shrink(std::optional<int> tooth) {
+    EndPainting();
+    xDocument::GetInputMode()->ResetTools();
+    Change(tr("Crown Shrink"), {CrownWorkflow::ShrinkCrowns(m_params.Get(), tooth)});
+    Follow();
+}
+
+void ShrinkPanel::Paint(Area area) {
+    const auto* const now = Tool();
+    const bool ends = now && now->GetArea() == area;
+    EndPainting();
+    xMeshLabel* const crown = Find(ShrinkBase);
+    if (ends || !crown) return;
+    xDocument::GetInputMode()->SetTool(xCrownBridgeShrinkAreaWidget2::Kind, ToolFor(crown));
+    if (auto* const tool = Tool()) tool->Begin(area, Tooth(), Design().AreasOf(Tooth()));
+    Follow();
+}
+
+void ShrinkPanel::EndPainting() {
+    const auto* const tool = Tool();
+    if (!tool) return;
+    const int tooth = tool->GetTooth();
+    const std::optional<ShrinkAreas> painted = tool->TakeChange();
+    xDocument::GetInputMode()->ResetTools();
+    if (painted) Change(tr("Shrink Area"), {CrownWorkflow::SetShrinkAreas(*painted, tooth)});
+}
+
+void ShrinkPanel::Follow() {
+    const auto* const painting = Tool();
+    QStringList cuts;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const auto& [tooth, kind] : design.teeth) {
+            xMeshLabel *const whole = m_workflow.Find({ShrinkBase, tooth}), *const cut =
+                                                                                m_workflow.Find({Shrunk, tooth});
+            if (!whole) continue;
+            const bool painted = painting && painting->GetTooth() == tooth;
+            whole->SetOpacity(cut && !painted ? 0.3 : 1, false);
+            if (!cut) continue;
+            cut->SetVisibility(design.jaw == Jaw() && !painted, false);
+            DrawInFront(*cut);
+            auto& mask = cut->GetProtectionMask();
+            mask.clear();
+            xMeshLibrary::FillBorderProtection(cut->GetMesh(), mask);
+            const TCrownShrinkParams params = design.ShrinkOf(tooth);
+            const auto least = design.leastCuts.find(tooth);
+            if (params.SkipShrink || least == design.leastCuts.end()) continue;
+            cuts << (least->second > params.Shrink - Noticed
+                         ? tr("Tooth %1: cut back by %2 mm").arg(tooth).arg(params.Shrink, 0, 'f', 2)
+                         : tr("Tooth %1: cut back by %2 mm, in places only by %3 mm to keep the minimal thickness")
+                               .arg(tooth)
+                               .arg(params.Shrink, 0, 'f', 2)
+                               .arg(least->second, 0, 'f', 2));
+        }
+    m_result->setText(cuts.join('\n'));
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+const TCrownShrinkPreSetParams* ShrinkPanel::PreSet() const {
+    const auto place = static_cast<std::size_t>(m_params.Library.Selected);
+    return place < m_ids.size() ? m_preSets.Find(m_ids[place]) : nullptr;
+}
+
+void ShrinkPanel::ShowPreSets() {
+    m_ids = m_preSets.GetIds();
+    std::vector<int> items;
+    std::vector<QString> names;
+    int selected = static_cast<int>(m_ids.size());
+    for (const auto id : m_ids) {
+        if (selected == static_cast<int>(m_ids.size()) && m_preSets.Find(id)->Fits(m_params.Get()))
+            selected = static_cast<int>(names.size());
+        items.push_back(static_cast<int>(items.size()));
+        names.push_back(m_preSets.Find(id)->Name);
+    }
+    items.push_back(static_cast<int>(items.size()));
+    names.push_back(tr("None"));
+    m_params.SetLibraryItems(std::move(items), std::move(names));
+    m_params.Library.Selected = selected;
+    emit m_params.NotifyLibraryAllChanged();
+    m_params.SetSaveEnable(PreSet());
+    m_params.SetDeleteEnable(PreSet());
+}
+
+void ShrinkPanel::ApplyPreSet() {
+    const TCrownShrinkPreSetParams* const chosen = PreSet();
+    if (chosen) {
+        m_params.SetShrinkValueEmit(m_params.ShrinkValue.Clamped(chosen->Shrink), true);
+        m_params.SetCustomShrinkValueEmit(m_params.CustomShrinkValue.Clamped(chosen->CustomShrink), true);
+    }
+    m_params.SetSaveEnable(chosen);
+    m_params.SetDeleteEnable(chosen);
+}
+
+void ShrinkPanel::AddPreSet() {
+    QString name = tr("Pre-Set");
+    for (int n = 1; m_preSets.Exists(name); ++n) name = tr("Pre-Set") + " (" + QString::number(n) + ')';
+    bool accepted = false;
+    name = GetInputText(this, tr("Save Current Pre-Set"), tr("Name:"), QLineEdit::Normal, name, &accepted,
+                        [this](const QString& typed) {
+                            if (!m_preSets.Exists(typed)) return true;
+                            xError::ShowError(tr("Pre-Set with the given name already exists!"), tr("Error"));
+                            return false;
+                        });
+    if (!accepted) return;
+    m_preSets.Add({name, m_params.ShrinkValue.Value, m_params.CustomShrinkValue.Value});
+    SavePreSets();
+}
+
+void ShrinkPanel::SavePreSets() {
+    if (!m_preSets.Save()) xError::ShowError(tr("The pre-sets can't be saved."), tr("Error"));
+    ShowPreSets();
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/crowns/ShrinkPreSets.h"
+#include "VexelView/cad/crowns/xCrownBridgeShrinkAreaWidget2.h"
+
+class QLabel;
+
+class xCrownBridgeShrinkingParams : public QObject {
+    Q_OBJECT
+    PARAM_SWITCH(SkipShrink, QObject::tr("Skip Shrink"), false, 0)
+    PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 1)
+    PARAM_NUMBER(float, CustomShrinkValue, QObject::tr("Custom Shrink Value"), "mm", 0.4f, 0, 5, 0.1f, 2)
+    PARAM_BUTTON(NoShrinkArea, QObject::tr("Define No Shrink Area"), 3)
+    PARAM_BUTTON(CustomShrinkArea, QObject::tr("Define Custom Shrink Area"), 4)
+    PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 5)
+    PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 5)
+    PARAM_COLLAPSIBLE(PreSets, QObject::tr("Pre-Set Library"), TParamsGroup(1), 6)
+    PARAM_COMBOBOX(Library, QObject::tr("Library"), {}, {}, 0, 7)
+    PARAM_BUTTON(Add, QObject::tr("Add Current Parameters"), 8)
+    PARAM_BUTTON(Save, QObject::tr("Save Current Parameters"), 9)
+    PARAM_BUTTON(Delete, QObject::tr("Delete Current Parameters"), 10)
+
+public:
+    xCrownBridgeShrinkingParams();
+
+    TCrownShrinkParams Get() const { return {SkipShrink.Value, ShrinkValue.Value, CustomShrinkValue.Value}; }
+    void Show(const TCrownShrinkParams& values);
+};
+
+/// The step in which the crowns are cut back. What is left of them can be worked on by hand.
+class ShrinkPanel : public ShapePanel {
+public:
+    ShrinkPanel(CrownReconstruction& workflow, QWidget* parent);
+    ~ShrinkPanel() override;
+
+private:
+    using Area = xCrownBridgeShrinkAreaWidget2::Area;
+
+    void OnToothChosen() override;
+    void Shrink(std::optional<int> tooth);
+    /// Lets the user paint, or ends that when it is on already.
+    void Paint(Area area);
+    /// Takes over what was painted, and ends the tool.
+    void EndPainting();
+    /// Shows what is left of the crowns, and how far they were cut back.
+    void Follow();
+
+    /// The one with the parameters that are shown; else none.
+    void ShowPreSets();
+    const TCrownShrinkPreSetParams* PreSet() const;
+    void ApplyPreSet();
+    void AddPreSet();
+    void SavePreSets();
+
+    xCrownBridgeShrinkingParams m_params;
+    xCrownShrinkPreSetDatabase m_preSets;
+    std::vector<xCrownShrinkPreSetDatabase::Id> m_ids;  ///< as the list has them
+    QLabel* m_result;
+};

@@ -1,0 +1,46 @@
+#include "VexelView/cad/crowns/xCrownBridgeShrinkAreaWidget2.h"
+
+#include <algorithm>
+
+xCrownBridgeShrinkAreaWidget2::xCrownBridgeShrinkAreaWidget2(xMeshLabel* crown)
+    : m_brush(crown, this, TAreaSelectionMode::Brush) {
+    m_parts.Add(m_brush);
+    m_brush.SetToolSize(m_params.ToolSize.Value / 2);
+    m_params.ToolSize.ChangedCallback = [this](float now, float) { m_brush.SetToolSize(now / 2); };
+    m_params.FromView.ChangedCallback = [this](bool now, bool) {
+        m_brush.SetMode(now ? TAreaSelectionMode::Lasso : TAreaSelectionMode::Brush);
+    };
+    Bind(m_params.ResetArea, [this] { ShowAll(1); });
+    Bind(m_params.SelectAll, [this] { ShowAll(-1); });
+    SetHint(QObject::tr("Paint the area. With Control it is wiped."));
+}
+
+void xCrownBridgeShrinkAreaWidget2::ShowAll(float value) {
+    m_brush.SetScalars(std::vector<float>(m_brush.GetScalars().size(), value));
+}
+
+void xCrownBridgeShrinkAreaWidget2::Begin(Area area, int tooth, const ShrinkAreas& painted) {
+    m_area = area;
+    m_tooth = tooth;
+    m_painted = painted;
+    if (!(painted.*area).empty()) m_brush.SetScalars(painted.*area);
+    m_before = m_brush.GetScalars();
+}
+
+std::optional<ShrinkAreas> xCrownBridgeShrinkAreaWidget2::TakeChange() const {
+    const std::vector<float>& now = m_brush.GetScalars();
+    if (now == m_before) return std::nullopt;
+    ShrinkAreas all = m_painted;
+    const bool any = std::ranges::any_of(now, [](float value) { return value < 0; });
+    all.*m_area = any ? now : std::vector<float>();
+    std::vector<float>& other = m_area == &ShrinkAreas::keep ? all.custom : all.keep;
+    for (std::size_t i = 0; any && i < other.size(); ++i) other[i] = std::max(other[i], -now[i]);
+    return all;
+}
+
+bool xCrownBridgeShrinkAreaWidget2::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) {
+    if (keys != TModifierKeys::Shift) return xWidget::OnMouseWheel(steps, keys, view);
+    const auto& size = m_params.ToolSize;
+    m_params.SetToolSizeEmit(size.Clamped(size.Value + static_cast<float>(steps) * size.Step), true);
+    return true;
+}
