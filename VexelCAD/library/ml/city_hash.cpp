@@ -35,7 +35,8 @@ u64 UpTo16(const char* s, std::size_t size) {
         const u64 last = Load(s + size - 8);
         return Join(Load(s), std::rotr(last + size, static_cast<int>(size))) ^ last;
     }
-    if (size >= 4) return Join(size + (Load4(s) << 3), Load4(s + size - 4));
+    // Loses the three highest bits, and so do the hashes in stored files.
+    if (size >= 4) return Join(size + static_cast<std::uint32_t>(Load4(s) << 3), Load4(s + size - 4));
     if (size == 0) return K2;
     const auto at = [&](std::size_t i) { return u64{static_cast<unsigned char>(s[i])}; };
     return Mix((at(0) + (at(size / 2) << 8)) * K2 ^ (size + (at(size - 1) << 2)) * K3) * K2;
