@@ -85,11 +85,13 @@ TEST(AbutmentPanels, ShapeTheProfileByItsPoints) {
         row->addWidget(&above);
         kit::Settle();
         xDocument::GetDocumentState()->SceneRepaint(true);
+        // Heights are dragged as seen from the side.
+        view->MoveCamera([](xCameraInterface& camera) { camera.Elevation(-40); });
         kit::Save(window, "abutment-1");
         const auto post = [&] { return work.TakeJaw(xDocument::Mandible).plans.at(tooth).post; };
         const abutments::Rings rings = post();
         const abutments::Ring top = abutments::Sample(rings.back(), 200);
-        kit::Drag(*view, at(top[10]), at(top[10] + vec3f(0, 0, 2)), Qt::LeftButton, Qt::ControlModifier);
+        kit::Drag(*view, at(top[150]), at(top[150] + vec3f(0, 0, 2)), Qt::LeftButton, Qt::ControlModifier);
         kit::Save(window, "abutment-2");
         for (std::size_t i = 0; i < top.size() / 20; ++i) EXPECT_GT(post().back()[i].z, rings.back()[i].z + 1);
         EXPECT_EQ(post().front(), rings.front());
