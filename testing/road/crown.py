@@ -71,7 +71,8 @@ def check_solid(crown):
             reached.add(point)
             waiting += neighbours[point]
     assert len(reached) == len(neighbours), "the crown is in several pieces"
-    assert 50 < volume < 800, f"{volume} mm3"
+    assert 30 < volume < 800, f"{volume} mm3"
+    return volume
 
 
 def places(surface):
@@ -176,6 +177,21 @@ find("lblTitle", says="Free Form Modeling", patience=LOAD)
 file_dialog(home / "cut.stl")
 press(label="Export STL")
 wait_for(label=f"2 files written to {home}", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Milling Direction", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Milling Subtraction", patience=LOAD)
+for place in ((0.15, 0.75), (0.4, 0.77), (0.75, 0.75)):  # across 35
+    press(kind="x3DViewWidget", at=place)
+press(label="Subtract")
+assert "35" in text("errorLbl", window="showWarningDialog"), "the wall that is too thin now isn't named"
+press("okButton", window="showWarningDialog")
+picture("crown-7-milled")
+press("nextButton")
+find("lblTitle", says="Free Form Modeling", patience=LOAD)
+file_dialog(home / "milled.stl")
+press(label="Export STL")
+wait_for(label=f"2 files written to {home}", patience=LOAD)
 program.end()
 
 truth = json.loads(phantom("truth", *patient))
@@ -194,7 +210,9 @@ for tooth in truth["teeth"]:
     assert len(measured) > 200 and min(measured) > GAP - 0.01, told
     assert abs(statistics.median(measured) - GAP) < 0.005, told
     cut = triangles(home / f"cut_{tooth['fdi']}.stl")
-    check_solid(cut)
+    left = check_solid(cut)
+    if tooth["fdi"] == 35:
+        assert check_solid(triangles(home / "milled_35.stl")) < left - 5, "nothing was milled"
     measured = cuts(cut, crown, tooth)
     told = f"{tooth['fdi']}: cut back by {statistics.median(measured):.3f} mm, at most {max(measured):.3f}"
     assert abs(statistics.median(measured) - 0.8) < 0.02, told

@@ -22,7 +22,8 @@ struct CrownDesign : Design {
     PerTooth<float> thinnest;              ///< walls of the finished crowns, as measured
     PerTooth<TCrownShrinkParams> shrinks;  ///< how far the crowns are cut back; under 0 as for the bottoms
     PerTooth<ShrinkAreas> shrinkAreas;
-    PerTooth<float> leastCuts;  ///< where the whole amount was wanted
+    PerTooth<float> leastCuts;   ///< where the whole amount was wanted
+    ml::vec3f millingDirection;  ///< out of the teeth, against the tool; zero: not known yet
 
     /// The teeth that get a crown, without pontics.
     std::vector<int> Crowned() const;
@@ -41,5 +42,6 @@ struct CrownDesign : Design {
         field("CrownShrinks", &CrownDesign::shrinks);
         field("AreaScalars", &CrownDesign::shrinkAreas);
         field("LeastCuts", &CrownDesign::leastCuts);
+        field("MillingDirection", &CrownDesign::millingDirection);
     }
 };

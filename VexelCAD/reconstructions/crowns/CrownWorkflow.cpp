@@ -133,6 +133,7 @@ const Workflow<CrownDesign> CrownWorkflow::Table = [] {
     AddCrownSteps(table);
     AddBridgeSteps(table);
     AddShrinkSteps(table);
+    AddMillingSteps(table);
     return table;
 }();
 

@@ -49,6 +49,7 @@ extern const Workflow<CrownDesign> Table;
 void AddCrownSteps(Workflow<CrownDesign>& table);
 void AddBridgeSteps(Workflow<CrownDesign>& table);
 void AddShrinkSteps(Workflow<CrownDesign>& table);
+void AddMillingSteps(Workflow<CrownDesign>& table);  // after those that it follows
 
 Act<CrownDesign> SetMargin(const xMarginLine& line);
 /// The crown of that tooth comes off along another direction, or, without a tooth, those of all teeth do. What was made

@@ -6,6 +6,7 @@
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
+#include "VexelView/cad/crowns/MillingPanels.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/ShrinkPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
@@ -33,10 +34,13 @@ void RegisterCrownPanels() {
     RegisterMeshTool<xCrownPlacementWidget>();
     RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
+    RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();
     RegisterPanel<MarginsPanel>("CrownMargins");
     RegisterPanel<BottomsPanel>("CrownBottoms");
     RegisterPanel<PlacementPanel>("CrownPlacement");
     RegisterPanel<ModelationPanel>("CrownModelation");
     RegisterPanel<ShrinkPanel>("CrownShrink");
     RegisterPanel<FinishPanel>("CrownFinish");
+    RegisterPanel<MillingDirectionPanel>("CrownMillingDirection");
+    RegisterPanel<MillingPanel>("CrownMilling");
 }

@@ -1,0 +1,83 @@
+#include "VexelCAD/reconstructions/crowns/MillingSteps.h"
+
+#include <vtkMatrix4x4.h>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+
+using namespace CrownWorkflow;
+using Roles::Model;
+
+namespace {
+
+/// Between those in which the crowns come off, unless the user has set it.
+Status FindMillingDirection(CrownDesign& design, Job&) {
+    if (length(design.millingDirection) > 0) return {};
+    ml::vec3f sum;
+    for (const auto& [tooth, line] : design.margins) sum += line.direction;
+    design.millingDirection =
+        length(sum) > 1e-6f ? normalized(sum) : ml::vec3f(0, 0, design.jaw == xDocument::Maxilla ? -1.f : 1.f);
+    return {};
+}
+
+/// Milling works on copies, so that the way back leads to the bodies as they were.
+Status CopyBodies(CrownDesign& design, Job&) {
+    for (auto& [part, mesh] : design.meshes)
+        if (part.first == Finished) {
+            xPolyDataPtr copy = MakePolyData();
+            xMeshLibrary::CopyMesh(mesh.get(), copy.get(), false, false);
+            mesh = MeshPtr(std::move(copy));
+        }
+    return {};
+}
+
+}  // namespace
+
+Act<CrownDesign> CrownWorkflow::SetMillingDirection(const ml::vec3f& direction) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        design.millingDirection = normalized(direction);
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::MillAlong(int jaw, const milling::path& way, const TMillingSubtractorParams& tool,
+                                          std::shared_ptr<MillingReport> report) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw) return {};
+        const xPolyDataPtr surface = milling::MakeSurface(way, tool);
+        vtkNew<vtkMatrix4x4> here;
+        for (auto& [part, mesh] : design.meshes) {
+            if (!(part.first == Finished)) continue;
+            auto milled = milling::Subtract(mesh.get(), way, tool, design.Mesh(Bottom, part.second), job);
+            if (job.IsCancelled()) return Cancelled();
+            if (!milled) {
+                report->refused.push_back(part.second);
+            } else if (*milled) {
+                mesh = MeshPtr(std::move(**milled));
+                report->cut.push_back(part.second);
+            }
+        }
+        for (const auto& [part, shell] : design.meshes)
+            if (part.first == MinimalThickness && !report->cut.empty() &&
+                xMeshLibrary::AreColliding(surface.get(), here, shell.get()))
+                report->thinned.push_back(part.second);
+        return {};
+    };
+}
+
+// clang-format off
+void CrownWorkflow::AddMillingSteps(Workflow<CrownDesign>& table) {
+    for (const int finished : {MergedBridge, ConnectedBridge, ShrunkCrowns, ShrunkBridge})
+        if (table.steps.count(finished))
+            table.from(finished).next(0, MillingDirection, QT_TR_NOOP("Parallelometer Milling"), {FindMillingDirection});
+    table.step(MillingDirection, QT_TR_NOOP("Milling Direction"), "CrownMillingDirection")
+            .shows({{Model, 1}, {Finished, 1}})
+            .next(0, MillingSubtraction, QT_TR_NOOP("Next Step"), {CopyBodies})
+        .step(MillingSubtraction, QT_TR_NOOP("Milling Subtraction"), "CrownMilling")
+            .shows({{Finished, 1}})
+            .next(0, MillingEnd, QT_TR_NOOP("Finalize"))
+        .step(MillingEnd, QT_TR_NOOP("Free Form Modeling"), "CrownFinish")
+            .shows({{Model, 1}, {Finished, 1}});
+}
+// clang-format on

@@ -1,0 +1,115 @@
+#include "VexelView/cad/crowns/MillingPanels.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/crowns/MillingSteps.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/xError.h"
+
+using CrownWorkflow::Finished;
+
+namespace {
+
+xCrownBridgeMillingSubtractionWidget* Tool() {
+    return dynamic_cast<xCrownBridgeMillingSubtractionWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+QString Names(const std::vector<int>& teeth) {
+    QStringList names;
+    for (const int tooth : teeth) names << QString::number(tooth);
+    return names.join(", ");
+}
+
+}  // namespace
+
+xMeshLabel* BodiesPanel::Body() const {
+    for (const auto& [part, mesh] : Design().meshes)
+        if (part.first == Finished) return m_workflow.Find(part, Jaw());
+    return nullptr;
+}
+
+bool BodiesPanel::IsDone(const CrownDesign& design, int tooth) const {
+    return design.Mesh(Finished, tooth);
+}
+
+MillingDirectionPanel::MillingDirectionPanel(CrownReconstruction& workflow, QWidget* parent)
+    : BodiesPanel(workflow, parent) {
+    QToolButton* const take = page::Button(m_items, "btnMillingDirection", tr("Set Milling Direction From View"));
+    connect(
+        take, &QToolButton::clicked, this,
+        [this] {
+            const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+            if (!space) return;
+            const ml::vec3f direction(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection()));
+            Change(tr("Milling Direction"), {[=, jaw = Jaw()](CrownDesign& design, Job& job) -> Status {
+                       return design.jaw == jaw ? CrownWorkflow::SetMillingDirection(direction)(design, job) : Status();
+                   }});
+            ShowDirection();
+        },
+        Qt::QueuedConnection);
+    m_items->addStretch();
+    ShowTeeth();
+    ShowDirection();
+}
+
+void MillingDirectionPanel::ShowDirection() {
+    xMeshLabel* const body = Body();
+    if (!body) return;
+    body->SetUndercutDirection(ml::vec3d(Design().millingDirection).data());
+    xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(body), TToolLayer::Default, true, nullptr,
+                                       true);
+}
+
+MillingPanel::MillingPanel(CrownReconstruction& workflow, QWidget* parent) : BodiesPanel(workflow, parent) {
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({xCrownBridgeMillingSubtractionWidget::Kind});
+    m_items->addWidget(controls);
+    m_items->addStretch();
+    ShowTeeth();
+    Start();
+}
+
+void MillingPanel::Start() {
+    xMeshLabel* const body = Body();
+    if (!body || (m_started == Jaw() && Tool())) return;
+    xDocument::GetInputMode()->SetTool(xCrownBridgeMillingSubtractionWidget::Kind, ToolFor(body), TToolLayer::Default,
+                                       true, nullptr, true);
+    auto* const tool = Tool();
+    if (!tool) return;
+    m_started = Jaw();
+    const CrownDesign design = Design();
+    const ml::vec3d up(design.millingDirection);
+    ml::box3f box;
+    double top = -1e9;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Finished)
+            for (const ml::vec3f& p : mesh->Points()) {
+                box.add(p);
+                top = std::max(top, dot(ml::vec3d(p), up));
+            }
+    const ml::vec3d middle = (ml::vec3d(box.min) + ml::vec3d(box.max)) * 0.5;
+    tool->Subtracted = [this](const milling::path& way, const TMillingSubtractorParams& params) {
+        Subtract(way, params);
+    };
+    tool->Begin(middle + up * (top + 0.01 - dot(middle, up)), up, length(ml::vec3d(box.max) - ml::vec3d(box.min)));
+}
+
+void MillingPanel::Subtract(const milling::path& way, const TMillingSubtractorParams& params) {
+    const auto report = std::make_shared<CrownWorkflow::MillingReport>();
+    if (!Change(tr("Milling Subtraction"), {CrownWorkflow::MillAlong(Jaw(), way, params, report)})) return;
+    QStringList told;
+    if (report->cut.empty())
+        told << tr("Milling subtraction has not been performed due to the milling mesh boundary intersections.");
+    else if (!report->refused.empty())
+        told << tr(
+            "Milling subtraction has been performed only partially due to the milling mesh boundary "
+            "intersections.");
+    if (!report->refused.empty()) told << tr("Not milled: %1").arg(Names(report->refused));
+    if (!report->thinned.empty()) told << tr("Thinner than the minimal thickness now: %1").arg(Names(report->thinned));
+    if (!told.isEmpty()) xError::ShowError(told.join('\n'), tr("Warning"));
+    if (auto* const tool = Tool(); tool && !report->cut.empty()) tool->Clear();
+}
