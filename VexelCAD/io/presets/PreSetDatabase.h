@@ -17,8 +17,9 @@ class PreSetDatabase : private xSerialize {
 public:
     using Id = unsigned long long;
 
-    /// `name`: of the file and of its element.
-    PreSetDatabase(QString folder, QString name) : m_folder(std::move(folder)), m_name(std::move(name)) {}
+    /// `name`: of the file, and of its element unless that is given.
+    PreSetDatabase(QString folder, const QString& name, const QString& element = {})
+        : m_folder(std::move(folder)), m_name(name), m_element(element.isEmpty() ? name : element) {}
 
     /// False without a file; then nothing changes.
     bool Load() {
@@ -29,7 +30,7 @@ public:
     bool Save() {
         auto project = std::make_unique<xSaveProject>(m_folder, m_name, TMode::CAD_UNKNOWN, false);
         project->SetExtension("db");
-        return xSerialize::Save(project, m_name);
+        return xSerialize::Save(project, m_element);
     }
 
     static Id GetId(const QString& name) { return ml::city_hash64(name.toUtf8().toStdString()); }
@@ -122,6 +123,6 @@ private:
         return known ? sound : ReadData(element, project, false);
     }
 
-    QString m_folder, m_name;
+    QString m_folder, m_name, m_element;
     std::map<Id, Entry> m_entries;
 };

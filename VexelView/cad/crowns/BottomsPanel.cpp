@@ -11,6 +11,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "foundation/widgets/xError.h"
 
 using CrownWorkflow::Bottom;
@@ -135,6 +136,7 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
     OnToothChosen();
+    m_items->addWidget(new MillingPreSetChooser([this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
     AddControls(m_params);
     m_items->addStretch();
     ShowTeeth();
