@@ -79,6 +79,9 @@ template <>
 inline const char* const ElementBinding::TypeText<std::optional<int>> = "std::optional<int>";
 template <>
 inline const char* const ElementBinding::TypeText<std::function<QImage(int, int)>> = "std::function<QImage(int,int)>";
+template <>
+inline const char* const ElementBinding::TypeText<std::function<void(params::ImageTouch)>> =
+    "std::function<void(params::ImageTouch)>";
 
 /// A control of a panel, as the panel places it.
 class ToolElement {

@@ -1,10 +1,12 @@
 #include "VexelCAD/gui/params/TToolLabels.h"
 
 #include <QHBoxLayout>
+#include <QMouseEvent>
 #include <QRegularExpression>
 #include <QRegularExpressionValidator>
 #include <QResizeEvent>
 #include <QStyle>
+#include <QWheelEvent>
 #include <array>
 
 #include "foundation/widgets/Icons.h"
@@ -129,6 +131,30 @@ void TToolImage::ShowPicture() {
         setPixmap(m_picture);
     else
         setPixmap(m_picture.scaledToWidth(std::min(across, m_picture.width()), Qt::SmoothTransformation));
+}
+
+bool TToolImage::Touch(params::ImageTouch::Kind kind, const QPointF& at, int steps) const {
+    const auto touch = m_element.Get(12, std::function<void(params::ImageTouch)>());
+    if (touch) touch({kind, at.x() - width() / 2., at.y() - height() / 2., height(), steps});
+    return static_cast<bool>(touch);
+}
+
+void TToolImage::mousePressEvent(QMouseEvent* event) {
+    event->setAccepted(event->button() == Qt::LeftButton && Touch(params::ImageTouch::Kind::Press, event->localPos()));
+}
+
+void TToolImage::mouseMoveEvent(QMouseEvent* event) {
+    event->setAccepted(event->buttons() & Qt::LeftButton && Touch(params::ImageTouch::Kind::Move, event->localPos()));
+}
+
+void TToolImage::mouseReleaseEvent(QMouseEvent* event) {
+    event->setAccepted(event->button() == Qt::LeftButton &&
+                       Touch(params::ImageTouch::Kind::Release, event->localPos()));
+}
+
+void TToolImage::wheelEvent(QWheelEvent* event) {
+    const int steps = event->angleDelta().y() > 0 ? 1 : event->angleDelta().y() < 0 ? -1 : 0;
+    event->setAccepted(steps != 0 && Touch(params::ImageTouch::Kind::Wheel, event->position(), steps));
 }
 
 void TToolImage::resizeEvent(QResizeEvent* event) {

@@ -50,8 +50,14 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
 
 private:
+    /// False when the parameter object doesn't care.
+    bool Touch(params::ImageTouch::Kind kind, const QPointF& at, int steps = 0) const;
     void ReadPath();
     void ReadFunction();
     void ShowPicture();

@@ -103,7 +103,8 @@ const std::vector<Kind>& Kinds() {
                                            {"Get", "Image()"},
                                            {"Notify", "GetImageFunctionChanged()"},
                                            {"Get", "GetImageFunction()"},
-                                           {"Notify", "ImageModified()"}}},
+                                           {"Notify", "ImageModified()"},
+                                           {"Get", "TouchFunction()"}}},
                                          {TGUIItem::Combobox, "Combobox", selection},
                                          {TGUIItem::List, "List",
                                           [] {

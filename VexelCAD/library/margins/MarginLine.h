@@ -19,8 +19,9 @@ struct xMarginLine {
     std::vector<ml::vec3f> points{};
     /// Unit vector out of the tooth, along which the crown comes off. Zero until it is known.
     ml::vec3f direction{};
-    bool ridge = true;    ///< runs along an outer edge of the surface; otherwise along a groove
-    bool manual = false;  ///< a smooth curve through the seeds, whatever edges there are
+    bool ridge = true;      ///< runs along an outer edge of the surface; otherwise along a groove
+    bool manual = false;    ///< a smooth curve through the seeds, whatever edges there are
+    bool imported = false;  ///< somebody else drew it, such as the dentist
 
     bool IsDefined() const { return points.size() >= 3; }
     bool operator==(const xMarginLine&) const = default;

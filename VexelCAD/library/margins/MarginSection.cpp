@@ -1,5 +1,9 @@
 #include "VexelCAD/library/margins/MarginSection.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
 using ml::vec3f;
 
 namespace {
@@ -19,6 +23,19 @@ vec3f out_of_tooth(xPolyData* scan, const xMarginLine& line) {
 
 }  // namespace
 
+std::array<float, 2> MarginSection::FindNearest(const std::array<float, 2>& to) const {
+    std::array<float, 2> best = to;
+    float least = std::numeric_limits<float>::max();
+    for (const auto& [a, b] : pieces) {
+        const float x = b[0] - a[0], y = b[1] - a[1], length2 = x * x + y * y;
+        const float t = length2 > 0 ? std::clamp(((to[0] - a[0]) * x + (to[1] - a[1]) * y) / length2, 0.f, 1.f) : 0;
+        const std::array<float, 2> on{a[0] + t * x, a[1] + t * y};
+        const float away = std::hypot(on[0] - to[0], on[1] - to[1]);
+        if (away < least) least = away, best = on;
+    }
+    return best;
+}
+
 MarginSection CutAcrossMargin(xPolyData* scan, const xMarginLine& line, std::size_t point, float reach) {
     if (!line.IsDefined() || point >= line.points.size()) return {};
     const std::size_t count = line.points.size();
@@ -29,7 +46,7 @@ MarginSection CutAcrossMargin(xPolyData* scan, const xMarginLine& line, std::siz
     for (const vec3f& p : line.points) centre += p / static_cast<float>(count);
     if (dot(away, at - centre) < 0) away = -away;
 
-    MarginSection section;
+    MarginSection section{{}, at, away, up};
     const auto points = scan->Points();
     for (const int t : scan->polygon_tree()->within(at, reach)) {
         std::vector<std::array<float, 2>> ends;

@@ -40,6 +40,7 @@ void Visit(T& line, auto&& member) {
     member("Direction", line.direction);
     member("Ridge", line.ridge);
     member("Manual", line.manual);
+    member("Imported", line.imported);
 }
 
 template <class T>

@@ -9,7 +9,7 @@ namespace {
 
 constexpr double seedRadius = 0.15, lineRadius = 0.05;
 const xColor activeColor(0, 0, 0), otherColor(1, 0, 0), hoverColor(0.22f, 0.87f, 0.13f), unclearColor(1, 0.8f, 0),
-    textColor(1, 1, 1);
+    cutColor(1, 1, 0), textColor(1, 1, 1);
 
 /// Beside the line, away from its tooth.
 ToolLabels::Label NumberOf(const xMarginLine& line) {
@@ -50,6 +50,8 @@ MarginLineActors::MarginLineActors() {
     m_actors.Add(m_line, activeColor);
     m_actors.Add(m_unclear, unclearColor);
     m_actors.Add(m_others, otherColor);
+    m_actors.Add(m_hoveredLine, hoverColor);
+    m_actors.Add(m_cut, cutColor);
 }
 
 void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds,
@@ -83,6 +85,23 @@ void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t a
 
 void MarginLineActors::Highlight(const vec3f* seed) {
     shapes::SetBalls(m_hovered, seed ? std::vector{vec3d(*seed)} : std::vector<vec3d>(), seedRadius * 1.1);
+}
+
+void MarginLineActors::HighlightLine(const xMarginLine* line) {
+    shapes::SetTube(m_hoveredLine, line ? line->points : std::vector<vec3f>(), true, lineRadius * 1.4);
+}
+
+void MarginLineActors::ShowSection(const MarginSection& section) {
+    vtkNew<vtkAppendPolyData> pieces;
+    for (const auto& [from, to] : section.pieces) {
+        vtkNew<vtkPolyData> tube;
+        shapes::SetTube(tube, {section.Place(from), section.Place(to)}, false, 0.025);
+        pieces->AddInputData(tube);
+    }
+    m_cut->Initialize();
+    if (section.pieces.empty()) return;
+    pieces->Update();
+    m_cut->ShallowCopy(pieces->GetOutput());
 }
 
 void MarginLineActors::OnViewWidgetEvent(xView* view, TViewEvent event) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/library/margins/MarginSection.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
 
@@ -17,10 +18,14 @@ public:
               const std::vector<unsigned char>& unclear);
     /// The seed under the mouse; null: none.
     void Highlight(const ml::vec3f* seed);
+    /// The line of another tooth under the mouse; null: none.
+    void HighlightLine(const xMarginLine* line);
+    /// The cut through the scan that is looked at; without pieces none.
+    void ShowSection(const MarginSection& section);
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
-    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_unclear, m_others;
+    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_unclear, m_others, m_hoveredLine, m_cut;
     ToolActors m_actors;
     ToolLabels m_numbers;
 };

@@ -11,6 +11,7 @@ class xMarginLinesParams : public QObject {
     PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 3)
     PARAM_BUTTON(Delete, QObject::tr("Delete"), 3)
     PARAM_BUTTON(SectionEdit, QObject::tr("Section Edit"), 4)
+    PARAM_BUTTON(EditAllMarginLines, QObject::tr("Edit All Margins"), 4)
     PARAM_IMAGE(Section, 5)
     PARAM_BUTTON(Import, QObject::tr("Import Margin Lines"), 6)
     PARAM_LINE(Line1, 7, true, 1)

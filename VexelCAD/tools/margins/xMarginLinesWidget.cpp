@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/margins/FindScanMove.h"
 #include "VexelCAD/tools/margins/MarginFiles.h"
 #include "VexelCAD/tools/margins/SectionPicture.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -64,8 +65,12 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan)
     m_params.SectionEdit.IconPath = "ik_sectionEdit";
     m_params.Section.Visible = false;
     m_params.Section.ImageFunction = [this](int width, int height) {
-        return DrawSection(CutAcrossMargin(m_surface.get(), GetLine(), m_section), width, height);
+        return DrawSection(m_cut, m_inCut, width, height);
     };
+    m_params.Section.TouchFunction = [this](const params::ImageTouch& touch) { TouchSection(touch); };
+    m_params.EditAllMarginLines.IconPath = "ik_editObject";
+    m_params.EditAllMarginLines.Visible = false;
+    Bind(m_params.EditAllMarginLines, [this] { PullAll(); });
     m_params.Delete.IconPath = "TB_19";
     Bind(m_params.RidgesConvex, [this] { SetKind(true, false); });
     Bind(m_params.RidgesConcave, [this] { SetKind(false, false); });
@@ -101,6 +106,7 @@ void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
     const bool sameTeeth = std::equal(lines.begin(), lines.end(), m_lines.begin(), m_lines.end(), sameTooth);
     m_lines = std::move(lines);
     m_drag = Drag::None;
+    m_params.SetEditAllMarginLinesVisible(m_lines.size() > 1);
     if (!sameTeeth) m_active = 0;
     ShowOther();
 }
@@ -114,7 +120,7 @@ void xMarginLinesWidget::SetTooth(int tooth) {
 void xMarginLinesWidget::Choose(std::size_t line) {
     if (line >= m_lines.size() || line == m_active) return;
     m_active = line;
-    m_pulling = false;
+    m_pulling = m_pullsAll;
     ShowOther();
 }
 
@@ -135,24 +141,97 @@ void xMarginLinesWidget::SetKind(bool ridge, bool manual) {
 void xMarginLinesWidget::SetPulling(bool on) {
     if (on && !GetLine().IsDefined())
         xError::ShowError(QObject::tr("Margin line has to be detected first!"), QObject::tr("Margin line error"));
-    m_pulling = on && GetLine().IsDefined();
+    m_pulling = on && GetLine().IsDefined() && MayEdit();
+    m_pullsAll = false;
     Refresh();
+}
+
+void xMarginLinesWidget::PullAll() {
+    const auto isDefined = [](const xMarginLine& line) { return line.IsDefined(); };
+    if (!std::all_of(m_lines.begin(), m_lines.end(), isDefined))
+        xError::ShowError(QObject::tr("Some margin lines need to be detected first!"),
+                          QObject::tr("Margin line error"));
+    m_pulling = m_pullsAll = !GetLine().IsDefined() || MayEdit();
+    Refresh();
+}
+
+bool xMarginLinesWidget::MayEdit() {
+    static bool agreed = false;  // for as long as the program runs
+    if (!GetLine().imported || agreed) return true;
+    agreed = xError::ShowError(QObject::tr("Margins editing could be in contrast with doctor's prescription! Are you "
+                                           "sure to proceed anyway?"),
+                               QObject::tr("Warning"), true, true) == 0;
+    return agreed;
 }
 
 void xMarginLinesWidget::SetSection(bool on) {
     m_params.SetSectionEditState(on);
     m_params.SetSectionVisible(on);
-    if (on) emit m_params.NotifySectionImageModified();
+    Refresh();
+}
+
+void xMarginLinesWidget::MoveSection(std::size_t point) {
+    m_section = point;
+    m_inCut = {};
+    m_cut = CutAcrossMargin(m_surface.get(), GetLine(), m_section);
+    m_actors.ShowSection(m_cut);
+    emit m_params.NotifySectionImageModified();
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void xMarginLinesWidget::MoveSection(const vec3f& near) {
     const std::vector<vec3f>& points = GetLine().points;
-    if (!m_params.SectionEdit.State || points.empty()) return;
     const auto nearer = [&](const vec3f& a, const vec3f& b) { return distance2(a, near) < distance2(b, near); };
     const auto nearest = std::min_element(points.begin(), points.end(), nearer);
-    if (distance(*nearest, near) > 2) return;
-    m_section = nearest - points.begin();
-    emit m_params.NotifySectionImageModified();
+    if (nearest != points.end() && distance(*nearest, near) < 3) MoveSection(nearest - points.begin());
+}
+
+void xMarginLinesWidget::TouchSection(const params::ImageTouch& touch) {
+    using Kind = params::ImageTouch::Kind;
+    constexpr float Hand = 0.25f;
+    const std::size_t count = GetLine().points.size();
+    if (m_cut.pieces.empty() || m_section >= count) return;
+    const double scale = SectionHeight / touch.height;
+    const std::array<float, 2> at{static_cast<float>(touch.x * scale), static_cast<float>(-touch.y * scale)};
+    if (touch.kind == Kind::Wheel && m_drag == Drag::None) {
+        MoveSection((m_section + count + touch.steps) % count);
+    } else if (touch.kind == Kind::Press && m_drag == Drag::None) {
+        if (std::hypot(at[0], at[1]) > Hand || !MayEdit()) return;
+        m_before = GetLine();
+        m_drag = Drag::Cut;
+    } else if (touch.kind == Kind::Move && m_drag == Drag::Cut) {
+        m_inCut = m_cut.FindNearest(at);
+        m_lines[m_active].points =
+            PullMarginLine(m_before.points, m_section, m_cut.Place(m_inCut), pulled, m_surface.get());
+        emit m_params.NotifySectionImageModified();
+        Refresh();
+    } else if (touch.kind == Kind::Release && m_drag == Drag::Cut) {
+        m_drag = Drag::None;
+        Finished(m_before, QObject::tr("Selection Curve"));
+        Refresh();
+    }
+}
+
+void xMarginLinesWidget::CheckTooth() {
+    const xMarginLine& line = GetLine();
+    if (!line.IsDefined() || line.tooth == 0) return;
+    const auto middle = [](const xMarginLine& one) {
+        vec3f sum;
+        for (const vec3f& p : one.points) sum += p / static_cast<float>(one.points.size());
+        return sum;
+    };
+    const vec3f own = middle(line);
+    float radius = 0;
+    for (const vec3f& p : line.points) radius += distance(p, own) / static_cast<float>(line.points.size());
+    const auto isSame = [&](const xMarginLine& other) {
+        return &other != &line && other.IsDefined() && distance(middle(other), own) < radius / 2;
+    };
+    if (std::none_of(m_lines.begin(), m_lines.end(), isSame)) return;
+    dispatch([tooth = line.tooth] {
+        xError::ShowError(
+            QObject::tr("Detected margin line doesn't overlap with the corresponding %1 tooth number.").arg(tooth),
+            QObject::tr("Margin Detection Warning"));
+    });
 }
 
 void xMarginLinesWidget::Delete() {
@@ -171,32 +250,47 @@ Status xMarginLinesWidget::Import(const QString& folder) {
     constexpr float Near = 0.3f;  // from the scan, on average
     const auto stored = ReadMarginFiles(folder);
     if (!stored) return tl::unexpected(stored.error());
-    std::vector<xMarginLine> found;
+    std::vector<StoredMargin> wanted;
     for (const StoredMargin& margin : *stored) {
         const auto isIt = [&](const xMarginLine& line) { return line.tooth == margin.tooth; };
-        if (std::none_of(m_lines.begin(), m_lines.end(), isIt)) continue;
-        xMarginLine& line = found.emplace_back();
-        line.tooth = margin.tooth;
+        if (std::any_of(m_lines.begin(), m_lines.end(), isIt)) wanted.push_back(margin);
+    }
+    if (wanted.empty())
+        return Fail(Failure::Kind::NotFound,
+                    QObject::tr("The folder holds no margin line of the prepared teeth.").toStdString());
+
+    const auto place = [&](const StoredMargin& margin, vtkTransform* move) {
+        xMarginLine line{.tooth = margin.tooth, .imported = true};
         if (margin.axis) {
-            m_object->GetTransform()->TransformNormal(margin.axis->data(), line.direction.data());
+            move->TransformNormal(margin.axis->data(), line.direction.data());
             line.direction = normalized(line.direction);
         }
         float away = 0;
         for (const vec3f& p : margin.points) {
-            const auto on = m_surface->polygon_tree()->closest(ToWorld(p));
+            vec3f moved;
+            move->TransformPoint(p.data(), moved.data());
+            const auto on = m_surface->polygon_tree()->closest(moved);
             away += std::sqrt(on.distance2) / static_cast<float>(margin.points.size());
             line.points.push_back(on.point);
         }
         if (line.points.front() == line.points.back()) line.points.pop_back();
+        return std::pair(line, away);
+    };
+    vtkSmartPointer<vtkTransform> move = m_object->GetTransform();
+    if (!(place(wanted[0], move).second < Near))
+        if (const auto found = RunWithProgress(QObject::tr("Import Margin Lines"),
+                                               [&](Job& job) { return FindScanMove(folder, m_surface.get(), job); }))
+            move = *found;
+    std::vector<xMarginLine> lines;
+    for (const StoredMargin& margin : wanted) {
+        const auto [line, away] = place(margin, move);
         if (!(away < Near))
             return Fail(
                 Failure::Kind::BadInput,
                 QObject::tr("The margin line of tooth %1 doesn't lie on this scan.").arg(line.tooth).toStdString());
+        lines.push_back(line);
     }
-    if (found.empty())
-        return Fail(Failure::Kind::NotFound,
-                    QObject::tr("The folder holds no margin line of the prepared teeth.").toStdString());
-    for (const xMarginLine& line : found) {
+    for (const xMarginLine& line : lines) {
         SetTooth(line.tooth);
         const xMarginLine before = std::exchange(m_lines[m_active], line);
         Finished(before, QObject::tr("Import Margin Lines"));
@@ -255,10 +349,15 @@ bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xVie
     if (!view->IsViewMode3D() || !m_detection) return false;
     const Under under = Find(x, y, view);
     xMarginLine& line = m_lines[m_active];
-    if (under.surface) MoveSection(under.place);
+    if (m_drag == Drag::Section) {
+        if (under.surface) MoveSection(under.place);
+        return true;
+    }
     if (m_drag == Drag::None) {
-        const int held = m_pulling ? under.point : under.seed;
-        if (held == m_held) return under.surface;
+        const int held = m_pulling ? under.point : under.seed, other = under.seed >= 0 ? -1 : under.other;
+        if (held == m_held && other == m_hoveredLine) return under.surface;
+        m_hoveredLine = other;
+        m_actors.HighlightLine(other < 0 ? nullptr : &m_lines[other]);
         m_held = held;
         m_actors.Highlight(held < 0 ? nullptr : m_pulling ? &line.points[held] : &line.seeds[held]);
         xDocument::GetDocumentState()->SceneRefresh();
@@ -280,6 +379,12 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
     const Under under = Find(x, y, view);
     xMarginLine& line = m_lines[m_active];
     m_before = line;
+    if (m_params.SectionEdit.State && under.other < 0) {
+        if (!under.surface || keys != TModifierKeys::None) return false;
+        m_drag = Drag::Section;
+        MoveSection(under.place);
+        return true;
+    }
     if (under.seed >= 0) {
         m_held = under.seed;
         m_drag = keys == TModifierKeys::Control ? Drag::Removes : Drag::Seed;
@@ -292,7 +397,7 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
         return true;
     }
     if (m_pulling) {
-        if (under.point < 0) return false;
+        if (under.point < 0 || !MayEdit()) return false;
         m_held = under.point;
         m_drag = Drag::Line;
         return true;
@@ -312,6 +417,7 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
 bool xMarginLinesWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     const Drag drag = std::exchange(m_drag, Drag::None);
     if (drag == Drag::None) return false;
+    if (drag == Drag::Section) return true;
     if (drag == Drag::Removes) {
         xMarginLine& line = m_lines[m_active];
         line.seeds.erase(line.seeds.begin() + m_held);
@@ -319,6 +425,7 @@ bool xMarginLinesWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget
     }
     m_held = -1;
     Finished(m_before, drag == Drag::Line ? QObject::tr("Correct Margin Line") : QObject::tr("Margin Line Detection"));
+    if (!m_before.IsDefined()) CheckTooth();
     Refresh();
     return true;
 }
@@ -352,14 +459,27 @@ void xMarginLinesWidget::Refresh() {
     m_params.SetRidgesManualState(line.manual);
     m_params.SetEditMarginLineState(m_pulling);
     m_params.SetEditMarginLineEnable(line.IsDefined());
+    m_params.SetEditAllMarginLinesState(m_pullsAll);
+    if (m_params.SectionEdit.State && !line.IsDefined()) {
+        m_params.SetSectionEditState(false);
+        m_params.SetSectionVisible(false);
+    }
+    if (!m_params.SectionEdit.State)
+        m_actors.ShowSection({});
+    else if (m_drag != Drag::Cut)
+        MoveSection(std::min(m_section, line.points.size() - 1));
     m_params.SetSectionEditEnable(line.IsDefined());
     m_params.SetDeleteEnable(!line.seeds.empty() || line.IsDefined());
     // A manual line needs no edge.
     const MarginDoubt doubt = line.manual || !m_detection ? MarginDoubt() : m_detection->FindDoubt(line);
     const QString doubts = QString::fromStdString(doubt.text);
-    if (m_pulling)
+    if (m_params.SectionEdit.State)
+        SetHint(
+            QObject::tr("Drag along the line to move the section. Drag the red point in its picture to correct the "
+                        "line; the wheel goes along it."));
+    else if (m_pulling)
         SetHint(doubts + ' ' + QObject::tr("Drag the line to where the preparation ends."));
-    else if (line.IsDefined() && line.seeds.empty())
+    else if (line.imported)
         SetHint(QObject::tr("The line was imported. Edit it, or delete it to find another one.") + ' ' + doubts);
     else if (line.IsDefined())
         SetHint((doubts.isEmpty() ? QObject::tr("The line is closed.") : doubts) + ' ' +
@@ -369,6 +489,8 @@ void xMarginLinesWidget::Refresh() {
     m_actors.Show(m_lines, m_active, !m_pulling, doubt.unclear);
     const bool held = m_drag == Drag::Seed && m_held >= 0 && m_held < static_cast<int>(line.seeds.size());
     m_actors.Highlight(held ? &line.seeds[m_held] : nullptr);
+    m_hoveredLine = -1;
+    m_actors.HighlightLine(nullptr);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 

@@ -43,7 +43,7 @@ protected:
 
 private:
     class Undo;
-    enum class Drag { None, Seed, Removes, Line };
+    enum class Drag { None, Seed, Removes, Line, Cut, Section };
     /// What the mouse is over; -1: nothing of that kind.
     struct Under {
         bool surface = false;
@@ -57,9 +57,18 @@ private:
     void Choose(std::size_t line);
     void SetKind(bool ridge, bool manual);
     void SetPulling(bool on);
+    /// Whichever line is chosen can be pulled at once.
+    void PullAll();
+    /// A line that the dentist drew is only changed when the user insists.
+    bool MayEdit();
     void SetSection(bool on);
-    /// Cuts the scan where the mouse is at the line.
+    /// Cuts the scan at that point of the line.
+    void MoveSection(std::size_t point);
     void MoveSection(const ml::vec3f& near);
+    /// The mouse drags the line's point in the picture of the section, or the wheel goes along the line.
+    void TouchSection(const params::ImageTouch& touch);
+    /// Warns when the line runs around the stump of another tooth.
+    void CheckTooth();
     void Delete();
     void ChooseImport();
     /// Finds the line through the seeds anew, or tells why there is none.
@@ -71,12 +80,14 @@ private:
 
     std::vector<xMarginLine> m_lines{{}};
     std::size_t m_active = 0;
-    bool m_pulling = false;
-    std::size_t m_section = 0;                      ///< the point of the line at which the section is
+    bool m_pulling = false, m_pullsAll = false;
+    std::size_t m_section = 0;  ///< the point of the line at which the section is
+    MarginSection m_cut;
+    std::array<float, 2> m_inCut{};                 ///< where the line's point was dragged in there
     const xPolyDataPtr m_surface = MakePolyData();  ///< the scan where it lies in the patient
     std::optional<xMarginLineDetection> m_detection;
     Drag m_drag = Drag::None;
-    int m_held = -1;
+    int m_held = -1, m_hoveredLine = -1;
     xMarginLine m_before;
     xMarginLinesParams m_params;
     MarginLineActors m_actors;

@@ -240,21 +240,24 @@ public:                                                                         
     params::Spacer E{__VA_ARGS__};
 
 /// order
-#define PARAM_IMAGE(E, ...)                                                        \
-    PARAM_COMMON(E, Image)                                                         \
-Q_SIGNALS:                                                                         \
-    void Notify##E##ImagePathChanged();                                            \
-    void Notify##E##ImageChanged();                                                \
-    void Notify##E##GetImageFunctionChanged();                                     \
-    void Notify##E##ImageModified();                                               \
-                                                                                   \
-public:                                                                            \
-    PARAM_GET(QString, E, ImagePath, E.ImagePath)                                  \
-    PARAM_GET(int, E, Alignment, E.Alignment)                                      \
-    PARAM_GET(QImage, E, Image, E.Image_)                                          \
-    Q_INVOKABLE std::function<QImage(int, int)> Get##E##GetImageFunction() const { \
-        return E.ImageFunction;                                                    \
-    }                                                                              \
+#define PARAM_IMAGE(E, ...)                                                             \
+    PARAM_COMMON(E, Image)                                                              \
+Q_SIGNALS:                                                                              \
+    void Notify##E##ImagePathChanged();                                                 \
+    void Notify##E##ImageChanged();                                                     \
+    void Notify##E##GetImageFunctionChanged();                                          \
+    void Notify##E##ImageModified();                                                    \
+                                                                                        \
+public:                                                                                 \
+    PARAM_GET(QString, E, ImagePath, E.ImagePath)                                       \
+    PARAM_GET(int, E, Alignment, E.Alignment)                                           \
+    PARAM_GET(QImage, E, Image, E.Image_)                                               \
+    Q_INVOKABLE std::function<QImage(int, int)> Get##E##GetImageFunction() const {      \
+        return E.ImageFunction;                                                         \
+    }                                                                                   \
+    Q_INVOKABLE std::function<void(params::ImageTouch)> Get##E##TouchFunction() const { \
+        return E.TouchFunction;                                                         \
+    }                                                                                   \
     params::Image E{__VA_ARGS__};
 
 /// label, group of the children, order

@@ -175,12 +175,22 @@ struct Spacer : Element {
     QSizePolicy::Policy HPolicy = QSizePolicy::Minimum, VPolicy = QSizePolicy::Fixed;
 };
 
+/// What the mouse does on a picture, in pixels from its middle.
+struct ImageTouch {
+    enum class Kind { Press, Move, Release, Wheel };
+    Kind kind;
+    double x, y;
+    int height;  ///< of the picture
+    int steps;   ///< of the wheel
+};
+
 struct Image : Element {
     explicit Image(int order) : Element{true, order} {}
 
     QString ImagePath;
     QImage Image_;
     std::function<QImage(int, int)> ImageFunction;  ///< draws a picture of that width and height
+    std::function<void(ImageTouch)> TouchFunction;  ///< hears of the mouse while its left button is held, and the wheel
     int Alignment = Qt::AlignCenter;
 };
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QLabel>
 #include <QTemporaryDir>
 #include <QVBoxLayout>
 
@@ -161,9 +162,20 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     Drag(At(180), At(180) + (middle - At(180)) * 0.1);
     EXPECT_NE(Tool().GetLine().points, once) << "the second pull after the owner's answer";
     press("InvokeSectionEdit");
-    Tool().OnMouseMove(static_cast<int>(View().WorldToDisplay(At(270)).x),
-                       static_cast<int>(View().WorldToDisplay(At(270)).y), 0, 0, TModifierKeys::None, &View());
+    Click(At(270));
+    QLabel* picture = nullptr;
+    for (QLabel* const label : window.findChildren<QLabel*>())
+        if (label->isVisible() && label->height() == 172) picture = label;
+    ASSERT_TRUE(picture);
     kit::Save(window, "margin-pulled");
+    const std::vector<vec3f> uncut = Tool().GetLine().points;
+    kit::Drag(*picture, picture->rect().center(), picture->rect().center() + QPoint(30, 10));
+    kit::Settle();
+    kit::Save(window, "margin-section");
+    EXPECT_NE(Tool().GetLine().points, uncut) << "dragged in the section";
+    EXPECT_EQ(kept.back().second, "Selection Curve");
+    kept.pop_back();
+    press("InvokeSectionEdit");
     press("InvokeDelete");
     EXPECT_FALSE(Tool().GetLine().IsDefined());
     Tool().SetLines({found, {.tooth = 37}});
@@ -219,6 +231,33 @@ TEST_F(MarginLines, AreImportedFromBesideTheScan) {
         EXPECT_FALSE(Tool().GetLine().IsDefined());
         QFile::remove(folder.filePath(name));
     }
+    // The scan was turned since it was read from its file.
+    vtkNew<vtkTransform> away;
+    away->Translate(30, -20, 5);
+    away->RotateWXYZ(50, 1, 2, 3);
+    const auto text = [&](const vec3f& p, const char* end) {
+        vec3d q(p);
+        away->TransformPoint(q.data(), q.data());
+        return QByteArray::number(q.x, 'f', 4) + " " + QByteArray::number(q.y, 'f', 4) + " " +
+               QByteArray::number(q.z, 'f', 4) + end;
+    };
+    const xPolyDataPtr scan = ToMesh(head.Scan());
+    QByteArray moved, file;
+    for (const auto& p : head.Truth().margins[0].line) moved += text(vec3f(p.data()), "\n");
+    for (const vec3f& p : scan->Points()) file += "v " + text(p, "\n");
+    for (const auto& t : scan->Triangles())
+        file += "f " + QByteArray::number(t[0] + 1) + " " + QByteArray::number(t[1] + 1) + " " +
+                QByteArray::number(t[2] + 1) + "\n";
+    write("35.xyz", moved);
+    EXPECT_FALSE(Tool().Import(folder.path())) << "where the scan was";
+    write("lower.obj", file);
+    const Status followed = Tool().Import(folder.path());
+    ASSERT_TRUE(followed) << followed.error().text;
+    EXPECT_LT(Error(), 0.05f);
+    EXPECT_TRUE(Tool().GetLine().imported);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    QFile::remove(folder.filePath("35.xyz"));
+
     write("jaw.scaninfo", "<Scan><ScanTooth><Number>35</Number><Margin>" + vectors +
                               "<Vec3><x>1</x><y>?</y><z>1</z></Vec3></Margin></ScanTooth></Scan>");
     EXPECT_FALSE(Tool().Import(folder.path())) << "a damaged point";
