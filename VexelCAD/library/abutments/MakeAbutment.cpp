@@ -73,6 +73,13 @@ Seat SeatOn(xPolyData* base, const Seat& implant) {
     return {frame.Out({0, 0, height}), implant.axis, static_cast<float>(widest)};
 }
 
+float HeightOver(xPolyData* base, const Plan& plan) {
+    constexpr float Cover = 0.7f;
+    const auto height = [&](const vec3f& p) { return dot(p - plan.seat.platform, plan.direction); };
+    const float margin = height(std::ranges::max(Sample(plan.profile.controls.back()), {}, height));
+    return height(std::ranges::max(base->Points(), {}, height)) + Cover - margin;
+}
+
 xPolyDataPtr MakeProfileSurface(const Plan& plan) {
     const Rings rings = SampleProfile(plan.seat, plan.profile);
     const vec3f top = Middle(rings.back());

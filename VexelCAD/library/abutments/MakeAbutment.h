@@ -20,6 +20,9 @@ struct Plan {
 /// What a seat becomes when a base stands in the implant: its widest place, from which restorations rise.
 Seat SeatOn(xPolyData* base, const Seat& implant);
 
+/// How high the post has to be above the margin, so that it covers the base.
+float HeightOver(xPolyData* base, const Plan& plan);
+
 /// What fills the gum, from the platform to the margin.
 xPolyDataPtr MakeProfileSurface(const Plan& plan);
 /// The outside above the margin, which is its border: what a crown sits on.
@@ -28,7 +31,7 @@ xPolyDataPtr MakePostSurface(const Plan& plan);
 xPolyDataPtr MakeOutside(const Plan& plan);
 /// The closed body that is milled, with its channel and with room for the base, which may be null.
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent());
-/// Takes the channel out of the crown that stands on the abutment.
+/// Takes the channel out of what stands on the abutment; a crown beside it stays as it is.
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job = Job::Silent());
 
 /// What makers of implants limit. Heights are measured from the platform along its axis.

@@ -16,7 +16,7 @@ namespace abutments {
 namespace {
 
 constexpr double Degree = std::numbers::pi / 180;
-constexpr double LowerRing = 2.5, TopRing = 2.9;  ///< above the margin's highest place
+constexpr double Bevelled = 0.4;  ///< of the height
 
 /// The curve `inset` within another one, at the same angles about the z axis. Empty when nothing is left there.
 std::vector<vec3d> Inset(const std::vector<vec3d>& curve, double inset) {
@@ -138,13 +138,13 @@ Result<Rings> StartPost(const Ring& margin, const vec3f& direction, const TAbutm
         if (!waxup) {
             rings[0][i].z = low + 0.25;
             for (const int ring : {1, 2}) {
-                rings[ring][i].z = highest + (ring == 1 ? LowerRing : TopRing);
+                rings[ring][i].z = highest + params.Height - (ring == 1 ? Bevelled : 0);
                 MoveIn(rings[ring][i], (rings[ring][i].z - rings[0][i].z - params.Diameter) * taper);
             }
             continue;
         }
         const double base = params.FlatTop ? highest : low;
-        const double heights[]{low + 0.25, low + 1, base + LowerRing, 0, base + TopRing};
+        const double heights[]{low + 0.25, low + 1, base + params.Height - Bevelled, 0, base + params.Height};
         const double from = s > 0 ? heights[1] : low;
         for (const int ring : {0, 1, 2, 4}) {
             rings[ring][i].z = heights[ring];

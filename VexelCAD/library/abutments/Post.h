@@ -12,6 +12,7 @@ struct TAbutmentParams {
     bool FlatTop = true;
     float ShrinkValue = 0.75f;  ///< of a waxup abutment: how far its wall stands within the margin
     float Diameter = 1.1f;      ///< of a telescopic one: of the fillet between shoulder and wall
+    float Height = 2.9f;        ///< above the highest place of the margin
     float Angle = 5;            ///< by which the wall tapers, both sides together
     TAbutmentShape Shape = TAbutmentShape::Standard;
     float ShapeRotation = 0;     ///< of an angular one

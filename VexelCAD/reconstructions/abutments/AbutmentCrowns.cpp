@@ -8,13 +8,16 @@
 
 namespace {
 
-/// They end with the closed crown: the abutments' workflow goes on from there.
+/// They end with the closed crowns and bridges: the abutments' workflow goes on from there.
 const WorkflowTable& Table() {
     static const WorkflowTable table = [] {
         WorkflowTable crowns = CrownWorkflow::Table;
         crowns.type = 8;
         crowns.element = "CrownBridgeAbutmentReconstruction";
-        crowns.steps.at(CrownWorkflow::MergedBridge).ways.clear();
+        using namespace CrownWorkflow;
+        std::erase_if(crowns.steps.at(Modelation).ways, [](const auto& way) { return way.to == Shrink; });
+        for (const int last : {MergedBridge, ConnectedBridge})
+            if (const auto step = crowns.steps.find(last); step != crowns.steps.end()) step->second.ways.clear();
         return crowns;
     }();
     return table;
@@ -24,9 +27,9 @@ CrownDesign Start(const AbutmentDesign& host) {
     CrownDesign crowns;
     crowns.step = CrownWorkflow::InsideParts;
     crowns.jaw = host.jaw;
+    crowns.teeth = host.teeth;
     std::vector<xPolyData*> surfaces{host.Mesh(AbutmentWorkflow::Gingiva)};
     for (const auto& [tooth, plan] : host.plans) {
-        crowns.teeth[tooth] = {};
         xMarginLine& margin = crowns.margins[tooth];
         margin.tooth = tooth;
         margin.points = abutments::Sample(plan.profile.controls.back());

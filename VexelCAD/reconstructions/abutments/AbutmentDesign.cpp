@@ -18,6 +18,7 @@ void Visit(auto& plan, auto&& member) {
     member("FlatTop", plan.params.FlatTop);
     member("ShrinkValue", plan.params.ShrinkValue);
     member("Diameter", plan.params.Diameter);
+    member("InitialHeight3", plan.params.Height);
     member("Angle", plan.params.Angle);
     member("Shape", plan.params.Shape);
     member("ShapeRotation", plan.params.ShapeRotation);

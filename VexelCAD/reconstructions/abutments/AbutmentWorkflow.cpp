@@ -114,17 +114,16 @@ Status MakeAbutments(AbutmentDesign& design, Job& job) {
     return {};
 }
 
+/// A bridge may stand on several abutments.
 Status TakeCrowns(AbutmentDesign& design, Job& job) {
-    const auto made = AbutmentCrowns::Finished(*design.guest, design.jaw);
-    for (const auto& [tooth, crown] : made) {
-        const abutments::Plan& plan = design.plans.at(tooth);
-        if (!plan.params.ExtendTube) {
-            design.meshes[{Crown, tooth}] = crown;
-            continue;
+    for (auto [tooth, crown] : AbutmentCrowns::Finished(*design.guest, design.jaw)) {
+        for (const auto& [other, plan] : design.plans) {
+            if (!plan.params.ExtendTube) continue;
+            auto open = abutments::CutScrewAccess(crown.get(), plan, job);
+            if (!open) return Named(other, open.error());
+            crown = MeshPtr(std::move(*open));
         }
-        auto open = abutments::CutScrewAccess(crown.get(), plan, job);
-        if (!open) return Named(tooth, open.error());
-        design.Set(Crown, tooth, std::move(*open));
+        design.meshes[{Crown, tooth}] = crown;
     }
     return {};
 }
@@ -190,9 +189,12 @@ Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, 
     return [=](AbutmentDesign& design, Job&) -> Status {
         for (auto& [number, plan] : design.plans) {
             if (tooth && *tooth != number) continue;
-            auto post = abutments::StartPost(plan.profile.controls.back(), plan.direction, params);
-            if (!post) return Named(number, post.error());
             plan.params = params;
+            plan.params.Height = TAbutmentParams().Height;
+            if (xPolyData* const base = design.Mesh(Base, number))
+                plan.params.Height = std::max(plan.params.Height, abutments::HeightOver(base, plan));
+            auto post = abutments::StartPost(plan.profile.controls.back(), plan.direction, plan.params);
+            if (!post) return Named(number, post.error());
             plan.post = std::move(*post);
             ShowAbutment(design, number);
         }

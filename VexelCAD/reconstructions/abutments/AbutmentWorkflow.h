@@ -28,7 +28,7 @@ inline constexpr Role Outside{"AbutmentOutsideId", TCADObjectType{68}, "Abutment
 inline constexpr Role Channel{"ScrewAccessId", TCADObjectType::Generic, "Screw Access"};
 /// The closed body.
 inline constexpr Role Abutment{"ShrunkId", TCADObjectType{68}, "Abutment"};
-inline constexpr Role Crown{"BridgeMergedId", TCADObjectType{8}, "Finished Crown"};
+inline constexpr Role Crown{"BridgeMergedId", TCADObjectType{8}, "Crown"};
 
 extern const Workflow<AbutmentDesign> Table;
 

@@ -1,0 +1,98 @@
+"""What the roads to crowns and bridges share: their first steps on the stumps 35 and 37 of the sample patient, and
+measures of the files that come out."""
+import struct
+from collections import defaultdict
+from pathlib import Path
+
+from driving import find, picture, press, row
+from driving.studies import LOAD, import_scan, open_study, phantom
+
+__all__ = ["PATIENT", "begin_crowns", "check_solid", "click", "cross", "dot", "hit", "sub", "trace_35", "trace_37"]
+__all__ += ["triangles"]
+
+PATIENT = ["--stumps", "35,37"]
+PLACES = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265)}  # on the chart
+
+
+def begin_crowns(*pontics):
+    """Up to the margin lines."""
+    scan = Path.home() / "lower.stl"
+    phantom("scan", scan, "--triangles", "150000", *PATIENT)
+    open_study(*PATIENT)
+    import_scan(scan)
+    press(label="CAD Project")
+    row("lstDesigns", "Crowns", window="AddNewReconstructionWidget")
+    for tooth in (35, 37):
+        press("gwMandible", window="AddNewReconstructionWidget", at=PLACES[tooth])
+    if pontics:
+        press("btnPontic", window="AddNewReconstructionWidget")
+    for tooth in pontics:
+        press("gwMandible", window="AddNewReconstructionWidget", at=PLACES[tooth])
+    picture("crowns-choice")
+    press("okButton", window="AddNewReconstructionWidget")
+    find("lblTitle", says="Margin Lines", patience=LOAD)
+
+
+def trace_35():
+    click((850, 443), (880, 414), (909, 440), (880, 470))
+
+
+def trace_37():
+    press("gwMandible", at=PLACES[37])
+    click((884, 285), (920, 250), (960, 285), (920, 325))
+
+
+def triangles(file):
+    return [[one[3:6], one[6:9], one[9:12]] for one in struct.iter_unpack("<12fH", file.read_bytes()[84:])]
+
+
+def click(*places):
+    """In the space view, in pixels of the screen."""
+    view = find(kind="x3DViewWidget")["rect"]
+    for x, y in places:
+        press(kind="x3DViewWidget", at=((x - view["x"]) / view["w"], (y - view["y"]) / view["h"]))
+
+
+def sub(a, b):
+    return a[0] - b[0], a[1] - b[1], a[2] - b[2]
+
+
+def dot(a, b):
+    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
+
+
+def cross(a, b):
+    return a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]
+
+
+def hit(start, way, triangle):
+    """How far along the way a line meets the triangle, or None."""
+    a, b, c = triangle
+    ab, ac = sub(b, a), sub(c, a)
+    across = cross(way, ac)
+    volume = dot(ab, across)
+    if abs(volume) < 1e-12:
+        return None
+    to = sub(start, a)
+    u, turned = dot(to, across) / volume, cross(to, ab)
+    v = dot(way, turned) / volume
+    return dot(ac, turned) / volume if u >= 0 and v >= 0 and u + v <= 1 else None
+
+
+def check_solid(crown, least=50, most=800):
+    """Closed, in one piece and facing outwards, with a volume in mm3."""
+    edges, neighbours, volume = defaultdict(int), defaultdict(list), 0
+    for a, b, c in crown:
+        volume += dot(a, cross(b, c)) / 6
+        for edge in ((a, b), (b, c), (c, a)):
+            edges[edge] += 1
+            neighbours[edge[0]].append(edge[1])
+    assert all(edges[b, a] == count for (a, b), count in edges.items()), "the crown isn't closed"
+    reached, waiting = set(), [crown[0][0]]
+    while waiting:
+        point = waiting.pop()
+        if point not in reached:
+            reached.add(point)
+            waiting += neighbours[point]
+    assert len(reached) == len(neighbours), "the crown is in several pieces"
+    assert least < volume < most, f"{volume} mm3"

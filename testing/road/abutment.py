@@ -1,0 +1,89 @@
+"""An implant gets a custom abutment, and that a crown, from the click on the scan body to the files that are milled. Half
+of it is done in another session. What was written is measured here."""
+import json
+import math
+from pathlib import Path
+
+import driving
+from driving import *
+from driving.crowns import check_solid, click, cross, dot, hit, sub, triangles
+from driving.studies import *
+
+program = driving.program
+home = Path.home()
+patient = ["--implants", "46"]
+
+
+def add(a, b, part):
+    return [x + y * part for x, y in zip(a, b)]
+
+
+def middle_of_hole(body, start, axis):
+    size = math.sqrt(axis[1] ** 2 + axis[2] ** 2)
+    side = (0, axis[2] / size, -axis[1] / size)
+    other, ends = cross(axis, side), []
+    for step in range(72):
+        angle = math.radians(5 * step)
+        way = [math.cos(angle) * x + math.sin(angle) * y for x, y in zip(side, other)]
+        ends.append(add(start, way, min(t for t in (hit(start, way, one) for one in body) if t and t > 0)))
+    return [sum(values) / len(ends) for values in zip(*ends)]
+
+
+phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
+open_study(*patient)
+import_scan(home / "lower.stl")
+press(label="CAD Project")
+row("lstDesigns", "Custom Abutment", window="AddNewReconstructionWidget")
+press("gwMandible", window="AddNewReconstructionWidget", at=(0.25, 0.4))  # 46
+press("okButton", window="AddNewReconstructionWidget")
+find("lblTitle", says="Scan Bodies", patience=LOAD)
+choose(None, "4 x 11.5 mm", kind="QComboBox", nth=1)
+click((577, 372))
+picture("abutment-1-scan-body")
+press("nextButton")
+find("lblTitle", says="Edit Emergence Profile", patience=LOAD)
+picture("abutment-2-profile")
+menu("Abutments", "nextButton")
+find("lblTitle", says="Abutments", patience=LOAD)
+type(None, "0.9", kind="QDoubleSpinBox")  # shrink value
+key("Return")
+press(label="Apply")
+press(label="Undo")
+press(label="Redo")
+picture("abutment-3-shape")
+save_project("Abutment")
+program = restart()
+open_project()
+press(label="CAD Project")
+find("lblTitle", says="Abutments", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Free Form Modeling", patience=LOAD)
+picture("abutment-4-finished")
+press("nextButton")
+for step in ("Inside Parts", "Teeth Placement", "Modelation", "Free Form Modeling"):
+    find("lblTitle", says=step, patience=LOAD)
+    press("nextButton")
+    if any(one["popup"] for one in windows()):
+        menu("Fully Anatomical")
+find("btnExportAbutments", patience=LOAD)
+picture("abutment-5-crown")
+file_dialog(home / "made.stl")
+press("btnExportAbutments")
+wait_for(label=f"2 files written to {home}", patience=LOAD)
+program.end()
+
+implant = json.loads(phantom("truth", *patient))["implants"][0]
+abutment, crown = (triangles(home / f"made_46_{name}.stl") for name in ("abutment", "crown"))
+check_solid(abutment)
+check_solid(crown)
+platform, axis = implant["platform"], implant["axis"]
+top = max(dot(sub(point, platform), axis) for one in abutment for point in one)
+middles = []
+for body, height in ((abutment, top - 0.3), (crown, top + 0.8)):
+    start = add(platform, axis, height)
+    middles.append(middle_of_hole(body, start, axis))
+    away = math.dist(middles[-1], start)
+    assert away < 0.05, f"the channel is {away:.3f} mm beside the implant's axis"
+way = sub(middles[1], middles[0])
+tilt = math.degrees(math.asin(math.hypot(*cross(way, axis)) / math.hypot(*way)))
+assert tilt < 0.1, f"the channel is tilted by {tilt:.2f} degrees"
