@@ -2,6 +2,7 @@
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
+#include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
 #include "VexelView/models/TModelWizard.h"
@@ -26,6 +27,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterCrownPanels();
     RegisterAbutmentPanels();
     RegisterScanBodyPanels();
+    RegisterSegmentationPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

@@ -5,6 +5,7 @@
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 
 void RegisterWorkflows() {
     ModelWorkflow::Register();
@@ -12,4 +13,5 @@ void RegisterWorkflows() {
     GuideWorkflow::Register();
     CrownWorkflow::Register();
     AbutmentWorkflow::Register();
+    SegmentationWorkflow::Register();
 }

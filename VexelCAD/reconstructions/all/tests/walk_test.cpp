@@ -11,6 +11,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 
 namespace {
 
@@ -103,10 +104,25 @@ Status TraceMargins(xReconstruction& workflow) {
     return {};
 }
 
+Status ClickTeeth(xReconstruction& workflow) {
+    auto& segmentation = dynamic_cast<Reconstruction<SegmentationDesign>&>(workflow);
+    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+        std::vector<ToothMark> marks;
+        for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
+            if ((tooth.fdi < 30) == (jaw == xDocument::Maxilla) && tooth.fdi % 10 == 5)
+                marks.push_back({tooth.fdi, ml::vec3f(tooth.tip.data()), 0});
+        if (Status set = segmentation.Change("Point Added", {SegmentationWorkflow::SetMarks(jaw, marks, nullptr)});
+            !set)
+            return set;
+    }
+    return {};
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", TraceMargins},
     {"ScanBodies", PlaceImplants},
+    {"ToothMarks", ClickTeeth},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
@@ -231,7 +247,9 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
         {CrownWorkflow::Table.element,
          {{"prepared", {{35, {}}, {37, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), upper}}},
         {AbutmentWorkflow::Table.element,
-         {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}}};
+         {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
+        {SegmentationWorkflow::Table.element,
+         {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {
         bool begun = false;
         for (const WorkflowCase& material : own.count(entry.table->element) ? own.at(entry.table->element) : cases) {

@@ -1,0 +1,180 @@
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/segmentation/ExtractCrown.h"
+#include "VexelCAD/library/segmentation/ToothBorders.h"
+#include "VexelCAD/reconstructions/steps/JawScans.h"
+
+using namespace SegmentationWorkflow;
+using Roles::Model;
+
+namespace {
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+/// Also when the scan was changed, or a project is damaged.
+Status Separate(SegmentationDesign& design, Job& job, const ToothSeparation* prepared = nullptr) {
+    xPolyData* const scan = design.Mesh(Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    const std::size_t points = scan->Points().size();
+    auto labels = prepared ? prepared->Separate(design.marks, job) : ::Result<ToothLabels>();
+    if (labels && labels->size() != points) {
+        const auto made = ToothSeparation::Make(scan, job);
+        if (!made) return tl::unexpected(made.error());
+        labels = made->Separate(design.marks, job);
+    }
+    if (!labels) return tl::unexpected(labels.error());
+    design.labels = std::move(*labels);
+    design.modified.clear();
+    return {};
+}
+
+Status NeedTeeth(SegmentationDesign& design, Job& job) {
+    if (!design.Mesh(Model) || design.Labels().size() != design.Mesh(Model)->Points().size())
+        if (Status done = Separate(design, job); !done) return done;
+    const std::vector<int> found = design.Found();
+    if (found.empty()) return Fail(Failure::Kind::BadInput, Tr("To continue at least one crown must be segmented."));
+    design.teeth.clear();
+    for (const int tooth : found) design.teeth[tooth];
+    return {};
+}
+
+Status TakeOut(SegmentationDesign& design, Job& job) {
+    xPolyData* const scan = design.Mesh(Model);
+    if (design.gingiva) {
+        auto gingiva = ExtractGingiva(scan, design.Labels());
+        if (!gingiva) return Fail(gingiva.error().kind, Tr("The scan has no gingiva beside its teeth."));
+        design.Set(Gingiva, 0, std::move(*gingiva));
+        if (!design.keepCrowns) return {};
+    }
+    const std::vector<int> teeth = design.Found();
+    std::vector<::Result<xPolyDataPtr>> crowns(teeth.size());
+    std::atomic<int> done = 0;
+    ml::alg::parallel_for(
+        static_cast<long>(teeth.size()),
+        [&](long i) {
+            crowns[i] = ExtractCrown(scan, design.Labels(), teeth[i], job);
+            job.Report(double(++done) / static_cast<double>(teeth.size()));
+        },
+        1);
+    if (job.IsCancelled()) return Cancelled();
+    std::string failures;
+    for (std::size_t i = 0; i < teeth.size(); ++i)
+        if (!crowns[i])
+            failures += QObject::tr("Tooth %1").arg(teeth[i]).toStdString() + ": " + crowns[i].error().text + '\n';
+    if (!failures.empty()) return Fail(Failure::Kind::NoResult, failures.substr(0, failures.size() - 1));
+    for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(Crown, teeth[i], std::move(*crowns[i]));
+    return {};
+}
+
+}  // namespace
+
+std::vector<int> SegmentationDesign::Found() const {
+    std::array<bool, 256> there{};
+    for (const unsigned char label : Labels()) there[label] = true;
+    std::vector<int> teeth;
+    for (int tooth = 11; tooth <= 48; ++tooth)
+        if (there[tooth]) teeth.push_back(tooth);
+    return teeth;
+}
+
+// clang-format off
+const Workflow<SegmentationDesign> SegmentationWorkflow::Table =
+    Workflow<SegmentationDesign>(25, "CrownSegmentationReconstruction", QT_TR_NOOP("Crown Segmentation"),
+                                 "CrownSegmentationOpposingReconstructionsMap")
+        .step(Marks, QT_TR_NOOP("Crown Segmentation"), "ToothMarks").shows({{Model, 1}})
+            .next(0, Borders, QT_TR_NOOP("Next Step"), {NeedTeeth})
+        .step(Borders, QT_TR_NOOP("Edit Crown Segmentation"), "ToothBorders").shows({{Model, 1}})
+            .next(0, Result, QT_TR_NOOP("Next Step"), {NeedTeeth, TakeOut})
+        .step(Result, QT_TR_NOOP("Segmented Crowns"), "SegmentedCrowns").makes({Crown, Gingiva})
+            .shows({{Crown, 1}, {Gingiva, 1}});
+// clang-format on
+
+Act<SegmentationDesign> SegmentationWorkflow::SetMarks(int jaw, std::vector<ToothMark> marks,
+                                                       std::shared_ptr<const ToothSeparation> prepared) {
+    return [=](SegmentationDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw) return {};
+        design.marks = marks;
+        for (const ToothMark& mark : marks)
+            if (mark.tooth) design.teeth[mark.tooth];
+        return Separate(design, job, prepared.get());
+    };
+}
+
+Act<SegmentationDesign> SegmentationWorkflow::RedrawBorder(int tooth, std::vector<ml::vec3f> stroke) {
+    return [=](SegmentationDesign& design, Job&) -> Status {
+        if ((tooth < 30) != (design.jaw == xDocument::Maxilla)) return {};
+        ToothLabels labels = design.Labels();
+        const Status done = RedrawToothBorder(design.Mesh(Model), labels, tooth, stroke);
+        if (done) design.modified = std::move(labels);
+        return done;
+    };
+}
+
+Act<SegmentationDesign> SegmentationWorkflow::ResetBorders(int jaw) {
+    return [=](SegmentationDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) design.modified.clear();
+        return {};
+    };
+}
+
+int SegmentationWorkflow::PlaceOf(int tooth) {
+    const int quadrant = tooth / 10, place = tooth % 10;
+    return quadrant == 1 || quadrant == 4 ? 9 - place : 8 + place;
+}
+
+int SegmentationWorkflow::ToothAt(int place, int jaw) {
+    const bool upper = jaw == xDocument::Maxilla;
+    return place <= 8 ? (upper ? 10 : 40) + 9 - place : (upper ? 20 : 30) + place - 8;
+}
+
+std::map<int, int> SegmentationWorkflow::ShiftTeeth(const std::vector<int>& teeth, int from, int to) {
+    constexpr int places = 16;
+    std::array<int, places + 2> at{};  // who stands at each place; the first and the last are outside
+    for (const int tooth : teeth) at[PlaceOf(tooth)] = tooth;
+    const int step = PlaceOf(to) > PlaceOf(from) ? 1 : -1;
+    for (int i = PlaceOf(from); i != PlaceOf(to); i += step) {
+        int carried = std::exchange(at[i], 0);
+        for (int k = i + step; carried && k >= 1 && k <= places; k += step) std::swap(carried, at[k]);
+    }
+    std::map<int, int> numbers;
+    for (const int tooth : teeth) numbers[tooth] = 0;
+    for (int i = 1; i <= places; ++i)
+        if (at[i]) numbers[at[i]] = ToothAt(i, from < 30 ? xDocument::Maxilla : xDocument::Mandible);
+    return numbers;
+}
+
+Act<SegmentationDesign> SegmentationWorkflow::Renumber(std::map<int, int> numbers) {
+    return [=](SegmentationDesign& design, Job&) -> Status {
+        const auto now = [&](int tooth) {
+            const auto found = numbers.find(tooth);
+            return found == numbers.end() ? tooth : found->second;
+        };
+        if (std::none_of(numbers.begin(), numbers.end(), [&](const auto& n) { return design.teeth.count(n.first); }))
+            return {};
+        std::erase_if(design.marks, [&](const ToothMark& mark) { return mark.tooth && !now(mark.tooth); });
+        for (ToothMark& mark : design.marks) mark.tooth = now(mark.tooth);
+        for (ToothLabels* const labels : {&design.labels, &design.modified})
+            for (unsigned char& label : *labels) label = static_cast<unsigned char>(now(label));
+        std::map<int, Tooth> teeth;
+        for (const auto& [number, tooth] : design.teeth)
+            if (now(number)) teeth[now(number)] = tooth;
+        design.teeth = std::move(teeth);
+        return {};
+    };
+}
+
+void SegmentationWorkflow::Register() {
+    Workflows::Register<SegmentationDesign>(
+        Table, "CrownSegmentation",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"),
+        [](const WorkflowCase& material) {
+            return TakeJawScans<SegmentationDesign>(material).map([](std::vector<SegmentationDesign> designs) {
+                for (SegmentationDesign& design : designs) design.step = Marks;
+                return designs;
+            });
+        });
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "VexelCAD/library/segmentation/ToothSeparation.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+
+/// The teeth of one scanned jaw. Those that the user wants are in `teeth`, whether they are marked yet or not.
+struct SegmentationDesign : Design {
+    std::vector<ToothMark> marks;
+    ToothLabels labels;    ///< of the scan's points, as they follow from the marks
+    ToothLabels modified;  ///< the same with redrawn borders; empty without any
+    bool gingiva = false;
+    bool keepCrowns = true;  ///< beside the gingiva
+
+    const ToothLabels& Labels() const { return modified.empty() ? labels : modified; }
+    /// The teeth that were found on the scan.
+    std::vector<int> Found() const;
+
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("Seeds", &SegmentationDesign::marks);
+        field("Segmentation", &SegmentationDesign::labels);
+        field("ModifiedSegmentation", &SegmentationDesign::modified);
+        field("ExtractGingiva", &SegmentationDesign::gingiva);
+        field("KeepSegmentedCrowns", &SegmentationDesign::keepCrowns);
+    }
+};
+
+/// Separates the teeth of a scan, corrects their borders, and takes the crowns and the gingiva out as objects.
+namespace SegmentationWorkflow {
+
+enum Step : int { Result = 1, Borders = 2, Marks = 4 };
+
+inline constexpr Role Crown{"SegmentedCrownId", TCADObjectType{95}, "Crown"};
+inline constexpr Role Gingiva{"SegmentedGingivaId", TCADObjectType{197}, "Gingiva"};
+
+extern const Workflow<SegmentationDesign> Table;
+
+/// `prepared` was made from the scan of that jaw; without it the scan is prepared first.
+Act<SegmentationDesign> SetMarks(int jaw, std::vector<ToothMark> marks,
+                                 std::shared_ptr<const ToothSeparation> prepared);
+/// The border of the tooth runs along the stroke now.
+Act<SegmentationDesign> RedrawBorder(int tooth, std::vector<ml::vec3f> stroke);
+Act<SegmentationDesign> ResetBorders(int jaw);
+
+/// What becomes of the teeth in a jaw when one is dragged to another place: it moves step by step and pushes its
+/// neighbours along; who would leave the jaw is gone. The new number of each tooth; 0: gone.
+std::map<int, int> ShiftTeeth(const std::vector<int>& teeth, int from, int to);
+Act<SegmentationDesign> Renumber(std::map<int, int> numbers);
+
+/// From the patient's right to the left, 1 to 16 in either jaw, and back.
+int PlaceOf(int tooth);
+int ToothAt(int place, int jaw);
+
+void Register();
+
+}  // namespace SegmentationWorkflow

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <map>
+
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/base/ToolLabels.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/segmentation/ToothColors.h"
+
+class xCrownSegmentationOneClickParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(ClearAllPoints, QObject::tr("Clear All"), 1)
+    PARAM_BUTTON(ClearCurrentCrownSeeds, QObject::tr("Clear Current Crown Seeds"), 2)
+    PARAM_NUMBER(float, BrushDiameter, QObject::tr("Brush Diameter"), "mm", 1, 0.1f, 5, 0.25f, 3)
+    PARAM_LABEL(ToothSeedsLabel, QObject::tr("Tooth Seeds: CTRL + Left Mouse Button"), 4)
+    PARAM_LABEL(BackgroundSeedsLabel, QObject::tr("Background Seeds: SHIFT + Left Mouse Button"), 5)
+    PARAM_LABEL(RemoveSeedsLabel, QObject::tr("Remove Seeds: ALT + Left Mouse Button"), 6)
+};
+
+/// Separates the teeth of a scan by a click on each. The ball that stays there can be dragged; Alt takes it away. Where
+/// a click isn't enough, seeds are painted for the tooth or for what lies around it. All places lie in the patient.
+class xCrownSegmentationOneClickWidget : public xMeshEditWidget {
+public:
+    static constexpr TTool Kind{157};
+    using Marks = std::vector<ToothMark>;
+
+    explicit xCrownSegmentationOneClickWidget(xMeshLabel* scan);
+
+    /// What is known of the teeth. Who keeps it calls this again after each change.
+    void SetTeeth(const Marks& marks, const ToothLabels& labels);
+    /// The next click is for this tooth; 0: for none.
+    void SetTooth(int tooth);
+    int GetTooth() const { return m_tooth; }
+    int GetScanId() const { return m_object->GetId(); }
+    /// Null until the scan is prepared.
+    const std::shared_ptr<const ToothSeparation>& GetSeparation() const { return m_separation; }
+
+    /// Takes over the marks after each edit, which is to become one step of undo with that name.
+    std::function<void(const Marks& marks, const QString& step)> Keep;
+    /// The user pressed the ball of another tooth.
+    std::function<void(int tooth)> ToothChosen;
+
+    QString GetLabel() const override { return QObject::tr("Crown Segmentation"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+
+protected:
+    void OnStarted() override;
+
+private:
+    enum class Drag { None, Adds, Moves, Removes, Paints, Wipes };
+    int FindClick(int x, int y, const xViewWidget* view) const;
+    void Paint(const ml::vec3f& place);
+    void Clear(int tooth);
+    void Changed(const QString& step);
+    void Refresh();
+
+    Marks m_marks, m_before;
+    int m_tooth = 0;
+    Drag m_drag = Drag::None;
+    int m_painted = 0;  ///< what the stroke paints
+    int m_held = -1;    ///< the click that is dragged or under the mouse
+    std::shared_ptr<const ToothSeparation> m_separation;
+    xCrownSegmentationOneClickParams m_params;
+    ToothColors m_colors;
+    std::map<int, vtkSmartPointer<vtkPolyData>> m_shapes;  ///< balls, by what they are for
+    ToolActors m_actors;
+    ToolLabels m_numbers;
+};

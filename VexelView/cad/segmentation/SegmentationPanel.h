@@ -1,0 +1,84 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/segmentation/TSelectCrownSegmentationTeethWidget.h"
+#include "foundation/dispatch/dispatch.h"
+
+class TMainForm;
+class xCrownSegmentationCurveEditWidget;
+class xCrownSegmentationOneClickWidget;
+class xMeshLabel;
+
+using SegmentationReconstruction = Reconstruction<SegmentationDesign>;
+
+/// What the steps of the crown segmentation have in common: the chart of the teeth, and the jaw that is worked on.
+class SegmentationPanel : public QWidget, public qv::enable_dispatch_t {
+    Q_OBJECT
+
+protected:
+    SegmentationPanel(SegmentationReconstruction& workflow,
+                      TSelectCrownSegmentationTeethWidget::CrownSelectionMode mode, QWidget* parent);
+
+    int Tooth() const;
+    int Jaw() const;
+    SegmentationDesign Design() const { return m_workflow.TakeJaw(Jaw()); }
+    xMeshLabel* Scan() const { return m_workflow.Find({Roles::Model, 0}, Jaw()); }
+    /// 0: none. The other jaw is shown when it is there.
+    void Choose(int tooth);
+    void ShowJaw(int jaw);
+    void LookAtTooth() const;
+    /// Brings the chart and the tool up to the design.
+    virtual void Follow() = 0;
+    /// As one step of undo. Tells why it can't be done.
+    void Change(const QString& what, const Act<SegmentationDesign>& act);
+
+    SegmentationReconstruction& m_workflow;
+    QVBoxLayout* m_items;
+    TSelectCrownSegmentationTeethWidget* m_chart;
+};
+
+class SegmentationOptions : public QObject {
+    Q_OBJECT
+    PARAM_SWITCH(ExtractGingivaSegmentation, QObject::tr("Extract Gingiva Segmentation"), false, 1)
+    PARAM_SWITCH(KeepSegmentedCrowns, QObject::tr("Keep Segmented Crowns"), true, 2)
+};
+
+/// One click for each tooth, and seeds where that isn't enough.
+class ToothMarksPanel : public SegmentationPanel {
+public:
+    ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm& form, QWidget* parent);
+    ~ToothMarksPanel() override;
+
+private:
+    xCrownSegmentationOneClickWidget* Tool() const;
+    void Follow() override;
+    void Keep(const std::vector<ToothMark>& marks, const QString& step);
+    void AddOptions();
+
+    SegmentationOptions m_options;
+    QWidget* m_controls = nullptr;
+};
+
+/// The borders are led to where they belong.
+class ToothBordersPanel : public SegmentationPanel {
+public:
+    ToothBordersPanel(SegmentationReconstruction& workflow, TMainForm& form, QWidget* parent);
+    ~ToothBordersPanel() override;
+
+private:
+    xCrownSegmentationCurveEditWidget* Tool() const;
+    void Follow() override;
+};
+
+/// The crowns as objects, and their files.
+class SegmentedCrownsPanel : public SegmentationPanel {
+public:
+    SegmentedCrownsPanel(SegmentationReconstruction& workflow, TMainForm& form, QWidget* parent);
+
+private:
+    void Follow() override;
+    void Export(TMainForm& form) const;
+};
+
+void RegisterSegmentationPanels();

@@ -1,0 +1,38 @@
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/segmentation/xCrownSegmentationCurveEditWidget.h"
+#include "VexelView/cad/segmentation/SegmentationPanel.h"
+
+using namespace SegmentationWorkflow;
+
+ToothBordersPanel::ToothBordersPanel(SegmentationReconstruction& workflow, TMainForm&, QWidget* parent)
+    : SegmentationPanel(workflow, TSelectCrownSegmentationTeethWidget::SelectCrown, parent) {
+    m_items->addWidget(new TActiveToolWidget(this));
+    m_items->addStretch();
+    ShowJaw(Jaw());
+}
+
+ToothBordersPanel::~ToothBordersPanel() {
+    if (Tool()) Tool()->Keep = {}, Tool()->Reset = {};
+}
+
+xCrownSegmentationCurveEditWidget* ToothBordersPanel::Tool() const {
+    return dynamic_cast<xCrownSegmentationCurveEditWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+void ToothBordersPanel::Follow() {
+    const SegmentationDesign design = Design();
+    m_chart->SetTeeth({}, design.Found(), Tooth());
+    const xMeshLabel* const scan = Scan();
+    if (!scan) return;
+    if (!Tool() || Tool()->GetScanId() != scan->GetId())
+        xDocument::GetInputMode()->SetTool(xCrownSegmentationCurveEditWidget::Kind, ToolFor(scan), TToolLayer::Default,
+                                           true, nullptr, true);
+    if (!Tool()) return;
+    Tool()->SetLabels(design.Labels(), !design.modified.empty());
+    Tool()->Keep = [this](int tooth, const auto& stroke) { Change(tr("Curve Modified"), RedrawBorder(tooth, stroke)); };
+    Tool()->Reset = [this] { Change(tr("Reset Modifications"), ResetBorders(Jaw())); };
+}

@@ -1,0 +1,107 @@
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
+#include "VexelView/cad/segmentation/SegmentationPanel.h"
+
+using namespace SegmentationWorkflow;
+
+namespace {
+
+std::vector<int> Clicked(const std::vector<ToothMark>& marks) {
+    std::vector<int> teeth;
+    for (const ToothMark& mark : marks)
+        if (mark.IsClick()) teeth.push_back(mark.tooth);
+    return teeth;
+}
+
+/// Those that the user wants come first, then the neighbour; always on to the patient's left. 0 at the end.
+int FindNext(const SegmentationDesign& design, int tooth) {
+    const std::vector<int> clicked = Clicked(design.marks);
+    const auto isFree = [&](int other) { return !std::count(clicked.begin(), clicked.end(), other); };
+    for (int place = PlaceOf(tooth) + 1; place <= 16; ++place)
+        if (const int next = ToothAt(place, design.jaw); design.teeth.count(next) && isFree(next)) return next;
+    const int place = PlaceOf(tooth) + 1, next = place <= 16 ? ToothAt(place, design.jaw) : 0;
+    return next && isFree(next) ? next : 0;
+}
+
+}  // namespace
+
+ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm&, QWidget* parent)
+    : SegmentationPanel(workflow, TSelectCrownSegmentationTeethWidget::SegmentCrowns, parent) {
+    m_items->addWidget(new TActiveToolWidget(this));
+    AddOptions();
+    m_items->addStretch();
+    m_chart->OnToothRemoved = [this](int tooth) {
+        std::vector<ToothMark> marks = Design().marks;
+        std::erase_if(marks, [=](const ToothMark& mark) { return mark.tooth == tooth; });
+        if (tooth == Tooth()) Choose(0);
+        if (Tool()) Change(tr("Point Removed"), SetMarks(Jaw(), marks, Tool()->GetSeparation()));
+    };
+    m_chart->OnTeethShifted = [this](int from, int to) {
+        const auto numbers = ShiftTeeth(Clicked(Design().marks), from, to);
+        Choose(numbers.at(from));
+        Change(tr("Shift Teeth"), Renumber(numbers));
+    };
+    const SegmentationDesign design = Design();
+    if (!Tooth() && !design.teeth.empty()) {
+        const int first = design.jaw == xDocument::Maxilla ? 19 : 49;
+        Choose(FindNext(design, first));
+    }
+    ShowJaw(Jaw());
+}
+
+ToothMarksPanel::~ToothMarksPanel() {
+    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {};
+    delete m_controls;  // reads the options as long as it lives
+}
+
+xCrownSegmentationOneClickWidget* ToothMarksPanel::Tool() const {
+    return dynamic_cast<xCrownSegmentationOneClickWidget*>(xDocument::GetInputMode()->GetToolWidget());
+}
+
+void ToothMarksPanel::AddOptions() {
+    const SegmentationDesign design = Design();
+    m_options.ExtractGingivaSegmentation.Value = design.gingiva;
+    m_options.KeepSegmentedCrowns.Value = design.keepCrowns;
+    m_options.KeepSegmentedCrowns.Enable = design.gingiva;
+    const auto bind = [this](params::Switch& element, bool SegmentationDesign::*value) {
+        element.ChangedCallback = [this, &element, value](bool now, bool) {
+            const Act<SegmentationDesign> set = [=](SegmentationDesign& d, Job&) -> Status {
+                return d.*value = now, Status();
+            };
+            (void)m_workflow.Change(element.Label, {set});  // can't fail
+            m_options.SetKeepSegmentedCrownsEnable(m_options.ExtractGingivaSegmentation.Value);
+        };
+    };
+    bind(m_options.ExtractGingivaSegmentation, &SegmentationDesign::gingiva);
+    bind(m_options.KeepSegmentedCrowns, &SegmentationDesign::keepCrowns);
+    m_items->addWidget(m_controls = new TActiveToolWidget(&m_options, this));
+}
+
+void ToothMarksPanel::Follow() {
+    const SegmentationDesign design = Design();
+    std::vector<int> wanted;
+    for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
+    m_chart->SetTeeth(wanted, Clicked(design.marks), Tooth());
+    const xMeshLabel* const scan = Scan();
+    if (!scan) return;
+    // It has prepared the scan of its jaw, which took a while.
+    if (!Tool() || Tool()->GetScanId() != scan->GetId())
+        xDocument::GetInputMode()->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(scan), TToolLayer::Default,
+                                           true, nullptr, true);
+    if (!Tool()) return;
+    Tool()->SetTeeth(design.marks, design.labels);
+    Tool()->SetTooth(Tooth());
+    Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };
+    Tool()->Keep = [this](const auto& marks, const QString& step) { Keep(marks, step); };
+}
+
+void ToothMarksPanel::Keep(const std::vector<ToothMark>& marks, const QString& step) {
+    const bool added = Clicked(marks).size() > Clicked(Design().marks).size();
+    Change(step, SetMarks(Jaw(), marks, Tool()->GetSeparation()));
+    const SegmentationDesign design = Design();
+    if (added && design.marks == marks) Choose(FindNext(design, Tooth()));
+}
