@@ -15,7 +15,9 @@ using namespace ml::csg::exact;
 
 Status UniteOverlaps(xPolyData* mesh, Job& job) {
     const auto tree = mesh->polygon_tree();
-    if (!xMeshLibrary::IsSelfIntersecting(mesh, *tree)) return {};
+    const bool overlaps = xMeshLibrary::IsSelfIntersecting(mesh, *tree, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!overlaps) return {};
     surface view;
     view.points.single = mesh->Points();
     view.triangles = mesh->Triangles();

@@ -72,9 +72,10 @@ Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float 
     for (const vec3f& p : rim) target->InsertNextPoint(p.x, p.y, p.z + 0.5f * edge);
     const float axis[3]{0, 0, 1};
     const float radius = std::max(2 * edge + 3 * (1 - std::clamp(preservation, 0.f, 1.f)), way);
-    xMeshLibrary::LaplacianDeformation(mesh.get(), target, axis,
-                                       {.radius = radius, .bandWidth = 2, .seamIterations = 10, .steepness = -0.3f});
+    const Status moved = xMeshLibrary::LaplacianDeformation(
+        mesh.get(), target, axis, {.radius = radius, .bandWidth = 2, .seamIterations = 10, .steepness = -0.3f});
     if (job.IsCancelled()) return Cancelled();
+    if (!moved) return tl::unexpected(moved.error());
 
     sheet drawn(mesh.get());
     const loop border = LongestBorder(drawn), end = drawn.Add(rim);

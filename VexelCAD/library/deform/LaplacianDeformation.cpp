@@ -37,8 +37,9 @@ struct drag {
         }
     }
 
-    void run(xPolyData* mesh) const {
-        if (handles.empty()) return;
+    /// Nothing has moved after a failure.
+    Status run(xPolyData* mesh) const {
+        if (handles.empty()) return {};
         std::vector<int> region = handles;
         region.insert(region.end(), band.begin(), band.end());
         region.insert(region.end(), inner.begin(), inner.end());
@@ -49,10 +50,12 @@ struct drag {
         for (const int id : band) to.emplace_back(points[id]);
 
         xLaplacianDeformation deformation(mesh);
-        if (deformation.InitializeDeformation(region, all) && deformation.ExecuteDeformation(to))
-            for (const int id : region) points[id] = ml::vec3f(deformation.Points()[id]);
+        if (!deformation.InitializeDeformation(region, all) || !deformation.ExecuteDeformation(to))
+            return Fail(Failure::Kind::NoResult, "The surface can't follow the points that are dragged.");
+        for (const int id : region) points[id] = ml::vec3f(deformation.Points()[id]);
         for (std::size_t h = 0; h < handles.size(); ++h) points[handles[h]] = targets[h];
         mesh->PointsModified();
+        return {};
     }
 };
 
@@ -70,10 +73,10 @@ void Smooth(xPolyData* mesh, std::vector<float> weights, const std::vector<int>&
 
 }  // namespace
 
-void LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const TLaplacianZone& zone) {
+Status LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const TLaplacianZone& zone) {
     if (!mesh || !mesh->HasPointsPolys() || !source || !target || source->GetNumberOfPoints() == 0 ||
         source->GetNumberOfPoints() != target->GetNumberOfPoints())
-        return;
+        return {};
     const float outer = zone.radius + zone.bandWidth;
     std::vector<long long> seeds;
     PointOnMeshIds(mesh, source, seeds);
@@ -94,7 +97,7 @@ void LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target,
             all.bandWeights.push_back(MostWeight * (d - zone.radius) / (outer - zone.radius));
         }
     }
-    all.run(mesh);
+    if (Status moved = all.run(mesh); !moved) return moved;
 
     std::vector<float> weights(distances.size());
     if (zone.seamIterations > 0) {
@@ -109,27 +112,29 @@ void LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target,
         }
         Smooth(mesh, weights, all.handles, zone.innerIterations);
     }
+    return {};
 }
 
-void LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const float* axis,
-                          const TLaplacianZone& zone) {
+Status LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const float* axis,
+                            const TLaplacianZone& zone) {
     if (!mesh || !mesh->HasPointsPolys() || !source || !target || source->GetNumberOfPoints() == 0 ||
         target->GetNumberOfPoints() == 0)
-        return;
+        return {};
     MatchLoops(source, target, axis);
-    LaplacianDeformation(mesh, source, target, zone);
+    return LaplacianDeformation(mesh, source, target, zone);
 }
 
-void LaplacianDeformation(xPolyData* mesh, vtkPoints* target, const float* axis, const TLaplacianZone& zone) {
-    if (!mesh || !mesh->HasPointsPolys()) return;
-    if (const auto border = LongestBorder(mesh)) LaplacianDeformation(mesh, border, target, axis, zone);
+Status LaplacianDeformation(xPolyData* mesh, vtkPoints* target, const float* axis, const TLaplacianZone& zone) {
+    if (!mesh || !mesh->HasPointsPolys()) return {};
+    const auto border = LongestBorder(mesh);
+    return border ? LaplacianDeformation(mesh, border, target, axis, zone) : Status();
 }
 
-void LaplacianMerge(xPolyData* mesh, const std::vector<xPolyData*>& sources, const std::vector<xPolyData*>& targets,
-                    const std::vector<xPolyData*>& anchors, const TLaplacianMergeZone& zone,
-                    const std::vector<float>& mask) {
-    if (!mesh || !mesh->HasPointsPolys() || sources.empty() || sources.size() != targets.size()) return;
-    if (!mask.empty() && static_cast<long long>(mask.size()) != mesh->GetNumberOfPoints()) return;
+Status LaplacianMerge(xPolyData* mesh, const std::vector<xPolyData*>& sources, const std::vector<xPolyData*>& targets,
+                      const std::vector<xPolyData*>& anchors, const TLaplacianMergeZone& zone,
+                      const std::vector<float>& mask) {
+    if (!mesh || !mesh->HasPointsPolys() || sources.empty() || sources.size() != targets.size()) return {};
+    if (!mask.empty() && static_cast<long long>(mask.size()) != mesh->GetNumberOfPoints()) return {};
     const auto nearestIds = [&](const std::vector<xPolyData*>& curves) {
         std::vector<long long> all, ids;
         for (xPolyData* curve : curves) {
@@ -142,13 +147,13 @@ void LaplacianMerge(xPolyData* mesh, const std::vector<xPolyData*>& sources, con
     std::vector<ml::vec3f> places;
     for (std::size_t i = 0; i < sources.size(); ++i) {
         const auto to = targets[i] ? targets[i]->Points() : std::span<ml::vec3f>();
-        if (to.size() != (sources[i] ? sources[i]->Points().size() : 0)) return;
+        if (to.size() != (sources[i] ? sources[i]->Points().size() : 0)) return {};
         places.insert(places.end(), to.begin(), to.end());
     }
     const std::vector<long long> seeds = nearestIds(sources), held = nearestIds(anchors);
     std::vector<float> distances, fromAnchors;
     ComputeDistanceFieldFromPoints(mesh, seeds, distances, zone.limit);
-    if (distances.empty()) return;
+    if (distances.empty()) return {};
     if (!held.empty()) {
         const float reach = 2 * MeanEdgeLength(mesh, true);
         ComputeDistanceFieldFromPoints(mesh, held, fromAnchors, reach);
@@ -169,7 +174,7 @@ void LaplacianMerge(xPolyData* mesh, const std::vector<xPolyData*>& sources, con
             all.bandWeights.push_back(zone.bandWeight);
         }
     }
-    all.run(mesh);
+    return all.run(mesh);
 }
 
 }  // namespace xMeshLibrary

@@ -3,11 +3,14 @@
 #include <array>
 #include <vector>
 
+#include "foundation/Result.h"
+
 class vtkPoints;
 class xPolyData;
 
 /// Dragging parts of a mesh to given places, in place. The points near them follow and keep the shape of the surface,
 /// the others stay. Missing and empty inputs and lists that don't correspond change nothing.
+/// A failure leaves the mesh as it was.
 namespace xMeshLibrary {
 
 struct TLaplacianZone {
@@ -19,12 +22,12 @@ struct TLaplacianZone {
 };
 
 /// Moves the mesh point nearest to each source point onto the target with the same number.
-void LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const TLaplacianZone& zone);
+Status LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const TLaplacianZone& zone);
 /// The same for closed curves of any number of points, matched by their way about the axis. Both are changed.
-void LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const float* axis,
-                          const TLaplacianZone& zone);
+Status LaplacianDeformation(xPolyData* mesh, vtkPoints* source, vtkPoints* target, const float* axis,
+                            const TLaplacianZone& zone);
 /// Moves the longest border of the mesh onto the closed curve, which is changed.
-void LaplacianDeformation(xPolyData* mesh, vtkPoints* target, const float* axis, const TLaplacianZone& zone);
+Status LaplacianDeformation(xPolyData* mesh, vtkPoints* target, const float* axis, const TLaplacianZone& zone);
 
 struct TLaplacianMergeZone {
     float limit;        ///< how far distances are measured
@@ -36,8 +39,8 @@ struct TLaplacianMergeZone {
 
 /// Moves curves on a mesh onto others with as many points. The mesh doesn't move near the `anchors`. `mask`, when it
 /// isn't empty, has a value for each point: 0 leaves it out, and one below 0.5 holds it.
-void LaplacianMerge(xPolyData* mesh, const std::vector<xPolyData*>& sources, const std::vector<xPolyData*>& targets,
-                    const std::vector<xPolyData*>& anchors, const TLaplacianMergeZone& zone,
-                    const std::vector<float>& mask = {});
+Status LaplacianMerge(xPolyData* mesh, const std::vector<xPolyData*>& sources, const std::vector<xPolyData*>& targets,
+                      const std::vector<xPolyData*>& anchors, const TLaplacianMergeZone& zone,
+                      const std::vector<float>& mask = {});
 
 }  // namespace xMeshLibrary

@@ -144,10 +144,10 @@ Status xOpenMesh::XFillAllHolesProtection(const std::vector<unsigned char>& prot
     return Fill(m_xHoles, holes, {true, true}, nullptr, job);
 }
 
-void xOpenMesh::CollapseShortBoundaryEdges(double maxLength) const {
+Status xOpenMesh::CollapseShortBoundaryEdges(double maxLength) const {
     const xPolyDataPtr border = MakePolyData();
     xMeshLibrary::BoundaryEdges(m_mesh.get(), border.get());
-    xMeshLibrary::CollapseBoundaryEdges(m_mesh.get(), border.get(), static_cast<float>(maxLength), true);
+    return xMeshLibrary::CollapseBoundaryEdges(m_mesh.get(), border.get(), static_cast<float>(maxLength), true);
 }
 
 Status xOpenMesh::CollapseShortBoundaryEdges(double maxLength, std::vector<unsigned char>& protection) const {

@@ -56,7 +56,7 @@ public:
 
     /// These may renumber points: collect the holes again. Masks have one byte a point, or are empty; they come back
     /// for the new points.
-    void CollapseShortBoundaryEdges(double maxLength) const;
+    Status CollapseShortBoundaryEdges(double maxLength) const;
     Status CollapseShortBoundaryEdges(double maxLength, std::vector<unsigned char>& protection) const;
     Status IsotropicRemesh(double targetLength, std::vector<unsigned char>& protection, bool splitCollapseOnly,
                            bool projectToSurface, int iterations, bool smooth, Job& job = Job::Silent()) const;

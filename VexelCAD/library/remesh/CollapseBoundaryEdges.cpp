@@ -94,12 +94,11 @@ void Snap(xPolyData& mesh, const std::vector<long long>& row, float length) {
 
 }  // namespace
 
-void CollapseBoundaryEdges(xPolyData* mesh, xPolyData* curves, float length, bool collapse) {
-    if (!mesh || !curves || !mesh->HasPointsPolys() || !curves->HasPointsLines()) return;
+Status CollapseBoundaryEdges(xPolyData* mesh, xPolyData* curves, float length, bool collapse) {
+    if (!mesh || !curves || !mesh->HasPointsPolys() || !curves->HasPointsLines()) return {};
     if (collapse) {
         std::vector<unsigned char> none;
-        ml::vtk::poly::collapse_short_boundary_edges(mesh, mesh, none, length);
-        return;
+        return ml::vtk::poly::collapse_short_boundary_edges(mesh, mesh, none, length);
     }
     std::vector<long long> nearest;
     PointOnMeshIds(mesh, curves->GetPoints(), nearest);
@@ -112,6 +111,7 @@ void CollapseBoundaryEdges(xPolyData* mesh, xPolyData* curves, float length, boo
     }
     mesh->PointsModified();
     CleanPolysWithoutTolerance(mesh, mesh, true);
+    return {};
 }
 
 void DecimateBoundary(xPolyData* mesh, vtkPoints* points, double maximumEdgeLength, Job& job) {

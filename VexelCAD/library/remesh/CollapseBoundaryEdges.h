@@ -14,7 +14,7 @@ namespace xMeshLibrary {
 /// Takes away boundary edges shorter than `length`. `collapse`: merges their ends and leaves the other points alone.
 /// Otherwise the mesh points nearest to the curves' are drawn together where they are closer than that. Does nothing
 /// for curves without lines. The mesh may be passed as its own curves.
-void CollapseBoundaryEdges(xPolyData* mesh, xPolyData* curves, float length, bool collapse);
+Status CollapseBoundaryEdges(xPolyData* mesh, xPolyData* curves, float length, bool collapse);
 
 /// Divides the boundary edges between consecutive points of the loop into pieces of about `spacing`, where they are at
 /// least twice as long, and keeps the largest piece of the mesh. Loop points lie on mesh points.
