@@ -18,11 +18,15 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
     if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);
     WriteStringSetting({}, "Export_STL_Folder", QFileInfo(stem).absolutePath());
 
+    QStringList missing;
     std::map<QString, std::function<Status(const QString& path)>> files;
     for (const CrownDesign& design : workflow.Take())
         for (const int tooth : design.Crowned()) {
             const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth});
-            if (mesh == design.meshes.end()) continue;
+            if (mesh == design.meshes.end()) {
+                missing << QString::number(tooth);
+                continue;
+            }
             const QString base = QString("%1_%2").arg(stem).arg(tooth);
             files[base + ".stl"] = [made = mesh->second](const QString& path) {
                 return xFileUtils::STLWrite(path, made.get());
@@ -38,5 +42,8 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
     for (const auto& [path, write] : files)
         if (const Status written = write(path); !written)
             return form.ReportError(QString::fromStdString(written.error().text));
-    form.ShowInfo(QObject::tr("%1 files written to %2").arg(files.size()).arg(QFileInfo(stem).absolutePath()));
+    const QString done = QObject::tr("%1 files written to %2").arg(files.size()).arg(QFileInfo(stem).absolutePath());
+    if (missing.isEmpty()) return form.ShowInfo(done);
+    // Their objects were deleted.
+    form.ReportError(done + '\n' + QObject::tr("Without a finished crown: %1").arg(missing.join(", ")));
 }
