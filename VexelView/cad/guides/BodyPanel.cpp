@@ -188,6 +188,8 @@ void BodyPanel::CreateGuide() {
                 spline ? tr("At least 3 contour points have to be defined!") : tr("Select a region first!"),
                 tr("Warning"));
     }
+    if (const QString missing = FindMissingBase(); !missing.isEmpty())
+        return (void)xError::ShowError(missing, tr("Surgical Guide"));
     if (FindChangedBase())
         return (void)xError::ShowError(
             before.prosthesis ? tr("The prosthesis isn't any more where it was. Begin a new guide with it.")

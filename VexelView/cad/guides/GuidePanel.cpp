@@ -36,9 +36,11 @@ TImplant* FindProsthesis(const TMainForm& form) {
 TImplant* FindGuideBase(const GuideDesign& design, const TMainForm& form) {
     if (design.prosthesis) return FindProsthesis(form);
     const auto scans = FindGuideScans(form);
-    for (TImplant* const scan : scans)
-        if (scan->GetDisplayText() == design.scan) return scan;
-    return scans.empty() ? nullptr : scans.front();
+    const auto isIt = [&](const TImplant* scan) {
+        return design.scan.isEmpty() || scan->GetDisplayText() == design.scan;
+    };
+    const auto found = std::ranges::find_if(scans, isIt);
+    return found == scans.end() ? nullptr : *found;
 }
 
 QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form) {
@@ -51,7 +53,10 @@ GuidePanel::GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, Q
     m_items->setContentsMargins(0, 0, 0, 0);
     m_notice = page::Text(m_items, "lblOutdated", {});
     m_notice->setWordWrap(true);
-    if (auto sleeves = GuideSupports(form)) m_sleeves = std::move(*sleeves);
+    if (auto sleeves = GuideSupports(form))
+        m_sleeves = std::move(*sleeves);
+    else
+        m_problem = QString::fromStdString(sleeves.error().text);
     m_bodies.emplace(*xDocument::GetInstance(), m_sleeves);
     ShowOutdated();
     LookAtTeeth();
@@ -75,6 +80,7 @@ bool GuidePanel::UpdateSleeves() {
     auto sleeves = GuideSupports(m_form);
     if (!Succeeded(sleeves, tr("Surgical Guide"))) return false;
     m_sleeves = std::move(*sleeves);
+    m_problem.clear();
     return true;
 }
 
@@ -87,12 +93,25 @@ MeshPtr GuidePanel::FindChangedBase() const {
     return known && known->GetHash(0) == surface->GetHash(0) ? nullptr : surface;
 }
 
+QString GuidePanel::FindMissingBase() const {
+    const GuideDesign design = Design();
+    if (FindGuideBase(design, m_form)) return {};
+    return design.prosthesis ? tr("The prosthesis isn't in the plan any more. Begin a new guide.")
+           : design.scan.isEmpty()
+               ? tr("The scan isn't in the plan any more. Import one first.")
+               : tr("The scan %1 isn't in the plan any more. Choose another one for the undercut.").arg(design.scan);
+}
+
 void GuidePanel::ShowOutdated() {
     const QStringList changes = FindGuideChanges(Design(), m_form);
+    QStringList notes{m_problem, FindMissingBase()};
+    if (!changes.isEmpty())
+        notes << tr("The guide is outdated. Changed since it was created: %1").arg(changes.join(", "));
+    notes.removeAll(QString());
     for (const Role& role : {Roles::Model, GuideWorkflow::Undercut})
         if (xMeshLabel* const jaw = Find(role)) jaw->SetColor(xColor(0.93f, 0.83f, 0.62f), false);
-    m_notice->setVisible(!changes.isEmpty());
-    m_notice->setText(tr("The guide is outdated. Changed since it was created: %1").arg(changes.join(", ")));
+    m_notice->setVisible(!notes.isEmpty());
+    m_notice->setText(notes.join('\n'));
     if (xMeshLabel* const guide = Find(GuideWorkflow::Guide))
         guide->SetColor(changes.isEmpty() ? xColor::Palette(TCADObjectType::Guide) : xColor(0.8f, 0.2f, 0.2f), false);
 }

@@ -18,7 +18,8 @@ class xMeshLabel;
 std::vector<TImplant*> FindGuideScans(const TMainForm& form);
 /// A prosthesis that can be the body of a guide; null without one.
 TImplant* FindProsthesis(const TMainForm& form);
-/// What the guide of the design lies on, or is made of. Null when it is gone.
+/// What the guide of the design lies on, or is made of: the usual scan until another one is chosen. Null when it is
+/// gone.
 TImplant* FindGuideBase(const GuideDesign& design, const TMainForm& form);
 /// What changed in the plan since the guide was made, by name.
 QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form);
@@ -40,6 +41,8 @@ protected:
     bool UpdateSleeves();
     /// The scan or the prosthesis as it is in the plan now, when the design has another one; otherwise null.
     MeshPtr FindChangedBase() const;
+    /// Says that the plan has it no more; otherwise empty.
+    QString FindMissingBase() const;
     void ShowOutdated();
     void AddControls(QObject& params);
 
@@ -54,4 +57,5 @@ private:
 
     std::optional<PlanBodies> m_bodies;
     QLabel* m_notice;
+    QString m_problem;  ///< why the plan's sleeves can't be had
 };

@@ -70,16 +70,17 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
         });
     };
     const auto scans = FindGuideScans(form);
+    const TImplant* const base = FindGuideBase(design, form);
     std::vector<int> items;
     std::vector<QString> names;
+    if (!base) m_params.ObjectPreviewCombobox.Selected = -1;
     for (const TImplant* const scan : scans) {
-        if (scan == FindGuideBase(design, form))
-            m_params.ObjectPreviewCombobox.Selected = static_cast<int>(items.size());
+        if (scan == base) m_params.ObjectPreviewCombobox.Selected = static_cast<int>(items.size());
         items.push_back(static_cast<int>(items.size()));
         names.push_back(scan->GetDisplayText());
     }
     m_params.SetObjectPreviewComboboxItems(items, names);
-    m_params.SetObjectPreviewComboboxVisible(items.size() > 1);
+    m_params.SetObjectPreviewComboboxVisible(items.size() > 1 || (!base && !items.empty()));
     m_params.ObjectPreviewCombobox.ChangedCallback = [this, names](int now, int) {
         dispatch([this, name = names[now]] { ChooseScan(name); });
     };
