@@ -16,9 +16,10 @@ QString xFileUtils::PrepareImplantLibraryXmlForEncryption(const QString& path, Q
         for (int i = 0; i < found.size(); ++i) found.at(i).toElement().setTagName(name);
         isChanged = isChanged || !found.isEmpty();
     }
-    if (!isChanged || !copy.open()) return path;
+    if (!isChanged) return path;
+    if (!copy.open()) return {};
     const QByteArray text = document.toByteArray(1);
     const bool isWhole = copy.write(text) == text.size() && copy.flush();
     copy.close();
-    return isWhole ? copy.fileName() : path;
+    return isWhole ? copy.fileName() : QString();
 }

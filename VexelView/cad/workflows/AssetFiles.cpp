@@ -1,6 +1,7 @@
 #include "VexelView/cad/workflows/AssetFiles.h"
 
 #include <QDirIterator>
+#include <QSet>
 #include <QTemporaryFile>
 #include <functional>
 
@@ -32,23 +33,38 @@ QStringList Walk(const QString& folder, const QStringList& suffixes, Job& job,
     return failed;
 }
 
+/// What one run has written. Files whose results would have the same name must not replace each other.
+class Results {
+public:
+    bool Take(const QString& path) {
+        if (m_taken.contains(path)) return false;
+        m_taken.insert(path);
+        return true;
+    }
+
+private:
+    QSet<QString> m_taken;
+};
+
 /// A mesh with colours for its points becomes a PLY file.
-bool Unpack(const QString& file, const QString& base) {
+bool Unpack(const QString& file, const QString& base, Results& results) {
     const auto read = xFileUtils::ReadMeshFile(file);
     if (!read) return false;
     const bool colours = read->mesh->GetPointData()->HasArray(xArrayNames::Colors);
-    return bool(colours ? xFileUtils::PLYWrite(base + ".ply", read->mesh.get(), nullptr)
-                        : xFileUtils::STLWrite(base + ".stl", read->mesh.get()));
+    const QString path = base + (colours ? ".ply" : ".stl");
+    return results.Take(path) && (colours ? xFileUtils::PLYWrite(path, read->mesh.get(), nullptr)
+                                          : xFileUtils::STLWrite(path, read->mesh.get()));
 }
 
 }  // namespace
 
 QStringList AssetFiles::Encrypt(const QString& folder, Form form, Job& job) {
-    return Walk(folder, meshes + others, job, [form](const QString& file, const QString& base, const QString& suffix) {
+    Results results;
+    return Walk(folder, meshes + others, job, [&](const QString& file, const QString& base, const QString& suffix) {
         const bool mesh = meshes.contains(suffix, Qt::CaseInsensitive);
         if (mesh && form == Form::Expdc) {
             const auto read = xFileUtils::ReadMeshFile(file);
-            return read && xFileUtils::PolyDataWrite(base + ".expdc", read->mesh.get(), true);
+            return read && results.Take(base) && xFileUtils::PolyDataWrite(base + ".expdc", read->mesh.get(), true);
         }
         const bool own = mesh && form == Form::Estl;
         QTemporaryFile copy;
@@ -62,12 +78,14 @@ QStringList AssetFiles::Encrypt(const QString& folder, Form form, Job& job) {
 }
 
 QStringList AssetFiles::Decrypt(const QString& folder, Job& job) {
-    return Walk(folder, enciphered, job, [](const QString& file, const QString& base, const QString& suffix) {
-        if (suffix.toLower() == "expdc") return Unpack(file, base);
+    Results results;
+    return Walk(folder, enciphered, job, [&](const QString& file, const QString& base, const QString& suffix) {
+        if (suffix.toLower() == "expdc") return Unpack(file, base, results);
         const bool own = suffix.startsWith('e', Qt::CaseInsensitive);
-        return CryptoUtil::decryptFileAes256(
-            file.toStdString(), (base + '.' + suffix.mid(1)).toStdString(),
-            own ? CryptoUtil::GetCADESTLEncryptionPassword() : CryptoUtil::GetCADEncryptionPassword(),
-            CryptoUtil::GetCADEncryptionAlgorithm());
+        const QString path = base + '.' + suffix.mid(1);
+        return results.Take(path) && CryptoUtil::decryptFileAes256(file.toStdString(), path.toStdString(),
+                                                                   own ? CryptoUtil::GetCADESTLEncryptionPassword()
+                                                                       : CryptoUtil::GetCADEncryptionPassword(),
+                                                                   CryptoUtil::GetCADEncryptionAlgorithm());
     });
 }

@@ -24,6 +24,14 @@ QByteArray Read(const QString& path) {
 
 }  // namespace
 
+TEST(AssetFiles, OfOneNameDontReplaceEachOther) {
+    const Program program;
+    const QTemporaryDir folder;
+    ASSERT_TRUE(xFileUtils::STLWrite(folder.filePath("a.stl"), MakeCube().get()));
+    ASSERT_TRUE(xFileUtils::PLYWrite(folder.filePath("a.ply"), MakeCube().get(), nullptr));
+    EXPECT_EQ(AssetFiles::Encrypt(folder.path(), AssetFiles::Form::Expdc), QStringList{folder.filePath("a.stl")});
+}
+
 TEST(AssetFiles, AreEncipheredAndComeBackAndBadOnesAreNamed) {
     const Program program;
     const QTemporaryDir folder;
