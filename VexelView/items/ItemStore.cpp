@@ -196,12 +196,12 @@ QString TImplant::GetGuidePlan() const {
     return plan;
 }
 
-void TImplant::SetCADItem(int cadType, int cadNumber) {
+void TImplant::SetCADItem(int cadType, int cadNumber, bool tracked) {
     if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
     m_others->SetData("CAD_TYPE", cadType);
     m_others->SetData("CAD_CORRESPONDENCE_ID", cadNumber);
     m_others->SetData("CAD_RECONSTRUCTION_TYPE_ID", cadNumber);
-    m_others->SetData("trackingType", 1);
+    if (tracked) m_others->SetData("trackingType", 1);
 }
 
 bool TImplant::IsCADItem(int cadType, int cadNumber) const {

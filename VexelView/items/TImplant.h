@@ -29,7 +29,7 @@ public:
     void SetGuidePlan(const QString& plan);
     QString GetGuidePlan() const;
     /// The object came out of the CAD document: its kind there, and the number of the workflow that made it.
-    void SetCADItem(int cadType, int cadNumber);
+    void SetCADItem(int cadType, int cadNumber, bool tracked = true);
     bool IsCADItem(int cadType, int cadNumber) const override;
 
     /// A record with the guid that the implant has already changes nothing. The platform stays where it is.

@@ -252,8 +252,8 @@ void TWorkflowPage::Next(int choice) {
 void TWorkflowPage::Finish() {
     const auto end = WorkflowPanels::GetEnd(Workflow()->GetElementName());
     if (!end) return;
+    // Tools stay, and their undo with them: the user may go back from a question.
     ClosePanel();
-    xDocument::GetInputMode()->ResetTools(false);
     end(*Workflow(), m_form);
     if (m_form.GetLayoutType() != m_place.layout) return;  // it led to another page
     xDocument::GetUndoManager()->OnDataRemoved();          // the plan has shown its own undo

@@ -1,7 +1,7 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 
-#include <QPointer>
-
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelView/core/TRawData.h"
@@ -29,6 +29,7 @@ bool IsPartOf(xPolyData& surface, xPolyData& made) {
 }  // namespace
 
 void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& name, const QString& done) {
+    xDocument::GetInputMode()->ResetTools(false);  // some hand over their work when they end
     const auto designs = workflow.Take();
     std::vector<xPolyData*> meshes;
     for (const auto& design : designs)
@@ -36,17 +37,17 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& nam
     if (meshes.empty())
         return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
 
-    static std::map<std::pair<TMainForm*, int>, std::vector<QPointer<TImplant>>> all;
-    auto& given = all[{&form, workflow.GetId()}];
-    for (const auto& before : given)
-        if (before && !before->IsDeleted()) form.Item3DCollection->DeleteItem(before);
-    given.clear();
+    // Known by what the project keeps, so that another session replaces them too.
+    constexpr int type = static_cast<int>(Roles::Model.type);
+    for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, workflow.GetId()))
+        form.Item3DCollection->DeleteItem(before);
     for (xPolyData* const mesh : meshes) {
         for (TImplant* const other : planmesh::All(form))
             if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);
-        given.emplace_back(planmesh::Add(form, *mesh, name, planmesh::ColorOf(name)));
+        if (TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name)))
+            given->SetCADItem(type, workflow.GetId(), false);
     }
     form.OnChangeItemCount();
     form.ShowInfo(done);
