@@ -31,18 +31,6 @@
 
 namespace {
 
-/// The surface of a copy in the millimetres of its original, which keeps its place.
-ItemMeshPtr InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& volume) {
-    std::vector<ml::vec3f> points;
-    for (const ml::vec3f& p : mesh.Points()) {
-        const VolumePoint place = volume.Convertmm_3D({{p.x, p.y, p.z}});
-        const VolumeVector own = body.Pose().ToLocal(place - body.Pose().Position) * (1 / body.UnitsPerMm());
-        points.emplace_back(ml::vec3d(own.v));
-    }
-    return std::make_shared<const ItemMesh>(
-        points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end()));
-}
-
 /// What the menus of objects offer.
 enum : short { MayRemove = 1, MayDuplicate = 2 };
 
@@ -244,7 +232,7 @@ bool TSTLEditWizard::PutBack() {
     if (changes.IsEmpty()) return true;
     for (const auto& [object, mesh] : changes.Edited) {
         const PlanStep step(*object, tr("STL Edit"));
-        object->SetMesh(InItem(*mesh, *object->GetPolyObjectVTK(), *m_form.Volume()));
+        object->SetMesh(planmesh::InItem(*mesh, *object->GetPolyObjectVTK(), *m_form.Volume()));
     }
     for (TImplant* const object : changes.Deleted) {
         const PlanStep step(*object, tr("STL Edit"));
@@ -255,6 +243,12 @@ bool TSTLEditWizard::PutBack() {
             m_form, *mesh, label->GetRawDisplayText().isEmpty() ? label->GetName() : label->GetRawDisplayText(),
             label->GetColor().GetQColor());
         if (made) made->SetGuidePlan(GuidePlanOf(*label));
+        // What the tool hid when it made this of it would cover the result.
+        for (const int id : label->GetParentIds()) {
+            const xMeshLabel* const source = m_cad.GetDocument().GetMeshLabelById(id);
+            if (const auto copy = m_copies.find(id); copy != m_copies.end() && source && !source->GetVisibility())
+                if (TImplant* const original = copy->second.Original) m_form.SetItemVisibility(original, false);
+        }
     }
     guideplan::MarkOutdated(*m_form.Item3DCollection);
     m_form.Item3DCollection->SetModified(true);

@@ -80,6 +80,17 @@ xPolyDataPtr planmesh::InPatient(const TPolyObjectVTK& body, const TRawData& vol
     return mesh;
 }
 
+ItemMeshPtr planmesh::InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& volume) {
+    std::vector<ml::vec3f> points;
+    for (const ml::vec3f& p : mesh.Points()) {
+        const VolumePoint place = volume.Convertmm_3D({{p.x, p.y, p.z}});
+        const VolumeVector own = body.Pose().ToLocal(place - body.Pose().Position) * (1 / body.UnitsPerMm());
+        points.emplace_back(ml::vec3d(own.v));
+    }
+    return std::make_shared<const ItemMesh>(
+        points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end()));
+}
+
 std::vector<TImplant*> planmesh::All(const PlannerHost& host) {
     std::vector<TImplant*> found;
     if (!host.Items3D()) return found;

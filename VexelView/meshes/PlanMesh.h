@@ -41,6 +41,8 @@ QColor ColorOf(const QString& name);
 /// The object's surface as it stands in the plan; null when it has none.
 xPolyDataPtr InPatient(const TItem3D& object, const TRawData& volume);
 xPolyDataPtr InPatient(const TPolyObjectVTK& body, const TRawData& volume);
+/// The other way: a surface for an object that keeps its place.
+ItemMeshPtr InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& volume);
 /// All surfaces that are in the plan.
 std::vector<TImplant*> All(const PlannerHost& host);
 

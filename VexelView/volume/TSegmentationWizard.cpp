@@ -25,6 +25,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/Succeeded.h"
 
 TSegmentationWizard::TSegmentationWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("TSegmentationWizard");
@@ -133,14 +134,15 @@ void TSegmentationWizard::GenerateSurface(Surface& surface) {
         return xVolumeLibrary::MeshVolumeReconstruct(mesh.get(), image, float(threshold), true, nullptr, true,
                                                      xVolumeLibrary::Inside::Above, job);
     });
-    if (!made) {
-        if (made.error().kind != Failure::Kind::Cancelled)
-            m_form.ReportError(QString::fromStdString(made.error().text));
+    if (!Succeeded(made, tr("Segmentation"))) return;
+    if (!mesh->HasPointsPolys()) return m_form.ReportError(tr("Nothing in the images is as bright as that."));
+    if (TImplant* const known = Find(surface)) {
+        const PlanStep step(*known, tr("Segment"));
+        known->SetMesh(planmesh::InItem(*mesh, *known->GetPolyObjectVTK(), volume));
+        m_form.SetItemVisibility(known, true);
+    } else if (!planmesh::Add(m_form, *mesh, NameOf(surface), Qt::yellow)) {
         return;
     }
-    if (TImplant* const before = Find(surface)) m_form.Item3DCollection->DeleteItem(before);
-    TImplant* const object = planmesh::Add(m_form, *mesh, NameOf(surface), Qt::yellow);
-    if (!object) return;
     // Both have the same surface: shown together they flicker.
     m_form.LayoutManager->GetPresenter3D()->SetVolumeVisibility(false);
     m_form.SetIsSceneChanged();
