@@ -84,11 +84,14 @@ xVexelCADPlanner* xVexelCADPlanner::Of(TMainForm& form) {
 void xVexelCADPlanner::EnterStep(TLayoutType layout) {
     const auto step = m_steps.find(layout);
     const Step* const wanted = step == m_steps.end() ? nullptr : &step->second;
-    if (wanted == m_open) return;
-    if (wanted && m_open && wanted->mode == m_open->mode && !wanted->passing && !m_open->passing)
-        return Switch(*wanted);
-    Unload(layout != _NOT_DEFINED_TYPE);  // the window closes
-    if (wanted) Load(*wanted);
+    if (wanted && m_open && wanted != m_open && wanted->mode == m_open->mode && !wanted->passing && !m_open->passing) {
+        Switch(*wanted);
+    } else if (wanted != m_open) {
+        Unload(layout != _NOT_DEFINED_TYPE);  // the window closes
+        if (wanted) Load(*wanted);
+    }
+    // Messages would lie behind these views.
+    if (m_views) m_form.UpperToolbar->ShowHints(m_views->GetViewWidget(TViewMode::View3D));
 }
 
 bool xVexelCADPlanner::GoOn(int direction) {

@@ -30,9 +30,8 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent)
     column->setSpacing(adjustHeight(2));
     column->addWidget(m_title);
     column->addWidget(m_tree);
-    connect(m_title, &QToolButton::toggled, this, [this](bool open) {
-        m_title->setArrowType(open ? Qt::DownArrow : Qt::RightArrow);
-        m_tree->setVisible(open);
+    connect(m_title, &QToolButton::clicked, this, [this] {
+        m_chosen = true;
         UpdateHeight();
     });
     connect(m_tree, &TTreeListWidget::HeightChanged, this, &TObjectsTreeListWidget::UpdateHeight);
@@ -44,8 +43,14 @@ void TObjectsTreeListWidget::UpdateHeight() {
     const QWidget& under = *parentWidget();
     const int rows = m_tree->VisibleItemsHeight(), gap = adjustWidth(8);
     setVisible(rows > 0);
+    // What the view shows is in its middle; a longer list would cover it.
+    if (!m_chosen) m_title->setChecked(rows < under.height() / 8);
+    const bool open = m_title->isChecked();
+    m_title->setArrowType(open ? Qt::DownArrow : Qt::RightArrow);
+    m_tree->setVisible(open);
     m_tree->setFixedHeight(std::min(rows, std::max(under.height() / 2, adjustHeight(60))));
-    setFixedWidth(std::min(std::max(adjustWidth(265), 200), std::max(under.width() - 2 * gap, 0)));
+    const int wanted = open ? std::max(adjustWidth(265), 200) : adjustWidth(110);
+    setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap, 0)));
     adjustSize();
     move(under.width() - width() - gap, gap);
 }

@@ -6,7 +6,8 @@ class QToolButton;
 class TTreeListWidget;
 
 /// The object tree in its panel, at the upper right of the view that is its parent. It is as high as its rows need, up
-/// to half of the view, and folds into its title. Without objects it isn't there.
+/// to half of the view, and folds into its title: until the user says otherwise, where it would cover what the view
+/// shows. Without objects it isn't there.
 class TObjectsTreeListWidget : public QFrame {
     Q_OBJECT
 
@@ -23,4 +24,5 @@ private:
 
     QToolButton* m_title;
     TTreeListWidget* m_tree;
+    bool m_chosen = false;  ///< the user has folded or opened it
 };

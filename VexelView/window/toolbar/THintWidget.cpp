@@ -2,6 +2,7 @@
 
 #include <QEvent>
 #include <QLabel>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include "foundation/widgets/Icons.h"
@@ -42,6 +43,7 @@ void THintWidget::Fill(const QList<std::pair<QString, QString>>& rows) {
 
 void THintWidget::restoreDefaultText() {
     shown.clear();
+    if (!hasLegend) return Fill({});
     Fill({{"IKD_32_08_a", tr("Left Button = Rotate")},
           {"IKD_32_10_a", tr("Right Button = Zoom")},
           {"IKD_32_09_a", tr("Middle Button = Pan")},
@@ -56,6 +58,11 @@ void THintWidget::ShowStatusInfo(const QString& text) {
     QList<std::pair<QString, QString>> rows;
     for (const QString& part : text.split(", ", Qt::SkipEmptyParts)) rows.append({QString(), part.trimmed()});
     Fill(rows);
+    constexpr int timeToRead = 10'000;
+    if (!hasLegend)
+        QTimer::singleShot(timeToRead, this, [this, text] {
+            if (!hasLegend && shown == text) restoreDefaultText();
+        });
 }
 
 void THintWidget::ExplainButton(QWidget* button) {
@@ -87,7 +94,8 @@ void THintWidget::updateGeo() {
                 parentWidget()->height() - size.height() - lowerPadding - 6, size.width(), size.height());
 }
 
-void THintWidget::MoveTo(QWidget* window) {
+void THintWidget::MoveTo(QWidget* window, bool legend) {
+    if (std::exchange(hasLegend, legend) != legend && shown.isEmpty()) restoreDefaultText();
     if (window && window != parentWidget()) {
         if (parentWidget()) parentWidget()->removeEventFilter(this);
         setParent(window);

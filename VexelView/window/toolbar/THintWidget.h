@@ -23,8 +23,8 @@ public:
     void setPadding(int right, int below) { rightPadding = right, lowerPadding = below; }
     /// Back into the corner of its parent.
     void updateGeo();
-    /// Moves into another window; null hides the box.
-    void MoveTo(QWidget* window);
+    /// Moves into another window; null hides the box. Without the legend it is there only while it has something to say.
+    void MoveTo(QWidget* window, bool legend = true);
 
 protected:
     bool event(QEvent* event) override;
@@ -37,5 +37,6 @@ private:
     QVBoxLayout* lines;
     QString shown, before;  ///< the mouse legend: empty
     QPointer<QWidget> explained;
+    bool hasLegend = true;
     int rightPadding = 0, lowerPadding = 0;
 };

@@ -193,5 +193,6 @@ void TUpperToolbar::ShowHints(QWidget* window) {
     // Slices have their scale in that corner.
     const auto* const view = qobject_cast<TPresenterWindow*>(window);
     hints->setPadding(0, view && !Is3DLike(view->GetImageType()) ? adjustHeight(34) : 0);
-    hints->MoveTo(ReadIntegerSetting("MainSettings", "ShowHint", 1) == 1 ? window : nullptr);
+    // What the mouse does in views of the CAD module is another thing.
+    hints->MoveTo(ReadIntegerSetting("MainSettings", "ShowHint", 1) == 1 ? window : nullptr, view);
 }
