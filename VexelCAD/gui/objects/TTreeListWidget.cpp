@@ -12,6 +12,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/objects/TTreeListWidgetDelegate.h"
+#include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "foundation/widgets/ScreenScale.h"
 
@@ -155,22 +156,8 @@ std::vector<xVisualObject*> TTreeListWidget::SelectedObjects() const {
     return objects;
 }
 
-void TTreeListWidget::DeleteSelected() const {
-    xDocument& document = *xDocument::GetInstance();
-    std::vector<xVisualObject*> objects = SelectedObjects();
-    const std::vector<xVisualObject*> free = document.GetUnarrangedVisualObjects();
-    std::erase_if(objects, [&](const xVisualObject* object) {
-        constexpr short mayRemove = 1;
-        return object->GetLocked() || !(object->GetObjectEditingFlags() & mayRemove) ||
-               std::ranges::find(free, object) == free.end();
-    });
-    if (objects.empty()) return;
-    const xUndoStep step(xDocument::GetUndoManager().get(), tr("Delete Selected"));
-    document.DeleteVisualObjects(objects, true);
-}
-
 void TTreeListWidget::keyPressEvent(QKeyEvent* event) {
-    event->key() == Qt::Key_Delete ? DeleteSelected() : QTreeView::keyPressEvent(event);
+    event->key() == Qt::Key_Delete ? objectcommands::Remove(SelectedObjects()) : QTreeView::keyPressEvent(event);
 }
 
 void TTreeListWidget::ToggleVisibility(const QModelIndex& row) {

@@ -48,8 +48,6 @@ private:
     void ToggleVisibility(const QModelIndex& row);
     double OpacityAt(int x) const;
     std::vector<xVisualObject*> SelectedObjects() const;
-    /// Leaves those of workflows, and what may not be removed. One step.
-    void DeleteSelected() const;
 
     QStandardItemModel* m_model;
     bool m_waiting = false;

@@ -19,8 +19,12 @@ public:
         if (!m_database) m_database = std::make_unique<xTeethDatabase>(xTeethDatabase::Folders());
         const auto& all = m_database->GetTeethLibraries();
         if (all.empty()) return teeth::FindGenericTooth(number);
-        const QString name = xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", "QV Generic JP-1");
-        const xTeethLibrary* const chosen = m_database->GetTeethLibrary(name, true);
+        const QString name = xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {});
+        const xTeethLibrary* const chosen =
+            m_database->GetTeethLibrary(name.isEmpty() ? QString("QV Generic JP-1") : name, true);
+        if (!chosen && !name.isEmpty())
+            return Fail(Failure::Kind::NotFound,
+                        QObject::tr("The teeth library %1 isn't installed.").arg(name).toStdString());
         const xTeethLibrary& library = chosen ? *chosen : all.front();
         auto& tooth = m_teeth[{library.guid, number}];
         if (!tooth) {

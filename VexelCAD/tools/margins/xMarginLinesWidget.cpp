@@ -302,14 +302,17 @@ Status xMarginLinesWidget::Import(const QString& folder) {
 void xMarginLinesWidget::ChooseImport() {
     constexpr const char* group = "ImportMarginLines";
     const QString beside = QFileInfo(m_object->GetImportPath()).path();
-    if (!m_object->GetImportPath().isEmpty() && Import(beside)) return;
+    if (!m_object->GetImportPath().isEmpty()) {
+        const Status done = Import(beside);
+        if (done) return;
+        if (done.error().kind != Failure::Kind::NotFound) Succeeded(done, QObject::tr("Import Margin Lines"));
+    }
     const QString folder = QFileDialog::getExistingDirectory(
         QApplication::activeWindow(), QObject::tr("Select Margin Lines Import Folder"),
         ReadStringSetting(group, "Path", m_object->GetImportPath().isEmpty() ? QDir::homePath() : beside));
     if (folder.isEmpty()) return;
     WriteStringSetting(group, "Path", folder);
-    if (const Status done = Import(folder); !done)
-        xError::ShowError(QString::fromStdString(done.error().text), QObject::tr("Import Margin Lines"));
+    Succeeded(Import(folder), QObject::tr("Import Margin Lines"));
 }
 
 xMarginLinesWidget::Under xMarginLinesWidget::Find(int x, int y, const xViewWidget* view) const {

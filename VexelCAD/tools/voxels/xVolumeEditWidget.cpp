@@ -74,8 +74,16 @@ xVolumeEditWidget::~xVolumeEditWidget() {
     input->ResetTool(innerLayer, false);
     m_hidden.reset();
     TakeOver();
-    for (xVolumeLabel* const volume : GetVolumeLabels())
-        if (volume->GetId() >= m_volume) RemoveObject(volume);
+    for (xVolumeLabel* const piece : GetPieces()) RemoveObject(piece);
+    if (xVolumeLabel* const volume = GetVolume()) RemoveObject(volume);
+}
+
+std::vector<xVolumeLabel*> xVolumeEditWidget::GetPieces() const {
+    std::vector<xVolumeLabel*> pieces = GetVolumeLabels();
+    std::erase_if(pieces, [this](const xVolumeLabel* volume) {
+        return std::ranges::find(volume->GetParentIds(), m_volume) == volume->GetParentIds().end();
+    });
+    return pieces;
 }
 
 void xVolumeEditWidget::OnStarted() {
@@ -170,8 +178,7 @@ void xVolumeEditWidget::TakeOver() {
     }
     CarryColors(&before, surface.get());
     std::vector<xPolyDataPtr> pieces;
-    for (const xVolumeLabel* const piece : GetVolumeLabels())
-        if (piece->GetId() > m_volume) pieces.push_back(GetSurface(*piece, before));
+    for (const xVolumeLabel* const piece : GetPieces()) pieces.push_back(GetSurface(*piece, before));
     xUndoManager& history = *xDocument::GetUndoManager();
     const xUndoStep step(&history, GetLabel(), TUndoEvent::Refresh);
     history.Add(m_object, std::make_unique<xMeshLabelUpdateUndo>(m_object, surface.get()));

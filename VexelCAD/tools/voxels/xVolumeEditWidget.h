@@ -47,6 +47,8 @@ private:
     void StartTool(const params::Button& button);
     bool HasChanged(const xVolumeLabel& volume) const;
     void TakeOver();
+    /// What was split off it.
+    std::vector<xVolumeLabel*> GetPieces() const;
     /// The body's surface in the object's frame.
     xPolyDataPtr GetSurface(const xVolumeLabel& volume, xPolyData& before) const;
 

@@ -173,6 +173,8 @@ void xVolumeSplitToComponentsWidget::Split() {
     part->SetEnableVolumeMask(false);
     part->Set2DFillType(label->Get2DFillType());
     part->SetObjectEditingFlags(label->GetObjectEditingFlags());
+    part->SetParentIds(label->GetParentIds());
+    part->AppendParentId(label->GetId());
     const QString& text = label->GetRawDisplayText();
     text.isEmpty() ? part->SetName(label->GetName() + " " + QObject::tr("Split"))
                    : part->SetDisplayText(text + " " + QObject::tr("Split"));

@@ -93,6 +93,20 @@ xVisualObject* objectcommands::Duplicate(const xVisualObject& object) {
     return copy;
 }
 
+bool objectcommands::CanRemove(const xVisualObject& object) {
+    constexpr short mayRemove = 1;
+    const Objects free = xDocument::GetInstance()->GetUnarrangedVisualObjects();
+    return !object.GetLocked() && (object.GetObjectEditingFlags() & mayRemove) &&
+           std::find(free.begin(), free.end(), &object) != free.end();
+}
+
+void objectcommands::Remove(Objects objects) {
+    std::erase_if(objects, [](const xVisualObject* object) { return !CanRemove(*object); });
+    if (objects.empty()) return;
+    const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Delete Selected"));
+    xDocument::GetInstance()->DeleteVisualObjects(objects, true);
+}
+
 void objectcommands::ShowVolume(const xVisualObject& object) {
     const auto computed = RunWithProgress(
         QObject::tr("Calculating Volume"),

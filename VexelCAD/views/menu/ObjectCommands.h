@@ -22,6 +22,10 @@ void ChooseColor(const Objects& objects, bool outline, QWidget* parent);
 void Rename(xVisualObject& object, QWidget* parent);
 /// "Scan Copy", "Scan Copy 2" and so on, by the first number that is free. Null for objects that can't be copied.
 xVisualObject* Duplicate(const xVisualObject& object);
+/// Not what is locked, belongs to a workflow or was declared to stay.
+bool CanRemove(const xVisualObject& object);
+/// Those of them that can be.
+void Remove(Objects objects);
 void ShowVolume(const xVisualObject& object);
 
 }  // namespace objectcommands

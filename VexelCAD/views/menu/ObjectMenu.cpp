@@ -268,10 +268,12 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
     addSeparator();
     if (may(MayRename) || (inTree && flags == -1 && object.CanBeRenamed()))
         Add(this, tr("Rename"), [this](const Objects& objects) { Rename(*objects.front(), parentWidget()); });
-    if (may(MayRemove))
-        Add(this, tr("Remove"), [inTree](const Objects& objects) {
-            if (inTree || xError::ShowError(tr("Do you want to delete the selected object?"), tr("Delete"), true,
-                                            nullptr, true) == 0)
+    if (inTree && CanRemove(object))
+        Add(this, tr("Remove"), &Remove);
+    else if (!inTree && may(MayRemove))
+        Add(this, tr("Remove"), [](const Objects& objects) {
+            if (xError::ShowError(tr("Do you want to delete the selected object?"), tr("Delete"), true, nullptr,
+                                  true) == 0)
                 xDocument::GetInstance()->DeleteVisualObject(objects.front(), true);
         });
     if (may(MayDuplicate)) Add(this, tr("Duplicate"), [](const Objects& objects) { Duplicate(*objects.front()); });
