@@ -31,6 +31,7 @@ open_project()
 find("lblTitle", says="Model Edit", patience=LOAD)
 picture("lab-2-again")
 file_dialog(home / "again.ply")
+press("objectsTreeTitle")  # it is folded where it would cover the scan
 press("treeListWidget", at=(0.2, 0.9), button="R")
 menu("Export To PLY")
 press(label="No")
