@@ -3,6 +3,7 @@ of it is done in another session. What was written is measured here."""
 import json
 import math
 from pathlib import Path
+from xml.etree import ElementTree
 
 import driving
 from driving import *
@@ -43,7 +44,7 @@ picture("abutment-1-scan-body")
 press("nextButton")
 find("lblTitle", says="Edit Emergence Profile", patience=LOAD)
 picture("abutment-2-profile")
-menu("Abutments", "nextButton")
+menu("Custom/Robotic Abutments", "nextButton")
 find("lblTitle", says="Abutments", patience=LOAD)
 type(None, "0.9", kind="QDoubleSpinBox")  # shrink value
 key("Return")
@@ -65,17 +66,19 @@ for step in ("Inside Parts", "Teeth Placement", "Modelation", "Free Form Modelin
     press("nextButton")
     if any(one["popup"] for one in windows()):
         menu("Fully Anatomical")
-find("btnExportAbutments", patience=LOAD)
+find("btnExportMetadata", patience=LOAD)
 picture("abutment-5-crown")
 file_dialog(home / "made.stl")
-press("btnExportAbutments")
-wait_for(label=f"2 files written to {home}", patience=LOAD)
+press("btnExportMetadata")
+wait_for(label=f"3 files written to {home}", patience=LOAD)
 program.end()
 
 implant = json.loads(phantom("truth", *patient))["implants"][0]
 abutment, crown = (triangles(home / f"made_46_{name}.stl") for name in ("abutment", "crown"))
 check_solid(abutment)
 check_solid(crown)
+told = ElementTree.parse(home / "made_46_abutment.xml").getroot().find("Teeth/Tooth")
+assert math.dist([float(told.findtext(f"AxisScrew/{one}")) for one in "xyz"], implant["axis"]) < 0.002
 platform, axis = implant["platform"], implant["axis"]
 top = max(dot(sub(point, platform), axis) for one in abutment for point in one)
 middles = []

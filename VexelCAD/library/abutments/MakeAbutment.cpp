@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "VexelCAD/library/boolean/IntersectionCurve.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 
 using ml::vec3d;
@@ -98,12 +99,13 @@ xPolyDataPtr MakeOutside(const Plan& plan) {
     return MakeSurface(rings, &plan.seat.platform, &post.top);
 }
 
-Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job) {
+Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, xPolyData* notch) {
     if (plan.channel.SlotRadii + plan.params.TubeThickness > plan.seat.radius)
         return Fail(Failure::Kind::BadInput, "The screw channel is too wide for the implant's platform.");
     const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
     const float reach = Reach(plan, post);
-    SolidChain chain(MakeOutside(plan), 6, job);
+    SolidChain chain(MakeOutside(plan), 7, job);
+    plan.notch.Subtract ? chain.Subtract("Abutment Notch", notch) : chain.Unite("Abutment Notch", notch);
     // The wall around the channel ends a little below the top, which stays as it was shaped.
     if (plan.params.TubeThickness > 0)
         for (const xPolyDataPtr& tube :
@@ -114,6 +116,23 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job) {
         chain.Subtract("Screw Access", channel.get());
     // What lay within the hollow base.
     return chain.KeepLargest("Screw Access").Take();
+}
+
+std::pair<Ring, Ring> FindScrewMargins(const Plan& plan) {
+    const xPolyDataPtr outside = MakeOutside(plan);
+    const auto bodies = MakeScrewChannel(plan.seat, plan.channel, Beyond, 4 * Beyond);
+    const auto meet = [&](xPolyData* channel, const vec3f& up) {
+        Ring highest;
+        const xPolyDataPtr curves = MakePolyData();
+        if (!xMeshLibrary::IntersectionCurve(outside.get(), channel, curves.get())) return highest;
+        for (const auto& line : curves->Lines()) {
+            Ring ring;
+            for (const auto id : line) ring.push_back(curves->Points()[id]);
+            if (highest.empty() || dot(Middle(ring) - Middle(highest), up) > 0) highest = std::move(ring);
+        }
+        return highest;
+    };
+    return {meet(bodies.front().get(), -plan.seat.axis), meet(bodies.back().get(), plan.seat.axis)};
 }
 
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job) {

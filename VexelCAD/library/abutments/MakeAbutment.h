@@ -4,6 +4,14 @@
 #include "VexelCAD/library/abutments/Post.h"
 #include "VexelCAD/library/abutments/ScrewChannel.h"
 
+/// A slot with round ends, which is cut out of an abutment so that its crown can't turn. Lengths in mm.
+struct TAbutmentNotchParams {
+    float Thickness = 1, Width = 3, Height = 4;
+    float Roundness = 0.5f;  ///< of the edge around its bottom
+    bool Subtract = true;    ///< otherwise it is added
+    bool operator==(const TAbutmentNotchParams&) const = default;
+};
+
 namespace abutments {
 
 /// All that the shape of one abutment comes from. It lies in the frame of the scan.
@@ -14,6 +22,7 @@ struct Plan {
     ml::vec3f direction;  ///< along which a crown comes off
     TAbutmentParams params;
     TPillarParams channel;
+    TAbutmentNotchParams notch;
     bool operator==(const Plan&) const = default;
 };
 
@@ -29,8 +38,12 @@ xPolyDataPtr MakeProfileSurface(const Plan& plan);
 xPolyDataPtr MakePostSurface(const Plan& plan);
 /// The body without its channel.
 xPolyDataPtr MakeOutside(const Plan& plan);
-/// The closed body that is milled, with its channel and with room for the base, which may be null.
-Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent());
+/// The closed body that is milled, with its channel and with room for the base. That and the notch may be null.
+Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent(),
+                                  xPolyData* notch = nullptr);
+
+/// Where the channel comes out of the abutment, below and on top.
+std::pair<Ring, Ring> FindScrewMargins(const Plan& plan);
 /// Takes the channel out of what stands on the abutment; a crown beside it stays as it is.
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job = Job::Silent());
 

@@ -125,7 +125,7 @@ Result<Rings> StartPost(const Ring& margin, const vec3f& direction, const TAbutm
     const Frame frame(Middle(Sample(margin)), direction);
     const std::vector<vec3d> edge = InFrame(frame, Sample(margin));
     const double taper = std::tan(params.Angle * Degree / 2), s = params.ShrinkValue, fillet = params.Diameter / 2;
-    const bool waxup = params.Kind == TAbutmentKind::Waxup;
+    const bool waxup = params.Kind != TAbutmentKind::Telescopic;
     std::vector<std::vector<vec3d>> rings;
     for (const double inset : waxup ? std::vector{std::max(0.5 * s, s - 0.15), s, s, s + 0.2, s + 0.4}
                                     : std::vector{0., fillet, fillet + 0.4}) {
@@ -179,7 +179,7 @@ Post SamplePost(const Ring& margin, const Rings& controls, const vec3f& directio
         top += p / static_cast<double>(rings.back().size());
         lowest = std::min(lowest, p.z);
     }
-    const bool waxup = params.Kind == TAbutmentKind::Waxup;
+    const bool waxup = params.Kind != TAbutmentKind::Telescopic;
     top.z = waxup && !params.FlatTop ? top.z + 0.35 : lowest;
     Post post;
     post.top = frame.Out(top);

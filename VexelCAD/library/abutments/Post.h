@@ -3,7 +3,7 @@
 #include "VexelCAD/library/abutments/Rings.h"
 #include "foundation/Result.h"
 
-enum class TAbutmentKind : int { Waxup, Telescopic };
+enum class TAbutmentKind : int { Waxup, Telescopic, Anatomical };
 enum class TAbutmentShape : int { Standard, Cylindrical, Angular };
 
 /// What the part of an abutment above its margin looks like. Lengths in mm, angles in degrees.
@@ -26,6 +26,11 @@ namespace abutments {
 /// The control rings above the margin, which itself isn't among them. `direction` is the one in which a crown comes
 /// off. Fails when there is no room for them within the margin.
 Result<Rings> StartPost(const Ring& margin, const ml::vec3f& direction, const TAbutmentParams& params);
+
+/// The same for one that is cut back from the crown that it will carry, by `params.ShrinkValue` everywhere. It never
+/// widens upwards.
+Result<Rings> StartAnatomicalPost(const Ring& margin, const ml::vec3f& direction, const TAbutmentParams& params,
+                                  xPolyData* crown);
 
 struct Post {
     Rings rings;  ///< of the surface, with the margin first

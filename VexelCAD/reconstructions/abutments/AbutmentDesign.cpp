@@ -35,6 +35,11 @@ void Visit(auto& plan, auto&& member) {
     member("InclinedSplitWidth", plan.channel.SplitWidth);
     member("VerticalOffset", plan.channel.VerticalOffset);
     member("ExtendToleranceOffset", plan.channel.ExtendToleranceOffset);
+    member("NotchThickness", plan.notch.Thickness);
+    member("NotchWidth", plan.notch.Width);
+    member("NotchHeight", plan.notch.Height);
+    member("NotchRoundness", plan.notch.Roundness);
+    member("NotchSubtract", plan.notch.Subtract);
     member("ControlContoursPts", plan.profile.controls);
     member("ControlSplinePts", plan.post);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/library/abutments/MakeAbutment.h"
+#include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/reconstructions/engine/DesignKind.h"
 
 /// By the numbers of their teeth.

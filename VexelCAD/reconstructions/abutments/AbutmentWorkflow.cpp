@@ -4,7 +4,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
-#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 
 using namespace AbutmentWorkflow;
@@ -96,6 +96,21 @@ Status NeedAbutments(AbutmentDesign& design, Job&) {
                                  "proceed with the next step."));
 }
 
+/// What anatomical abutments are cut back from.
+Status PlaceCrowns(AbutmentDesign& design, Job& job) {
+    std::vector<teeth::CrownSite> sites;
+    for (const auto& [tooth, plan] : design.plans)
+        sites.push_back({tooth, abutments::Sample(plan.profile.controls.back()), plan.direction});
+    const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Gingiva), design.Mesh(AbutmentCrowns::Antagonist), job);
+    if (!poses) return tl::unexpected(poses.error());
+    for (std::size_t i = 0; i < sites.size(); ++i) {
+        const auto crown = teeth::FindLibraryTooth(sites[i].tooth);
+        if (!crown) return tl::unexpected(crown.error());
+        design.Set(Restoration, sites[i].tooth, teeth::PlacedTooth((*crown)->crown.get(), (*poses)[i]));
+    }
+    return {};
+}
+
 Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
     return [=](AbutmentDesign& design, Job& job) {
         TAbutmentParams params;
@@ -107,7 +122,7 @@ Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
 
 Status MakeAbutments(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
-        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job);
+        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, design.Mesh(Notch, tooth));
         if (!made) return Named(tooth, made.error());
         design.Set(Abutment, tooth, std::move(*made));
     }
@@ -161,10 +176,12 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table =
             .next(0, EmergenceProfiles, QT_TR_NOOP("Next Step"), {::ScanBodies::NeedImplants, MakeProfiles})
         .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
             .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})
-            .next(0, Abutments, QT_TR_NOOP("Abutments"), {NeedProfiles, StartPosts(TAbutmentKind::Waxup)})
-            .next(1, Abutments, QT_TR_NOOP("Telescopic Abutments"), {NeedProfiles, StartPosts(TAbutmentKind::Telescopic)})
-        .step(Abutments, QT_TR_NOOP("Abutments"), "Abutments").makes({Outside, Channel})
-            .shows({{Gingiva, 0.5}, {Outside, 1}, {Channel, 0.5}})
+            .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {NeedProfiles, StartPosts(TAbutmentKind::Waxup)})
+            .next(1, Abutments, QT_TR_NOOP("Telescopic Pillars"), {NeedProfiles, StartPosts(TAbutmentKind::Telescopic)})
+            .next(2, Abutments, QT_TR_NOOP("Anatomical Abutments"),
+                  {NeedProfiles, PlaceCrowns, StartPosts(TAbutmentKind::Anatomical)})
+        .step(Abutments, QT_TR_NOOP("Abutments"), "Abutments").makes({Outside, Channel, Restoration, Notch})
+            .shows({{Gingiva, 0.5}, {Outside, 1}, {Channel, 0.5}, {Restoration, 0.2}, {Notch, 0.5}})
             .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, MakeAbutments})
         .step(Finished, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Abutment})
             .shows({{Gingiva, 1}, {Abutment, 1}})
@@ -193,7 +210,10 @@ Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, 
             plan.params.Height = TAbutmentParams().Height;
             if (xPolyData* const base = design.Mesh(Base, number))
                 plan.params.Height = std::max(plan.params.Height, abutments::HeightOver(base, plan));
-            auto post = abutments::StartPost(plan.profile.controls.back(), plan.direction, plan.params);
+            const abutments::Ring& margin = plan.profile.controls.back();
+            xPolyData* const crown = design.Mesh(Restoration, number);
+            auto post = crown ? abutments::StartAnatomicalPost(margin, plan.direction, plan.params, crown)
+                              : abutments::StartPost(margin, plan.direction, plan.params);
             if (!post) return Named(number, post.error());
             plan.post = std::move(*post);
             ShowAbutment(design, number);
@@ -211,6 +231,20 @@ Act<AbutmentDesign> AbutmentWorkflow::SetChannels(const TPillarParams& channel, 
         }
         return {};
     };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::AddNotch(int tooth, const TAbutmentNotchParams& params) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        const auto plan = design.plans.find(tooth);
+        if (plan == design.plans.end()) return {};
+        plan->second.notch = params;
+        design.Set(Notch, tooth, abutments::MakeNotch(plan->second));
+        return {};
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::RemoveNotch(int tooth) {
+    return [=](AbutmentDesign& design, Job&) -> Status { return design.meshes.erase({Notch, tooth}), Status(); };
 }
 
 std::vector<Limit> AbutmentWorkflow::FindLimits(const AbutmentDesign& design, int tooth, bool profile) {

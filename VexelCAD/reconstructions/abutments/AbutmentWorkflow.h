@@ -26,6 +26,10 @@ inline constexpr Role Profile{"EmergencyProfileId", TCADObjectType{62}, "Emergen
 /// The abutment as it is shaped, without its channel.
 inline constexpr Role Outside{"AbutmentOutsideId", TCADObjectType{68}, "Abutment Shape"};
 inline constexpr Role Channel{"ScrewAccessId", TCADObjectType::Generic, "Screw Access"};
+/// From the library, for an abutment that is cut back from it.
+inline constexpr Role Restoration{"CrownId", TCADObjectType::Crown, "Crown To Cut Back"};
+/// Where the user has put it.
+inline constexpr Role Notch{"AbutmentNotchId", TCADObjectType::Generic, "Notch"};
 /// The closed body.
 inline constexpr Role Abutment{"ShrunkId", TCADObjectType{68}, "Abutment"};
 inline constexpr Role Crown{"BridgeMergedId", TCADObjectType{8}, "Crown"};
@@ -38,6 +42,10 @@ Act<AbutmentDesign> SetPlan(int tooth, const abutments::Plan& plan);
 Act<AbutmentDesign> ShapePosts(const TAbutmentParams& params, std::optional<int> tooth);
 /// The channel, for one tooth or for all.
 Act<AbutmentDesign> SetChannels(const TPillarParams& channel, std::optional<int> tooth);
+
+/// A notch for that tooth's abutment, in place of the one that it has; the user moves it from there.
+Act<AbutmentDesign> AddNotch(int tooth, const TAbutmentNotchParams& params);
+Act<AbutmentDesign> RemoveNotch(int tooth);
 
 /// What the maker of the implant allows, and what the abutment has.
 struct Limit {

@@ -11,6 +11,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -90,6 +91,7 @@ void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, float steepe
     SetShapeRotationEmit(shape.ShapeRotation, false);
     SetDiameterEmit(shape.Diameter, false);
     SetShrinkValueEmit(shape.ShrinkValue, false);
+    SetFlatTopEmit(shape.FlatTop, false);
     SetAngleEmit(shape.Angle, false);
     SetTubeThicknessEmit(shape.TubeThickness, false);
     SetExtendTubeEmit(shape.ExtendTube, false);
@@ -110,7 +112,9 @@ void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, float steepe
 
 void xCrownBridgeAbutmentsParams::ShowWhatCounts(TAbutmentKind kind) {
     SetDiameterVisible(kind == TAbutmentKind::Telescopic);
-    SetShrinkValueVisible(kind == TAbutmentKind::Waxup);
+    SetShrinkValueVisible(kind != TAbutmentKind::Telescopic);
+    SetFlatTopVisible(kind == TAbutmentKind::Anatomical);
+    SetShapeVisible(kind != TAbutmentKind::Anatomical);
     SetShapeRotationVisible(Shape.Selected == static_cast<int>(TAbutmentShape::Angular));
     const bool inclined = Type.Selected == 1;
     SetInclinationVisible(inclined);
@@ -127,6 +131,7 @@ TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const 
     TAbutmentParams shape;
     shape.Kind = kind;
     shape.ShrinkValue = ShrinkValue.Value;
+    shape.FlatTop = kind != TAbutmentKind::Anatomical || FlatTop.Value;
     shape.Diameter = Diameter.Value;
     shape.Angle = Angle.Value;
     shape.Shape = static_cast<TAbutmentShape>(Shape.Selected);
@@ -151,8 +156,33 @@ TPillarParams xCrownBridgeAbutmentsParams::GetChannel() const {
     return channel;
 }
 
+xAbutmentNotchParams::xAbutmentNotchParams(const TAbutmentNotchParams& last) {
+    for (params::Element* const element : std::initializer_list<params::Element*>{
+             &Subtract, &Height, &Width, &Thickness, &Roundness, &AddNotch, &RemoveLastNotch})
+        element->Group = Notch.ChildrenGroup;
+    Subtract.Value = last.Subtract;
+    Height.Value = last.Height;
+    Width.Value = last.Width;
+    Thickness.Value = last.Thickness;
+    Roundness.Value = last.Roundness;
+}
+
+TAbutmentNotchParams xAbutmentNotchParams::Get() const {
+    return {Thickness.Value, Width.Value, Height.Value, Roundness.Value, Subtract.Value};
+}
+
 AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent)
-    : RingsPanel(workflow, false, parent) {
+    : RingsPanel(workflow, false, parent), m_notch(Plan().notch) {
+    Bind(m_notch.AddNotch, [this] {
+        if (!Change(tr("Add Notch"), AddNotch(Tooth(), m_notch.Get()))) return;
+        // By its handles it goes where it is wanted.
+        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(Find(Notch)), TToolLayer::Default,
+                                           true, nullptr, true);
+    });
+    Bind(m_notch.RemoveLastNotch, [this] {
+        Change(tr("Remove Last Notch"), RemoveNotch(Tooth()));
+        Follow();
+    });
     Bind(m_params.ApplyToSelected, [this] { Apply(Tooth()); });
     Bind(m_params.ApplyToAll, [this] { Apply(std::nullopt); });
     Bind(m_params.SetInsertDirectionFromView, [this] { SetDirectionFromView(); });
@@ -171,6 +201,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     };
     Follow();
     AddControls(m_params);
+    AddControls(m_notch);
     m_items->addStretch();
 }
 
@@ -224,9 +255,14 @@ void AbutmentsPanel::ChangeChannel() {
 
 AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent)
     : AbutmentPanel(workflow, parent) {
-    QToolButton* const save = page::Button(m_items, "btnExportAbutments", tr("Export STL"));
-    connect(
-        save, &QToolButton::clicked, this, [this, &form] { ExportAbutments(m_workflow, form); }, Qt::QueuedConnection);
+    const auto button = [&](const char* name, const QString& text, bool metadata) {
+        QToolButton* const save = page::Button(m_items, name, text);
+        connect(
+            save, &QToolButton::clicked, this, [this, &form, metadata] { ExportAbutments(m_workflow, form, metadata); },
+            Qt::QueuedConnection);
+    };
+    button("btnExportAbutments", tr("Export STL"), false);
+    button("btnExportMetadata", tr("Export Production Metadata"), true);
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},

@@ -46,6 +46,7 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 10)
     PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 0, 0, 30, 1, 11)
     PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 12)
+    PARAM_SWITCH(FlatTop, QObject::tr("Flat Top"), false, 7)
     PARAM_SWITCH(ExtendTube, QObject::tr("Extend Tube"), true, 13)
     PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 14)
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 15)
@@ -79,6 +80,22 @@ private:
     void ShowWhatCounts(TAbutmentKind kind);
 };
 
+class xAbutmentNotchParams : public QObject {
+    Q_OBJECT
+    PARAM_COLLAPSIBLE(Notch, QObject::tr("Abutment Notch"), TParamsGroup(1), 1)
+    PARAM_SWITCH(Subtract, QObject::tr("Subtract"), true, 2)
+    PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 4, 0.1f, 20, 0.1f, 3)
+    PARAM_NUMBER(float, Width, QObject::tr("Width"), "mm", 3, 0.1f, 15, 0.1f, 4)
+    PARAM_NUMBER(float, Thickness, QObject::tr("Thickness"), "mm", 1, 0.1f, 2, 0.05f, 5)
+    PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0.5f, 0.1f, 2, 0.05f, 6)
+    PARAM_BUTTON(AddNotch, QObject::tr("Add Notch"), 7)
+    PARAM_BUTTON(RemoveLastNotch, QObject::tr("Remove Last Notch"), 8)
+
+public:
+    explicit xAbutmentNotchParams(const TAbutmentNotchParams& last);
+    TAbutmentNotchParams Get() const;
+};
+
 /// The part of each abutment above its margin, and the channel of its screw.
 class AbutmentsPanel : public RingsPanel {
 public:
@@ -91,7 +108,7 @@ private:
     void ChangeChannel();
 
     xCrownBridgeAbutmentsParams m_params;
-    bool m_showing = false;
+    xAbutmentNotchParams m_notch;
 };
 
 /// The finished bodies, and their files for milling.

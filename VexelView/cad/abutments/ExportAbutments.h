@@ -5,4 +5,5 @@
 class TMainForm;
 
 /// Asks for a name and writes the closed abutments, and the crowns that stand on them, each into a file for its tooth.
-void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form);
+/// `metadata`: with what milling partners read beside each abutment.
+void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bool metadata);

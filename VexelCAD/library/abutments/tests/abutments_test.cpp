@@ -3,7 +3,7 @@
 #include <array>
 #include <numbers>
 
-#include "VexelCAD/library/abutments/MakeAbutment.h"
+#include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -96,6 +96,39 @@ TEST(Abutments, GrowFromTheImplantAndLeaveItsScrewFree) {
         EXPECT_LT(length(cross(normalized(high - low), way)) * 180 / std::numbers::pi, 0.1);
         EXPECT_NEAR(std::acos(dot(way, axis)) * 180 / std::numbers::pi, c.inclination, 0.05);
     }
+}
+
+TEST(Abutments, AreCutBackFromTheirCrownsAndNotched) {
+    const xPolyDataPtr crown = MakeBall(40, 4.5f, {0, 0, 3.5f});
+    Plan plan;
+    plan.seat = {{}, {0, 0, 1}, 2.1f};
+    plan.direction = plan.seat.axis;
+    plan.params.Kind = TAbutmentKind::Anatomical;
+    plan.params.FlatTop = false;
+    Ring margin;
+    for (int i = 0; i < 10; ++i)
+        margin.emplace_back(vec3d(4 * std::cos(i * std::numbers::pi / 5), 4 * std::sin(i * std::numbers::pi / 5), 1.5));
+    plan.profile = StartProfile(plan.seat, margin);
+    plan.post = StartAnatomicalPost(margin, plan.direction, plan.params, crown.get()).value();
+    const Post post = SamplePost(margin, plan.post, plan.direction, plan.params);
+    float nearest = 1e9f;
+    for (std::size_t ring = post.wall; ring < post.rings.size(); ++ring)
+        for (const vec3f& p : post.rings[ring]) nearest = std::min(nearest, 4.5f - distance(p, vec3f(0, 0, 3.5f)));
+    EXPECT_NEAR(nearest, plan.params.ShrinkValue, 0.1);
+
+    const auto [below, above] = FindScrewMargins(plan);
+    EXPECT_NEAR(Middle(below).z, 0, 0.01);
+    EXPECT_GT(Middle(above).z, 4);
+    for (const vec3f& p : below) EXPECT_NEAR(std::hypot(p.x, p.y), plan.channel.SlotRadii, 0.01);
+
+    const double whole = MakeAbutment(plan, nullptr).value()->ComputeVolume();
+    const xPolyDataPtr notch = MakeNotch(plan);
+    EXPECT_NEAR(notch->ComputeVolume(), 4 * (2 * 1 + std::numbers::pi / 4), 0.5) << "its bottom is round";
+    const double cut = MakeAbutment(plan, nullptr, Job::Silent(), notch.get()).value()->ComputeVolume();
+    plan.notch.Subtract = false;
+    const double grown = MakeAbutment(plan, nullptr, Job::Silent(), notch.get()).value()->ComputeVolume();
+    EXPECT_LT(cut, whole - 0.3);
+    EXPECT_NEAR(grown - cut, notch->ComputeVolume(), 0.05);
 }
 
 TEST(Abutments, RefuseWhatCannotBeMade) {
