@@ -66,10 +66,10 @@ for step in ("Inside Parts", "Teeth Placement", "Modelation", "Free Form Modelin
     press("nextButton")
     if any(one["popup"] for one in windows()):
         menu("Fully Anatomical")
-find("btnExportMetadata", patience=LOAD)
+find("btnExportAbutmentMetadata", patience=LOAD)
 picture("abutment-5-crown")
 file_dialog(home / "made.stl")
-press("btnExportMetadata")
+press("btnExportAbutmentMetadata")
 wait_for(label=f"3 files written to {home}", patience=LOAD)
 program.end()
 

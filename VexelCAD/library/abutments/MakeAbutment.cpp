@@ -118,21 +118,27 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, x
     return chain.KeepLargest("Screw Access").Take();
 }
 
+std::vector<Ring> FindMeetings(xPolyData* first, xPolyData* second) {
+    std::vector<Ring> all;
+    const xPolyDataPtr curves = MakePolyData();
+    if (!xMeshLibrary::IntersectionCurve(first, second, curves.get())) return all;
+    const auto lines = curves->Lines();
+    for (int i = 0; i < lines.size(); ++i) {
+        Ring& ring = all.emplace_back();
+        for (const long long id : lines[i]) ring.push_back(curves->Points()[id]);
+    }
+    return all;
+}
+
 std::pair<Ring, Ring> FindScrewMargins(const Plan& plan) {
     const xPolyDataPtr outside = MakeOutside(plan);
     const auto bodies = MakeScrewChannel(plan.seat, plan.channel, Beyond, 4 * Beyond);
-    const auto meet = [&](xPolyData* channel, const vec3f& up) {
-        Ring highest;
-        const xPolyDataPtr curves = MakePolyData();
-        if (!xMeshLibrary::IntersectionCurve(outside.get(), channel, curves.get())) return highest;
-        for (const auto& line : curves->Lines()) {
-            Ring ring;
-            for (const auto id : line) ring.push_back(curves->Points()[id]);
-            if (highest.empty() || dot(Middle(ring) - Middle(highest), up) > 0) highest = std::move(ring);
-        }
-        return highest;
+    const auto highest = [&](xPolyData* channel, const vec3f& up) {
+        const std::vector<Ring> all = FindMeetings(outside.get(), channel);
+        return all.empty() ? Ring()
+                           : std::ranges::max(all, {}, [&](const Ring& ring) { return dot(Middle(ring), up); });
     };
-    return {meet(bodies.front().get(), -plan.seat.axis), meet(bodies.back().get(), plan.seat.axis)};
+    return {highest(bodies.front().get(), -plan.seat.axis), highest(bodies.back().get(), plan.seat.axis)};
 }
 
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job) {

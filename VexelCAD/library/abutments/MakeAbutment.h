@@ -42,6 +42,8 @@ xPolyDataPtr MakeOutside(const Plan& plan);
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent(),
                                   xPolyData* notch = nullptr);
 
+/// The curves along which two surfaces meet.
+std::vector<Ring> FindMeetings(xPolyData* first, xPolyData* second);
 /// Where the channel comes out of the abutment, below and on top.
 std::pair<Ring, Ring> FindScrewMargins(const Plan& plan);
 /// Takes the channel out of what stands on the abutment; a crown beside it stays as it is.

@@ -2,7 +2,6 @@
 
 #include <QDateTime>
 
-#include "VexelCAD/library/boolean/IntersectionCurve.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 
 using abutments::Ring;
@@ -60,14 +59,11 @@ void WriteChannel(Writer& writer, QDomElement& own, const abutments::Plan& plan)
 void WriteNotch(Writer& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
     xPolyData* const notch = design.Mesh(AbutmentWorkflow::Notch, tooth);
     xPolyData* const outside = design.Mesh(AbutmentWorkflow::Outside, tooth);
-    const xPolyDataPtr curves = MakePolyData();
-    if (!notch || !outside || !xMeshLibrary::IntersectionCurve(outside, notch, curves.get())) return;
-    Ring margin;
-    for (const auto& line : curves->Lines())
-        for (const auto id : line) margin.push_back(curves->Points()[id]);
-    if (margin.size() < 3) return;
-    writer.Point(own, "AxisNotch", design.plans.at(tooth).direction);
-    writer.Curve(own, "MarginNotch", margin);
+    if (!notch || !outside) return;
+    for (const Ring& margin : abutments::FindMeetings(outside, notch)) {
+        writer.Point(own, "AxisNotch", design.plans.at(tooth).direction);
+        writer.Curve(own, "MarginNotch", margin);
+    }
 }
 
 }  // namespace

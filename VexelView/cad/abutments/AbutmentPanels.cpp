@@ -262,7 +262,7 @@ AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMain
             Qt::QueuedConnection);
     };
     button("btnExportAbutments", tr("Export STL"), false);
-    button("btnExportMetadata", tr("Export Production Metadata"), true);
+    button("btnExportAbutmentMetadata", tr("Export Production Metadata"), true);
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
