@@ -13,8 +13,9 @@ class xMarginLinesParams : public QObject {
     PARAM_BUTTON(SectionEdit, QObject::tr("Section Edit"), 4)
     PARAM_BUTTON(EditAllMarginLines, QObject::tr("Edit All Margins"), 4)
     PARAM_IMAGE(Section, 5)
-    PARAM_BUTTON(Import, QObject::tr("Import Margin Lines"), 6)
-    PARAM_LINE(Line1, 7, true, 1)
-    PARAM_LABEL(Help1, QObject::tr("Add seed: Click on Model with Left Mouse Button (LMB)"), 8)
-    PARAM_LABEL(Help2, QObject::tr("Remove seed: Hover seed + CTRL + LMB"), 9)
+    PARAM_BUTTON(NextIntersection, QObject::tr("Detect From Intersection"), 6)
+    PARAM_BUTTON(Import, QObject::tr("Import Margin Lines"), 7)
+    PARAM_LINE(Line1, 8, true, 1)
+    PARAM_LABEL(Help1, QObject::tr("Add seed: Click on Model with Left Mouse Button (LMB)"), 9)
+    PARAM_LABEL(Help2, QObject::tr("Remove seed: Hover seed + CTRL + LMB"), 10)
 };

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/margins/CrownIntersection.h"
 #include "VexelCAD/tools/margins/FindScanMove.h"
 #include "VexelCAD/tools/margins/MarginFiles.h"
 #include "VexelCAD/tools/margins/SectionPicture.h"
@@ -28,6 +29,21 @@ constexpr double reach = 7;
 constexpr float pulled = 1.5f;
 
 const char* const settings = "MarginLine";
+
+/// Scans of whole jaws, which cross each other without being crowns.
+bool IsJaw(TCADObjectType type) {
+    const int number = static_cast<int>(type);
+    return type == TCADObjectType::Model || type == TCADObjectType::ModelAntagonist || (number >= 156 && number <= 163);
+}
+
+/// Objects that may stand on the scan. The step hides them, as all that isn't its own.
+std::vector<xMeshLabel*> FindCrowns(const xMeshLabel* scan) {
+    std::vector<xMeshLabel*> crowns;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+        if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get()); mesh && mesh != scan && !IsJaw(mesh->GetType()))
+            crowns.push_back(mesh);
+    return crowns;
+}
 
 /// The owner may have gone since, and may replace the callback while it runs.
 template <class... Values>
@@ -77,6 +93,8 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan)
     Bind(m_params.RidgesManual, [this] { SetKind(m_lines[m_active].ridge, true); });
     Bind(m_params.EditMarginLine, [this] { SetPulling(!m_pulling); });
     Bind(m_params.SectionEdit, [this] { SetSection(!m_params.SectionEdit.State); });
+    m_params.NextIntersection.IconPath = "ik_crownIntersection";
+    Bind(m_params.NextIntersection, [this] { DetectFromIntersection(); });
     m_params.Import.IconPath = "TB_26";
     Bind(m_params.Import, [this] { ChooseImport(); });
     Bind(m_params.Delete, [this] { Delete(); });
@@ -315,6 +333,52 @@ void xMarginLinesWidget::ChooseImport() {
     Succeeded(Import(folder), QObject::tr("Import Margin Lines"));
 }
 
+void xMarginLinesWidget::DetectFromIntersection() {
+    std::vector<xPolyDataPtr> crowns;
+    for (xMeshLabel* const crown : FindCrowns(m_object))
+        crown->GetTransformedMesh(crowns.emplace_back(MakePolyData()).get());
+    using Curves = std::vector<std::vector<vec3f>>;
+    const auto found = RunWithProgress(QObject::tr("Detect Intersection Curve"), [&](Job& job) -> Result<Curves> {
+        Curves all;
+        for (const xPolyDataPtr& crown : crowns) {
+            if (job.IsCancelled()) return Cancelled();
+            const auto curves = FindCrownIntersections(m_surface.get(), crown.get());
+            if (!curves) return tl::unexpected(curves.error());
+            // More than one: it doesn't stand on a single tooth.
+            if (curves->size() == 1) all.push_back(curves->front());
+        }
+        return all;
+    });
+    if (!found && found.error().kind == Failure::Kind::Cancelled) return;
+    // Of several crowns that one belongs to the tooth which stands at its points, or where no other line is.
+    const xMarginLine before = GetLine();
+    Curves own;
+    for (const auto& curve : found.value_or(Curves())) {
+        const auto isNear = [&](const vec3f& place) {
+            return std::any_of(curve.begin(), curve.end(), [&](const vec3f& p) { return distance(p, place) < 2; });
+        };
+        const auto isOther = [&](const xMarginLine& line) {
+            return &line != &GetLine() && line.IsDefined() && isNear(line.points.front());
+        };
+        if (std::all_of(before.seeds.begin(), before.seeds.end(), isNear) &&
+            std::none_of(m_lines.begin(), m_lines.end(), isOther))
+            own.push_back(curve);
+    }
+    if (own.size() != 1) {
+        xError::ShowError(
+            own.empty()
+                ? QObject::tr("The algorithm was not able to detect an adequate intersection curve!")
+                : QObject::tr("Several crowns stand on the scan. Click on the edge of this tooth's preparation first."),
+            QObject::tr("Margin line error"));
+        return;
+    }
+    xMarginLine& line = m_lines[m_active];
+    line = {.tooth = before.tooth, .points = std::move(own.front()), .ridge = before.ridge};
+    m_pulling = m_pullsAll;
+    Finished(before, QObject::tr("Detect From Intersection"));
+    Refresh();
+}
+
 xMarginLinesWidget::Under xMarginLinesWidget::Find(int x, int y, const xViewWidget* view) const {
     Under under;
     vec3d place;
@@ -463,6 +527,7 @@ void xMarginLinesWidget::Refresh() {
     m_params.SetEditMarginLineState(m_pulling);
     m_params.SetEditMarginLineEnable(line.IsDefined());
     m_params.SetEditAllMarginLinesState(m_pullsAll);
+    m_params.SetNextIntersectionVisible(!FindCrowns(m_object).empty());
     if (m_params.SectionEdit.State && !line.IsDefined()) {
         m_params.SetSectionEditState(false);
         m_params.SetSectionVisible(false);
@@ -484,6 +549,8 @@ void xMarginLinesWidget::Refresh() {
         SetHint(doubts + ' ' + QObject::tr("Drag the line to where the preparation ends."));
     else if (line.imported)
         SetHint(QObject::tr("The line was imported. Edit it, or delete it to find another one.") + ' ' + doubts);
+    else if (line.IsDefined() && line.seeds.empty())
+        SetHint(QObject::tr("The line is closed. Edit it, or delete it to find another one.") + ' ' + doubts);
     else if (line.IsDefined())
         SetHint((doubts.isEmpty() ? QObject::tr("The line is closed.") : doubts) + ' ' +
                 QObject::tr("Drag its points, or click where it leaves the edge."));

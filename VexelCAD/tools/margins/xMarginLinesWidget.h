@@ -71,6 +71,8 @@ private:
     void CheckTooth();
     void Delete();
     void ChooseImport();
+    /// Takes the curve in which a crown that stands on the scan cuts through it.
+    void DetectFromIntersection();
     /// Finds the line through the seeds anew, or tells why there is none.
     void Trace();
     void Finished(const xMarginLine& before, const QString& step);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <vtkSphereSource.h>
+
 #include <QApplication>
 #include <QLabel>
 #include <QTemporaryDir>
@@ -197,6 +199,27 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     Tool().SetTooth(37);
     const QString hint = dynamic_cast<const xLabelParam&>(*Tool().GetPanel().last().mParams).Param.Text;
     EXPECT_TRUE(hint.contains("isn't closed")) << hint.toStdString();
+}
+
+TEST_F(MarginLines, AreTakenFromACrownThatStandsOnTheScan) {
+    const vec3d middle = (At(0) + At(90) + At(180) + At(270)) / 4;
+    vtkNew<vtkSphereSource> ball;
+    ball->SetCenter(middle.x, middle.y, middle.z + 3);
+    ball->SetRadius(6);
+    ball->SetThetaResolution(60);
+    ball->SetPhiResolution(60);
+    ball->Update();
+    const xPolyDataPtr crown = MakePolyData();
+    crown->DeepCopy(ball->GetOutput());
+    const auto label =
+        std::make_shared<xMeshLabel>("Crown", TCADObjectType::Crown, document.GetFirstAvailableObjectId(), crown.get());
+    document.AddVisualObject(label, false);
+    QMetaObject::invokeMethod(const_cast<QObject*>(&*Tool().GetParams()[0].mParams), "InvokeNextIntersection");
+    kit::Settle();
+    ASSERT_TRUE(Tool().GetLine().IsDefined());
+    for (const vec3f& p : Tool().GetLine().points) EXPECT_NEAR(distance(vec3d(p), middle + vec3d(0, 0, 3)), 6, 0.05);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_FALSE(Tool().GetLine().IsDefined());
 }
 
 TEST_F(MarginLines, AreImportedFromBesideTheScan) {
