@@ -73,14 +73,17 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
     const TImplant* const base = FindGuideBase(design, form);
     std::vector<int> items;
     std::vector<QString> names;
-    if (!base) m_params.ObjectPreviewCombobox.Selected = -1;
+    if (!base && !design.scan.isEmpty()) {  // it is still what the design was made on
+        items.push_back(0);
+        names.push_back(design.scan);
+    }
     for (const TImplant* const scan : scans) {
         if (scan == base) m_params.ObjectPreviewCombobox.Selected = static_cast<int>(items.size());
         items.push_back(static_cast<int>(items.size()));
         names.push_back(scan->GetDisplayText());
     }
     m_params.SetObjectPreviewComboboxItems(items, names);
-    m_params.SetObjectPreviewComboboxVisible(items.size() > 1 || (!base && !items.empty()));
+    m_params.SetObjectPreviewComboboxVisible(items.size() > 1);
     m_params.ObjectPreviewCombobox.ChangedCallback = [this, names](int now, int) {
         dispatch([this, name = names[now]] { ChooseScan(name); });
     };
