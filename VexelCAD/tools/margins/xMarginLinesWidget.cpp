@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/margins/CrownIntersection.h"
 #include "VexelCAD/tools/margins/FindScanMove.h"
@@ -265,7 +266,7 @@ void xMarginLinesWidget::Delete() {
 }
 
 Status xMarginLinesWidget::Import(const QString& folder) {
-    constexpr float Near = 0.3f;  // from the scan, on average
+    constexpr float Near = 0.3f, Spacing = 0.1f;  // from the scan, on average; and along the line
     const auto stored = ReadMarginFiles(folder);
     if (!stored) return tl::unexpected(stored.error());
     std::vector<StoredMargin> wanted;
@@ -283,15 +284,15 @@ Status xMarginLinesWidget::Import(const QString& folder) {
             move->TransformNormal(margin.axis->data(), line.direction.data());
             line.direction = normalized(line.direction);
         }
-        float away = 0;
-        for (const vec3f& p : margin.points) {
+        const std::vector<vec3f> even = ml::crest::resample_closed(margin.points, Spacing);
+        float away = even.empty() ? Near : 0;
+        for (const vec3f& p : even) {
             vec3f moved;
             move->TransformPoint(p.data(), moved.data());
             const auto on = m_surface->polygon_tree()->closest(moved);
-            away += std::sqrt(on.distance2) / static_cast<float>(margin.points.size());
+            away += std::sqrt(on.distance2) / static_cast<float>(even.size());
             line.points.push_back(on.point);
         }
-        if (line.points.front() == line.points.back()) line.points.pop_back();
         return std::pair(line, away);
     };
     vtkSmartPointer<vtkTransform> move = m_object->GetTransform();
@@ -308,17 +309,38 @@ Status xMarginLinesWidget::Import(const QString& folder) {
                 QObject::tr("The margin line of tooth %1 doesn't lie on this scan.").arg(line.tooth).toStdString());
         lines.push_back(line);
     }
+    TakeOver(lines);
+    return {};
+}
+
+void xMarginLinesWidget::TakeOver(const std::vector<xMarginLine>& lines) {
+    const int chosen = GetLine().tooth;
     for (const xMarginLine& line : lines) {
         SetTooth(line.tooth);
         const xMarginLine before = std::exchange(m_lines[m_active], line);
         Finished(before, QObject::tr("Import Margin Lines"));
     }
+    SetTooth(chosen);
     Refresh();
-    return {};
+}
+
+bool xMarginLinesWidget::ImportFromOthers() {
+    constexpr float Near = 0.05f;  // the same scan, then
+    std::vector<xMarginLine> found;
+    for (const xMarginLine& other : FindOthers ? FindOthers() : std::vector<xMarginLine>()) {
+        const auto isNew = [&](const xMarginLine& own) { return own.tooth == other.tooth && !own.IsDefined(); };
+        const auto isOn = [&](const vec3f& p) { return m_surface->polygon_tree()->closest(p, Near * Near).id >= 0; };
+        if (std::any_of(m_lines.begin(), m_lines.end(), isNew) &&
+            std::all_of(other.points.begin(), other.points.end(), isOn))
+            found.push_back(other);
+    }
+    TakeOver(found);
+    return !found.empty();
 }
 
 void xMarginLinesWidget::ChooseImport() {
     constexpr const char* group = "ImportMarginLines";
+    if (ImportFromOthers()) return;
     const QString beside = QFileInfo(m_object->GetImportPath()).path();
     if (!m_object->GetImportPath().isEmpty()) {
         const Status done = Import(beside);

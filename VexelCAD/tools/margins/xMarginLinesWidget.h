@@ -25,6 +25,9 @@ public:
     /// history keeps the edits until the tool ends.
     std::function<void(const xMarginLine& line, const QString& step)> Keep;
 
+    /// The lines of other designs, which the import takes over first when they lie on this scan.
+    std::function<std::vector<xMarginLine>()> FindOthers;
+
     /// Takes the lines that were stored beside the scan for the teeth here, each as a step. Fails, and changes nothing,
     /// when there are none or they lie elsewhere.
     Status Import(const QString& folder);
@@ -71,6 +74,10 @@ private:
     void CheckTooth();
     void Delete();
     void ChooseImport();
+    /// False when no other design knows a line that is missing here.
+    bool ImportFromOthers();
+    /// Each as a step.
+    void TakeOver(const std::vector<xMarginLine>& lines);
     /// Takes the curve in which a crown that stands on the scan cuts through it.
     void DetectFromIntersection();
     /// Finds the line through the seeds anew, or tells why there is none.

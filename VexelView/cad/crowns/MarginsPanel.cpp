@@ -18,7 +18,7 @@ MarginsPanel::MarginsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
 }
 
 MarginsPanel::~MarginsPanel() {
-    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {};
+    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->FindOthers = {};
 }
 
 xMarginLinesWidget* MarginsPanel::Tool() const {
@@ -47,6 +47,17 @@ void MarginsPanel::OnToothChosen() {
     Tool()->SetLines(std::move(lines));
     Tool()->SetTooth(Tooth());
     Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };
+    Tool()->FindOthers = [this] {
+        std::vector<xMarginLine> found;
+        for (const auto& one : xDocument::GetInstance()->GetReconstructions()) {
+            const auto* const other = dynamic_cast<const CrownReconstruction*>(one.get());
+            if (!other || other == &m_workflow) continue;
+            for (const CrownDesign& design : other->Take())
+                for (const auto& [tooth, line] : design.margins)
+                    if (line.IsDefined()) found.push_back(line);
+        }
+        return found;
+    };
     Tool()->Keep = [this](const xMarginLine& line, const QString& step) {
         Change(step, {CrownWorkflow::SetMargin(line)});
     };

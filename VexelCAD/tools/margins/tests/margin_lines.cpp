@@ -223,6 +223,15 @@ TEST_F(MarginLines, AreTakenFromACrownThatStandsOnTheScan) {
 }
 
 TEST_F(MarginLines, AreImportedFromBesideTheScan) {
+    xMarginLine known{.tooth = 37};
+    for (const auto& p : head.Truth().margins[1].line) known.points.emplace_back(p.data());
+    Tool().FindOthers = [&] { return std::vector{known, xMarginLine{.tooth = 36, .points = known.points}}; };
+    QMetaObject::invokeMethod(const_cast<QObject*>(&*Tool().GetParams()[0].mParams), "InvokeImport");
+    kit::Settle();
+    EXPECT_EQ(Tool().GetLine().tooth, 35) << "the chosen tooth stays";
+    EXPECT_EQ(Tool().GetLines()[1], known) << "from another design";
+    Tool().FindOthers = {};
+
     QTemporaryDir folder;
     const auto write = [&](const QString& name, const QByteArray& text) {
         QFile file(folder.filePath(name));
