@@ -25,6 +25,7 @@
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/xError.h"
@@ -59,8 +60,8 @@ TSTLEditWizard::TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad)
     connect(m_chooser, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
             [this] { AddActiveWidget(m_chooser->currentData().toInt()); });
     m_cad.AddStep(_WIZARD_EDIT_STL_DATA_IMPORT,
-                  {TMode::CAD_EDIT_STL, TViewLayout(xViewLayouts::Large3D), [this] { Open(); }, [this] { Close(); },
-                   [this](int direction) { return GoOn(direction); }, true, [this] { return MayLeave(); }});
+                  {[this] { Open(); }, [this] { Close(); }, [this](int direction) { return GoOn(direction); }, true,
+                   [this] { return MayLeave(); }});
 }
 
 TSTLEditWizard::~TSTLEditWizard() = default;
@@ -261,11 +262,17 @@ void RegisterSurfaceEditing() {
         xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
         if (!cad) return;
         TMainTabWidget& tabs = *form.MainTabWidget;
-        auto* const page = new TSTLEditWizard(form, *cad);
-        tabs.addWizard(page, _WIZARD_EDIT_STL_DATA_IMPORT);
-        auto* const scans = tabs.findChild<T3DObjectImportWizard*>();
+        auto* const scans = dynamic_cast<T3DObjectImportWizard*>(tabs.getWizard(_WIZARD_IMPORT_DATA));
         if (!scans) return;
-        tabs.showWizardOnTab(TabWidgetTab::DataImport, _WIZARD_EDIT_STL_DATA_IMPORT);
-        scans->AddAction("btnFilter", TSTLEditWizard::tr("Edit"), [page](TImplant& object) { page->Edit(object); });
+        tabs.addPage({.layout = _WIZARD_EDIT_STL_DATA_IMPORT,
+                      .tab = TabWidgetTab::DataImport,
+                      .make = [&form, cad] { return new TSTLEditWizard(form, *cad); },
+                      .next = TMainTabWidget::tr("Apply Changes"),
+                      .previous = TMainTabWidget::tr("Discard Changes"),
+                      .cadMode = TMode::CAD_EDIT_STL,
+                      .cadViews = TViewLayout(xViewLayouts::Large3D)});
+        scans->AddAction("btnFilter", TSTLEditWizard::tr("Edit"), [&tabs](TImplant& object) {
+            static_cast<TSTLEditWizard*>(tabs.getWizard(_WIZARD_EDIT_STL_DATA_IMPORT))->Edit(object);
+        });
     });
 }

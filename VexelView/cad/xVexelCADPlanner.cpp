@@ -33,6 +33,7 @@
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/widgets/TButton.h"
@@ -81,10 +82,16 @@ xVexelCADPlanner* xVexelCADPlanner::Of(TMainForm& form) {
     return dynamic_cast<xVexelCADPlanner*>(form.Cad.get());
 }
 
+void xVexelCADPlanner::AddStep(TLayoutType layout, Step step) {
+    step.page = &m_form.Pages->Get(layout);
+    m_steps[layout] = std::move(step);
+}
+
 void xVexelCADPlanner::EnterStep(TLayoutType layout) {
     const auto step = m_steps.find(layout);
     const Step* const wanted = step == m_steps.end() ? nullptr : &step->second;
-    if (wanted && m_open && wanted != m_open && wanted->mode == m_open->mode && !wanted->passing && !m_open->passing) {
+    if (wanted && m_open && wanted != m_open && wanted->page->cadMode == m_open->page->cadMode && !wanted->passing &&
+        !m_open->passing) {
         Switch(*wanted);
     } else if (wanted != m_open) {
         Unload(layout != _NOT_DEFINED_TYPE);  // the window closes
@@ -104,7 +111,7 @@ bool xVexelCADPlanner::MayLeave() {
 
 void xVexelCADPlanner::Load(const Step& step) {
     TRawData* const volume = m_form.Volume();
-    m_document->SetMode(step.mode);
+    m_document->SetMode(step.page->cadMode);
     m_document->SetActiveJaw(m_form.IsMaxillaOrientation() ? xDocument::Maxilla : xDocument::Mandible);
     m_cover = new Cover(m_form.ViewArea());
     if (volume && volume->HasImages()) m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
@@ -114,7 +121,7 @@ void xVexelCADPlanner::Load(const Step& step) {
         return views;
     });
     m_cover->layout()->addWidget(m_views->GetWidget());
-    m_views->SetViewLayout(m_dataset ? step.layout : TViewLayout(xViewLayouts::View3D));
+    m_views->SetViewLayout(m_dataset ? step.page->cadViews : TViewLayout(xViewLayouts::View3D));
     m_panels = std::make_unique<ToolPanelInput>(*xDocument::GetInputMode());
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Register(this);
     m_region = std::make_unique<GuideRegion>(*xDocument::GetInputMode());
@@ -135,7 +142,8 @@ void xVexelCADPlanner::Load(const Step& step) {
 void xVexelCADPlanner::Switch(const Step& step) {
     xDocument::GetInputMode()->ResetTools(false);
     if (m_open->closed) m_open->closed();
-    if (m_open->layout != step.layout) m_views->SetViewLayout(step.layout);  // else the user's choice stays
+    const TViewLayout views = step.page->cadViews;
+    if (m_open->page->cadViews != views) m_views->SetViewLayout(views);  // else the user's choice stays
     Open(step);
     xDocument::GetDocumentState()->SceneRepaint();
     ShowUndo();

@@ -17,6 +17,7 @@ class TMainForm;
 class TObjectsTreeListWidget;
 class TToolPanel;
 class ToolPanelInput;
+struct PlannerPage;
 class xDataset;
 class xDocument;
 class xViewLayout;
@@ -26,16 +27,15 @@ class xViewLayout;
 /// there again when the mode is opened the next time, and goes into the project.
 class xVexelCADPlanner : public CadModule, public IxCadProject, private IxUndoManagerEvent {
 public:
-    /// What a step of the work does. Pages register theirs.
+    /// What a page does in the module. Its mode and views are in the window's record of it.
     struct Step {
-        TMode mode = TMode::CAD_UNKNOWN;
-        TViewLayout layout{};
         std::function<void()> opened = {}, closed = {};  ///< each time; the document and the views are there
         std::function<bool(int direction)> goOn = {};    ///< see CadModule::GoOn
         bool passing = false;                            ///< nothing of it is kept
         std::function<bool()> mayLeave = {};             ///< see CadModule::MayLeave
         /// Before `opened`, but only the first time after the document was loaded: brings it in line with the plan.
         std::function<void()> loaded = {};
+        const PlannerPage* page = nullptr;  ///< set by AddStep
     };
 
     explicit xVexelCADPlanner(TMainForm& form);
@@ -43,7 +43,8 @@ public:
     /// The window's; null without the module.
     static xVexelCADPlanner* Of(TMainForm& form);
 
-    void AddStep(TLayoutType layout, Step step) { m_steps[layout] = std::move(step); }
+    /// For a page that the window knows.
+    void AddStep(TLayoutType layout, Step step);
     xDocument& GetDocument() const { return *m_document; }
     /// Null while it isn't loaded.
     xViewLayout* GetViews() const { return m_views; }

@@ -15,6 +15,7 @@
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
@@ -97,7 +98,13 @@ void TDataExport::ExportImplantsToTXT() {
 
 void RegisterDataExport() {
     RegisterPlannerPart("export", 80, [](TMainForm& form) {
-        form.MainTabWidget->addPage(TDataExport::tr("Export"), TabWidgetTab::DataExport,
-                                    Icon("ik_exportConstructionInfo"), {_WIZARD_REPORTS_EXPORT}, new TDataExport(form));
+        form.MainTabWidget->addPage({.layout = _WIZARD_REPORTS_EXPORT,
+                                     .tab = TabWidgetTab::DataExport,
+                                     .title = TDataExport::tr("Export"),
+                                     .icon = "ik_exportConstructionInfo",
+                                     .make = [&form] { return new TDataExport(form); },
+                                     .step = true,
+                                     .needsImages = false,
+                                     .view = _3D_CROSS_CPR});
     });
 }

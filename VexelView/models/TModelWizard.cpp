@@ -20,6 +20,7 @@
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/study/ReadableName.h"
@@ -156,8 +157,10 @@ void RegisterModels() {
             tabs.addTabSubmenuButton(TModelWizard::tr("Design"), TabWidgetTab::Design, Icon("ik_design"));
         tabs.addTabButton(TabWidgetTab::Design, TModelWizard::tr("Model"), TModelWizard::tr("Model Design"),
                           analogModel, Icon("ik_modelFromScan"));
-        tabs.addWizard(new TModelWizard(form), _WIZARD_CREATE_MODEL);
         // The user comes from the plan and goes back to it.
-        tabs.showOverlayWizardOnTab(analogModel, _WIZARD_CREATE_MODEL);
+        tabs.addPage({.layout = _WIZARD_CREATE_MODEL,
+                      .tab = analogModel,
+                      .make = [&form] { return new TModelWizard(form); },
+                      .overlay = true});
     });
 }

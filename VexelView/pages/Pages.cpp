@@ -5,17 +5,38 @@
 #include "VexelView/pages/TSettingsCPR.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
-#include "foundation/widgets/Icons.h"
 
 static void AddPages(TMainForm& form) {
     TMainTabWidget& tabs = *form.MainTabWidget;
-    tabs.addPage(TMainTabWidget::tr("Pano"), TabWidgetTab::PanoramicCurve, Icon("panorama"), {_WIZARD_DRAW_CPR_LAYOUT},
-                 new TSettingsCPR(form));
-    tabs.addPage(TMainTabWidget::tr("Nerve"), TabWidgetTab::Nerve, Icon("nerve"), {_WIZARD_DRAW_NERVE_LAYOUT},
-                 new TNerveWizard(form));
-    tabs.addPage(TMainTabWidget::tr("Implants"), TabWidgetTab::ImplantPlanning, Icon("implant"), {_IMPLANT_LAYOUT},
-                 new TImplantPlanningWizard(form));
+    tabs.addPage({.layout = _WIZARD_DRAW_CPR_LAYOUT,
+                  .tab = TabWidgetTab::PanoramicCurve,
+                  .title = TMainTabWidget::tr("Pano"),
+                  .icon = "panorama",
+                  .make = [&form] { return new TSettingsCPR(form); },
+                  .step = true,
+                  .view = _DRAW_CPR_VIEW,
+                  .remembersView = false,
+                  .mouse = PlannerPage::Mouse::DrawsCurve});
+    tabs.addPage({.layout = _WIZARD_DRAW_NERVE_LAYOUT,
+                  .tab = TabWidgetTab::Nerve,
+                  .title = TMainTabWidget::tr("Nerve"),
+                  .icon = "nerve",
+                  .make = [&form] { return new TNerveWizard(form); },
+                  .step = true,
+                  .view = _DRAW_NERVE_VIEW,
+                  .remembersView = false,
+                  .mouse = PlannerPage::Mouse::DrawsNerves});
+    tabs.addPage({.layout = _IMPLANT_LAYOUT,
+                  .tab = TabWidgetTab::ImplantPlanning,
+                  .title = TMainTabWidget::tr("Implants"),
+                  .icon = "implant",
+                  .make = [&form] { return new TImplantPlanningWizard(form); },
+                  .step = true,
+                  .reopened = PlannerPage::Reopened::WithCurve,
+                  .view = _3D_CROSS_AXIAL,
+                  .showsSlices = true});
 }
 
 void RegisterPages() {

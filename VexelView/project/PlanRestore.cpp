@@ -19,6 +19,7 @@
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 
 QStringList PlanContent::Restore(PlanDocuments plan, const QString& second) {
@@ -117,23 +118,13 @@ void PlanContent::RestoreCamera(const xVarororAzerudiDocument& document) {
     view.GetCamera()->SetParallelScale(scale);
 }
 
-/// The steps that can be taken up again. Others begin something as soon as they are entered.
-static bool CanReturnTo(TLayoutType type, bool curve) {
-    switch (type) {
-        case _3D_LAYOUT:
-        case _MPR_LAYOUT:
-        case _TMJ_LAYOUT:
-        case _WIZARD_TRIM_LAYOUT:
-        case _WIZARD_3D_SETTINGS_LAYOUT:
-            return true;
-        case _CPR_LAYOUT:
-        case _CPR_DENTAL_LAYOUT:
-        case _CPR_CUSTOM_LAYOUT:
-        case _IMPLANT_LAYOUT:
-            return curve;
-        default:
-            return false;
-    }
+/// Some steps begin something as soon as they are entered.
+static bool CanReturnTo(TLayoutType type, bool curve, const TMainForm& form) {
+    using enum PlannerPage::Reopened;
+    if (type == _3D_LAYOUT || type == _MPR_LAYOUT) return true;
+    if (type == _CPR_LAYOUT || type == _CPR_DENTAL_LAYOUT || type == _CPR_CUSTOM_LAYOUT) return curve;
+    const PlannerPage::Reopened reopened = form.Pages->Get(type).reopened;
+    return reopened == Always || (reopened == WithCurve && curve);
 }
 
 void PlanContent::RestoreLayout(const xVarororAzerudiDocument& document) {
@@ -154,7 +145,7 @@ void PlanContent::RestoreLayout(const xVarororAzerudiDocument& document) {
     int type = usable ? _IMPLANT_LAYOUT : _WIZARD_TRIM_LAYOUT, view = -1;
     document.GetData("VIEW_STATE::LAYOUT_TYPE", type);
     document.GetData("VIEW_STATE::DESKTOP_TYPE", view);
-    const bool same = CanReturnTo(TLayoutType(type), usable);
+    const bool same = CanReturnTo(TLayoutType(type), usable, m_form);
     if (!same) type = usable ? _IMPLANT_LAYOUT : _WIZARD_TRIM_LAYOUT;
     if (usable) m_form.Control3DCollection->EnableDentalControl();
     layout.SetLayoutType(TLayoutType(type), false);

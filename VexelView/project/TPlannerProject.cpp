@@ -16,6 +16,7 @@
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "foundation/files/FileSwitch.h"
 #include "foundation/files/TDirManip.h"
 #include "foundation/log/tLog.h"
@@ -71,9 +72,8 @@ bool TPlannerProject::SaveProjectFile(const QString& name) {
                           TMainForm::tr("Warning"), false, &m_form);
         return false;
     }
-    if (m_form.GetLayoutType() == _WIZARD_CAD_GUIDE_DESIGN) {
-        xError::ShowError(TMainForm::tr("Please exit Guide Design wizard before saving project."),
-                          TMainForm::tr("Warning"), false, &m_form);
+    if (const QString reason = m_form.GetPage().unsavable; !reason.isEmpty()) {
+        xError::ShowError(reason, TMainForm::tr("Warning"), false, &m_form);
         return false;
     }
     const QString proposed = ProposedName(m_form), folder = m_form.ProjectFolder();

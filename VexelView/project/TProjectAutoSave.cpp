@@ -5,6 +5,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/MessageDialogs.h"
@@ -53,15 +54,7 @@ void TProjectAutoSave::idleTimerReset() {
 }
 
 bool TProjectAutoSave::canSave() const {
-    switch (m_project.Form().GetLayoutType()) {
-        case _WIZARD_CAD_SEGMENTATION_TOOLS:
-        case _WIZARD_CAD_IP_TESSALY_DECODING:
-        case _WIZARD_CAD_TESSALY_DECODING_ONLY:
-        case _WIZARD_CAD_GUIDE_DESIGN:
-            return false;
-        default:
-            return true;
-    }
+    return m_project.Form().GetPage().autosave;
 }
 
 void TProjectAutoSave::preformSave() {

@@ -5,20 +5,41 @@
 #include "VexelView/scans/TObjectList.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/widgets/Icons.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 
 void RegisterScans(doublescan::SeriesReader read) {
     RegisterPlannerPart("scans", 5, [read = std::move(read)](TMainForm& form) {
         TMainTabWidget& tabs = *form.MainTabWidget;
-        auto* const matching = new T3DObjectMatchingWizard(form);
-        tabs.addTabButton(TMainTabWidget::tr("Import Data"), TabWidgetTab::DataImport, Icon("import"));
-        tabs.addWizard(new T3DObjectImportWizard(form, *matching, read), _WIZARD_IMPORT_DATA);
-        tabs.addWizard(matching, _WIZARD_STL_REGISTRATION);
-        tabs.showWizardOnTab(TabWidgetTab::DataImport, _WIZARD_IMPORT_DATA);
-        tabs.showWizardOnTab(TabWidgetTab::DataImport, _WIZARD_STL_REGISTRATION);
+        tabs.addPage({.layout = _WIZARD_IMPORT_DATA,
+                      .tab = TabWidgetTab::DataImport,
+                      .title = TMainTabWidget::tr("Import Data"),
+                      .icon = "import",
+                      .make =
+                          [&form, &tabs, read] {
+                              auto* const matching = tabs.getWizard(_WIZARD_STL_REGISTRATION);
+                              return new T3DObjectImportWizard(form, static_cast<T3DObjectMatchingWizard&>(*matching),
+                                                               read);
+                          },
+                      .step = true,
+                      .view = _3D_FULLSCREEN_VIEW,
+                      .choosesView = false});
+        tabs.addPage({.layout = _WIZARD_STL_REGISTRATION,
+                      .tab = TabWidgetTab::DataImport,
+                      .make = [&form] { return new T3DObjectMatchingWizard(form); },
+                      .back = _WIZARD_IMPORT_DATA,
+                      .next = TMainTabWidget::tr("Apply"),
+                      .previous = TMainTabWidget::tr("Cancel"),
+                      .view = _STL_REGISTRATION_VIEW,
+                      .remembersView = false,
+                      .choosesView = false});
     });
     RegisterPlannerPart("objects", 70, [](TMainForm& form) {
-        form.MainTabWidget->addPage(TMainTabWidget::tr("Objects"), TabWidgetTab::ObjectList, Icon("list_group"),
-                                    {_WIZARD_OBJECT_LIST}, new TObjectList(form));
+        form.MainTabWidget->addPage({.layout = _WIZARD_OBJECT_LIST,
+                                     .tab = TabWidgetTab::ObjectList,
+                                     .title = TMainTabWidget::tr("Objects"),
+                                     .icon = "list_group",
+                                     .make = [&form] { return new TObjectList(form); },
+                                     .needsImages = false,
+                                     .view = _MPR_3D_COMPACT_VIEW});
     });
 }

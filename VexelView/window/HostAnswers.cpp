@@ -14,6 +14,7 @@
 #include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
@@ -25,6 +26,9 @@
 
 TLayoutType TMainForm::GetLayoutType() const {
     return LayoutManager ? LayoutManager->GetLayoutType() : _NOT_DEFINED_TYPE;
+}
+const PlannerPage& TMainForm::GetPage() const {
+    return Pages->Get(GetLayoutType());
 }
 TDesktopView TMainForm::GetDesktopView() const {
     return LayoutManager ? LayoutManager->GetDesktopView() : _DEFAULT_DESK;
@@ -51,8 +55,7 @@ void TMainForm::SetIsSceneChanged() {
 void TMainForm::UpdateToolbar() {
     const TDesktopView view = GetDesktopView();
     const bool drawing = view == _DRAW_CPR_VIEW || view == _DRAW_NERVE_VIEW || view == _DRAW_AIRWAYS;
-    UpperToolbar->EnableButton(TUpperToolbar::tr("Layout"), !drawing && GetLayoutType() != _WIZARD_IMPORT_DATA &&
-                                                                GetLayoutType() != _WIZARD_STL_REGISTRATION);
+    UpperToolbar->EnableButton(TUpperToolbar::tr("Layout"), !drawing && GetPage().choosesView);
 }
 
 // Plan objects.
@@ -104,7 +107,8 @@ void TMainForm::OnItemSelect(TObject3D* item, bool interactive) {
         Tools.SetTool(TActiveTool::ImplantPinSelection);
     } else if (interactive) {
         if (selecting || !item) Tools.SetTool(TActiveTool::None);
-        if (!item && GetLayoutType() != _WIZARD_DRAW_NERVE_LAYOUT) Tools.SetTool(TActiveTool::ImplantPinSelection);
+        if (!item && GetPage().mouse != PlannerPage::Mouse::DrawsNerves)
+            Tools.SetTool(TActiveTool::ImplantPinSelection);
     }
     if (MainTabWidget->getWizardPanelVisibility()) MainTabWidget->wizardUpdate();
 }

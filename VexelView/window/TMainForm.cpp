@@ -16,6 +16,7 @@
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/PlannerReplay.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "VexelView/window/toolbar/WarningBar.h"
@@ -27,7 +28,8 @@
 #include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
 
-TMainForm::TMainForm(PlannerServices services, QWidget* parent) : QMainWindow(parent), Services(std::move(services)) {
+TMainForm::TMainForm(PlannerServices services, QWidget* parent)
+    : QMainWindow(parent), Pages(std::make_unique<PlannerPages>()), Services(std::move(services)) {
     setObjectName("frmMainForm");
     setAttribute(Qt::WA_DeleteOnClose);
     m_replay = std::make_unique<PlannerReplay>(*this);
@@ -119,7 +121,7 @@ bool TMainForm::InitLayout() {
     LayoutManager->Init(m_viewArea, m_volume.get());
     Control3DCollection->EnableCursorCross();
     if (!m_volume->HasImages()) {
-        MainTabWidget->KeepTabs({TabWidgetTab::CADProject, TabWidgetTab::ObjectList, TabWidgetTab::DataExport});
+        MainTabWidget->KeepTabsWithoutImages();
         for (const QString& name : {TUpperToolbar::tr("Layout"), TUpperToolbar::tr("W/L"), TUpperToolbar::tr("Ruler")})
             if (TButton* const button = UpperToolbar->Button(name)) button->hide();
     }

@@ -17,6 +17,7 @@
 
 class CadModule;
 class IxPlannerProject;
+class PlannerPages;
 class ReplayParticipant;
 class T3DEngine;
 class TLayoutManager;
@@ -24,6 +25,7 @@ class TMainTabWidget;
 class TUpperToolbar;
 class WarningBar;
 class vtkTransform;
+struct PlannerPage;
 
 /// What the browser shares with the planning window. The pointers may be null.
 struct PlannerServices {
@@ -58,6 +60,9 @@ public:
     std::unique_ptr<TLayoutManager> LayoutManager;  ///< null until the window is shown
     TUpperToolbar* UpperToolbar = nullptr;
     TMainTabWidget* MainTabWidget = nullptr;
+    const std::unique_ptr<PlannerPages> Pages;  ///< what the window knows of them
+    /// The one that is open.
+    const PlannerPage& GetPage() const;
     std::unique_ptr<IxPlannerProject> Project;  ///< null: nothing can be saved
     std::unique_ptr<CadModule> Cad;             ///< null: there is none
     PlannerServices Services;

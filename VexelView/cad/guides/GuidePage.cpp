@@ -172,15 +172,15 @@ void RegisterGuideDesign() {
     RegisterPanel<BodyPanel>("GuideBody");
     WorkflowPanels::RegisterEnd(GuideWorkflow::Table.element, HandOver);
     RegisterPlannerPart("guide", 60, [](TMainForm& form) {
-        xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
-        if (!cad) return;
-        TMainTabWidget& tabs = *form.MainTabWidget;
-        tabs.addTabButton(QObject::tr("Surgical Guide"), TabWidgetTab::GuideDesign, Icon("ik_guide"));
-        tabs.addWizard(new TWorkflowPage(form, *cad,
-                                         {_WIZARD_CAD_GUIDE_DESIGN, TMode::CAD_SURGICAL_GUIDE,
-                                          GuideWorkflow::Table.element, [&form] { return Begin(form); },
-                                          [&form](const auto& known) { return Choose(known, form); }}),
-                       _WIZARD_CAD_GUIDE_DESIGN);
-        tabs.showWizardOnTab(TabWidgetTab::GuideDesign, _WIZARD_CAD_GUIDE_DESIGN);
+        TWorkflowPage::Add(form,
+                           {.layout = _WIZARD_CAD_GUIDE_DESIGN,
+                            .tab = TabWidgetTab::GuideDesign,
+                            .title = QObject::tr("Surgical Guide"),
+                            .icon = "ik_guide",
+                            .autosave = false,
+                            .unsavable = TMainForm::tr("Please exit Guide Design wizard before saving project."),
+                            .cadMode = TMode::CAD_SURGICAL_GUIDE},
+                           {GuideWorkflow::Table.element, [&form] { return Begin(form); },
+                            [&form](const auto& known) { return Choose(known, form); }});
     });
 }

@@ -23,6 +23,8 @@
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/scans/Scans.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
 
 namespace {
 
@@ -221,10 +223,11 @@ TEST(Pages, OfOneModeShareTheDocumentAndItsHistory) {
     xVexelCADPlanner& cad = *xVexelCADPlanner::Of(*window);
     int loaded = 0;
     constexpr TLayoutType pages[] = {_WIZARD_CAD_CROWN_BRIDGE, _WIZARD_CAD_MODEL_BUILDER};
-    for (const TLayoutType page : pages)
-        cad.AddStep(page, {.mode = TMode::CAD_MODEL, .layout = TViewLayout(xViewLayouts::Large3D), .loaded = [&] {
-                               ++loaded;
-                           }});
+    for (const TLayoutType page : pages) {
+        window->MainTabWidget->addPage(
+            {.layout = page, .cadMode = TMode::CAD_MODEL, .cadViews = TViewLayout(xViewLayouts::Large3D)});
+        cad.AddStep(page, {.loaded = [&] { ++loaded; }});
+    }
     window->LayoutManager->SetLayoutType(pages[0]);
     xDocument& document = cad.GetDocument();
     auto label = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model, document.GetFirstAvailableObjectId(),

@@ -23,15 +23,23 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
-#include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
-TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPlace place)
-    : m_form(form), m_cad(cad), m_place(std::move(place)) {
+void TWorkflowPage::Add(TMainForm& form, PlannerPage page, WorkflowPlace place) {
+    xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
+    if (!cad) return;
+    const TLayoutType layout = page.layout;
+    if (!place.element.isEmpty()) WorkflowPanels::RegisterLayout(place.element, layout);
+    page.cadViews = TViewLayout(xViewLayouts::Large3D);
+    page.make = [&form, cad, layout, place = std::move(place)] { return new TWorkflowPage(form, *cad, layout, place); };
+    form.MainTabWidget->addPage(std::move(page));
+}
+
+TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType layout, WorkflowPlace place)
+    : m_form(form), m_cad(cad), m_layout(layout), m_place(std::move(place)) {
     setObjectName("workflowPage");
-    if (!m_place.element.isEmpty()) WorkflowPanels::RegisterLayout(m_place.element, m_place.layout);
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(m_pages = new QStackedWidget);
@@ -49,8 +57,8 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPla
     m_title = page::Section(items, "lblTitle", {});
     m_name = page::Text(items, "lblWorkflow", {});
     items->addLayout(m_items = new QVBoxLayout, 1);
-    m_cad.AddStep(m_place.layout, {m_place.mode, TViewLayout(xViewLayouts::Large3D), [this] { Open(); },
-                                   [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
+    m_cad.AddStep(m_layout,
+                  {[this] { Open(); }, [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
 }
 
 TWorkflowPage::~TWorkflowPage() {
@@ -120,7 +128,7 @@ void TWorkflowPage::Begin() {
 }
 
 void TWorkflowPage::OpenScan(const QString& file) {
-    if (!m_cad.IsLoaded()) m_form.LayoutManager->SetLayoutType(m_place.layout);
+    if (!m_cad.IsLoaded()) m_form.LayoutManager->SetLayoutType(m_layout);
     m_project->Import({file});
     ShowProject();
 }
@@ -255,8 +263,8 @@ void TWorkflowPage::Finish() {
     // Tools stay, and their undo with them: the user may go back from a question.
     ClosePanel();
     end(*Workflow(), m_form);
-    if (m_form.GetLayoutType() != m_place.layout) return;  // it led to another page
-    xDocument::GetUndoManager()->OnDataRemoved();          // the plan has shown its own undo
+    if (m_form.GetLayoutType() != m_layout) return;  // it led to another page
+    xDocument::GetUndoManager()->OnDataRemoved();    // the plan has shown its own undo
     m_place.element.isEmpty() ? ShowSetup() : ShowStep();
 }
 
@@ -266,13 +274,19 @@ void RegisterWorkflowPage() {
     RegisterObjectPanel();
     RegisterModelPanels();
     RegisterPlannerPart("workflows", 62, [](TMainForm& form) {
-        xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
-        if (!cad) return;
-        TMainTabWidget& tabs = *form.MainTabWidget;
-        tabs.addTabButton(TWorkflowPage::tr("CAD Project"), TabWidgetTab::CADProject, Icon("splash"));
-        auto* const page = new TWorkflowPage(form, *cad, {_WIZARD_CAD_RECONSTRUCTION_SETUP, TMode::CAD_RECONSTRUCTION});
-        tabs.addWizard(page, _WIZARD_CAD_RECONSTRUCTION_SETUP);
-        form.OpenScan = [page](const QString& file) { page->OpenScan(file); };
-        tabs.showWizardOnTab(TabWidgetTab::CADProject, _WIZARD_CAD_RECONSTRUCTION_SETUP);
+        constexpr TLayoutType layout = _WIZARD_CAD_RECONSTRUCTION_SETUP;
+        TWorkflowPage::Add(form, {.layout = layout,
+                                  .tab = TabWidgetTab::CADProject,
+                                  .title = TWorkflowPage::tr("CAD Project"),
+                                  .icon = "splash",
+                                  .starts = true,
+                                  .needsImages = false,
+                                  .next = TWorkflowPage::tr("Active Recon."),
+                                  .previous = TWorkflowPage::tr("CAD Project"),
+                                  .cadMode = TMode::CAD_RECONSTRUCTION});
+        if (!form.Cad) return;
+        form.OpenScan = [&form](const QString& file) {
+            static_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(layout))->OpenScan(file);
+        };
     });
 }

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class QLabel;
@@ -10,10 +11,8 @@ class QVBoxLayout;
 class TProjectSetupWizard;
 class TReconstructionSetupWizard;
 
-/// Where a page of workflows stands in the window, and what it is for.
+/// What a page of workflows is for.
 struct WorkflowPlace {
-    TLayoutType layout;
-    TMode mode;  ///< has its own project files
     /// With an element's name the page is for that workflow alone: it takes up the one in the project or begins it with
     /// this case, and has no list of others.
     QString element = {};
@@ -29,7 +28,10 @@ class TWorkflowPage : public TBaseWizard {
     Q_OBJECT
 
 public:
-    TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, WorkflowPlace place);
+    TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType layout, WorkflowPlace place);
+    /// Adds such a page to a window that has the CAD module. The record needs its mode, which has its own project
+    /// files.
+    static void Add(TMainForm& form, PlannerPage page, WorkflowPlace place = {});
     ~TWorkflowPage() override;
 
     void onShow() override;
@@ -57,6 +59,7 @@ private:
 
     TMainForm& m_form;
     xVexelCADPlanner& m_cad;
+    const TLayoutType m_layout;
     const WorkflowPlace m_place;
     QStackedWidget* m_pages;
     TReconstructionSetupWizard* m_setup;

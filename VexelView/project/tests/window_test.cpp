@@ -18,7 +18,10 @@
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 
 namespace {
@@ -117,6 +120,9 @@ private:
 
 TEST(Project, OpensAsItWas) {
     const Program program;
+    RegisterPlannerPart("pages", 10, [](TMainForm& form) {
+        form.MainTabWidget->addPage({.layout = _IMPLANT_LAYOUT, .reopened = PlannerPage::Reopened::WithCurve});
+    });
     const QTemporaryDir folder;
     const QString path = folder.path() + '/';
     for (const unsigned seed : {1u, 2u}) {

@@ -59,6 +59,9 @@ protected:
     T* Find(const char* name) {
         return Form().findChild<T*>(name);
     }
+    T3DObjectMatchingWizard& Matching() {
+        return static_cast<T3DObjectMatchingWizard&>(*Form().MainTabWidget->getWizard(_WIZARD_STL_REGISTRATION));
+    }
     void Press(const char* name) {
         auto* const button = Find<QAbstractButton>(name);
         ASSERT_TRUE(button && button->isEnabled()) << name;
@@ -113,7 +116,7 @@ TEST_F(ScanPages, MatchesAScanByPointsAndItsSurface) {
     what.Surface = planmesh::Centre(*mesh);
     what.Pose.Position = Form().Volume()->Convertmm_3D(what.Surface.Middle);
     what.Name = "Anatomy";
-    Find<T3DObjectMatchingWizard>("T3DObjectMatchingWizard")->Match(what);
+    Matching().Match(what);
     kit::Settle();
     auto* const own = Find<TPresenterWindow3D>("registrationSTLWindow");
     ASSERT_TRUE(own);
@@ -147,8 +150,8 @@ TEST_F(ScanPages, RefinesAnObjectOfThePlan) {
     ASSERT_TRUE(object);
     const ItemPose before = object->Pose();
     const auto match = [&] {
-        Find<T3DObjectMatchingWizard>("T3DObjectMatchingWizard")
-            ->Match({{object->GetPolyObjectVTK()->SharedMesh(), *object->GetFileOrigin()}, before, "Anatomy", object});
+        Matching().Match(
+            {{object->GetPolyObjectVTK()->SharedMesh(), *object->GetFileOrigin()}, before, "Anatomy", object});
         kit::Settle();
         Press("btnBestFit");
     };

@@ -7,8 +7,8 @@
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/Arrangement.h"
-#include "VexelView/window/layout/LayoutNames.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/log/tLog.h"
@@ -153,39 +153,10 @@ bool TLayoutManager::ScoutsShown() const {
 }
 
 TDesktopView TLayoutManager::GetDefaultDesktopView() const {
-    const auto chosen = [this](TDesktopView fallback) {
-        const int view = ReadIntegerSetting("DesktopViews", GetStringFromLayoutType(m_layoutType), fallback);
-        return view >= _DEFAULT_DESK && view <= _TANGENT_FULLSCREEN_VIEW ? TDesktopView(view) : fallback;
-    };
     if (m_volume && !m_volume->HasImages()) return _3D_FULLSCREEN_VIEW;
-    switch (m_layoutType) {
-        case _IMPLANT_LAYOUT:
-            return chosen(_3D_CROSS_AXIAL);
-        case _TMJ_LAYOUT:
-            return chosen(_TMJ_LAYOUT_MPR);
-        case _WIZARD_ADVANCED_TOOLS:
-            return chosen(_MPR_3D_VIEW);
-        case _WIZARD_TRIM_LAYOUT:
-        case _WIZARD_3D_SETTINGS_LAYOUT:
-        case _WIZARD_IMPORT_DATA:
-            return chosen(_3D_FULLSCREEN_VIEW);
-        case _WIZARD_DRAW_CPR_LAYOUT:
-            return _DRAW_CPR_VIEW;
-        case _WIZARD_DRAW_NERVE_LAYOUT:
-            return _DRAW_NERVE_VIEW;
-        case _WIZARD_MODEL_TEETH_LAYOUT:
-        case _WIZARD_OBJECT_LIST:
-            return chosen(_MPR_3D_COMPACT_VIEW);
-        case _WIZARD_STL_REGISTRATION:
-            return _STL_REGISTRATION_VIEW;
-        case _WIZARD_REPORTS_EXPORT:
-            return chosen(_3D_CROSS_CPR);
-        case _WIZARD_STL_LIBRARY:
-            return chosen(_PREVIEW_CROSS_TANGENT) == _PREVIEW_CROSS_TANGENT ? _PREVIEW_CROSS_TANGENT
-                                                                            : _PREVIEW_CROSS_3D;
-        case _WIZARD_DOUBLESCAN_LAYOUT:
-            return _MPR_3D_COMPACT_VIEW;
-        default:
-            return m_desktopView;
-    }
+    const PlannerPage& page = m_form.Pages->Get(m_layoutType);
+    if (page.view == _DEFAULT_DESK) return m_desktopView;
+    if (!page.remembersView) return page.view;
+    const int chosen = ReadIntegerSetting("DesktopViews", GetStringFromLayoutType(m_layoutType), page.view);
+    return GetStringFromDesktopView(TDesktopView(chosen)).isEmpty() ? page.view : TDesktopView(chosen);
 }

@@ -13,8 +13,8 @@
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/Arrangement.h"
-#include "VexelView/window/layout/LayoutNames.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/log/tLog.h"
@@ -22,29 +22,33 @@
 #include "foundation/widgets/MessageDialogs.h"
 
 TLayoutType TLayoutManager::GetDefaultLayoutType() const {
-    if (m_volume && !m_volume->HasImages()) return _WIZARD_CAD_RECONSTRUCTION_SETUP;
-    return ReadIntegerSetting({}, "Use_3D_as_default_layout", 1) != 0 ? _WIZARD_TRIM_LAYOUT : _MPR_LAYOUT;
+    const bool images = !m_volume || m_volume->HasImages();
+    if (images && ReadIntegerSetting({}, "Use_3D_as_default_layout", 1) == 0) return _MPR_LAYOUT;
+    const TLayoutType first = m_form.Pages->GetFirst(images);
+    return first == _NOT_DEFINED_TYPE ? _3D_LAYOUT : first;
 }
 
 void TLayoutManager::LeaveStep(TLayoutType next) {
     TObject3DCollection& items = *m_form.Item3DCollection;
+    const PlannerPage::Mouse mouse = m_form.Pages->Get(m_layoutType).mouse;
     m_form.FinishPoly();  // a measurement that was begun would take the next step's clicks
-    if (m_layoutType == _WIZARD_DRAW_CPR_LAYOUT && next != _WIZARD_DRAW_CPR_LAYOUT) {
+    if (mouse == PlannerPage::Mouse::DrawsCurve && next != m_layoutType) {
         const TObject3D* const curve = m_form.GetCurrentCPR();
         FinishCPRCurve(m_form);
         if (curve && curve->GetPointCount() < 2) items.DeleteItem(curve, true);  // one click is no curve
         for (const int window : {CoronalWindow, SagittalWindow}) Slices(window)->SetFilterMode(TFilterMode::MPR);
-    } else if (m_layoutType == _WIZARD_DRAW_NERVE_LAYOUT) {
+    } else if (mouse == PlannerPage::Mouse::DrawsNerves) {
         if (items.CurrentItem() && items.CurrentItem()->GetType() == _NERVE_OBJECT) items.CurrentItem()->EndDraw();
         items.DeleteInvalidObjects();
         items.ClearMode();
-    } else if (m_layoutType == _WIZARD_MODEL_TEETH_LAYOUT || items.GetMode() == TItem3DCollection::MarkTeeth) {
+    } else if (items.GetMode() == TItem3DCollection::MarkTeeth) {
         items.ClearMode();
     }
 }
 
 void TLayoutManager::EnterStep() {
-    if (m_layoutType == _WIZARD_DRAW_NERVE_LAYOUT) {
+    const PlannerPage& page = m_form.Pages->Get(m_layoutType);
+    if (page.mouse == PlannerPage::Mouse::DrawsNerves) {
         Slices(PanoramaWindow)->SetFilterMode(TFilterMode::MPR);
         Slices(CoronalWindow)->SetFilterMode(TFilterMode::MPR);
     }
@@ -53,8 +57,8 @@ void TLayoutManager::EnterStep() {
         CreateTMJWindows();
     }
     xViewWidget3D* const space = Get3DWindow()->Widget3D();
-    space->ShowScoutPlanes(m_layoutType == _IMPLANT_LAYOUT ? ReadIntegerSetting("Volume", "ScoutMode", 2) : 0);
-    if (m_layoutType != _WIZARD_TRIM_LAYOUT) space->BoxWidgetOff();
+    space->ShowScoutPlanes(page.showsSlices ? ReadIntegerSetting("Volume", "ScoutMode", 2) : 0);
+    if (!page.showsBox) space->BoxWidgetOff();
 }
 
 void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyPages) {
@@ -62,6 +66,7 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
     const QString name = GetStringFromLayoutType(type) + ' ' + QString::number(type);
     tLog->writeStringToLog("START::TLayoutManager::SetLayoutType " + name);
     const bool first = m_layoutType == _NOT_DEFINED_TYPE;
+    m_form.MainTabWidget->getWizard(type);  // a page of the CAD module brings what the module needs to enter it
     SetGlobalCursor(Qt::BusyCursor);
     m_changing = true;
     LeaveStep(type);
@@ -73,11 +78,9 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
     if (m_form.Cad) m_form.Cad->EnterStep(type);
 
     // A curve that is there can be edited at once; elsewhere the mouse picks implants and pins.
-    if (type == _WIZARD_DRAW_CPR_LAYOUT) {
-        StartCPRDrawing(m_form);
-    } else if (type != _WIZARD_DRAW_NERVE_LAYOUT) {
-        m_form.Tools.SetTool(TActiveTool::ImplantPinSelection);
-    }
+    const PlannerPage::Mouse mouse = m_form.Pages->Get(type).mouse;
+    if (mouse == PlannerPage::Mouse::DrawsCurve) StartCPRDrawing(m_form);
+    if (mouse == PlannerPage::Mouse::PicksItems) m_form.Tools.SetTool(TActiveTool::ImplantPinSelection);
 
     m_form.MainTabWidget->setEnabledForNextButton(true);
     if (notifyPages) m_form.MainTabWidget->wizardChanged(type);
@@ -96,18 +99,9 @@ void TLayoutManager::SetLayoutType(TLayoutType type, bool callDraw, bool notifyP
 void TLayoutManager::Step(int direction) {
     if (m_form.Cad && m_form.Cad->IsLoaded() && m_form.Cad->GoOn(direction)) return;
     if (!m_volume->HasImages()) return SetLayoutType(GetDefaultLayoutType());
-    static constexpr TLayoutType steps[] = {_WIZARD_TRIM_LAYOUT,     _WIZARD_3D_SETTINGS_LAYOUT, _WIZARD_IMPORT_DATA,
-                                            _WIZARD_DRAW_CPR_LAYOUT, _WIZARD_DRAW_NERVE_LAYOUT,  _IMPLANT_LAYOUT,
-                                            _WIZARD_REPORTS_EXPORT};
-    // What begins beside the scans leads back to them.
-    if (m_layoutType == _WIZARD_STL_REGISTRATION || m_layoutType == _WIZARD_DOUBLESCAN_LAYOUT)
-        return SetLayoutType(_WIZARD_IMPORT_DATA);
-    if (m_layoutType == _WIZARD_ADVANCED_TOOLS || m_layoutType == _TMJ_LAYOUT)
-        return SetLayoutType(GetDefaultLayoutType());
-    const int count = int(std::size(steps));
-    int at = int(std::find(std::begin(steps), std::end(steps), m_layoutType) - steps);
-    if (at == count) return;
-    for (at += direction; at >= 0 && at < count; at += direction) {
-        if (m_form.MainTabWidget->HasPage(steps[at])) return SetLayoutType(steps[at]);
-    }
+    const PlannerPage& page = m_form.Pages->Get(m_layoutType);
+    if (page.layout == _NOT_DEFINED_TYPE) return;
+    TLayoutType next = page.step ? m_form.Pages->GetStepBeside(page.layout, direction) : page.back;
+    if (next == PlannerPage::First) next = GetDefaultLayoutType();
+    if (next != _NOT_DEFINED_TYPE) SetLayoutType(next);
 }

@@ -6,7 +6,6 @@
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/ChangeLayoutTiles.h"
-#include "VexelView/window/layout/LayoutNames.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"

@@ -99,16 +99,6 @@ bool TLayoutManager::HasCurve() const {
     return m_form.Item3DCollection->GetObject3D(_CPR_CURVE_OBJECT);
 }
 
-bool TLayoutManager::IsWizardLayout() const {
-    return m_layoutType == _WIZARD_DRAW_AIRWAYS_CPR_LAYOUT ||
-           (m_layoutType >= _WIZARD_TRIM_LAYOUT && m_layoutType <= _WIZARD_GENERATE_SURFACE);
-}
-bool TLayoutManager::IsImplantLayout() const {
-    return m_layoutType == _IMPLANT_LAYOUT || m_layoutType == _WIZARD_STL_LIBRARY;
-}
-bool TLayoutManager::IsDentalLayout() const {
-    return IsImplantLayout() || m_layoutType == _CPR_LAYOUT || m_layoutType == _CPR_DENTAL_LAYOUT;
-}
 bool TLayoutManager::IsMPRLayout() const {
     return m_desktopView >= _MPR_VIEW && m_desktopView <= _MPR_3D_COMPACT_VIEW;
 }

@@ -59,9 +59,6 @@ public:
     void Set3DLayout() { SetLayoutType(_3D_LAYOUT); }
     void SetMPRLayout() { SetLayoutType(_MPR_LAYOUT); }
     void SetCPRLayout() { SetLayoutType(_CPR_LAYOUT); }
-    bool IsWizardLayout() const;
-    bool IsImplantLayout() const;
-    bool IsDentalLayout() const;
     bool IsMPRLayout() const;
     bool IsCPRLayout() const;
     bool IsAirwaysLayout() const { return m_desktopView == _DRAW_AIRWAYS; }

@@ -22,6 +22,6 @@ void TLayoutManagerState::LoadFromXML(const xVarororAzerudiDocument& document, c
     document.GetData(prefix + "LAYOUT_TYPE", layout);
     document.GetData(prefix + "DESKTOP_TYPE", desktop);
     // A damaged file can't bring up a layout that doesn't exist.
-    if (layout >= 0 && layout <= _WIZARD_CAD_TESSALY_EVOLUTION_PLUGIN) layoutType = TLayoutType(layout);
-    if (desktop >= 0 && desktop <= _TANGENT_FULLSCREEN_VIEW) desktopType = TDesktopView(desktop);
+    if (!GetStringFromLayoutType(TLayoutType(layout)).isEmpty()) layoutType = TLayoutType(layout);
+    if (!GetStringFromDesktopView(TDesktopView(desktop)).isEmpty()) desktopType = TDesktopView(desktop);
 }

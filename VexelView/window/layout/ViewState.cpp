@@ -7,7 +7,6 @@
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/Arrangement.h"
-#include "VexelView/window/layout/LayoutNames.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/settings/xIni.h"

@@ -9,6 +9,7 @@
 #include "VexelView/scene/TObject3D.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TSideTabbar.h"
 #include "foundation/widgets/Named.h"
@@ -97,7 +98,7 @@ TMainTabWidget::TMainTabWidget(TMainForm& window, QWidget* parent)
     connect(closeButton, &QToolButton::released, this, [this] {
         dispatch([this] {
             const TLayoutType layout = form.GetLayoutType();
-            showLayout(FirstTab(layout), layout);
+            showLayout(form.Pages->Get(layout).tab, layout);
             bottomButtonState(BottomButtonState::PreviousNext);
         });
     });
@@ -120,10 +121,13 @@ void TMainTabWidget::Navigate(std::function<void()> step) {
 
 // Pages.
 
-void TMainTabWidget::addWizard(TBaseWizard* wizard, TLayoutType layout) {
-    int index = stackedWidget->indexOf(wizard);
-    if (index < 0) index = stackedWidget->addWidget(wizard);
-    wizardPages[layout] = index;
+TBaseWizard* TMainTabWidget::getWizard(TLayoutType layout) {
+    if (const auto made = wizards.constFind(layout); made != wizards.cend()) return *made;
+    const PlannerPage& page = form.Pages->Get(layout);
+    if (!page.make) return nullptr;
+    TBaseWizard* const wizard = page.make();
+    if (stackedWidget->indexOf(wizard) < 0) stackedWidget->addWidget(wizard);
+    return wizards[layout] = wizard;
 }
 
 TBaseWizard* TMainTabWidget::getCurrentWizard() const {
@@ -140,7 +144,8 @@ void TMainTabWidget::wizardUpdate() {
 void TMainTabWidget::showLayout(TabWidgetTab tab, TLayoutType layout) {
     MarkCurrent(tab);
     TBaseWizard* const before = getCurrentWizard();
-    stackedWidget->setCurrentIndex(wizardPages.value(layout));
+    QWidget* const wizard = getWizard(layout);
+    stackedWidget->setCurrentWidget(wizard ? wizard : stackedWidget->widget(0));
     TBaseWizard* const now = getCurrentWizard();
     if (before && before != now) before->onHide();
     nextTextChanges = 0;
@@ -156,7 +161,8 @@ void TMainTabWidget::showLayoutAndNotify(TabWidgetTab tab, TLayoutType layout) {
 
 void TMainTabWidget::wizardChanged(TLayoutType layout) {
     updateButtonsForLayoutType(layout);
-    if (const auto action = layoutActions.value(layout)) action();
+    const PlannerPage& page = form.Pages->Get(layout);
+    if (page.tab != TabWidgetTab::None && !page.overlay) showLayout(page.tab, layout);
 }
 
 void TMainTabWidget::showWizardPanel(bool visible) {
@@ -209,58 +215,18 @@ bool TMainTabWidget::CurveIsLongEnough() const {
 }
 
 void TMainTabWidget::updateButtonsForLayoutType(TLayoutType layout) {
-    struct Texts {
-        const char* Next = QT_TR_NOOP("Next step");
-        const char* Previous = QT_TR_NOOP("Previous step");  ///< null: no such button
-    } texts;
-    switch (layout) {
-        case _WIZARD_ADVANCED_TOOLS:
-        case _WIZARD_CAD_EDIT_OBJECT:
-        case _WIZARD_CAD_MATCHING:
-        case _WIZARD_CAD_OCCLUSION_EDIT:
-        case _WIZARD_CAD_CROWNS_SEGMENTATION:
-        case _WIZARD_CAD_IMAGE_MATCHING:
-            texts = {QT_TR_NOOP("Finalize"), nullptr};
-            break;
-        case _WIZARD_STL_REGISTRATION:
-            texts = {QT_TR_NOOP("Apply"), QT_TR_NOOP("Cancel")};
-            break;
-        case _WIZARD_BOOLEAN_OPERATION:
-        case _WIZARD_EDIT_STL_SEGMENTATION:
-            texts = {QT_TR_NOOP("Apply"), nullptr};
-            break;
-        case _WIZARD_DOUBLESCAN_LAYOUT:
-        case _WIZARD_TOOTH_SEGMENTATION_FREEFORM:
-            texts.Next = QT_TR_NOOP("Finish");
-            break;
-        case _WIZARD_EDIT_STL_DATA_IMPORT:
-        case _WIZARD_STL_EDIT_ONLY:
-        case _WIZARD_CAD_MATCHING_DATA_IMPORT:
-            texts = {QT_TR_NOOP("Apply Changes"), QT_TR_NOOP("Discard Changes")};
-            break;
-        case _WIZARD_CAD_PROJECT_SETUP:
-            texts = {QT_TR_NOOP("Reconstruction Setup"), nullptr};
-            break;
-        case _WIZARD_CAD_RECONSTRUCTION_SETUP:
-            texts = {QT_TR_NOOP("Active Recon."), QT_TR_NOOP("CAD Project")};
-            break;
-        case _WIZARD_CROWN_ROOT_MERGE:
-            texts = {QT_TR_NOOP("Finish"), nullptr};
-            break;
-        case _WIZARD_CAD_TESSALY_DECODING_ONLY:
-            texts = {QT_TR_NOOP("Export"), QT_TR_NOOP("Exit")};
-            break;
-        default:
-            break;
-    }
+    const PlannerPage& page = form.Pages->Get(layout);
+    const auto ends = [&](int direction) {
+        return page.step && form.Pages->GetStepBeside(layout, direction) == _NOT_DEFINED_TYPE;
+    };
+    const bool drawsCurve = page.mouse == PlannerPage::Mouse::DrawsCurve;
     proceedWithTarget.reset();
-    nextButton->setText(tr(texts.Next));
-    prevButton->setVisible(texts.Previous && closeButton->isHidden());
-    if (texts.Previous) prevButton->setText(tr(texts.Previous));
-    prevButton->setEnabled(layout != _WIZARD_TRIM_LAYOUT && layout != _WIZARD_CAD_PROJECT_SETUP);
-    nextButton->setEnabled(layout != _WIZARD_REPORTS_EXPORT &&
-                           (layout != _WIZARD_DRAW_CPR_LAYOUT || CurveIsLongEnough()));
-    if (layout == _WIZARD_DRAW_CPR_LAYOUT && getWizardPanelVisibility()) wizardUpdate();
+    nextButton->setText(page.next.isEmpty() ? tr("Next step") : page.next);
+    prevButton->setVisible(page.hasPrevious && closeButton->isHidden());
+    if (page.hasPrevious) prevButton->setText(page.previous.isEmpty() ? tr("Previous step") : page.previous);
+    prevButton->setEnabled(!ends(-1));
+    nextButton->setEnabled(!ends(1) && (!drawsCurve || CurveIsLongEnough()));
+    if (drawsCurve && getWizardPanelVisibility()) wizardUpdate();
 }
 
 void TMainTabWidget::proceedWith(const std::map<int, std::pair<QString, bool>>& choices,

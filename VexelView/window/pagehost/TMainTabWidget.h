@@ -21,6 +21,7 @@ class QVBoxLayout;
 class TBaseWizard;
 class TMainForm;
 class TSideTabbar;
+struct PlannerPage;
 
 /// Tabs of the planner's work. The host uses them as keys only.
 enum class TabWidgetTab : int {
@@ -69,22 +70,16 @@ public:
     /// The tab carries the long text while the entry is the current one.
     void addTabButton(TabWidgetTab submenuTab, const QString& text, const QString& longText, TabWidgetTab subEntry,
                       const QIcon& icon, int group = 0);
-    /// The host becomes the page's parent. A page may serve several layouts.
-    void addWizard(TBaseWizard* wizard, TLayoutType layout);
-    /// The tab switches to the layout and shows its page. A tab keeps its first action.
-    void showWizardOnTab(TabWidgetTab tab, TLayoutType layout);
-    /// All of these for a tab with one page, which serves the layouts. The tab leads to the first of them.
-    void addPage(const QString& text, TabWidgetTab tab, const QIcon& icon, std::initializer_list<TLayoutType> layouts,
-                 TBaseWizard* page);
-    /// The tab shows the page over the present layout, with a way back.
-    void showOverlayWizardOnTab(TabWidgetTab tab, TLayoutType layout);
+    /// The window knows the page from now on.
+    void addPage(PlannerPage page);
     /// Replaces what the tab does.
     void executeFunctionOnTab(TabWidgetTab tab, std::function<void()> action) { tabActions[tab] = std::move(action); }
 
     // Pages.
-    bool HasPage(TLayoutType layout) const { return wizardPages.contains(layout); }
-    /// Hides all others.
-    void KeepTabs(const QList<TabWidgetTab>& tabs);
+    /// The layout's page, which is made when it is asked for the first time; null for a layout without one.
+    TBaseWizard* getWizard(TLayoutType layout);
+    /// Hides the tabs that need images.
+    void KeepTabsWithoutImages();
     bool HasTabs() const { return !tabButtonIds.isEmpty(); }
     TBaseWizard* getCurrentWizard() const;  ///< may be null
     void showLayout(TabWidgetTab tab, TLayoutType layout);
@@ -140,7 +135,6 @@ private:
     void tabChanged(int id);
     void tabDeselected(int id);
     TabWidgetTab TabOf(int id) const;
-    TabWidgetTab FirstTab(TLayoutType layout) const;
     void MarkCurrent(TabWidgetTab tab);
     void ShowEntry(int id, TabWidgetTab submenuTab, TabWidgetTab entry);
     void Navigate(std::function<void()> step);
@@ -153,11 +147,9 @@ private:
     QStackedWidget* stackedWidget;
     QToolButton *prevButton, *nextButton, *closeButton;
 
-    QVector<std::pair<TabWidgetTab, TLayoutType>> layoutTabs;  // in the order of their registration
     QMap<TabWidgetTab, std::function<void()>> tabActions;
-    QMap<TLayoutType, std::function<void()>> layoutActions;
     QMap<TabWidgetTab, int> tabButtonIds;
-    QMap<TLayoutType, int> wizardPages;
+    QMap<TLayoutType, TBaseWizard*> wizards;
     std::map<TabWidgetTab, Submenu> submenus;
     QMap<TabWidgetTab, TabWidgetTab> submenuParents;
     QMap<TabWidgetTab, QString> subEntryTexts;

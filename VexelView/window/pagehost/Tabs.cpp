@@ -2,9 +2,11 @@
 #include <QAbstractButton>
 
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/pagehost/TSideTabbar.h"
 #include "VexelView/window/pagehost/TSideTabbarSubmenu.h"
+#include "foundation/widgets/Icons.h"
 #include "foundation/widgets/TButton.h"
 
 static void SetFace(QAbstractButton* button, const QIcon& icon, const QString& text) {
@@ -40,41 +42,26 @@ void TMainTabWidget::addTabButton(TabWidgetTab submenuTab, const QString& text, 
     subEntryTexts[subEntry] = longText;
 }
 
-void TMainTabWidget::showWizardOnTab(TabWidgetTab tab, TLayoutType layout) {
-    layoutTabs.append({tab, layout});
-    if (!tabActions.contains(tab)) tabActions[tab] = [=, this] { showLayoutAndNotify(tab, layout); };
-    layoutActions[layout] = [=, this] { showLayout(tab, layout); };
-}
-
-void TMainTabWidget::addPage(const QString& text, TabWidgetTab tab, const QIcon& icon,
-                             std::initializer_list<TLayoutType> layouts, TBaseWizard* page) {
-    addTabButton(text, tab, icon);
-    for (const TLayoutType layout : layouts) {
-        addWizard(page, layout);
-        showWizardOnTab(tab, layout);
+void TMainTabWidget::addPage(PlannerPage page) {
+    const TabWidgetTab tab = page.tab;
+    const TLayoutType layout = page.layout;
+    if (!page.title.isEmpty()) addTabButton(page.title, tab, Icon(page.icon));
+    if (!tabActions.contains(tab)) {
+        if (page.overlay)
+            tabActions[tab] = [=, this] {
+                showLayout(tab, layout);
+                bottomButtonState(BottomButtonState::Back);
+            };
+        else
+            tabActions[tab] = [=, this] { showLayoutAndNotify(tab, layout); };
     }
-}
-
-void TMainTabWidget::showOverlayWizardOnTab(TabWidgetTab tab, TLayoutType layout) {
-    layoutTabs.append({tab, layout});
-    if (tabActions.contains(tab)) return;
-    tabActions[tab] = [=, this] {
-        showLayout(tab, layout);
-        bottomButtonState(BottomButtonState::Back);
-    };
+    form.Pages->Add(std::move(page));
 }
 
 // Look-ups.
 
 TabWidgetTab TMainTabWidget::TabOf(int id) const {
     return tabButtonIds.key(id, TabWidgetTab::None);
-}
-
-TabWidgetTab TMainTabWidget::FirstTab(TLayoutType layout) const {
-    for (const auto& [tab, registered] : layoutTabs) {
-        if (registered == layout) return tab;
-    }
-    return TabWidgetTab::None;
 }
 
 QAbstractButton* TMainTabWidget::getTabButton(TabWidgetTab tab) const {
@@ -92,9 +79,10 @@ QString TMainTabWidget::getCurrentTabName() const {
     return button ? button->text() : QString();
 }
 
-void TMainTabWidget::KeepTabs(const QList<TabWidgetTab>& tabs) {
-    for (auto tab = tabButtonIds.cbegin(); tab != tabButtonIds.cend(); ++tab)
-        sideTabbar->getActiveTabWidget(tab.value())->setVisible(tabs.contains(tab.key()));
+void TMainTabWidget::KeepTabsWithoutImages() {
+    for (const int id : tabButtonIds) sideTabbar->getActiveTabWidget(id)->hide();
+    for (const PlannerPage& page : form.Pages->GetAll())
+        if (!page.needsImages) getTabButton(page.tab)->show();
 }
 
 void TMainTabWidget::disableTabButtons() {
@@ -125,7 +113,7 @@ void TMainTabWidget::MarkCurrent(TabWidgetTab tab) {
 }
 
 void TMainTabWidget::updateCurrentTabButton(TLayoutType layout) {
-    if (const TabWidgetTab tab = FirstTab(layout); tab != TabWidgetTab::None) MarkCurrent(tab);
+    if (const TabWidgetTab tab = form.Pages->Get(layout).tab; tab != TabWidgetTab::None) MarkCurrent(tab);
 }
 
 void TMainTabWidget::updateTabIconLabel() {
@@ -151,8 +139,9 @@ void TMainTabWidget::tabChanged(int id) {
     MarkCurrent(tab);
     if (const auto action = tabActions.value(tab)) action();
     // What only opened a dialog has no page to stay on, and can be pressed again.
+    const auto& pages = form.Pages->GetAll();
     const bool hasPage =
-        std::any_of(layoutTabs.begin(), layoutTabs.end(), [&](const auto& entry) { return entry.first == tab; });
+        std::any_of(pages.begin(), pages.end(), [&](const PlannerPage& page) { return page.tab == tab; });
     if (hasPage || currentTab != tab) return;
     if (before != TabWidgetTab::None) return MarkCurrent(before);
     currentTab = before;

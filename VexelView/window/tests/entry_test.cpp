@@ -5,6 +5,7 @@
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/PlannerTable.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
@@ -128,15 +129,20 @@ struct Page : TBaseWizard {
 
 TEST(PageHost, FollowsTheSteps) {
     const Program program;
-    Page *first = nullptr, *second = nullptr;
+    Page *first = nullptr, *second = nullptr, *beside = nullptr;
     RegisterPlannerPart("pages", 0, [&](TMainForm& form) {
         TMainTabWidget& host = *form.MainTabWidget;
-        host.addTabButton("A", TabWidgetTab::VolumeOfInterest, {});
-        host.addTabButton("B", TabWidgetTab::ImplantPlanning, {});
-        host.addWizard(first = new Page, _WIZARD_TRIM_LAYOUT);
-        host.addWizard(second = new Page, _IMPLANT_LAYOUT);
-        host.showWizardOnTab(TabWidgetTab::VolumeOfInterest, _WIZARD_TRIM_LAYOUT);
-        host.showWizardOnTab(TabWidgetTab::ImplantPlanning, _IMPLANT_LAYOUT);
+        const auto add = [&host](TLayoutType layout, TabWidgetTab tab, const QString& title, Page*& page, bool step) {
+            host.addPage({.layout = layout,
+                          .tab = tab,
+                          .title = title,
+                          .make = [&page] { return page = new Page; },
+                          .step = step,
+                          .starts = layout == _WIZARD_TRIM_LAYOUT});
+        };
+        add(_WIZARD_TRIM_LAYOUT, TabWidgetTab::VolumeOfInterest, "A", first, true);
+        add(_WIZARD_OBJECT_LIST, TabWidgetTab::ObjectList, "C", beside, false);
+        add(_IMPLANT_LAYOUT, TabWidgetTab::ImplantPlanning, "B", second, true);
     });
     OpenWindow window;
     RegisterPlannerPart("pages", 0, [](TMainForm&) {});
@@ -146,10 +152,12 @@ TEST(PageHost, FollowsTheSteps) {
     auto* const previous = host.findChild<QWidget*>("prevButton");
     EXPECT_FALSE(previous->isEnabled());
 
-    kit::Click(*next, next->rect().center());  // past the steps that have no page
+    kit::Click(*next, next->rect().center());  // past the page that is no step
     EXPECT_EQ(window->GetLayoutType(), _IMPLANT_LAYOUT);
     EXPECT_EQ(host.getCurrentWizard(), second);
     EXPECT_EQ(first->Hidden, 1);
+    EXPECT_FALSE(beside) << "pages are made when they are needed";
+    EXPECT_FALSE(next->isEnabled());
     EXPECT_TRUE(static_cast<QAbstractButton*>(host.getTabButton(TabWidgetTab::ImplantPlanning))->isChecked());
 
     host.setWizardUserNextBackLock(true);

@@ -50,7 +50,7 @@ TEST(Layout, ShowsWhatTheViewPromises) {
     const Program program;
     OpenWindow window;
     TLayoutManager& layout = *window->LayoutManager;
-    EXPECT_EQ(layout.GetLayoutType(), _WIZARD_TRIM_LAYOUT);
+    EXPECT_EQ(layout.GetLayoutType(), _3D_LAYOUT);
     EXPECT_EQ(ShownTypes(*window), std::vector{View3D});
 
     layout.SetDesktopView(_3D_CROSS_AXIAL);  // there is no curve to cut along

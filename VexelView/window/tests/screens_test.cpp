@@ -12,12 +12,12 @@
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 #include "VexelView/window/toolbar/ContrastPresets.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
-#include "foundation/widgets/Icons.h"
 
 namespace {
 
@@ -50,15 +50,17 @@ void AddPages(TMainForm& form) {
         {"Implants", TabWidgetTab::ImplantPlanning, "implant", _IMPLANT_LAYOUT},
     };
     for (const auto& [text, tab, icon, layout] : pages) {
-        auto* const page = new TBaseWizard;
-        auto* const column = new QVBoxLayout(page);
-        column->addWidget(new QLabel(text));
-        column->addWidget(new QPushButton("Apply"));
-        column->addWidget(new QCheckBox("Show"));
-        column->addStretch();
-        form.MainTabWidget->addTabButton(text, tab, Icon(icon));
-        form.MainTabWidget->addWizard(page, layout);
-        form.MainTabWidget->showWizardOnTab(tab, layout);
+        const auto make = [text = text] {
+            auto* const page = new TBaseWizard;
+            auto* const column = new QVBoxLayout(page);
+            column->addWidget(new QLabel(text));
+            column->addWidget(new QPushButton("Apply"));
+            column->addWidget(new QCheckBox("Show"));
+            column->addStretch();
+            return page;
+        };
+        form.MainTabWidget->addPage(
+            {.layout = layout, .tab = tab, .title = text, .icon = icon, .make = make, .step = true});
     }
 }
 

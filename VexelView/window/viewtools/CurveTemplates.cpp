@@ -8,6 +8,7 @@
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/settings/xIni.h"
 
@@ -44,7 +45,7 @@ void AddCurveTemplates(QMenu& menu, TMainForm& form) {
         QAction* const save = menu.addAction(jaw.Save, &form, [&form, name = jaw.Jaw] { Save(form, name); });
         QAction* const load = menu.addAction(jaw.Load, &form, [&form, name = jaw.Jaw] { Load(form, name); });
         QObject::connect(&menu, &QMenu::aboutToShow, save, [&form, save, load, name = jaw.Jaw] {
-            const bool drawing = form.GetLayoutType() == _WIZARD_DRAW_CPR_LAYOUT;
+            const bool drawing = form.GetPage().mouse == PlannerPage::Mouse::DrawsCurve;
             const TCPRCurve* const curve = FindCurrentCPR(*form.Item3DCollection);
             save->setVisible(drawing && curve && curve->GetPointCount() > 1);
             load->setVisible(drawing && QFileInfo::exists(PathOf(name)));

@@ -13,6 +13,7 @@
 #include "VexelView/views/xViewWidget2D.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/toolbar/ContrastPresets.h"
 #include "VexelView/window/viewtools/CurveTemplates.h"
 #include "VexelView/window/viewtools/SlabValues.h"
@@ -90,8 +91,7 @@ void TMPRToolbar::UpdateToolbar() {
     const bool sections = GetPresenterWindow().IsCrossSection();
     const bool along = view->GetImageType() == TImageType::CPR ||
                        (form.IsCPRLayout() && view->GetImageType() != TImageType::CrossSection);
-    layoutButton->setVisible(!along && form.GetDesktopView() != _DRAW_CPR_VIEW &&
-                             form.GetLayoutType() != _WIZARD_STL_REGISTRATION);
+    layoutButton->setVisible(!along && form.GetDesktopView() != _DRAW_CPR_VIEW && form.GetPage().choosesView);
     Show(layoutButton, GetPresenterWindow().GetCrosssectionString());
     Show(modeButton, GetStringFromFilterMode(view->GetFilterMode()));
     CheckActionGroup(modes, int(view->GetFilterMode()));

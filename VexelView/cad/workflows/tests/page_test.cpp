@@ -59,12 +59,12 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
             if (!ready) return Fail(Failure::Kind::NotFound, "No scan.");
             return WorkflowCase();
         };
-        TMainTabWidget& tabs = *form.MainTabWidget;
-        tabs.addTabButton("Fork", TabWidgetTab::GuideDesign, {});
-        tabs.addWizard(new TWorkflowPage(form, *xVexelCADPlanner::Of(form),
-                                         {_WIZARD_CAD_ANALOG_MODEL, TMode::CAD_MODEL, forked.element, begin}),
-                       _WIZARD_CAD_ANALOG_MODEL);
-        tabs.showWizardOnTab(TabWidgetTab::GuideDesign, _WIZARD_CAD_ANALOG_MODEL);
+        TWorkflowPage::Add(form,
+                           {.layout = _WIZARD_CAD_ANALOG_MODEL,
+                            .tab = TabWidgetTab::GuideDesign,
+                            .title = "Fork",
+                            .cadMode = TMode::CAD_MODEL},
+                           {forked.element, begin});
     });
     const Program program;
     const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
