@@ -2,6 +2,7 @@
 
 #include <vtkMatrix4x4.h>
 #include <vtkTransform.h>
+#include <QRandomGenerator>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -88,6 +89,7 @@ xReconstruction::~xReconstruction() {
 }
 
 void xReconstruction::Begin(const Designs& start) {
+    m_hash = QRandomGenerator::system()->generate64();  // numbers are given again after a workflow was deleted
     m_jaws.clear();
     Designs before;
     for (const auto& design : start) {

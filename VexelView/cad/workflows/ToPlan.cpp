@@ -39,7 +39,8 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& nam
 
     // Known by what the project keeps, so that another session replaces them too.
     constexpr int type = static_cast<int>(Roles::Model.type);
-    for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, workflow.GetId()))
+    const int number = workflow.GetHash() ? static_cast<int>(workflow.GetHash() >> 33) : workflow.GetId();
+    for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, number))
         form.Item3DCollection->DeleteItem(before);
     for (xPolyData* const mesh : meshes) {
         for (TImplant* const other : planmesh::All(form))
@@ -47,7 +48,7 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& nam
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);
         if (TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name)))
-            given->SetCADItem(type, workflow.GetId(), false);
+            given->SetCADItem(type, number, false);
     }
     form.OnChangeItemCount();
     form.ShowInfo(done);
