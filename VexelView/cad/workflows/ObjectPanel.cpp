@@ -1,6 +1,5 @@
 #include "VexelView/cad/workflows/ObjectPanel.h"
 
-#include <QComboBox>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -12,45 +11,26 @@
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelView/cad/workflows/ToPlan.h"
+#include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/widgets/Named.h"
 
-namespace {
-
-class ObjectPanel : public QWidget {
-public:
-    ObjectPanel(const xReconstruction& workflow, QWidget* parent)
-        : QWidget(parent), m_column(new QVBoxLayout(this)), m_jaws(Named(new QComboBox, "cmbJaw")) {
-        m_column->setContentsMargins(0, 0, 0, 0);
-        m_column->addWidget(m_jaws);
-        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
-            if (const xMeshLabel* const scan = workflow.Find({Roles::Model, 0}, jaw))
-                m_jaws->addItem(xDocument::GetBoneType(jaw), scan->GetId());
-        m_jaws->setVisible(m_jaws->count() > 1);
-        m_column->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
-        connect(m_jaws, QOverload<int>::of(&QComboBox::currentIndexChanged), this, [this] { Open(); });
-        Open();
-    }
-
-private:
-    void Open() {
-        delete std::exchange(m_tools, nullptr);
-        xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(m_jaws->currentData().toInt());
-        if (scan) m_column->addWidget(m_tools = new TModelEditPanel(scan, {}, this), 1);
-    }
-
-    QVBoxLayout* m_column;
-    QComboBox* m_jaws;
-    TModelEditPanel* m_tools = nullptr;
-};
-
-}  // namespace
+static QWidget* MakeEditPanel(xVisualObject& scan, QWidget* parent) {
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), panel));
+    column->addWidget(new TModelEditPanel(&scan, {}, panel), 1);
+    return panel;
+}
 
 void RegisterObjectPanel() {
-    WorkflowPanels::Register("ObjectEdit", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new ObjectPanel(workflow, parent);
-    });
+    RegisterToolPage("ObjectEdit", {.object =
+                                        [](const xReconstruction& workflow, int jaw) {
+                                            return workflow.Find({Roles::Model, 0}, jaw);
+                                        },
+                                    .nothing = QObject::tr("The project has no scan to edit."),
+                                    .panel = MakeEditPanel});
     WorkflowPanels::RegisterEnd(EditWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, workflow.GetName(), QObject::tr("The edited surface is in the plan."));
     });

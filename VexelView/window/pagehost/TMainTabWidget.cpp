@@ -234,9 +234,12 @@ void TMainTabWidget::proceedWith(const std::map<int, std::pair<QString, bool>>& 
     auto* const menu = new QMenu(nextButton);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const auto& [id, choice] : choices) {
+        if (!choice.second) continue;
         QAction* const action = menu->addAction(choice.first);
-        action->setEnabled(choice.second);
         connect(action, &QAction::triggered, this, [onChosen, id = id] { onChosen(id); });
+        if (menu->defaultAction()) continue;
+        menu->setDefaultAction(action);  // the usual way
+        menu->addSeparator();
     }
     menu->popup(nextButton->mapToGlobal(QPoint(0, -menu->sizeHint().height())));
 }

@@ -101,7 +101,7 @@ public:
     void updateNextButtonText(const QString& text, const qv::dynamic_ptr_t<ITProceedWithInterface>& target);
     void updatePrevButtonText(const QString& text);
     void resetProceedWith() { proceedWithTarget.reset(); }
-    /// Offers choices, each a text and whether it is enabled, at the next button.
+    /// Offers choices, each a text and whether it is offered, at the next button. The first one is the usual.
     void proceedWith(const std::map<int, std::pair<QString, bool>>& choices, const std::function<void(int)>& onChosen);
     void setWizardUserNextBackLock(bool locked) { userNextBackLock = locked; }
 

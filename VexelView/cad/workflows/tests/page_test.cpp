@@ -12,11 +12,16 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/Pages.h"
@@ -93,7 +98,7 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
         window->LayoutManager->WizardNext();
         QMenu* menu = nullptr;
         ASSERT_TRUE(QTest::qWaitFor([&] { return (menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())); }));
-        menu->actions()[way]->trigger();
+        menu->actions()[way ? 2 : 0]->trigger();  // the usual way stands apart
         menu->close();
     };
     EXPECT_TRUE(explains([&] { choose(1); }));
@@ -117,6 +122,59 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
     window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->GetLayoutType() == _WIZARD_CAD_ANALOG_MODEL; }, 20000));
     RegisterPlannerPart("one workflow", 63, [](TMainForm&) {});
+}
+
+TEST(ToolPage, BeginsWithTheMandibleAndEndsItsTool) {
+    RegisterCadModule();
+    RegisterWorkflowPage();
+    using Chosen = std::pair<int, int>;
+    std::vector<Chosen> chosen;
+    const auto scan = [](const xReconstruction& workflow, int jaw) { return workflow.Find({Roles::Model, 0}, jaw); };
+    RegisterToolPage("Undercuts", {.tool = xVolumeUndercutWidget::Kind,
+                                   .object = scan,
+                                   .rows =
+                                       [](const xReconstruction&, int) {
+                                           return std::vector<QString>{"A", "B"};
+                                       },
+                                   .choose = [&chosen](xReconstruction&, int jaw, int row,
+                                                       xToolBase&) { chosen.emplace_back(jaw, row); }});
+    RegisterToolPage("Nothing", {.tool = xVolumeUndercutWidget::Kind,
+                                 .object = [](const xReconstruction&, int) -> xVisualObject* { return nullptr; },
+                                 .nothing = "No scan."});
+    const Program program;
+    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) { dialog.reject(); });
+    window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
+    kit::Settle(20000);
+    const auto& all = Workflows::GetAll();
+    const auto entry =
+        std::find_if(all.begin(), all.end(), [](const auto& known) { return known.table == &EditWorkflow::Table; });
+    WorkflowCase scans;
+    scans.lowerJaw = MakeArch({.triangles = 2000});
+    scans.upperJaw = MakeArch({.triangles = 2000});
+    const auto work = Workflows::Add(*entry, scans);
+    ASSERT_TRUE(work);
+    const auto open = [&](const char* name) {
+        return std::unique_ptr<QWidget>(WorkflowPanels::Open(name, **work, *window, nullptr));
+    };
+    const auto tool = [] { return xDocument::GetInputMode()->GetTool(); };
+    auto panel = open("Undercuts");
+    EXPECT_EQ(tool(), xVolumeUndercutWidget::Kind);
+    panel->findChild<QToolButton*>("btnMaxilla")->click();
+    panel->findChild<QListWidget*>()->setCurrentRow(1);
+    EXPECT_EQ(chosen,
+              (std::vector<Chosen>{{xDocument::Mandible, 0}, {xDocument::Maxilla, 0}, {xDocument::Maxilla, 1}}));
+    panel.reset();
+    EXPECT_EQ(tool(), TTool::None);
+    panel = open("Nothing");
+    EXPECT_EQ(panel->findChild<QLabel*>("lblNothing")->text(), "No scan.");
+    EXPECT_EQ(tool(), TTool::None);
+    window->LayoutManager->WizardNext();
+    kit::Settle(20000);
+    auto* const upper = window->findChild<QToolButton*>("btnMaxilla");
+    ASSERT_TRUE(upper && upper->isVisible());
+    upper->click();
+    kit::Save(*window, "workflow-stl-edit");
 }
 
 TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {

@@ -1,0 +1,98 @@
+#include "VexelView/cad/workflows/ToolPage.h"
+
+#include <QListWidget>
+#include <QToolButton>
+#include <QVBoxLayout>
+#include <map>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/tools/base/xWidget.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
+
+namespace {
+
+class ToolPagePanel : public QWidget {
+public:
+    ToolPagePanel(xReconstruction& workflow, const ToolPage& page, QWidget* parent)
+        : QWidget(parent), m_workflow(workflow), m_page(page), m_column(new QVBoxLayout(this)) {
+        m_column->setContentsMargins(0, 0, 0, 0);
+        auto* const buttons = new QHBoxLayout;
+        m_column->addLayout(buttons);
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+            if (!m_page.object(workflow, jaw)) continue;
+            const char* const name = jaw == xDocument::Mandible ? "btnMandible" : "btnMaxilla";
+            m_jaws[jaw] = page::Button(buttons, name, xDocument::GetBoneType(jaw), true);
+            connect(m_jaws[jaw], &QToolButton::clicked, this, [this, jaw] { Open(jaw); });
+        }
+        for (const auto& [jaw, button] : m_jaws) button->setVisible(m_jaws.size() > 1);
+        if (m_jaws.empty()) {
+            page::Text(m_column, "lblNothing", m_page.nothing)->setWordWrap(true);
+            m_column->addStretch();
+            return;
+        }
+        if (m_page.rows) {
+            m_column->addWidget(m_rows = Named(new QListWidget, "lstItemList"));
+            connect(m_rows, &QListWidget::currentRowChanged, this, [this](int row) {
+                if (xToolBase* const tool = Tool(); tool && row >= 0) m_page.choose(m_workflow, m_jaw, row, *tool);
+            });
+        }
+        if (!m_page.panel) {
+            auto* const controls = new TActiveToolWidget(this);
+            controls->SetEnabledFor({m_page.tool});
+            m_column->addWidget(controls);
+            m_column->addStretch();
+        }
+        Open(m_jaws.contains(xDocument::Mandible) ? xDocument::Mandible : xDocument::Maxilla);
+    }
+    ~ToolPagePanel() override {
+        if (Tool()) xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+    }
+
+private:
+    /// Null when the user has switched to another one.
+    xToolBase* Tool() const {
+        const auto& input = xDocument::GetInputMode();
+        const bool on = input && m_page.tool != TTool::None && input->GetTool() == m_page.tool;
+        return on ? input->GetToolWidget() : nullptr;
+    }
+
+    void Open(int jaw) {
+        for (const auto& [each, button] : m_jaws) button->setChecked(each == jaw);
+        xVisualObject* const object = m_page.object(m_workflow, jaw);
+        if (jaw == m_jaw || !object) return;
+        m_jaw = jaw;
+        if (m_page.panel) {
+            delete std::exchange(m_content, nullptr);
+            return m_column->addWidget(m_content = m_page.panel(*object, this), 1);
+        }
+        xDocument::GetInputMode()->SetTool(m_page.tool, ToolFor(object), TToolLayer::Default, true, nullptr, true);
+        if (xToolBase* const tool = Tool(); tool && m_page.started) m_page.started(m_workflow, jaw, *tool);
+        if (!m_rows) return;
+        m_rows->clear();
+        for (const QString& row : m_page.rows(m_workflow, jaw)) m_rows->addItem(row);
+        m_rows->setCurrentRow(0);
+    }
+
+    xReconstruction& m_workflow;
+    const ToolPage& m_page;
+    QVBoxLayout* m_column;
+    std::map<int, QToolButton*> m_jaws;
+    QListWidget* m_rows = nullptr;
+    QWidget* m_content = nullptr;
+    int m_jaw = -1;
+};
+
+}  // namespace
+
+void RegisterToolPage(const QString& name, ToolPage page) {
+    WorkflowPanels::Register(name,
+                             [page = std::make_shared<const ToolPage>(std::move(page))](
+                                 xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+                                 return new ToolPagePanel(workflow, *page, parent);
+                             });
+}
