@@ -56,6 +56,7 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     QVBoxLayout* const items = page::Column(step, {});
     m_title = page::Section(items, "lblTitle", {});
     m_name = page::Text(items, "lblWorkflow", {});
+    for (QLabel* const label : {m_title, m_name}) label->setWordWrap(true);  // the user's names can be long
     items->addLayout(m_items = new QVBoxLayout, 1);
     m_cad.AddStep(m_layout,
                   {[this] { Open(); }, [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
