@@ -63,9 +63,7 @@ Result<xPolyDataPtr> ExtractCrown(xPolyData* scan, const ToothLabels& labels, in
 }
 
 Result<xPolyDataPtr> ExtractGingiva(xPolyData* scan, const ToothLabels& labels) {
-    ToothLabels teeth(labels.size());
-    for (std::size_t i = 0; i < labels.size(); ++i) teeth[i] = labels[i] != 0;
-    auto gingiva = Cut(scan, FindToothInside(scan, teeth, 1), ml::csg::classification::below);
+    auto gingiva = Cut(scan, FindToothInside(scan, UniteTeeth(labels), 1), ml::csg::classification::below);
     if (!gingiva) return gingiva;
     xMeshLibrary::RemoveSmallConnectedComponents(gingiva->get(), 0.01f);
     (*gingiva)->ComputeNormals(false);

@@ -106,6 +106,12 @@ std::vector<ToothBorder> FindToothBorders(xPolyData* scan, const ToothLabels& la
     return borders;
 }
 
+ToothLabels UniteTeeth(const ToothLabels& labels) {
+    ToothLabels teeth(labels.size());
+    for (std::size_t i = 0; i < labels.size(); ++i) teeth[i] = labels[i] != 0;
+    return teeth;
+}
+
 Status RedrawToothBorder(xPolyData* scan, ToothLabels& labels, int tooth, std::span<const vec3f> stroke) {
     const std::vector<ToothBorder> borders = FindToothBorders(scan, labels, tooth);
     if (borders.empty() || stroke.empty())
@@ -136,8 +142,13 @@ Status RedrawToothBorder(xPolyData* scan, ToothLabels& labels, int tooth, std::s
         if (between[i] && before[i] == tooth)
             for (const int id : (*next)[static_cast<int>(i)])
                 if (before[id] != tooth) ++beyond[before[id]];
-    const auto fewer = [](const auto& a, const auto& b) { return a.second < b.second; };
-    const int taker = beyond.empty() ? 0 : std::max_element(beyond.begin(), beyond.end(), fewer)->first;
+    // Between two teeth that is the gingiva's as soon as it reaches down there.
+    int taker = 0, most = 0, all = 0;
+    for (const auto& [label, count] : beyond) {
+        all += count;
+        if (count > most) most = count, taker = label;
+    }
+    if (beyond[0] > all / 8) taker = 0;
     for (std::size_t i = 0; i < labels.size(); ++i)
         if (between[i]) labels[i] = static_cast<unsigned char>(before[i] == tooth ? taker : tooth);
     // Those on the stroke itself are the tooth's.

@@ -14,6 +14,9 @@ std::vector<float> FindToothInside(xPolyData* scan, const ToothLabels& labels, i
 /// The lines around a tooth, the longest first.
 std::vector<ToothBorder> FindToothBorders(xPolyData* scan, const ToothLabels& labels, int tooth);
 
+/// All teeth as one, whose number is 1. Its border is that of the gingiva.
+ToothLabels UniteTeeth(const ToothLabels& labels);
+
 /// Leads the border of a tooth along a stroke that was drawn on the surface, from where it begins to where it ends.
 /// What the tooth loses belongs to what lies beyond. A stroke of one point pulls the border there. Fails, and changes
 /// nothing, when the tooth has no border, or when nothing would be left of it.

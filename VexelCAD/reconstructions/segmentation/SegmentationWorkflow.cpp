@@ -29,6 +29,7 @@ Status Separate(SegmentationDesign& design, Job& job, const ToothSeparation* pre
     if (!labels) return tl::unexpected(labels.error());
     design.labels = std::move(*labels);
     design.modified.clear();
+    design.united.clear();
     return {};
 }
 
@@ -42,10 +43,17 @@ Status NeedTeeth(SegmentationDesign& design, Job& job) {
     return {};
 }
 
+bool WithGingiva(const SegmentationDesign& design) {
+    return design.gingiva;
+}
+bool WithoutGingiva(const SegmentationDesign& design) {
+    return !design.gingiva;
+}
+
 Status TakeOut(SegmentationDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
     if (design.gingiva) {
-        auto gingiva = ExtractGingiva(scan, design.Labels());
+        auto gingiva = ExtractGingiva(scan, design.United());
         if (!gingiva) return Fail(gingiva.error().kind, Tr("The scan has no gingiva beside its teeth."));
         design.Set(Gingiva, 0, std::move(*gingiva));
         if (!design.keepCrowns) return {};
@@ -72,6 +80,10 @@ Status TakeOut(SegmentationDesign& design, Job& job) {
 
 }  // namespace
 
+ToothLabels SegmentationDesign::United() const {
+    return united.size() == Labels().size() ? united : UniteTeeth(Labels());
+}
+
 std::vector<int> SegmentationDesign::Found() const {
     std::array<bool, 256> there{};
     for (const unsigned char label : Labels()) there[label] = true;
@@ -88,6 +100,9 @@ const Workflow<SegmentationDesign> SegmentationWorkflow::Table =
         .step(Marks, QT_TR_NOOP("Crown Segmentation"), "ToothMarks").shows({{Model, 1}})
             .next(0, Borders, QT_TR_NOOP("Next Step"), {NeedTeeth})
         .step(Borders, QT_TR_NOOP("Edit Crown Segmentation"), "ToothBorders").shows({{Model, 1}})
+            .next(0, Result, QT_TR_NOOP("Next Step"), {NeedTeeth, TakeOut}).when(WithoutGingiva)
+            .next(1, GingivaBorder, QT_TR_NOOP("Next Step"), {NeedTeeth}).when(WithGingiva)
+        .step(GingivaBorder, QT_TR_NOOP("Edit Gingiva Segmentation"), "GingivaBorder").shows({{Model, 1}})
             .next(0, Result, QT_TR_NOOP("Next Step"), {NeedTeeth, TakeOut})
         .step(Result, QT_TR_NOOP("Segmented Crowns"), "SegmentedCrowns").makes({Crown, Gingiva})
             .shows({{Crown, 1}, {Gingiva, 1}});
@@ -104,19 +119,20 @@ Act<SegmentationDesign> SegmentationWorkflow::SetMarks(int jaw, std::vector<Toot
     };
 }
 
-Act<SegmentationDesign> SegmentationWorkflow::RedrawBorder(int tooth, std::vector<ml::vec3f> stroke) {
+Act<SegmentationDesign> SegmentationWorkflow::RedrawBorder(int jaw, int tooth, std::vector<ml::vec3f> stroke) {
     return [=](SegmentationDesign& design, Job&) -> Status {
-        if ((tooth < 30) != (design.jaw == xDocument::Maxilla)) return {};
-        ToothLabels labels = design.Labels();
+        if (design.jaw != jaw) return {};
+        const bool gingiva = tooth == 1;
+        ToothLabels labels = gingiva ? design.United() : design.Labels();
         const Status done = RedrawToothBorder(design.Mesh(Model), labels, tooth, stroke);
-        if (done) design.modified = std::move(labels);
+        if (done) (gingiva ? design.united : design.modified) = std::move(labels);
         return done;
     };
 }
 
-Act<SegmentationDesign> SegmentationWorkflow::ResetBorders(int jaw) {
+Act<SegmentationDesign> SegmentationWorkflow::ResetBorders(int jaw, bool gingiva) {
     return [=](SegmentationDesign& design, Job&) -> Status {
-        if (design.jaw == jaw) design.modified.clear();
+        if (design.jaw == jaw) (gingiva ? design.united : design.modified).clear();
         return {};
     };
 }

@@ -7,12 +7,14 @@
 /// The teeth of one scanned jaw. Those that the user wants are in `teeth`, whether they are marked yet or not.
 struct SegmentationDesign : Design {
     std::vector<ToothMark> marks;
-    ToothLabels labels;    ///< of the scan's points, as they follow from the marks
-    ToothLabels modified;  ///< the same with redrawn borders; empty without any
-    bool gingiva = false;
+    ToothLabels labels;      ///< of the scan's points, as they follow from the marks
+    ToothLabels modified;    ///< the same with redrawn borders; empty without any
+    ToothLabels united;      ///< all teeth as 1, where the border of the gingiva was redrawn; empty otherwise
+    bool gingiva = false;    ///< is taken out too
     bool keepCrowns = true;  ///< beside the gingiva
 
     const ToothLabels& Labels() const { return modified.empty() ? labels : modified; }
+    ToothLabels United() const;
     /// The teeth that were found on the scan.
     std::vector<int> Found() const;
 
@@ -21,6 +23,7 @@ struct SegmentationDesign : Design {
         field("Seeds", &SegmentationDesign::marks);
         field("Segmentation", &SegmentationDesign::labels);
         field("ModifiedSegmentation", &SegmentationDesign::modified);
+        field("GingivaSegmentation", &SegmentationDesign::united);
         field("ExtractGingiva", &SegmentationDesign::gingiva);
         field("KeepSegmentedCrowns", &SegmentationDesign::keepCrowns);
     }
@@ -29,7 +32,7 @@ struct SegmentationDesign : Design {
 /// Separates the teeth of a scan, corrects their borders, and takes the crowns and the gingiva out as objects.
 namespace SegmentationWorkflow {
 
-enum Step : int { Result = 1, Borders = 2, Marks = 4 };
+enum Step : int { Result = 1, Borders = 2, GingivaBorder = 3, Marks = 4 };
 
 inline constexpr Role Crown{"SegmentedCrownId", TCADObjectType{95}, "Crown"};
 inline constexpr Role Gingiva{"SegmentedGingivaId", TCADObjectType{197}, "Gingiva"};
@@ -39,9 +42,10 @@ extern const Workflow<SegmentationDesign> Table;
 /// `prepared` was made from the scan of that jaw; without it the scan is prepared first.
 Act<SegmentationDesign> SetMarks(int jaw, std::vector<ToothMark> marks,
                                  std::shared_ptr<const ToothSeparation> prepared);
-/// The border of the tooth runs along the stroke now.
-Act<SegmentationDesign> RedrawBorder(int tooth, std::vector<ml::vec3f> stroke);
-Act<SegmentationDesign> ResetBorders(int jaw);
+/// The border of the tooth, or with number 1 that of all teeth towards the gingiva, runs along the stroke now.
+Act<SegmentationDesign> RedrawBorder(int jaw, int tooth, std::vector<ml::vec3f> stroke);
+/// As they follow from the marks, or those of the gingiva as they follow from the teeth.
+Act<SegmentationDesign> ResetBorders(int jaw, bool gingiva);
 
 /// What becomes of the teeth in a jaw when one is dragged to another place: it moves step by step and pushes its
 /// neighbours along; who would leave the jaw is gone. The new number of each tooth; 0: gone.

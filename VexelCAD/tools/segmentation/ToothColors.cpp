@@ -53,6 +53,7 @@ constexpr float lift = 0.02f;  // so that it doesn't fight with the scan for the
 }  // namespace
 
 xColor GetToothColor(int tooth, bool strong) {
+    if (tooth < 11) return strong ? xColor(0.78f, 0.1f, 0.16f) : xColor::Palette(TCADObjectType::Crown);
     const int quadrant = tooth / 10, place = std::clamp(tooth % 10, 1, 8);
     const bool right = quadrant == 1 || quadrant == 4;
     return {(strong ? deep : pale)[right ? 8 - place : 7 + place].data(), 1};

@@ -7,7 +7,8 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/segmentation/ToothSeparation.h"
 
-/// Neighbours differ, and so do the two of a jaw that are alike. `strong` for lines and what is chosen.
+/// Neighbours differ, and so do the two of a jaw that are alike. `strong` for lines and what is chosen. Numbers below
+/// 11 stand for all teeth together.
 xColor GetToothColor(int tooth, bool strong = false);
 
 /// Paints the teeth on a scan, each in its colour. A part for tools.

@@ -29,6 +29,11 @@ xCrownSegmentationCurveEditWidget::xCrownSegmentationCurveEditWidget(xMeshLabel*
     });
 }
 
+void xCrownSegmentationCurveEditWidget::SetGingivalMargin() {
+    m_label = QObject::tr("Edit Gingiva Segmentation");
+    m_params.SetHelpText(QObject::tr("You can edit the gingival margin by drawing the desired outline with the LMB."));
+}
+
 void xCrownSegmentationCurveEditWidget::SetLabels(const ToothLabels& labels, bool modified) {
     m_params.SetResetManualModificationsEnable(modified);
     m_colors.Show(labels);

@@ -20,6 +20,8 @@ public:
     explicit xCrownSegmentationCurveEditWidget(xMeshLabel* scan);
     int GetScanId() const { return m_object->GetId(); }
 
+    /// There is one border, between all teeth and the gingiva.
+    void SetGingivalMargin();
     /// Who keeps the labels calls this again after each change.
     void SetLabels(const ToothLabels& labels, bool modified);
 
@@ -27,7 +29,7 @@ public:
     std::function<void(int tooth, const std::vector<ml::vec3f>& stroke)> Keep;
     std::function<void()> Reset;
 
-    QString GetLabel() const override { return QObject::tr("Edit Crown Segmentation"); }
+    QString GetLabel() const override { return m_label; }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -46,6 +48,7 @@ private:
     const xPolyDataPtr m_surface = MakePolyData();  ///< the scan where it lies in the patient
     std::map<int, Line> m_lines;                    ///< of each tooth
     std::vector<ml::vec3f> m_stroke;
+    QString m_label = QObject::tr("Edit Crown Segmentation");
     int m_tooth = 0;  ///< whose border is under the mouse, or drawn
     bool m_drawing = false;
     vtkNew<vtkPolyData> m_drawn;

@@ -19,6 +19,9 @@ xCrownSegmentationOneClickWidget::xCrownSegmentationOneClickWidget(xMeshLabel* s
     : xMeshEditWidget(scan), m_colors(scan) {
     m_parts.Add(m_colors, m_actors, m_numbers);
     Bind(m_params.ClearAllPoints, [this] { Clear(-1); });
+    Bind(m_params.ExportSegmentations, [this] {
+        if (Export) Export();
+    });
     Bind(m_params.ClearCurrentCrownSeeds, [this] { Clear(m_tooth); });
 }
 
@@ -126,6 +129,12 @@ bool xCrownSegmentationOneClickWidget::OnMouseLeftEndDrag(int, int, TModifierKey
     return true;
 }
 
+bool xCrownSegmentationOneClickWidget::OnKeyPress(int key, bool, TModifierKeys, xViewWidget*) {
+    if ((key != Qt::Key_Left && key != Qt::Key_Right) || m_drag != Drag::None || !Step) return false;
+    Step(key == Qt::Key_Right ? 1 : -1);
+    return true;
+}
+
 void xCrownSegmentationOneClickWidget::Paint(const vec3f& place) {
     const float radius = m_params.BrushDiameter.Value / 2;
     if (m_drag == Drag::Wipes) {
@@ -159,7 +168,7 @@ void xCrownSegmentationOneClickWidget::Refresh() {
     for (std::size_t i = 0; i < m_marks.size(); ++i) {
         const ToothMark& mark = m_marks[i];
         places[mark.tooth + 100 * mark.IsClick()].emplace_back(mark.place);
-        if (mark.IsClick()) numbers.push_back({QString::number(mark.tooth), vec3d(mark.place), xColor(1, 1, 1)});
+        if (mark.IsClick()) numbers.push_back({NameTooth(mark.tooth), vec3d(mark.place), xColor(1, 1, 1)});
     }
     bool fresh = false;
     for (const auto& [what, all] : places) {
@@ -177,7 +186,8 @@ void xCrownSegmentationOneClickWidget::Refresh() {
     }
     m_numbers.Show(numbers);
     m_params.SetClearAllPointsEnable(!m_marks.empty());
+    m_params.SetExportSegmentationsEnable(!m_marks.empty());
     SetHint(m_tooth == 0 ? QObject::tr("Choose a tooth in the chart.")
-                         : QObject::tr("Click on the middle of tooth %1.").arg(m_tooth));
+                         : QObject::tr("Click on the middle of tooth %1.").arg(NameTooth(m_tooth)));
     if (const auto& state = xDocument::GetDocumentState()) fresh ? state->SceneRepaint() : state->SceneRefresh();
 }

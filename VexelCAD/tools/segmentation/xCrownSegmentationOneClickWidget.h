@@ -11,6 +11,7 @@
 class xCrownSegmentationOneClickParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(ClearAllPoints, QObject::tr("Clear All"), 1)
+    PARAM_BUTTON(ExportSegmentations, QObject::tr("Export Segmentations"), 1)
     PARAM_BUTTON(ClearCurrentCrownSeeds, QObject::tr("Clear Current Crown Seeds"), 2)
     PARAM_NUMBER(float, BrushDiameter, QObject::tr("Brush Diameter"), "mm", 1, 0.1f, 5, 0.25f, 3)
     PARAM_LABEL(ToothSeedsLabel, QObject::tr("Tooth Seeds: CTRL + Left Mouse Button"), 4)
@@ -41,11 +42,19 @@ public:
     /// The user pressed the ball of another tooth.
     std::function<void(int tooth)> ToothChosen;
 
+    /// The user wants the next tooth, to the patient's left (1) or right (-1).
+    std::function<void(int way)> Step;
+    /// Writes what is known of the scan into files.
+    std::function<void()> Export;
+    /// How the user calls a tooth.
+    std::function<QString(int tooth)> NameTooth = [](int tooth) { return QString::number(tooth); };
+
     QString GetLabel() const override { return QObject::tr("Crown Segmentation"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
     void OnStarted() override;

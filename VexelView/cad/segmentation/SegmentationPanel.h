@@ -60,7 +60,7 @@ private:
     QWidget* m_controls = nullptr;
 };
 
-/// The borders are led to where they belong.
+/// The borders are led to where they belong: those of the teeth, or that of the gingiva.
 class ToothBordersPanel : public SegmentationPanel {
 public:
     ToothBordersPanel(SegmentationReconstruction& workflow, TMainForm& form, QWidget* parent);
@@ -69,6 +69,8 @@ public:
 private:
     xCrownSegmentationCurveEditWidget* Tool() const;
     void Follow() override;
+
+    const bool m_gingiva;
 };
 
 /// The crowns as objects, and their files.

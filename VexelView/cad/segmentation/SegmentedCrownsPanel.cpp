@@ -71,5 +71,6 @@ void RegisterSegmentationPanels() {
     RegisterSegmentationTools();
     RegisterPanel<ToothMarksPanel>("ToothMarks");
     RegisterPanel<ToothBordersPanel>("ToothBorders");
+    RegisterPanel<ToothBordersPanel>("GingivaBorder");
     RegisterPanel<SegmentedCrownsPanel>("SegmentedCrowns");
 }

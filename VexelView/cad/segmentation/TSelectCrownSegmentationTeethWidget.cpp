@@ -14,11 +14,6 @@
 
 namespace {
 
-QString NameOf(int tooth) {
-    const QString number = QString::number(tooth);
-    return UseUSToothMap(0) ? TTeethUtil::Converted(number, true) : number;
-}
-
 /// Crowns have the colours here that they have on the scan.
 class CrownChart : public TTeethView {
 public:
@@ -35,6 +30,11 @@ protected:
 };
 
 }  // namespace
+
+QString GetToothName(int tooth) {
+    const QString number = QString::number(tooth);
+    return UseUSToothMap(0) ? TTeethUtil::Converted(number, true) : number;
+}
 
 TSelectCrownSegmentationTeethWidget::TSelectCrownSegmentationTeethWidget(const std::vector<int>& jaws,
                                                                          CrownSelectionMode mode, QWidget* parent)
@@ -95,7 +95,7 @@ void TSelectCrownSegmentationTeethWidget::SetTeeth(const std::vector<int>& wante
     for (const auto& [jaw, shown] : m_jaws) {
         shown.chart->reset();
         const auto set = [&, chart = shown.chart](int tooth, ItemStatus status) {
-            chart->setObjectInfo(NameOf(tooth), status, nullptr);
+            chart->setObjectInfo(GetToothName(tooth), status, nullptr);
         };
         for (const int tooth : wanted) set(tooth, ItemStatus::FreeMarked);
         if (selected && m_mode == SegmentCrowns) set(selected, ItemStatus::HighlightedSelected);

@@ -9,7 +9,8 @@
 using namespace SegmentationWorkflow;
 
 ToothBordersPanel::ToothBordersPanel(SegmentationReconstruction& workflow, TMainForm&, QWidget* parent)
-    : SegmentationPanel(workflow, TSelectCrownSegmentationTeethWidget::SelectCrown, parent) {
+    : SegmentationPanel(workflow, TSelectCrownSegmentationTeethWidget::SelectCrown, parent),
+      m_gingiva(workflow.GetWizardStep() == GingivaBorder) {
     m_items->addWidget(new TActiveToolWidget(this));
     m_items->addStretch();
     ShowJaw(Jaw());
@@ -32,7 +33,11 @@ void ToothBordersPanel::Follow() {
         xDocument::GetInputMode()->SetTool(xCrownSegmentationCurveEditWidget::Kind, ToolFor(scan), TToolLayer::Default,
                                            true, nullptr, true);
     if (!Tool()) return;
-    Tool()->SetLabels(design.Labels(), !design.modified.empty());
-    Tool()->Keep = [this](int tooth, const auto& stroke) { Change(tr("Curve Modified"), RedrawBorder(tooth, stroke)); };
-    Tool()->Reset = [this] { Change(tr("Reset Modifications"), ResetBorders(Jaw())); };
+    if (m_gingiva) Tool()->SetGingivalMargin();
+    Tool()->SetLabels(m_gingiva ? design.United() : design.Labels(),
+                      !(m_gingiva ? design.united : design.modified).empty());
+    Tool()->Keep = [this](int tooth, const auto& stroke) {
+        Change(tr("Curve Modified"), RedrawBorder(Jaw(), tooth, stroke));
+    };
+    Tool()->Reset = [this] { Change(tr("Reset Modifications"), ResetBorders(Jaw(), m_gingiva)); };
 }

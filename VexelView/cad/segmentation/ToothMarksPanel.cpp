@@ -4,6 +4,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
+#include "VexelView/cad/segmentation/ExportSegmentation.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 
 using namespace SegmentationWorkflow;
@@ -54,7 +55,7 @@ ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm
 }
 
 ToothMarksPanel::~ToothMarksPanel() {
-    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {};
+    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->Step = {}, Tool()->Export = {};
     delete m_controls;  // reads the options as long as it lives
 }
 
@@ -93,9 +94,15 @@ void ToothMarksPanel::Follow() {
         xDocument::GetInputMode()->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(scan), TToolLayer::Default,
                                            true, nullptr, true);
     if (!Tool()) return;
+    Tool()->NameTooth = GetToothName;
     Tool()->SetTeeth(design.marks, design.labels);
     Tool()->SetTooth(Tooth());
     Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };
+    Tool()->Step = [this](int way) {
+        const int place = Tooth() ? PlaceOf(Tooth()) + way : way > 0 ? 1 : 16;
+        if (place >= 1 && place <= 16) Choose(ToothAt(place, Jaw()));
+    };
+    Tool()->Export = [this] { ExportSegmentation(Design(), this); };
     Tool()->Keep = [this](const auto& marks, const QString& step) { Keep(marks, step); };
 }
 

@@ -115,7 +115,10 @@ Status ClickTeeth(xReconstruction& workflow) {
             !set)
             return set;
     }
-    return {};
+    const Act<SegmentationDesign> withGingiva = [](SegmentationDesign& design, Job&) -> Status {
+        return design.gingiva = true, Status();
+    };
+    return segmentation.Change("Extract Gingiva Segmentation", {withGingiva});
 }
 
 /// What the user does in a step before it can go on, by the name of its panel.

@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+
+using namespace SegmentationWorkflow;
+
+TEST(CrownSegmentation, ShiftsTeethThatPushTheirNeighbours) {
+    struct Case {
+        std::vector<int> places;
+        int from, to;
+        std::map<int, int> expected;  ///< by place; 0: gone
+    };
+    for (const auto& [places, from, to, expected] : std::vector<Case>{
+             {{5, 6, 8}, 5, 6, {{5, 6}, {6, 7}, {8, 8}}},
+             {{5, 6, 8}, 5, 7, {{5, 7}, {6, 8}, {8, 9}}},
+             {{5, 9}, 9, 4, {{5, 3}, {9, 4}}},
+             {{3, 4, 5}, 5, 2, {{3, 0}, {4, 1}, {5, 2}}},
+             {{14, 15, 16}, 14, 15, {{14, 15}, {15, 16}, {16, 0}}},
+         })
+        for (const int jaw : {xDocument::Maxilla, xDocument::Mandible}) {
+            std::vector<int> teeth;
+            for (const int place : places) teeth.push_back(ToothAt(place, jaw));
+            std::map<int, int> shifted;
+            for (const auto& [tooth, now] : ShiftTeeth(teeth, ToothAt(from, jaw), ToothAt(to, jaw)))
+                shifted[PlaceOf(tooth)] = now ? PlaceOf(now) : 0;
+            EXPECT_EQ(shifted, expected) << from << " to " << to;
+        }
+}
+
+TEST(CrownSegmentation, KeepsWhatWasFoundUnderItsNewNumber) {
+    SegmentationDesign design;
+    design.jaw = xDocument::Mandible;
+    design.teeth = {{45, {}}, {46, {}}};
+    design.marks = {{45, {1, 0, 0}, 0}, {46, {2, 0, 0}, 0}, {0, {3, 0, 0}, 1}};
+    design.labels = {0, 45, 46, 46};
+    ASSERT_TRUE(Renumber({{45, 44}, {46, 0}})(design, Job::Silent()));
+    EXPECT_EQ(design.labels, (ToothLabels{0, 44, 0, 0}));
+    EXPECT_EQ(design.marks, (std::vector<ToothMark>{{44, {1, 0, 0}, 0}, {0, {3, 0, 0}, 1}}));
+    EXPECT_EQ(design.teeth.size(), 1u);
+}
