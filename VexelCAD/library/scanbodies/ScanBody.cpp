@@ -226,7 +226,7 @@ bool ScanBody::LooksAlike(const Pose& turned) const {
 }
 
 Result<ScanBodyFit> ScanBody::Judge(const Scan& scan, const Pose& pose) const {
-    constexpr double LeastShare = 0.85, LeastSeen = 0.2, MostDistance = 0.07;
+    constexpr double LeastShare = 0.95, LeastSeen = 0.2, MostDistance = 0.07;
     const Evidence evidence = Compare(scan, pose);
     const double share = static_cast<double>(evidence.found) / std::max(1, evidence.found + evidence.missing);
     const double seen = static_cast<double>(evidence.found) / static_cast<double>(m_spots.size());
@@ -286,4 +286,26 @@ Result<ScanBodyFit> ScanBody::Refine(xPolyData& scan, const Pose& start) const {
     if (around.IsEmpty() || m_spots.empty())
         return Fail(Failure::Kind::NotFound, "The scan has no surface at the chosen place.");
     return Judge(around, Settle(around, Approach(around, start)));
+}
+
+Result<std::size_t> FindWhichScanBody(const std::vector<ScanBody>& bodies, xPolyData& scan, const vec3d& click,
+                                      Job& job) {
+    constexpr double Apart = 0.01;
+    std::vector<std::pair<double, std::size_t>> found;
+    Failure why{Failure::Kind::NotFound, "There is no scan body to look for."};
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        job.Report(static_cast<double>(i) / static_cast<double>(bodies.size()));
+        const auto fit = bodies[i].Find(scan, click, job);
+        if (job.IsCancelled()) return Cancelled();
+        if (fit)
+            found.emplace_back(1 - fit->share + 2 * fit->distance, i);
+        else
+            why = fit.error();
+    }
+    if (found.empty())
+        return tl::unexpected(bodies.size() == 1 ? why : Failure{why.kind, "None of the scan bodies fits there."});
+    std::ranges::sort(found);
+    if (found.size() > 1 && found[1].first - found[0].first < Apart)
+        return Fail(Failure::Kind::NoResult, "Several scan bodies fit there.");
+    return found.front().second;
 }

@@ -55,3 +55,8 @@ private:
     std::vector<Spot> m_spots;         ///< on what a scanner sees, mixed, so that the first few are spread as well
     double m_low = 0, m_radius = 0;
 };
+
+/// Which of several scan bodies stands at the clicked place, by its number in the list. Refuses when none does, or when
+/// two look alike there.
+Result<std::size_t> FindWhichScanBody(const std::vector<ScanBody>& bodies, xPolyData& scan, const ml::vec3d& click,
+                                      Job& job = Job::Silent());

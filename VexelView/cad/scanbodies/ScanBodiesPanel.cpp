@@ -10,6 +10,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -17,12 +18,16 @@
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
 
 const char* const settings = "RegisterScanAbutment";
+
+/// An undo makes the panel anew, and the user goes on where he was.
+int lastTooth = 0;
 
 /// Read when the step is opened for the first time.
 const xImplantsDatabase& Libraries() {
@@ -49,19 +54,14 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))
         ->setWordWrap(true);
 
-    std::vector<int> places;
-    std::vector<QString> names;
-    for (const xImplantLibraryEntry& library : Libraries().GetImplantLibraries()) {
-        places.push_back(static_cast<int>(places.size()));
-        names.push_back(library.producer + " " + library.systemName);
-    }
-    m_params.Library.Items = places;
-    m_params.Library.ItemLabels = names;
+    ListLibraries();
     m_params.Library.ChangedCallback = [this](int, int) { ListImplants(); };
     m_params.Implant.ChangedCallback = [this](int now, int) {
         if (now >= 0 && now < static_cast<int>(m_leaves.size()) && m_leaves[now])
             LastImplant() = NameOf(*m_leaves[now]);
+        ShowPreview();
     };
+    m_params.SearchHeight.ChangedCallback = [this](float, float) { ShowPreview(); };
     m_params.MoveToNextTooth.Value = ReadIntegerSetting(settings, "MoveToNextTooth", 0) != 0;
     m_params.MoveToNextTooth.ChangedCallback = [](bool on, bool) {
         WriteIntegerSetting(settings, "MoveToNextTooth", on);
@@ -85,7 +85,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     ListImplants();
     for (const xImplantLibraryEntry& library : Libraries().GetImplantLibraries())
         for (const xImplantLibraryEntry* const leaf : library.Leaves())
-            if (NameOf(*leaf) == LastImplant()) Select(*leaf);
+            if (NameOf(*leaf) == LastImplant()) Select(xImplantLibraryEntry(*leaf));
     AddControls(m_params);
     AddControls(m_rotation);
     m_rotationControls = m_controls.back();
@@ -132,7 +132,8 @@ void ScanBodiesPanel::AddCharts() {
     for (const int jaw : {xDocument::Maxilla, xDocument::Mandible}) {
         const std::vector<int> teeth = Teeth(*TakeJaw(jaw));
         if (teeth.empty()) continue;
-        if (!m_tooth) m_tooth = teeth.front();
+        if (!m_tooth || std::ranges::count(teeth, lastTooth))
+            m_tooth = std::ranges::count(teeth, lastTooth) ? lastTooth : teeth.front();
         const bool upper = jaw == xDocument::Maxilla;
         auto* const chart = new TTeethView(upper ? JawboneType::Maxilla : JawboneType::Mandible);
         m_jaws[jaw] = {teeth.front(), chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
@@ -169,7 +170,7 @@ void ScanBodiesPanel::Choose(int tooth) {
     if (tooth == m_tooth || !std::ranges::count(teeth, tooth)) return;
     if (Tool()) Tool()->SetBody(nullptr);
     const int before = Jaw();
-    m_tooth = tooth;
+    m_tooth = lastTooth = tooth;
     if (Jaw() != before) ShowJaw();
     Follow();
 }
@@ -184,11 +185,18 @@ void ScanBodiesPanel::ChooseNext() {
         if (!design->implants.Registered(tooth)) return Choose(tooth);
 }
 
+void ScanBodiesPanel::ListLibraries() {
+    for (const xImplantLibraryEntry& library : Libraries().GetImplantLibraries()) m_libraries.push_back(&library);
+    if (m_libraries.size() != 1) m_libraries.insert(m_libraries.begin(), nullptr);
+    for (const xImplantLibraryEntry* const library : m_libraries) {
+        m_params.Library.Items.push_back(static_cast<int>(m_params.Library.Items.size()));
+        m_params.Library.ItemLabels.push_back(library ? library->producer + " " + library->systemName : tr("Any"));
+    }
+}
+
 void ScanBodiesPanel::ListImplants() {
-    const auto& libraries = Libraries().GetImplantLibraries();
     m_leaves.clear();
-    const int at = m_params.Library.Selected;
-    if (at >= 0 && at < static_cast<int>(libraries.size())) m_leaves = libraries[at].Leaves();
+    if (const auto* const library = m_libraries[m_params.Library.Selected]) m_leaves = library->Leaves();
     // Which one it is only the user knows.
     if (m_leaves.size() != 1) m_leaves.insert(m_leaves.begin(), nullptr);
     m_params.Implant.Items.clear();
@@ -199,33 +207,71 @@ void ScanBodiesPanel::ListImplants() {
     }
     emit m_params.NotifyImplantAllChanged();
     m_params.SetImplantSelected(0, true);
+    emit m_params.NotifyImplantSelectionChanged();
 }
 
 void ScanBodiesPanel::Select(const xImplantLibraryEntry& implant) {
-    const auto& libraries = Libraries().GetImplantLibraries();
-    for (std::size_t i = 0; i < libraries.size(); ++i) {
-        if (libraries[i].GetName() != implant.GetName()) continue;
-        m_params.SetLibrarySelected(static_cast<int>(i), false);
-        emit m_params.NotifyLibrarySelectionChanged();
-        const auto found = std::ranges::find_if(m_leaves, [&](const auto* leaf) { return leaf && *leaf == implant; });
-        if (found == m_leaves.end()) continue;
-        m_params.SetImplantSelected(static_cast<int>(found - m_leaves.begin()), false);
-        emit m_params.NotifyImplantSelectionChanged();
-    }
+    const auto library =
+        std::ranges::find_if(m_libraries, [&](const auto* one) { return one && one->GetName() == implant.GetName(); });
+    if (library == m_libraries.end()) return;
+    m_params.SetLibrarySelected(static_cast<int>(library - m_libraries.begin()), false);
+    emit m_params.NotifyLibrarySelectionChanged();
+    const auto leaf = std::ranges::find_if(m_leaves, [&](const auto* one) { return one && *one == implant; });
+    if (leaf == m_leaves.end()) return;
+    m_params.SetImplantSelected(static_cast<int>(leaf - m_leaves.begin()), false);
+    emit m_params.NotifyImplantSelectionChanged();
+}
+
+Result<ScanBodies::ImplantPtr> ScanBodiesPanel::Load(const xImplantLibraryEntry& implant) {
+    ScanBodies::ImplantPtr& loaded = m_loaded[&implant];
+    if (loaded) return loaded;
+    const auto copy = std::make_shared<xImplantLibraryEntry>(implant);
+    if (const Status done = copy->LoadMeshes(); !done) return tl::unexpected(done.error());
+    return loaded = copy;
+}
+
+/// Until the scan body is found, and then stands in the view.
+void ScanBodiesPanel::ShowPreview() {
+    m_params.Preview.Image_ = TakeJaw(Jaw())->implants.Registered(m_tooth) ? QImage() : DrawPreview(262, 84);
+    m_params.SetPreviewVisible(!m_params.Preview.Image_.isNull());
+    emit m_params.NotifyPreviewImageChanged();
 }
 
 ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
-    const int at = m_params.Implant.Selected;
-    if (at < 0 || at >= static_cast<int>(m_leaves.size()) || !m_leaves[at]) {
-        xError::ShowError(tr("Choose the implant first."), tr("Select Marker"));
-        return nullptr;
+    const xImplantLibraryEntry* const leaf = m_leaves[m_params.Implant.Selected];
+    const auto implant =
+        leaf ? Load(*leaf) : Fail(Failure::Kind::BadInput, tr("Choose the implant first.").toStdString());
+    if (implant) return *implant;
+    xError::ShowError(QString::fromStdString(implant.error().text), tr("Select Marker"));
+    return nullptr;
+}
+
+bool ScanBodiesPanel::FindLibrary(const ml::vec3d& point) {
+    const auto design = TakeJaw(Jaw());
+    const auto scan = design->meshes.find({Roles::Model, 0});
+    std::vector<const xImplantLibraryEntry*> libraries;
+    std::vector<ScanBody> bodies;
+    for (const xImplantLibraryEntry* const library : m_libraries) {
+        const auto implant = library ? Load(*library->Leaves().front()) : nullptr;
+        if (!implant || !*implant || !(*implant)->Mesh(ImplantPart::Marker)) continue;
+        libraries.push_back(library);
+        bodies.emplace_back(*(*implant)->Mesh(ImplantPart::Marker), m_params.SearchHeight.Value / 100);
     }
-    const auto implant = std::make_shared<xImplantLibraryEntry>(*m_leaves[at]);
-    if (const Status loaded = implant->LoadMeshes(); !loaded) {
-        xError::ShowError(QString::fromStdString(loaded.error().text), tr("Select Marker"));
-        return nullptr;
+    if (scan == design->meshes.end()) return false;
+    const auto found = RunWithProgress(tr("Marker Register"),
+                                       [&](Job& job) { return FindWhichScanBody(bodies, *scan->second, point, job); });
+    if (!found) {
+        if (found.error().kind != Failure::Kind::Cancelled)
+            xError::ShowError(tr("Tooth %1: %2").arg(m_tooth).arg(tr(found.error().text.c_str())), tr("Best Fit"));
+        return false;
     }
-    return implant;
+    const xImplantLibraryEntry& library = *libraries[*found];
+    Select(library);
+    if (m_leaves[m_params.Implant.Selected]) return true;
+    xError::ShowError(tr("The scan body belongs to %1. Choose the implant, then press Best Fit.")
+                          .arg(library.producer + " " + library.systemName),
+                      tr("Select Marker"));
+    return false;
 }
 
 xMarkerRegistrationWidget* ScanBodiesPanel::Tool() const {
@@ -256,14 +302,19 @@ void ScanBodiesPanel::Follow() {
     if (Tool()) Tool()->Show(shown, m_tooth);
 
     const xMarkerRegistration* const found = design->implants.Registered(m_tooth);
+    // In the hand there is another one.
+    const bool isHeld = Tool() && Tool()->HasBody();
+    for (const Role& role : {Roles::ScanBody, Roles::Implant})
+        if (xMeshLabel* const object = m_workflow.Find({role, m_tooth})) object->SetVisibility(!isHeld, false);
     const bool places = found || shown.count(m_tooth);
     m_params.SetReplaceMarkerEnable(found);
     m_params.SetReplaceAllMarkersEnable(design->implants.size() > 1);
     m_params.SetDeleteMarkerEnable(places);
     m_params.SetBestFitEnable(places);
     m_params.SetFitByWidgetEnable(places);
-    m_params.SetFitByWidgetState(Tool() && Tool()->HasBody());
+    m_params.SetFitByWidgetState(isHeld);
     m_rotationControls->setVisible(found);
+    ShowPreview();
     if (found) {
         Select(*found->implant);
         m_rotation.Update(*found->implant);
@@ -293,6 +344,8 @@ bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
 /// From where the hand put it, where it was found, or where it was clicked.
 void ScanBodiesPanel::Fit() {
     Follow();
+    if (const auto point = m_points.find(m_tooth); !m_libraries[m_params.Library.Selected] && point != m_points.end())
+        if (!FindLibrary(point->second)) return;
     const auto implant = Selected();
     if (!implant) return;
     const float height = m_params.SearchHeight.Value / 100;

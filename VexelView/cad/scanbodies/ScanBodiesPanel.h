@@ -18,14 +18,15 @@ class TScanAbutmentMarginParams : public QObject {
     Q_OBJECT
     PARAM_COMBOBOX(Library, tr("Implant Library"), {}, {}, 0, 0)
     PARAM_COMBOBOX(Implant, tr("Implant"), {}, {}, 0, 1)
-    PARAM_BUTTON(ReplaceMarker, tr("Replace"), 2)
-    PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 2)
-    PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 3)
-    PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 4)
-    PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 5)
-    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 6)
-    PARAM_BUTTON(BestFit, tr("Best Fit"), 7)
-    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 7)
+    PARAM_IMAGE(Preview, 2)
+    PARAM_BUTTON(ReplaceMarker, tr("Replace"), 3)
+    PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 3)
+    PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 4)
+    PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 5)
+    PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 6)
+    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 7)
+    PARAM_BUTTON(BestFit, tr("Best Fit"), 8)
+    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 8)
 
 public:
     TScanAbutmentMarginParams() { ManualFit.Title = true; }
@@ -72,7 +73,15 @@ private:
     void ShowJaw() const;
     void Follow();
 
+    void ListLibraries();
     void ListImplants();
+    /// With its meshes.
+    Result<ScanBodies::ImplantPtr> Load(const xImplantLibraryEntry& implant);
+    /// The selected implant's scan body, as much of it as is looked for.
+    QImage DrawPreview(int width, int height);
+    void ShowPreview();
+    /// Selects the library whose scan body stands there. False when the user has to choose.
+    bool FindLibrary(const ml::vec3d& point);
     /// The one that is selected, with its meshes; null after it was told why there is none.
     ScanBodies::ImplantPtr Selected();
     void Select(const xImplantLibraryEntry& implant);
@@ -96,8 +105,10 @@ private:
     TScanAbutmentMarginParams m_params;
     xImplantLibraryEntryRotationParams m_rotation;
     QWidget* m_rotationControls = nullptr;
-    std::vector<const xImplantLibraryEntry*> m_leaves;  ///< of the selected library
-    std::map<int, ml::vec3d> m_points;                  ///< that were clicked, also where nothing was found
+    /// As they are listed; null stands for any, and for none.
+    std::vector<const xImplantLibraryEntry*> m_libraries, m_leaves;
+    std::map<const xImplantLibraryEntry*, ScanBodies::ImplantPtr> m_loaded;
+    std::map<int, ml::vec3d> m_points;  ///< that were clicked, also where nothing was found
     int m_tooth = 0;
 };
 

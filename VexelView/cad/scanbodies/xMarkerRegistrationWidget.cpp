@@ -64,6 +64,7 @@ void xMarkerRegistrationWidget::SetBody(xPolyData* body, const teeth::ToothPose&
         m_handles = nullptr;
         xDocument::GetUndoManager()->Remove(m_body.get(), false);
         m_body.reset();
+        xDocument::GetDocumentState()->SceneRepaint();
     }
     if (!body) return;
     m_body = std::make_unique<xMeshLabel>(QObject::tr("Marker"), TCADObjectType{14}, -1, body);
@@ -72,7 +73,7 @@ void xMarkerRegistrationWidget::SetBody(xPolyData* body, const teeth::ToothPose&
     m_body->SetTransform(transform);
     m_parts.Add(*m_body);
     m_handles = m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(m_body.get()));
-    xDocument::GetDocumentState()->SceneRefresh();
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 teeth::ToothPose xMarkerRegistrationWidget::GetBodyPose() const {

@@ -34,6 +34,16 @@ Mesh TitaniumBase(Connection connection, double diameter, double collar) {
     return lathe.triangles;
 }
 
+Mesh ScanBodyOf(Connection connection) {
+    constexpr float From = 4, Shorter = 0.8f;
+    Mesh body = ScanBody(connection);
+    if (connection == Connection::Conical) return body;
+    for (auto& triangle : body)
+        for (auto& point : triangle)
+            if (point[2] > From) point[2] = From + Shorter * (point[2] - From);
+    return body;
+}
+
 Mesh Screw(Connection connection) {
     const Fit& fit = FitOf(connection);
     const double end = -fit.flatEnd - 3;

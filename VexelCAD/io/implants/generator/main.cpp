@@ -95,7 +95,7 @@ bool Write(const Line& line, const QDir& folder) {
     library.AddVector("AxisOcclusal", 0, 0, 1);
     library.AddVector("AxisAsymmetric", 1, 0, 0);
     library.AddVector("AxisScrewChannel", 0, 0, 1);
-    library.AddVector("RegistrationClickCenter", 0, 0, 10);
+    library.AddVector("RegistrationClickCenter", 0, 0, line.fit == Connection::Conical ? 10 : 8.8);
     library.Add("AngulatedScrewChannelDiameter", 2.6);
     library.Add("AxisScrewChannelMinUserAngle", 0);
     library.Add("AxisScrewChannelMaxUserAngle", 25);
@@ -105,7 +105,7 @@ bool Write(const Line& line, const QDir& folder) {
     library.AddLimit("GingivalMarginHeightLimit", 0.5, 6);
     library.AddLimit("AngulationAbutmentLimit", 0, 30);
     library.AddLimit("AbutmentExtrusionMaxAngulation", 0, 60);
-    library.AddMesh("MarkerFilename", "scan_body.stl", generic::ScanBody(line.fit));
+    library.AddMesh("MarkerFilename", "scan_body.stl", generic::ScanBodyOf(line.fit));
     library.AddMesh("ScrewFilename", "screw.stl", generic::Screw(line.fit));
     library.AddMesh("AnalogFilename", "analog.stl", generic::Analog(line.fit));
     for (const Size& size : line.sizes) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <numbers>
 
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
@@ -35,9 +36,9 @@ struct ScannedImplants {
     ml::vec3d On(int tooth, const ml::vec3d& place) const { return truth.at(tooth)(place); }
 };
 
-inline std::shared_ptr<xPolyData> GenericScanBody() {
+inline std::shared_ptr<xPolyData> GenericScanBody(std::size_t library = 0) {
     xImplantLibraryEntry entry =
-        *xImplantsDatabase({"Resources/cad_implant_libraries"}).GetImplantLibraries().front().Leaves().front();
+        *xImplantsDatabase({"Resources/cad_implant_libraries"}).GetImplantLibraries()[library].Leaves().front();
     (void)entry.LoadMeshes();
     return entry.Mesh(ImplantPart::Marker);
 }

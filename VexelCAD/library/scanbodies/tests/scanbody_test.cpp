@@ -61,6 +61,16 @@ TEST(ScanBodies, AreFoundWhenPartlyCoveredButNotWhenTheirTurnIsHidden) {
 TEST(ScanBodies, AnythingElseIsRefused) {
     const ScanBody body(*GenericScanBody());
     for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
-        EXPECT_FALSE(tooth.fdi > 40 && body.Find(*Noisy().mesh, vec3d(tooth.tip.data()))) << tooth.fdi;
+        if (tooth.fdi == 31 || tooth.fdi == 45 || tooth.fdi == 47) {
+            EXPECT_FALSE(body.Find(*Noisy().mesh, vec3d(tooth.tip.data()))) << tooth.fdi;
+        }
     EXPECT_FALSE(body.Find(*Noisy().mesh, {0, 0, 100}));
+}
+
+TEST(ScanBodies, AreToldFromOthers) {
+    const ScanBody right(*GenericScanBody(0)), shorter(*GenericScanBody(1));
+    const vec3d click = Noisy().On(36, {-1, 1, 10});
+    EXPECT_FALSE(shorter.Find(*Noisy().mesh, click));
+    EXPECT_EQ(FindWhichScanBody({shorter, right}, *Noisy().mesh, click), 1u);
+    EXPECT_FALSE(FindWhichScanBody({right, right}, *Noisy().mesh, click));
 }

@@ -1,0 +1,67 @@
+"""Two implants are found by their scan bodies, after wrong clicks and a wrong library, and get custom abutments. Half of
+it is done in another session."""
+from pathlib import Path
+
+from driving import *
+from driving.studies import *
+
+home = Path.home()
+patient = ["--implants", "36,46"]
+TOOTH_46, BODY_36, BODY_46 = (0.245, 0.41), (0.779, 0.43), (0.217, 0.43)
+
+
+def refused(reason):
+    assert reason in text("errorLbl", window="showWarningDialog")
+    press("okButton", window="showWarningDialog")
+
+
+phantom("scan", home / "lower.stl", "--triangles", "150000", "--scan-noise", "0.01", *patient)
+open_study(*patient)
+import_scan(home / "lower.stl")
+
+press(label="CAD Project")
+row("lstDesigns", "Custom Abutment", window="AddNewReconstructionWidget")
+for place in ((0.755, 0.41), TOOTH_46):
+    press("gwMandible", window="AddNewReconstructionWidget", at=place)
+press("okButton", window="AddNewReconstructionWidget")
+find("lblTitle", says="Scan Bodies", patience=LOAD)
+press(kind="x3DViewWidget", at=BODY_36)
+refused("Generic Conical Tapered")  # the library was found, the size can't be
+choose(None, "4 x 11.5 mm", kind="QComboBox", nth=1)
+picture("implants-1-chosen")
+press(label="Best Fit")
+find(label="Rotate", patience=LOAD)
+press("nextButton")
+refused("46")
+
+press("gwMandible", at=TOOTH_46)
+press(kind="x3DViewWidget", at=(0.217, 0.32))
+refused("Tooth 46: The scan shows another shape")
+press(kind="x3DViewWidget", at=BODY_36)
+refused("belongs to tooth 36")
+choose(None, "Generic Internal Hex Parallel", kind="QComboBox")
+choose(None, "5 x 10 mm", kind="QComboBox", nth=1)
+press(kind="x3DViewWidget", at=BODY_46)
+refused("Tooth 46: The scan shows another shape")
+choose(None, "Generic Conical Tapered", kind="QComboBox")
+choose(None, "4.5 x 11.5 mm", kind="QComboBox", nth=1)
+press(label="Best Fit")
+find(label="Rotate", patience=LOAD)
+press(label="Undo")
+gone(label="Rotate")
+press(label="Redo")
+find(label="Rotate", patience=LOAD)
+picture("implants-2-found")
+
+save_project("Implants")
+restart()
+open_project()
+press(label="CAD Project")
+find("lblTitle", says="Scan Bodies", patience=LOAD)
+press(label="Fit By Widget")
+drag(kind="x3DViewWidget", start=(0.779, 0.43), end=(0.785, 0.435))
+press(label="Best Fit")
+picture("implants-3-again")
+press("nextButton")
+find("lblTitle", says="Edit Emergence Profile", patience=LOAD)
+picture("implants-4-profiles")
