@@ -33,5 +33,5 @@ QImage ScanBodiesPanel::DrawPreview(int width, int height) {
     add(ImplantPart::Implant, 0.6, 0.62, 0.66);
     // Lying, with the flat above.
     const TCameraParams camera{.direction = {-0.5, -0.85, -0.1}, .viewUp = {1, -0.4, 0}};
-    return RenderPicture(actors, camera, width, height, QColor(0x11, 0x16, 0x20), 1.5);
+    return RenderPicture(actors, camera, width, height, QColor(0x11, 0x16, 0x20), 2.2);
 }
