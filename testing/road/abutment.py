@@ -38,6 +38,7 @@ row("lstDesigns", "Custom Abutment", window="AddNewReconstructionWidget")
 press("gwMandible", window="AddNewReconstructionWidget", at=(0.25, 0.4))  # 46
 press("okButton", window="AddNewReconstructionWidget")
 find("lblTitle", says="Scan Bodies", patience=LOAD)
+choose(None, "Generic Conical Tapered", kind="QComboBox")
 choose(None, "4 x 11.5 mm", kind="QComboBox", nth=1)
 click((577, 372))
 picture("abutment-1-scan-body")
