@@ -80,7 +80,7 @@ def hit(start, way, triangle):
 
 
 def check_solid(crown, least=50, most=800):
-    """Closed, in one piece and facing outwards, with a volume in mm3."""
+    """Closed, in one piece and facing outwards. Returns its volume in mm3."""
     edges, neighbours, volume = defaultdict(int), defaultdict(list), 0
     for a, b, c in crown:
         volume += dot(a, cross(b, c)) / 6
@@ -96,3 +96,4 @@ def check_solid(crown, least=50, most=800):
             waiting += neighbours[point]
     assert len(reached) == len(neighbours), "the crown is in several pieces"
     assert least < volume < most, f"{volume} mm3"
+    return volume

@@ -3,76 +3,18 @@ another session. What was written is measured here."""
 import json
 import math
 import statistics
-import struct
 from collections import defaultdict
 from pathlib import Path
 from xml.etree import ElementTree
 
 import driving
 from driving import *
+from driving.crowns import *
 from driving.studies import *
 
 program = driving.program
 home = Path.home()
-patient = ["--stumps", "35,37"]
 GAP = 0.05  # other than at the start
-
-
-def triangles(file):
-    return [[one[3:6], one[6:9], one[9:12]] for one in struct.iter_unpack("<12fH", file.read_bytes()[84:])]
-
-
-def click(*places):
-    """In the space view, in pixels of the screen."""
-    view = find(kind="x3DViewWidget")["rect"]
-    for x, y in places:
-        press(kind="x3DViewWidget", at=((x - view["x"]) / view["w"], (y - view["y"]) / view["h"]))
-
-
-def sub(a, b):
-    return a[0] - b[0], a[1] - b[1], a[2] - b[2]
-
-
-def dot(a, b):
-    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
-
-
-def cross(a, b):
-    return a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]
-
-
-def hit(start, way, triangle):
-    """How far along the way a line meets the triangle, or None."""
-    a, b, c = triangle
-    ab, ac = sub(b, a), sub(c, a)
-    across = cross(way, ac)
-    volume = dot(ab, across)
-    if abs(volume) < 1e-12:
-        return None
-    to = sub(start, a)
-    u, turned = dot(to, across) / volume, cross(to, ab)
-    v = dot(way, turned) / volume
-    return dot(ac, turned) / volume if u >= 0 and v >= 0 and u + v <= 1 else None
-
-
-def check_solid(crown):
-    """Closed, in one piece and facing outwards."""
-    edges, neighbours, volume = defaultdict(int), defaultdict(list), 0
-    for a, b, c in crown:
-        volume += dot(a, cross(b, c)) / 6
-        for edge in ((a, b), (b, c), (c, a)):
-            edges[edge] += 1
-            neighbours[edge[0]].append(edge[1])
-    assert all(edges[b, a] == count for (a, b), count in edges.items()), "the crown isn't closed"
-    reached, waiting = set(), [crown[0][0]]
-    while waiting:
-        point = waiting.pop()
-        if point not in reached:
-            reached.add(point)
-            waiting += neighbours[point]
-    assert len(reached) == len(neighbours), "the crown is in several pieces"
-    assert 30 < volume < 800, f"{volume} mm3"
-    return volume
 
 
 def places(surface):
@@ -117,22 +59,12 @@ def cuts(crown, whole, tooth):
     return ways([(at, out) for at, out in places(crown) if dot(out, tooth["axis"]) > 0.5], whole)
 
 
-phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
-open_study(*patient)
-import_scan(home / "lower.stl")
-
-press(label="CAD Project")
-row("lstDesigns", "Crowns", window="AddNewReconstructionWidget")
-for place in ((0.714, 0.544), (0.79, 0.265)):  # 35 and 37
-    press("gwMandible", window="AddNewReconstructionWidget", at=place)
-press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Margin Lines", patience=LOAD)
-click((850, 443), (880, 414), (909, 440), (880, 470))
+begin_crowns()
+trace_35()
 press("nextButton")
 assert "37" in text("errorLbl", window="showWarningDialog"), "the tooth without a margin isn't named"
 press("okButton", window="showWarningDialog")
-press("gwMandible", at=(0.79, 0.265))
-click((884, 285), (920, 250), (960, 285), (920, 325))
+trace_37()
 press(label="Undo")
 press(label="Redo")
 picture("crown-1-margins")
@@ -194,7 +126,7 @@ press(label="Export STL")
 wait_for(label=f"2 files written to {home}", patience=LOAD)
 program.end()
 
-truth = json.loads(phantom("truth", *patient))
+truth = json.loads(phantom("truth", *PATIENT))
 scan = triangles(home / "lower.stl")
 for tooth in truth["teeth"]:
     if tooth["fdi"] not in (35, 37):

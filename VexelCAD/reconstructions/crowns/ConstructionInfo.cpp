@@ -74,26 +74,35 @@ void WriteBottom(Writer& writer, QDomElement& geometry, QDomElement& used, const
 
 }  // namespace
 
-QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile) {
+QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile) {
     Writer writer;
-    const QString number = QString::number(tooth);
     writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
-    QDomElement teeth = writer.Add(writer.root, "Teeth"), own = writer.Add(teeth, "Tooth");
-    writer.Text(own, "Number", number);
-    QDomElement used = writer.Add(own, "ParametersUsed");
-    if (xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth))
-        writer.Point(own, "Center", ml::vec3f(merged->GetPointsCenter()));
-    writer.Text(own, "ReconstructionType", "AnatomicCrown");
-    writer.Text(own, "CutBackPerformed", "false");
-    writer.Text(own, "ImplantType", "None");
-    WriteBottom(writer, own, used, design, tooth);
+    QDomElement list = writer.Add(writer.root, "Teeth");
+    const std::vector<int> teeth = design.TeethOf(body);
+    for (const int tooth : teeth) {
+        QDomElement own = writer.Add(list, "Tooth");
+        writer.Text(own, "Number", QString::number(tooth));
+        QDomElement used = writer.Add(own, "ParametersUsed");
+        if (xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth))
+            writer.Point(own, "Center", ml::vec3f(merged->GetPointsCenter()));
+        const bool pontic = design.teeth.at(tooth).type == Tooth::Type::Pontic;
+        writer.Text(own, "ReconstructionType", pontic ? "AnatomicPontic" : "AnatomicCrown");
+        writer.Text(own, "CutBackPerformed", "false");
+        writer.Text(own, "ImplantType", "None");
+        if (const auto joint = design.joints.find(tooth); joint != design.joints.end() && joint->second.enabled) {
+            writer.Parameter(used, "ConnectorArea", joint->second.section);
+            writer.Parameter(used, "ConnectorHeight", joint->second.shape.width);
+            writer.Parameter(used, "ConnectorWidth", joint->second.shape.height);
+        }
+        if (!pontic) WriteBottom(writer, own, used, design, tooth);
+    }
 
-    QDomElement list = writer.Add(writer.root, "ConstructionFileList"), file = writer.Add(list, "ConstructionFile");
+    QDomElement files = writer.Add(writer.root, "ConstructionFileList"), file = writer.Add(files, "ConstructionFile");
     writer.Text(file, "Filename", meshFile);
     QDomElement numbers = writer.Add(file, "ToothNumbers");
-    writer.Text(numbers, "int", number);
+    for (const int tooth : teeth) writer.Text(numbers, "int", QString::number(tooth));
     writer.Text(file, "PartType", "MergedTooth");
-    writer.Text(file, "PartName", number + "-crown");
+    writer.Text(file, "PartName", TeethName(teeth) + (teeth.size() > 1 ? "-bridge" : "-crown"));
     writer.Text(file, "IsScrewRetained", "false");
     writer.Text(file, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
     writer.Text(writer.root, "ConstructionFileCount", "1");

@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
 using namespace xSerializeLibrary;
 
 namespace {
@@ -71,6 +73,24 @@ void Visit(T& areas, auto&& member) {
     member("CustomShrinkArea", areas.custom);
 }
 
+template <class T>
+requires requires(T joint) {
+    joint.shape;
+}
+void Visit(T& joint, auto&& member) {
+    member("RightToothId", joint.next);
+    member("Enabled", joint.enabled);
+    member("Colliding", joint.colliding);
+    member("LeftPoint", joint.shape.points[0]);
+    member("MiddlePoint", joint.shape.points[1]);
+    member("RightPoint", joint.shape.points[2]);
+    member("CenterNormal", joint.shape.along);
+    member("InsDir", joint.shape.up);
+    member("MajorAxis", joint.shape.width);
+    member("MinorAxis", joint.shape.height);
+    member("Area", joint.section);
+}
+
 void Visit(auto& number, auto&& member) {
     member("Value", number);
 }
@@ -93,7 +113,8 @@ void ReadOne(const QDomElement& element, auto& value) {
 
 }  // namespace
 
-/// An element with a child for each tooth, and the members in there.
+/// An element with a child for each tooth, and the members in there. An empty one counts, too: the way back may lead to
+/// it.
 template <class T>
 void PerTooth<T>::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
     QDomElement list = AppendParentNode(document, parent, name, static_cast<int>(this->size()));
@@ -122,6 +143,8 @@ template struct PerTooth<GapDrawing>;
 template struct PerTooth<float>;
 template struct PerTooth<TCrownShrinkParams>;
 template struct PerTooth<ShrinkAreas>;
+template struct PerTooth<int>;
+template struct PerTooth<Joint>;
 
 namespace {
 
@@ -140,6 +163,42 @@ std::vector<int> CrownDesign::Crowned() const {
     for (const auto& [number, tooth] : teeth)
         if (tooth.type == Tooth::Type::Crown) crowned.push_back(number);
     return crowned;
+}
+
+std::vector<int> CrownDesign::Restored() const {
+    std::vector<int> row;
+    for (const auto& [number, tooth] : teeth) row.push_back(number);
+    std::ranges::sort(row, {}, ::teeth::OrderOf);
+    return row;
+}
+
+std::vector<int> CrownDesign::TeethOf(int body) const {
+    std::vector<int> row = Restored();
+    std::erase_if(row, [&](int tooth) { return BodyOf(tooth) != body; });
+    return row;
+}
+
+int CrownDesign::BodyOf(int tooth) const {
+    const auto known = bodies.find(tooth);
+    return known == bodies.end() ? tooth : known->second;
+}
+
+ml::vec3f CrownDesign::DirectionOf(int tooth) const {
+    if (const auto own = margins.find(tooth); own != margins.end() && teeth.at(tooth).type == Tooth::Type::Crown)
+        return own->second.direction;
+    std::vector<int> beside = Crowned();
+    const auto away = [&](int other) { return std::abs(::teeth::OrderOf(other) - ::teeth::OrderOf(tooth)); };
+    std::ranges::sort(beside, {}, away);
+    ml::vec3f sum;
+    for (std::size_t i = 0; i < std::min<std::size_t>(2, beside.size()); ++i)
+        if (const auto line = margins.find(beside[i]); line != margins.end()) sum += line->second.direction;
+    return ml::normalized(sum);
+}
+
+QString TeethName(std::vector<int> row) {
+    if (row.empty()) return {};
+    const auto [least, most] = std::ranges::minmax(row);
+    return least == most ? QString::number(least) : QString("%1-%2").arg(least).arg(most);
 }
 
 TMilledBottomParams CrownDesign::BottomOf(int tooth) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/cutback/CutBack.h"
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/reconstructions/engine/DesignKind.h"
@@ -12,7 +13,17 @@ struct PerTooth : std::map<int, T> {
     void Read(const QDomElement& element);
 };
 
-/// Crowns on the prepared teeth of one jaw.
+/// What joins a tooth of a bridge to the next one along the arch.
+struct Joint {
+    int next = 0;
+    bool enabled = true;
+    bool colliding = false;  ///< the two pass through each other anyway
+    bridges::Connector shape;
+    float section = 0;  ///< mm2, as measured
+    bool operator==(const Joint&) const = default;
+};
+
+/// Crowns on the prepared teeth of one jaw, and pontics between them.
 struct CrownDesign : Design {
     PerTooth<xMarginLine> margins;  ///< with the directions in which the crowns come off
     /// What the insides were made with; under 0 what the panel was left with, for those that aren't made yet.
@@ -22,11 +33,23 @@ struct CrownDesign : Design {
     PerTooth<float> thinnest;              ///< walls of the finished crowns, as measured
     PerTooth<TCrownShrinkParams> shrinks;  ///< how far the crowns are cut back; under 0 as for the bottoms
     PerTooth<ShrinkAreas> shrinkAreas;
-    PerTooth<float> leastCuts;   ///< where the whole amount was wanted
-    ml::vec3f millingDirection;  ///< out of the teeth, against the tool; zero: not known yet
+    PerTooth<float> leastCuts;               ///< where the whole amount was wanted
+    ml::vec3f millingDirection;              ///< out of the teeth, against the tool; zero: not known yet
+    float gum = 0;                           ///< from the gum to the pontics; below 0 they press into it
+    PerTooth<Joint> joints;                  ///< by the first of both teeth
+    float minimalArea = 5, currentArea = 6;  ///< of connectors, in mm2: below the first one they are too thin
+    PerTooth<int> bodies;  ///< the tooth under which the finished body is kept that this one belongs to
+    QString remarks;       ///< what didn't become as it was asked for, a line each
 
     /// The teeth that get a crown, without pontics.
     std::vector<int> Crowned() const;
+    /// With pontics, along the arch.
+    std::vector<int> Restored() const;
+    /// Of a finished body, which is kept under one of them.
+    std::vector<int> TeethOf(int body) const;
+    int BodyOf(int tooth) const;
+    /// Out of the gum. Pontics stand like the prepared teeth beside them.
+    ml::vec3f DirectionOf(int tooth) const;
     TMilledBottomParams BottomOf(int tooth) const;
     GapDrawing GapOf(int tooth) const;
     TCrownShrinkParams ShrinkOf(int tooth) const;
@@ -43,5 +66,14 @@ struct CrownDesign : Design {
         field("AreaScalars", &CrownDesign::shrinkAreas);
         field("LeastCuts", &CrownDesign::leastCuts);
         field("MillingDirection", &CrownDesign::millingDirection);
+        field("PonticOffset", &CrownDesign::gum);
+        field("Connectors", &CrownDesign::joints);
+        field("MinimalArea", &CrownDesign::minimalArea);
+        field("CurrentArea", &CrownDesign::currentArea);
+        field("UnitBridges", &CrownDesign::bodies);
+        field("Remarks", &CrownDesign::remarks);
     }
 };
+
+/// As the user calls several teeth in a row: "35-37".
+QString TeethName(std::vector<int> teeth);

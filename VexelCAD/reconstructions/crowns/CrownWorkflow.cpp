@@ -1,8 +1,11 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
+#include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 
 using namespace CrownWorkflow;
@@ -25,10 +28,13 @@ std::vector<int> Chosen(const CrownDesign& design, std::optional<int> tooth) {
     return teeth;
 }
 
-std::vector<int> Without(const CrownDesign& design, const Role& role) {
-    std::vector<int> teeth = design.Crowned();
+std::vector<int> Without(const CrownDesign& design, std::vector<int> teeth, const Role& role) {
     std::erase_if(teeth, [&](int tooth) { return design.Mesh(role, tooth); });
     return teeth;
+}
+
+bool IsPontic(const CrownDesign& design, int tooth) {
+    return design.teeth.at(tooth).type == Tooth::Type::Pontic;
 }
 
 Status NeedMargins(CrownDesign& design, Job&) {
@@ -58,7 +64,7 @@ Status FindDirections(CrownDesign& design, Job& job) {
 }
 
 Status NeedBottoms(CrownDesign& design, Job& job) {
-    for (const int tooth : Without(design, Bottom))
+    for (const int tooth : Without(design, design.Crowned(), Bottom))
         if (Status made = MakeBottoms(design.BottomOf(tooth), tooth)(design, job); !made) return made;
     return {};
 }
@@ -82,6 +88,12 @@ Status ShowMinimalThickness(CrownDesign& design, Job& job) {
     return {};
 }
 
+/// Whether the crown lies where the pontic stands.
+bool Replaces(xPolyData& crown, xPolyData* pontic) {
+    constexpr double Near = 6;
+    return pontic && ml::distance(ml::vec3d(crown.GetPointsCenter()), ml::vec3d(pontic->GetPointsCenter())) < Near;
+}
+
 /// Whether the crown's middle lies within the margin, seen from where it comes off, or near to it.
 bool Covers(xPolyData& crown, const xMarginLine& line) {
     ml::vec3d middle;
@@ -94,9 +106,20 @@ bool Covers(xPolyData& crown, const xMarginLine& line) {
 
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
     return MakeForEach(teeth, design, Merged, [&](int tooth) {
+        if (IsPontic(design, tooth))
+            return bridges::RestOnGum(design.Mesh(Crown, tooth), design.Mesh(Model), design.DirectionOf(tooth),
+                                      design.gum, job);
         return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
                                   design.margins.at(tooth).direction, design.preservation, job);
     });
+}
+
+/// Brushes may have pulled it through itself.
+Result<xPolyDataPtr> FinishPontic(xPolyData* shape, Job& job) {
+    xPolyDataPtr body = MakePolyData();
+    body->ShallowCopy(shape);
+    if (Status united = UniteOverlaps(body.get(), job); !united) return tl::unexpected(united.error());
+    return body;
 }
 
 Status NeedMerged(CrownDesign& design, Job& job) {
@@ -121,6 +144,14 @@ Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
                                                      .toStdString());
         design.meshes[{Model, 0}] = scan;
         if (other) design.meshes[{Antagonist, 0}] = other;
+        for (const int tooth : design.Restored()) {
+            const std::vector<int> prepared = design.Crowned();
+            const auto isBefore = [&](int other) { return teeth::OrderOf(other) < teeth::OrderOf(tooth); };
+            const auto before = std::ranges::count_if(prepared, isBefore);
+            if (IsPontic(design, tooth) && (before == 0 || before == std::ssize(prepared)))
+                return Fail(Failure::Kind::BadInput,
+                            QObject::tr("The pontic %1 needs a prepared tooth on each side.").arg(tooth).toStdString());
+        }
         start.push_back(std::move(design));
     }
     return start;
@@ -130,6 +161,7 @@ Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
 
 const Workflow<CrownDesign> CrownWorkflow::Table = [] {
     Workflow<CrownDesign> table(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"));
+    table.pontics = true;
     AddCrownSteps(table);
     AddBridgeSteps(table);
     AddShrinkSteps(table);
@@ -229,7 +261,7 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, s
 Act<CrownDesign> CrownWorkflow::Merge(float preservation) {
     return [=](CrownDesign& design, Job& job) -> Status {
         design.preservation = preservation;
-        return MergeTeeth(Without(design, Merged), design, job);
+        return MergeTeeth(Without(design, design.Restored(), Merged), design, job);
     };
 }
 
@@ -237,8 +269,11 @@ Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
     return [=](CrownDesign& design, Job& job) -> Status {
         if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
         design.thinnest.clear();
+        design.bodies.clear();
+        design.remarks.clear();
         for (const int tooth : design.Crowned()) design.thinnest[tooth];
-        return MakeForEach(design.Crowned(), design, body, [&](int tooth) {
+        return MakeForEach(design.Restored(), design, body, [&](int tooth) -> Result<xPolyDataPtr> {
+            if (IsPontic(design, tooth)) return FinishPontic(design.Mesh(Merged, tooth), job);
             return crowns::FinishCrown(design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth),
                                        design.margins.at(tooth).direction, design.bottoms.at(tooth).MinimalThickness,
                                        job)
@@ -252,9 +287,10 @@ Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
 
 Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
     return [=](CrownDesign& design, Job& job) -> Status {
-        const std::vector<int> own = Chosen(design, tooth);
-        if (own.empty()) return {};
-        if (crown && !Covers(*crown, design.margins.at(tooth)))
+        if (!design.teeth.count(tooth)) return {};
+        const std::vector<int> own{tooth};
+        if (crown && !(IsPontic(design, tooth) ? Replaces(*crown, design.Mesh(Crown, tooth))
+                                               : Covers(*crown, design.margins.at(tooth))))
             return Fail(Failure::Kind::BadInput, ToothName(tooth) + ": " + Tr("The crown doesn't lie over the tooth."));
         CrownDesign placed = design;
         if (crown)
@@ -266,8 +302,17 @@ Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
     };
 }
 
+Act<CrownDesign> CrownWorkflow::CutPontics(float distance) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        design.gum = distance;
+        std::vector<int> pontics = design.Restored();
+        std::erase_if(pontics, [&](int tooth) { return !IsPontic(design, tooth); });
+        return MergeTeeth(pontics, design, job);
+    };
+}
+
 Status CrownWorkflow::ResetMerge(CrownDesign& design, Job&) {
-    for (const int tooth : design.Crowned()) Forget(design, tooth, {Merged});
+    for (const int tooth : design.Restored()) Forget(design, tooth, {Merged});
     return {};
 }
 

@@ -40,7 +40,11 @@ inline constexpr Role MinimalThickness{"MinimalThicknessId", TCADObjectType{4}, 
 inline constexpr Role Crown{"CrownId", TCADObjectType::Crown, "Crown"};
 /// The crown's outside, drawn onto its margin.
 inline constexpr Role Merged{"CrownMergedId", TCADObjectType{5}, "Crown Merged"};
-/// The closed body.
+/// The closed bodies of single teeth, to be joined to bridges.
+inline constexpr Role Whole{"CrownStitchedId", TCADObjectType::Crown, "Whole Crown"};
+/// Under the first tooth that it joins.
+inline constexpr Role ConnectorBody{"ConnectionMeshId", TCADObjectType{10}, "Connector"};
+/// What is milled: a single crown or a whole bridge, under one of its teeth.
 inline constexpr Role Finished{"BridgeMergedId", TCADObjectType{8}, "Finished Crown"};
 
 extern const Workflow<CrownDesign> Table;
@@ -65,12 +69,27 @@ Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<in
 Status PlaceCrowns(CrownDesign& design, Job& job);
 /// Gives the tooth another crown, which lies in the patient; null: that of the library. A merged one is merged again.
 Act<CrownDesign> ReplaceCrown(int tooth, MeshPtr crown);
-/// Closes each merged crown to a body, as thick as it has to be.
+/// Closes each merged crown to a body, as thick as it has to be. Pontics are closed already.
 Act<CrownDesign> FinishCrowns(const Role& body);
 /// Merges the crowns that aren't yet.
 Act<CrownDesign> Merge(float preservation);
+/// Cuts the pontics anew, so that they stand that far above the gum.
+Act<CrownDesign> CutPontics(float distance);
 /// Back to the crowns as they were placed.
 Status ResetMerge(CrownDesign& design, Job& job);
+
+/// Joins the whole crowns that touch. Those that can't be united stay apart, and a remark says so.
+Status JoinTouching(CrownDesign& design, Job& job);
+/// A connector between each two whole crowns that stand side by side.
+Status FindConnectors(CrownDesign& design, Job& job);
+/// Changes the one after that tooth.
+Act<CrownDesign> SetConnector(int tooth, const bridges::Connector& shape);
+Act<CrownDesign> EnableConnector(int tooth, bool enable);
+/// The same size for all. Half widths, in mm.
+Act<CrownDesign> ApplyCrossSection(float width, float height);
+Act<CrownDesign> SetConnectorAreas(float minimal, float current);
+/// Joins whole crowns by their connectors, like JoinTouching.
+Status CreateBridges(CrownDesign& design, Job& job);
 
 void Register();
 

@@ -6,7 +6,11 @@ using namespace CrownWorkflow;
 
 Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
     std::vector<teeth::CrownSite> sites;
-    for (const int tooth : design.Crowned()) {
+    for (const auto& [tooth, kind] : design.teeth) {
+        if (kind.type == Tooth::Type::Pontic) {
+            sites.push_back({tooth, {}, {}});
+            continue;
+        }
         const xMarginLine& line = design.margins.at(tooth);
         sites.push_back({tooth, line.points, line.direction});
     }
@@ -15,7 +19,8 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
     for (std::size_t i = 0; i < sites.size(); ++i) {
         const auto found = teeth::FindLibraryTooth(sites[i].tooth);
         if (!found) return tl::unexpected(found.error());
-        design.Set(Crown, sites[i].tooth, teeth::PlacedTooth((*found)->crown.get(), (*poses)[i]));
+        const auto& shape = sites[i].margin.empty() ? (*found)->pontic : (*found)->crown;
+        design.Set(Crown, sites[i].tooth, teeth::PlacedTooth(shape.get(), (*poses)[i]));
     }
     return {};
 }

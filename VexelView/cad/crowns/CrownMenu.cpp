@@ -21,7 +21,7 @@ namespace {
 /// The tooth whose crown it is, or 0.
 int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) {
     for (const CrownDesign& design : workflow.Take())
-        for (const int tooth : design.Crowned())
+        for (const int tooth : design.Restored())
             for (const Role& role : {Crown, Merged})
                 if (workflow.Find({role, tooth}) == &object) return tooth;
     return 0;

@@ -24,13 +24,13 @@ constexpr double surroundings = 9;  // mm
 
 }  // namespace
 
-CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent)
-    : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
+CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pontics)
+    : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)), m_pontics(pontics) {
     m_items->setContentsMargins(0, 0, 0, 0);
     auto* const buttons = new QHBoxLayout;
     m_items->addLayout(buttons);
     for (const int jaw : {xDocument::Maxilla, xDocument::Mandible}) {
-        const std::vector<int> teeth = workflow.TakeJaw(jaw).Crowned();
+        const std::vector<int> teeth = Teeth(workflow.TakeJaw(jaw));
         if (teeth.empty()) continue;
         const bool upper = jaw == xDocument::Maxilla, worked = std::ranges::count(teeth, lastTooth);
         if (!m_tooth || worked) m_tooth = worked ? lastTooth : teeth.front();
@@ -80,11 +80,14 @@ void CrownPanel::LookAtTooth() const {
     if ((view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
         view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
     const CrownDesign design = Design();
-    const auto line = design.margins.find(m_tooth);
-    const bool known = line != design.margins.end() && design.Mesh(CrownWorkflow::Prepared, m_tooth);
-    if (std::exchange(lookedAt, known ? m_tooth : 0) == m_tooth || !known) return;
+    std::vector<ml::vec3f> place;
+    if (const auto line = design.margins.find(m_tooth); design.Mesh(CrownWorkflow::Prepared, m_tooth))
+        place = line->second.points;
+    else if (xPolyData* const crown = design.Mesh(CrownWorkflow::Crown, m_tooth))
+        place.assign(crown->Points().begin(), crown->Points().end());
+    if (std::exchange(lookedAt, place.empty() ? 0 : m_tooth) == m_tooth || place.empty()) return;
     vtkBoundingBox box;
-    for (const ml::vec3f& p : line->second.points) box.AddPoint(ml::vec3d(p).data());
+    for (const ml::vec3f& p : place) box.AddPoint(ml::vec3d(p).data());
     box.Inflate(surroundings);
     double bounds[6];
     box.GetBounds(bounds);
@@ -104,7 +107,7 @@ void CrownPanel::Choose(int tooth) {
 void CrownPanel::ShowTeeth() {
     for (const auto& [jaw, choice] : m_jaws) {
         const CrownDesign design = m_workflow.TakeJaw(jaw);
-        for (const int tooth : design.Crowned()) {
+        for (const int tooth : Teeth(design)) {
             const bool done = IsDone(design, tooth), active = tooth == m_tooth;
             choice.chart->setObjectInfo(QString::number(tooth),
                                         done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)

@@ -21,10 +21,12 @@ class CrownPanel : public QWidget, public qv::enable_dispatch_t {
     Q_OBJECT
 
 protected:
-    CrownPanel(CrownReconstruction& workflow, QWidget* parent);
+    /// `pontics`: the step is for them, too.
+    CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pontics = false);
     ~CrownPanel() override;
 
     int Tooth() const { return m_tooth; }
+    std::vector<int> Teeth(const CrownDesign& design) const { return m_pontics ? design.Restored() : design.Crowned(); }
     int Jaw() const;
     CrownDesign Design() const { return m_workflow.TakeJaw(Jaw()); }
     xMeshLabel* Find(const Role& role) const { return m_workflow.Find({role, m_tooth}); }
@@ -53,6 +55,7 @@ private:
         QToolButton* button;
     };
     std::map<int, JawChoice> m_jaws;
+    const bool m_pontics;
     std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
     int m_tooth = 0;
 };

@@ -4,6 +4,7 @@
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
+#include "VexelView/cad/crowns/ConnectorsPanel.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/MillingPanels.h"
@@ -35,11 +36,13 @@ void RegisterCrownPanels() {
     RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();
+    RegisterMeshTool<xCrownBridgeConnectorsWidget>();
     RegisterPanel<MarginsPanel>("CrownMargins");
     RegisterPanel<BottomsPanel>("CrownBottoms");
     RegisterPanel<PlacementPanel>("CrownPlacement");
     RegisterPanel<ModelationPanel>("CrownModelation");
     RegisterPanel<ShrinkPanel>("CrownShrink");
+    RegisterPanel<ConnectorsPanel>("CrownConnectors");
     RegisterPanel<FinishPanel>("CrownFinish");
     RegisterPanel<MillingDirectionPanel>("CrownMillingDirection");
     RegisterPanel<MillingPanel>("CrownMilling");

@@ -21,13 +21,14 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
     QStringList missing;
     std::map<QString, std::function<Status(const QString& path)>> files;
     for (const CrownDesign& design : workflow.Take())
-        for (const int tooth : design.Crowned()) {
+        for (const int tooth : design.Restored()) {
             const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth});
+            if (design.BodyOf(tooth) != tooth) continue;
             if (mesh == design.meshes.end()) {
                 missing << QString::number(tooth);
                 continue;
             }
-            const QString base = QString("%1_%2").arg(stem).arg(tooth);
+            const QString base = QString("%1_%2").arg(stem, TeethName(design.TeethOf(tooth)));
             files[base + ".stl"] = [made = mesh->second](const QString& path) {
                 return xFileUtils::STLWrite(path, made.get());
             };

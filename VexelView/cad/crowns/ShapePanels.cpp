@@ -1,5 +1,6 @@
 #include "VexelView/cad/crowns/ShapePanels.h"
 
+#include <QLabel>
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <array>
@@ -33,9 +34,11 @@ void ProtectBorder(xMeshLabel& shape) {
 }
 
 /// The same for the whole inside of a finished crown: its fit was computed.
-void ProtectInside(xMeshLabel& finished, xPolyData& bottom) {
+void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body) {
     std::set<std::array<float, 3>> inside;
-    for (const ml::vec3f& p : bottom.Points()) inside.insert({p.x, p.y, p.z});
+    for (const int tooth : design.TeethOf(body))
+        if (xPolyData* const bottom = design.Mesh(Bottom, tooth))
+            for (const ml::vec3f& p : bottom->Points()) inside.insert({p.x, p.y, p.z});
     auto& mask = finished.GetProtectionMask();
     mask.clear();
     for (const ml::vec3f& p : finished.GetMesh()->Points()) mask.push_back(inside.count({p.x, p.y, p.z}) > 0);
@@ -50,7 +53,7 @@ std::map<int, float> ThinnestWalls(const CrownReconstruction& workflow) {
 }  // namespace
 
 ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
-    : CrownPanel(workflow, parent), m_shaped(shaped) {}
+    : CrownPanel(workflow, parent, true), m_shaped(shaped) {}
 
 ShapePanel::~ShapePanel() {
     if (!m_contacts.empty() && SurfaceColors::Get()) SurfaceColors::Get()->Hide();
@@ -81,8 +84,7 @@ void ShapePanel::ShowContacts() {
     if (!bites) m_contacts[Antagonist]->setChecked(false);
     for (const auto& [role, button] : m_contacts)
         if (button->isChecked())
-            if (xMeshLabel* const crown = Find(m_shaped), * const other = m_workflow.Find({role, 0}, Jaw());
-                crown && other)
+            if (xMeshLabel* const crown = Shape(), * const other = m_workflow.Find({role, 0}, Jaw()); crown && other)
                 return SurfaceColors::Get()->Show(*crown, SurfaceColors::By::Contacts, other);
     SurfaceColors::Get()->Hide();
 }
@@ -91,7 +93,7 @@ void ShapePanel::AddTools() {
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
-                                                   [this] { return ToolFor(Find(m_shaped)); });
+                                                   [this] { return ToolFor(Shape()); });
     ShowTeeth();
 }
 
@@ -100,7 +102,7 @@ void ShapePanel::OnToothChosen() {
     ShowContacts();
     auto& input = *xDocument::GetInputMode();
     const TTool tool = input.GetTool();
-    if (tool != TTool::None) input.SetTool(tool, ToolFor(Find(m_shaped)), TToolLayer::Default, true, nullptr, true);
+    if (tool != TTool::None) input.SetTool(tool, ToolFor(Shape()), TToolLayer::Default, true, nullptr, true);
 }
 
 PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) : ShapePanel(workflow, Crown, parent) {
@@ -128,9 +130,9 @@ void PlacementPanel::Start(TTool tool) {
     if (!row) return;
     std::vector<xTeethChainsWidget::Tooth> all;
     for (const CrownDesign& design : m_workflow.Take())
-        for (const int tooth : design.Crowned())
+        for (const int tooth : design.Restored())
             if (const xMeshLabel* const crown = m_workflow.Find({Crown, tooth}))
-                all.push_back({tooth, crown->GetId(), ml::vec3d(design.margins.at(tooth).direction)});
+                all.push_back({tooth, crown->GetId(), ml::vec3d(design.DirectionOf(tooth))});
     row->SetTeeth(std::move(all));
 }
 
@@ -155,6 +157,7 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
     AddControls(m_params);
     AddContacts();
     AddBottoms();
+    AddPontics();
     AddTools();
     Follow();
     m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
@@ -188,12 +191,22 @@ void ModelationPanel::AddBottoms() {
     connect(modify, &QToolButton::toggled, controls, &QWidget::setVisible);
 }
 
+void ModelationPanel::AddPontics() {
+    const std::vector<CrownDesign> designs = m_workflow.Take();
+    if (std::ranges::all_of(designs, [](const CrownDesign& d) { return d.teeth.size() == d.Crowned().size(); })) return;
+    m_pontics.SetOffsetEmit(Design().gum, false);
+    m_pontics.Cut.InvokeCallback = [this] {
+        dispatch([this] { Change(tr("Cut Pontic"), {CrownWorkflow::CutPontics(m_pontics.Offset.Value)}); });
+    };
+    AddControls(m_pontics);
+}
+
 /// Crowns that aren't merged are shown as they were placed. The border of the others lies on the margin, where the
 /// tools have to leave it.
 void ModelationPanel::Follow() {
     bool merged = true;
     for (const CrownDesign& design : m_workflow.Take())
-        for (const int tooth : design.Crowned()) {
+        for (const int tooth : design.Restored()) {
             xMeshLabel* const shape = m_workflow.Find({Merged, tooth});
             merged &= shape != nullptr;
             if (xMeshLabel* const placed = m_workflow.Find({Crown, tooth}))
@@ -211,6 +224,8 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     for (const auto& [tooth, thinnest] : ThinnestWalls(workflow))
         page::Text(m_items, "lblThinnest",
                    tr("Tooth %1: thinnest wall %2 mm when it was made").arg(tooth).arg(thinnest, 0, 'f', 2));
+    for (const CrownDesign& design : workflow.Take())
+        if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);
     const auto button = [&](const char* name, const QString& text, bool metadata) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(
@@ -220,8 +235,7 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     button("btnExportCrowns", tr("Export STL"), false);
     button("btnExportMetadata", tr("Export Production Metadata"), true);
     for (const CrownDesign& design : workflow.Take())
-        for (const int tooth : design.Crowned())
-            if (xMeshLabel* const crown = workflow.Find({Finished, tooth}); crown && design.Mesh(Bottom, tooth))
-                ProtectInside(*crown, *design.Mesh(Bottom, tooth));
+        for (const int tooth : design.Restored())
+            if (xMeshLabel* const body = workflow.Find({Finished, tooth})) ProtectInsides(*body, design, tooth);
     AddTools();
 }

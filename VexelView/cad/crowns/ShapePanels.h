@@ -15,11 +15,19 @@ protected:
     /// The free-form tools, with the panel of the one that is on.
     void AddTools();
     void OnToothChosen() override;
-    bool IsDone(const CrownDesign& design, int tooth) const override { return design.Mesh(m_shaped, tooth); }
+    bool IsDone(const CrownDesign& design, int tooth) const override {
+        return design.Mesh(m_shaped, PlaceOf(design, tooth));
+    }
+    /// Of the chosen tooth.
+    xMeshLabel* Shape() const { return m_workflow.Find({m_shaped, PlaceOf(Design(), Tooth())}); }
 
     const Role m_shaped;
 
 private:
+    int PlaceOf(const CrownDesign& design, int tooth) const {
+        return m_shaped == CrownWorkflow::Finished ? design.BodyOf(tooth) : tooth;
+    }
+
     std::map<Role, QToolButton*> m_contacts;  ///< by what the crown touches
 };
 
@@ -41,6 +49,12 @@ class TCrownMergeWidgetParams : public QObject {
     PARAM_BUTTON(ResetMerge, QObject::tr("Reset Merge"), 2)
 };
 
+class TCutPonticParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, Offset, QObject::tr("Offset"), "mm", 0, -1, 1, 0.01f, 0)
+    PARAM_BUTTON(Cut, QObject::tr("Cut Pontic"), 1)
+};
+
 /// The crowns stand on their margins and get their shape.
 class ModelationPanel : public ShapePanel {
 public:
@@ -54,10 +68,12 @@ private:
         Follow();
     }
     void AddBottoms();
+    void AddPontics();
     void Follow();
 
     TCrownMergeWidgetParams m_params;
     TCrownBottomWidgetParams m_bottoms;
+    TCutPonticParams m_pontics;
 };
 
 /// The finished bodies, and their files for milling.

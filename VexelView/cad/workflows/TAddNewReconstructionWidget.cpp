@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QToolButton>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
@@ -53,18 +54,21 @@ TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocum
     auto* const choices = new QVBoxLayout;
     row->addLayout(choices);
     page::Section(choices, "lblTeeth", tr("Teeth"));
+    auto* const kinds = new QHBoxLayout;
+    choices->addLayout(kinds);
+    btnCrown = page::Button(kinds, "btnCrown", tr("Crown"), true);
+    btnPontic = page::Button(kinds, "btnPontic", tr("Pontic"), true);
+    btnCrown->setAutoExclusive(true);
+    btnPontic->setAutoExclusive(true);
+    btnCrown->setChecked(true);
     for (const JawboneType jaw : {JawboneType::Maxilla, JawboneType::Mandible}) {
         auto* const chart = new TTeethView(jaw);
+        m_charts.push_back(chart);
         page::Chart(choices, jaw == JawboneType::Maxilla ? "gwMaxilla" : "gwMandible", chart);
-        const auto toggle = [this, chart](const QString& tooth) {
-            const bool left = m_teeth.erase(tooth.toInt());
-            if (!left) m_teeth[tooth.toInt()];
-            chart->setObjectInfo(tooth, left ? ItemStatus::Free : ItemStatus::Pending, nullptr);
-            chart->updateItems();
-            ShowPictures();
-        };
-        connect(chart, &JawChart::addObject, this, toggle);
-        connect(chart, &JawChart::appendObject, this, toggle);
+        const auto click = [this](const QString& tooth) { Click(tooth.toInt()); };
+        connect(chart, &JawChart::addObject, this, click);
+        connect(chart, &JawChart::appendObject, this, click);
+        connect(chart, &JawChart::objectIdLeftClick, this, click);
     }
 
     auto* const material = new QHBoxLayout;
@@ -120,6 +124,28 @@ QComboBox* TAddNewReconstructionWidget::AddJaw(QVBoxLayout& column, const char* 
     return box;
 }
 
+void TAddNewReconstructionWidget::Click(int tooth) {
+    const bool pontics = Workflows::GetAll()[lstDesigns->currentRow()].table->pontics;
+    const Tooth kind{pontics && btnPontic->isChecked() ? Tooth::Type::Pontic : Tooth::Type::Crown};
+    if (const auto chosen = m_teeth.find(tooth); chosen != m_teeth.end() && chosen->second == kind)
+        m_teeth.erase(chosen);
+    else
+        m_teeth[tooth] = kind;
+    ShowTeeth();
+    ShowPictures();
+}
+
+void TAddNewReconstructionWidget::ShowTeeth() {
+    for (JawChart* const chart : m_charts) {
+        chart->reset();
+        for (const auto& [tooth, kind] : m_teeth)
+            chart->setObjectInfo(
+                QString::number(tooth),
+                kind.type == Tooth::Type::Pontic ? ItemStatus::HighlightedSelected : ItemStatus::Pending, nullptr);
+        chart->updateItems();
+    }
+}
+
 void TAddNewReconstructionWidget::ShowPictures() {
     for (int i = 0; i < lstDesigns->count(); ++i)
         lstDesigns->item(i)->setIcon(DesignPicture(Workflows::GetAll()[i].design, m_teeth, lstDesigns->iconSize()));
@@ -131,6 +157,11 @@ void TAddNewReconstructionWidget::ShowDesign() {
     const WorkflowEntry& entry = Workflows::GetAll()[row];
     lblDescription->setText(tr(entry.description));
     edtName->setPlaceholderText(tr(entry.table->name));
+    btnCrown->setVisible(entry.table->pontics);
+    btnPontic->setVisible(entry.table->pontics);
+    if (entry.table->pontics) return;
+    for (auto& [tooth, kind] : m_teeth) kind = {};
+    ShowTeeth();
 }
 
 TLayoutType TAddNewReconstructionWidget::Run(TMainForm& form, xDocument& document) {

@@ -11,7 +11,9 @@ class QComboBox;
 class QLabel;
 class QLineEdit;
 class QListWidget;
+class QToolButton;
 class QVBoxLayout;
+class JawChart;
 class TImplant;
 class TMainForm;
 class xDocument;
@@ -30,6 +32,9 @@ private:
     TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
     void FindScans();
     QComboBox* AddJaw(QVBoxLayout& column, const char* name, bool upper);
+    /// A click gives a tooth the chosen kind, or takes it away again.
+    void Click(int tooth);
+    void ShowTeeth();
     void ShowPictures();
     void ShowDesign();
     void Add();
@@ -45,6 +50,8 @@ private:
     xDocument& m_document;
     std::vector<Scan> m_scans;
     std::map<int, Tooth> m_teeth;
+    std::vector<JawChart*> m_charts;
+    QToolButton *btnCrown, *btnPontic;
     QListWidget* lstDesigns;
     QLabel* lblDescription;
     QLineEdit* edtName;

@@ -55,7 +55,7 @@ WorkflowTable Fragile(WorkflowTable table) {
     return table;
 }
 
-/// Two teeth that are prepared for crowns.
+/// Two teeth that are prepared for crowns, and a gap between them.
 const phantom::Head& Prepared() {
     static const phantom::Head head([] {
         phantom::HeadOptions options;
@@ -248,7 +248,10 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
     // Workflows that need more have their own.
     const std::map<QString, std::vector<WorkflowCase>> own{
         {CrownWorkflow::Table.element,
-         {{"prepared", {{35, {}}, {37, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), upper}}},
+         {{"prepared",
+           {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
+           MakeArch(Prepared(), {.triangles = 150'000}),
+           upper}}},
         {AbutmentWorkflow::Table.element,
          {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
         {SegmentationWorkflow::Table.element,

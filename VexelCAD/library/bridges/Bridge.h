@@ -1,0 +1,51 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// Joining the crowns of one jaw to a bridge. Crowns are closed bodies that lie in the patient; they are only read.
+/// `up` leads out of the gum. Lengths in mm.
+namespace bridges {
+
+/// A bar between two neighbours. Where it ends it widens and follows their surfaces.
+struct Connector {
+    std::array<ml::vec3f, 3> points;  ///< on the first crown, in the middle, on the second
+    ml::vec3f along;                  ///< from the first to the second: the section in the middle lies across it
+    ml::vec3f up;
+    float width = 1.2f, height = 1.2f;  ///< half of the section's, across the arch and upwards
+    bool operator==(const Connector&) const = default;
+};
+
+/// Where the two come nearest over the whole section, with its lower edge clear of the margins between them.
+Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const ml::vec3f& up,
+                                std::span<const ml::vec3f> margins);
+/// The same after its points were dragged: the ends lie on the crowns again.
+Connector Settled(Connector connector, xPolyData* first, xPolyData* second);
+
+struct ConnectorBody {
+    xPolyDataPtr body;  ///< closed; its ends lie just below the surfaces of the crowns
+    float section = 0;  ///< its thinnest, in mm2
+};
+/// Fails where one of the crowns isn't in front of the connector.
+Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first, xPolyData* second);
+
+/// The area that the plane cuts out of a closed body.
+double SectionArea(xPolyData* body, const ml::vec3d& point, const ml::vec3d& normal);
+/// The area in which two bodies pass through each other, seen along a direction; 0 when they don't.
+Result<double> CommonSection(xPolyData* first, xPolyData* second, const ml::vec3f& along, Job& job = Job::Silent());
+
+/// Crowns and connectors as one closed body in one piece. Where they meet, edges are rounded by `roundness`.
+Result<xPolyDataPtr> Unite(const std::vector<xPolyData*>& crowns, const std::vector<xPolyData*>& connectors,
+                           Job& job = Job::Silent());
+
+/// Cuts a pontic so far that it is `distance` above the gum, or presses into it when that is negative.
+Result<xPolyDataPtr> RestOnGum(xPolyData* pontic, xPolyData* jaw, const ml::vec3f& up, float distance,
+                               Job& job = Job::Silent());
+
+}  // namespace bridges

@@ -1,0 +1,97 @@
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/bridges/frame.h"
+
+namespace bridges {
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double Step = 0.3, Clear = 0.3;  ///< from the margins to the section's edge
+constexpr int Half = 15, Side = 2 * Half + 1;
+
+/// The room between two crowns, place by place across them.
+struct gaps {
+    std::vector<std::optional<std::array<double, 2>>> surfaces;
+
+    gaps(const frame& f, xPolyData* first, xPolyData* second, double lowest) : surfaces(Side * Side) {
+        const auto a = first->polygon_tree(), b = second->polygon_tree();
+        for (int i = 0; i < Side * Side; ++i) {
+            const double x = (i % Side - Half) * Step, y = (i / Side - Half) * Step;
+            if (y < lowest) continue;
+            const auto here = f.Surface(*a, x, y, -1), there = f.Surface(*b, x, y, 1);
+            if (here && there) surfaces[i] = {*here, *there};
+        }
+    }
+    /// Over a section around a place: the mean gap, where it has its middle, and how much of it faces both crowns.
+    struct joint {
+        double gap = 0, middle = 0, share = 0;
+    };
+    joint At(int column, int row, double width, double height) const {
+        joint found;
+        int all = 0, facing = 0;
+        const int w = static_cast<int>(width / Step) + 1, h = static_cast<int>(height / Step) + 1;
+        for (int dy = -h; dy <= h; ++dy)
+            for (int dx = -w; dx <= w; ++dx) {
+                if (std::hypot(dx * Step / width, dy * Step / height) > 1) continue;
+                ++all;
+                const int x = column + dx, y = row + dy;
+                if (x < 0 || y < 0 || x >= Side || y >= Side) continue;
+                const auto& both = surfaces[y * Side + x];
+                if (!both) continue;
+                ++facing;
+                found.gap += (*both)[1] - (*both)[0];
+                found.middle += ((*both)[1] + (*both)[0]) / 2;
+            }
+        found.share = static_cast<double>(facing) / all;
+        if (facing > 0) found.gap /= facing, found.middle /= facing;
+        return found;
+    }
+};
+
+}  // namespace
+
+Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f& up, std::span<const vec3f> margins) {
+    if (!first || !second || !first->HasPointsPolys() || !second->HasPointsPolys())
+        return Fail(Failure::Kind::BadInput, "A crown is missing.");
+    const vec3d from(first->GetPointsCenter()), to(second->GetPointsCenter()), upwards = ml::normalized(vec3d(up));
+    Connector connector;
+    connector.along = vec3f(ml::normalized(to - from - upwards * dot(to - from, upwards)));
+    connector.up = vec3f(upwards);
+    const frame f((from + to) / 2, connector.along, connector.up);
+
+    double lowest = -Half * Step;
+    for (const vec3f& p : margins)
+        if (const vec3d at = f.In(p); std::abs(at.z) < 2.5) lowest = std::max(lowest, at.y + Clear);
+    const gaps room(f, first, second, lowest);
+    gaps::joint best;
+    int place = -1;
+    const auto badness = [](const gaps::joint& joint) { return joint.gap + 8 * (1 - joint.share); };
+    for (int i = 0; i < Side * Side; ++i) {
+        const gaps::joint joint = room.At(i % Side, i / Side, connector.width, connector.height);
+        if (joint.share < 0.5 || (place >= 0 && badness(joint) >= badness(best))) continue;
+        best = joint;
+        place = i;
+    }
+    if (place < 0) return Fail(Failure::Kind::NoResult, "The crowns don't face each other.");
+    const double x = (place % Side - Half) * Step, y = (place / Side - Half) * Step;
+    connector.points.fill(f.Out({x, y, best.middle}));
+    return Settled(connector, first, second);
+}
+
+Connector Settled(Connector connector, xPolyData* first, xPolyData* second) {
+    const frame f(vec3d(connector.points[1]), connector.along, connector.up);
+    for (const int side : {-1, 1}) {
+        vec3f& end = connector.points[1 + side];
+        const vec3d at = f.In(end);
+        const auto crown = (side < 0 ? first : second)->polygon_tree();
+        if (const auto surface = f.Surface(*crown, at.x, at.y, side)) end = f.Out({at.x, at.y, *surface});
+    }
+    return connector;
+}
+
+}  // namespace bridges

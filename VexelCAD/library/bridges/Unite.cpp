@@ -1,0 +1,68 @@
+#include <cmath>
+
+#include "VexelCAD/library/boolean/IntersectionCurve.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/concat.h"
+#include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
+
+namespace bridges {
+
+using ml::vec3d;
+using ml::vec3f;
+
+double SectionArea(xPolyData* body, const vec3d& point, const vec3d& normal) {
+    const vec3d up = ml::normalized(normal);
+    double area = 0;
+    const auto points = body->Points();
+    for (const auto& corners : body->Triangles()) {
+        std::array<vec3d, 3> p;
+        std::array<double, 3> height;
+        for (int i = 0; i < 3; ++i) {
+            p[i] = vec3d(points[corners[i]]) - point;
+            height[i] = dot(p[i], up);
+        }
+        // Where the triangle's border goes down through the plane, and where it comes up again.
+        vec3d down, rise;
+        int crossings = 0;
+        for (int i = 0; i < 3; ++i) {
+            const int k = (i + 1) % 3;
+            if ((height[i] < 0) == (height[k] < 0)) continue;
+            (height[i] < 0 ? rise : down) = p[i] + (p[k] - p[i]) * (height[i] / (height[i] - height[k]));
+            ++crossings;
+        }
+        if (crossings == 2) area += dot(up, cross(down, rise)) / 2;
+    }
+    return std::abs(area);
+}
+
+Result<double> CommonSection(xPolyData* first, xPolyData* second, const vec3f& along, Job& job) {
+    if (first->polygon_tree()->close_pairs(*second->polygon_tree(), 0).empty()) return 0;
+    xPolyDataPtr common = MakePolyData();
+    const auto [done, why] = xMeshLibrary::Boolean(first, second, common.get(), nullptr, BooleanIntersection, false, {},
+                                                   false, false, nullptr, false, 0, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
+    if (!common->HasPointsPolys()) return 0;
+    const auto points = common->Points();
+    double area = 0;  // each place is seen from both sides
+    for (const auto& [a, b, c] : common->Triangles())
+        area += std::abs(dot(vec3d(along), cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a])))) / 4;
+    return area;
+}
+
+Result<xPolyDataPtr> Unite(const std::vector<xPolyData*>& crowns, const std::vector<xPolyData*>& connectors, Job& job) {
+    std::vector<xPolyData*> all = crowns;
+    all.insert(all.end(), connectors.begin(), connectors.end());
+    Result<xPolyDataPtr> united = UniteAll(all, job);
+    if (!united) return united;
+    xPolyData* const body = united->get();
+    if (!body->HasPointsPolys() || !xMeshLibrary::IsMeshClosed(body))
+        return Fail(Failure::Kind::NoResult, "The bridge doesn't become a closed body.");
+    if (body->GetNumberOfRegions() != 1)
+        return Fail(Failure::Kind::NoResult, "The bridge would fall into several pieces.");
+    return united;
+}
+
+}  // namespace bridges

@@ -1,0 +1,165 @@
+#include "VexelCAD/library/bridges/Bridge.h"
+
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+void Remark(CrownDesign& design, const std::vector<int>& teeth, const std::string& text) {
+    if (!design.remarks.isEmpty()) design.remarks += '\n';
+    design.remarks += TeethName(teeth) + ": " + QString::fromStdString(text);
+}
+
+/// Unites each chain of teeth in which `isJoined` holds from one to the next.
+Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, int)>& isJoined) {
+    std::vector<std::vector<int>> chains;
+    for (const int tooth : design.Restored()) {
+        if (!design.Mesh(Whole, tooth)) continue;
+        if (chains.empty() || !isJoined(chains.back().back(), tooth)) chains.emplace_back();
+        chains.back().push_back(tooth);
+    }
+    design.bodies.clear();
+    for (const std::vector<int>& chain : chains) {
+        std::vector<xPolyData*> crowns, connectors;
+        for (const int tooth : chain) {
+            crowns.push_back(design.Mesh(Whole, tooth));
+            if (tooth != chain.back()) connectors.push_back(design.Mesh(ConnectorBody, tooth));
+        }
+        std::erase(connectors, nullptr);
+        auto bridge = chain.size() > 1 ? bridges::Unite(crowns, connectors, job) : Result<xPolyDataPtr>();
+        if (job.IsCancelled()) return Cancelled();
+        if (chain.size() > 1 && bridge) {
+            const int first = std::ranges::min(chain);
+            for (const int tooth : chain) design.bodies[tooth] = first;
+            design.Set(Finished, first, std::move(*bridge));
+            continue;
+        }
+        if (!bridge) Remark(design, chain, QObject::tr("They stay apart.").toStdString() + ' ' + bridge.error().text);
+        for (const int tooth : chain) {
+            xPolyDataPtr single = MakePolyData();
+            single->ShallowCopy(design.Mesh(Whole, tooth));
+            design.Set(Finished, tooth, std::move(single));
+        }
+    }
+    return {};
+}
+
+/// Makes the body of a connector anew, or takes it away when it is off.
+Status Build(CrownDesign& design, int tooth) {
+    Joint& joint = design.joints.at(tooth);
+    design.meshes.erase({ConnectorBody, tooth});
+    joint.section = 0;
+    if (!joint.enabled) return {};
+    auto made = bridges::MakeConnector(joint.shape, design.Mesh(Whole, tooth), design.Mesh(Whole, joint.next));
+    if (!made) return Fail(made.error().kind, TeethName({tooth, joint.next}).toStdString() + ": " + made.error().text);
+    joint.section = made->section;
+    design.Set(ConnectorBody, tooth, std::move(made->body));
+    return {};
+}
+
+/// The same for a change by the user, who has to know which one can't be made.
+Status Rebuild(CrownDesign& design, int tooth) {
+    Status built = Build(design, tooth);
+    if (!built)
+        built.error().text = TeethName({tooth, design.joints.at(tooth).next}).toStdString() + ": " + built.error().text;
+    return built;
+}
+
+std::vector<ml::vec3f> MarginsOf(const CrownDesign& design, std::initializer_list<int> teeth) {
+    std::vector<ml::vec3f> points;
+    for (const int tooth : teeth)
+        if (const auto line = design.margins.find(tooth); line != design.margins.end())
+            points.insert(points.end(), line->second.points.begin(), line->second.points.end());
+    return points;
+}
+
+}  // namespace
+
+Status CrownWorkflow::JoinTouching(CrownDesign& design, Job& job) {
+    design.joints.clear();
+    return JoinChains(design, job, [&](int tooth, int next) {
+        xPolyData *const first = design.Mesh(Whole, tooth), *const second = design.Mesh(Whole, next);
+        const ml::vec3f along(
+            ml::normalized(ml::vec3d(second->GetPointsCenter()) - ml::vec3d(first->GetPointsCenter())));
+        const auto section = bridges::CommonSection(first, second, along, job);
+        if (!section) Remark(design, {tooth, next}, section.error().text);
+        if (!section || *section == 0) return false;
+        if (*section < design.minimalArea)
+            Remark(design, {tooth, next},
+                   QObject::tr("They are joined by %1 mm² only.").arg(*section, 0, 'f', 1).toStdString());
+        return true;
+    });
+}
+
+Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
+    design.joints.clear();
+    const std::vector<int> row = design.Restored();
+    for (std::size_t i = 0; i + 1 < row.size(); ++i) {
+        if (job.IsCancelled()) return Cancelled();
+        const int tooth = row[i], next = row[i + 1];
+        xPolyData *const first = design.Mesh(Whole, tooth), *const second = design.Mesh(Whole, next);
+        if (!first || !second) continue;
+        const bool beside = teeth::OrderOf(next) - teeth::OrderOf(tooth) < 2;
+        const bool colliding = !first->polygon_tree()->close_pairs(*second->polygon_tree(), 0).empty();
+        const ml::vec3f up = ml::normalized(design.DirectionOf(tooth) + design.DirectionOf(next));
+        const auto found = bridges::FindConnector(first, second, up, MarginsOf(design, {tooth, next}));
+        if (!found) {
+            if (beside) Remark(design, {tooth, next}, found.error().text);
+            continue;
+        }
+        design.joints[tooth] = {next, beside || colliding, colliding, *found, 0};
+        if (Status built = Build(design, tooth); !built) {
+            design.joints.at(tooth).enabled = false;
+            Remark(design, {tooth, next}, built.error().text);
+        }
+    }
+    return {};
+}
+
+Act<CrownDesign> CrownWorkflow::SetConnector(int tooth, const bridges::Connector& shape) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        const auto joint = design.joints.find(tooth);
+        if (joint == design.joints.end()) return {};
+        joint->second.shape =
+            bridges::Settled(shape, design.Mesh(Whole, tooth), design.Mesh(Whole, joint->second.next));
+        return Rebuild(design, tooth);
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::EnableConnector(int tooth, bool enable) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        const auto joint = design.joints.find(tooth);
+        if (joint == design.joints.end()) return {};
+        joint->second.enabled = enable;
+        return Rebuild(design, tooth);
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::ApplyCrossSection(float width, float height) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        for (auto& [tooth, joint] : design.joints) {
+            joint.shape.width = width;
+            joint.shape.height = height;
+            if (Status built = Rebuild(design, tooth); !built) return built;
+        }
+        return {};
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::SetConnectorAreas(float minimal, float current) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        design.minimalArea = minimal;
+        design.currentArea = current;
+        return {};
+    };
+}
+
+Status CrownWorkflow::CreateBridges(CrownDesign& design, Job& job) {
+    design.remarks.clear();
+    return JoinChains(design, job, [&](int tooth, int next) {
+        const auto joint = design.joints.find(tooth);
+        return joint != design.joints.end() && joint->second.next == next && joint->second.enabled;
+    });
+}

@@ -1,0 +1,123 @@
+"""A bridge over two prepared teeth and the gap between them, from the clicks on the margins to the file that is milled.
+Half of it is done in another session. What was written is measured here."""
+import json
+import math
+from pathlib import Path
+from xml.etree import ElementTree
+
+import driving
+from driving import *
+from driving.crowns import *
+from driving.studies import *
+
+program = driving.program
+home = Path.home()
+OFFSET = 0.2  # from the gum to the pontic
+
+
+def unit(a):
+    size = math.sqrt(dot(a, a))
+    return [value / size for value in a]
+
+
+def section(body, point, normal):
+    """The area that a plane cuts out of a closed body."""
+    area = 0
+    for triangle in body:
+        places = [sub(corner, point) for corner in triangle]
+        heights = [dot(place, normal) for place in places]
+        if min(heights) >= 0 or max(heights) < 0:
+            continue
+        ends = {}
+        for i, k in ((0, 1), (1, 2), (2, 0)):
+            if (heights[i] < 0) != (heights[k] < 0):
+                part = heights[i] / (heights[i] - heights[k])
+                ends[heights[i] < 0] = [a + (b - a) * part for a, b in zip(places[i], places[k])]
+        area += dot(normal, cross(ends[False], ends[True])) / 2
+    return abs(area)
+
+
+def thinnest(body, start, end):
+    """Between two teeth. Planes are moved and tilted as long as that makes their section smaller."""
+    way = unit(sub(end, start))
+    across = unit(cross(way, (0, 0, 1)))
+    up = cross(across, way)
+    middle = [(a + b) / 2 for a, b in zip(start, end)]
+    near = [triangle for triangle in body if abs(dot(sub(triangle[0], middle), way)) < 3]
+
+    def area(plane):
+        shift, a, b = plane
+        normal = unit([w + a * x + b * y for w, x, y in zip(way, across, up)])
+        return section(near, [m + shift * w for m, w in zip(middle, way)], normal)
+
+    best = min(((area((shift / 4, 0, 0)), (shift / 4, 0, 0)) for shift in range(-8, 9)))
+    step = 0.2
+    while step > 0.01:
+        around = [[*best[1]] for _ in range(6)]
+        for i, plane in enumerate(around):
+            plane[i // 2] += step if i % 2 else -step
+        found = min((area(plane), tuple(plane)) for plane in around)
+        if found[0] < best[0]:
+            best = found
+        else:
+            step /= 2
+    return best[0]
+
+
+begin_crowns(36)
+trace_35()
+trace_37()
+press("nextButton")
+find("lblTitle", says="Inside Parts", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Teeth Placement", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Modelation", patience=LOAD)
+type("", f"{OFFSET:.2f}", kind="QDoubleSpinBox", nth=1)
+key("Return")
+press(label="Cut Pontic")
+picture("bridge-1-model")
+press("nextButton")
+menu("Fully Anatomical Connectors")
+find("lblTitle", says="Connectors", patience=LOAD)
+picture("bridge-2-connectors")
+type("", "1.50", kind="QDoubleSpinBox", nth=0)
+key("Return")
+press(label="Apply Cross Section")
+find("chkConnector35-36", says="35-36: 5.7 mm²")
+press(label="Undo")
+find("chkConnector35-36", says="35-36: 4.5 mm²")
+save_project("Bridge")
+program = restart()
+open_project()
+press(label="CAD Project")
+find("lblTitle", says="Connectors", patience=LOAD)
+find("chkConnector35-36", says="35-36: 4.5 mm²")
+press("nextButton")
+find("lblTitle", says="Free Form Modeling", patience=LOAD)
+picture("bridge-3-finished")
+file_dialog(home / "bridge.stl")
+press("btnExportMetadata")
+wait_for(label=f"2 files written to {home}", patience=LOAD)
+program.end()
+
+bridge = triangles(home / "bridge_35-37.stl")
+check_solid(bridge, 300, 2000)
+told = ElementTree.parse(home / "bridge_35-37.xml").getroot()
+centres = {
+    int(tooth.findtext("Number")): [float(tooth.findtext(f"Center/{axis}")) for axis in "xyz"]
+    for tooth in told.iter("Tooth")
+}
+for pair in ((35, 36), (36, 37)):
+    area = thinnest(bridge, *(centres[tooth] for tooth in pair))
+    assert abs(area - 4.5) < 0.1, f"the connector {pair} has {area:.2f} mm2"
+gap = next(gap for gap in json.loads(phantom("truth", *PATIENT))["gaps"] if gap["fdi"] == 36)
+
+
+def height(surface):
+    """Of its lowest place over the middle of the gap."""
+    return min(way for way in (hit(gap["crest"], gap["axis"], triangle) for triangle in surface) if way and way > 0)
+
+
+above = height(bridge) - height(triangles(home / "lower.stl"))
+assert abs(above - OFFSET) < 0.1, f"the pontic is {above:.2f} mm above the gum"
