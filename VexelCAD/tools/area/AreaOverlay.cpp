@@ -16,7 +16,7 @@ namespace {
 constexpr float lift = 0.02f;
 }
 
-AreaOverlay::AreaOverlay(const xMeshLabel* object) {
+AreaOverlay::AreaOverlay(const xMeshLabel* object, const std::optional<xColor>& color) {
     // A hair above the object, so that the two don't fight for the same pixels.
     const auto own = object->GetMesh()->Points();
     std::vector<ml::vec3f> normals(own.size());
@@ -33,7 +33,9 @@ AreaOverlay::AreaOverlay(const xMeshLabel* object) {
 
     // Two dots: the tint left of the middle, nothing to the right.
     const unsigned char shade = object->GetLuminosity() > 0.33 ? 0 : 255, alpha = shade ? 80 : 110;
-    const unsigned char dots[] = {shade, shade, shade, alpha, shade, shade, shade, 0};
+    unsigned char dots[] = {shade, shade, shade, alpha, shade, shade, shade, 0};
+    if (color)
+        for (unsigned char* const dot : {dots, dots + 4}) color->GetColor(dot);
     vtkNew<vtkImageData> picture;
     picture->SetDimensions(2, 1, 1);
     picture->AllocateScalars(VTK_UNSIGNED_CHAR, 4);

@@ -4,15 +4,16 @@
 #include <vtkNew.h>
 #include <vtkPolyData.h>
 
+#include <optional>
 #include <vector>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 
 /// Tints a part of an object's surface, with a smooth border: the part is where a value given for each point is below
-/// zero. The tint is dark on light objects and light on dark ones.
+/// zero. Without a colour the tint is dark on light objects and light on dark ones.
 class AreaOverlay {
 public:
-    explicit AreaOverlay(const xMeshLabel* object);
+    explicit AreaOverlay(const xMeshLabel* object, const std::optional<xColor>& color = {});
     ~AreaOverlay();
     AreaOverlay(const AreaOverlay&) = delete;
     AreaOverlay& operator=(const AreaOverlay&) = delete;

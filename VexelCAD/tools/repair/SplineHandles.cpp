@@ -162,6 +162,14 @@ bool SplineHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xView
     return true;
 }
 
+void SplineHandles::Extend(const vec3d& place) {
+    m_before = m_points;
+    m_dragging = true;
+    const bool before = m_points.size() > 1 && length(place - m_points.front()) < length(place - m_points.back());
+    m_points.insert(before ? m_points.begin() : m_points.end(), place);
+    EndEdit();
+}
+
 bool SplineHandles::EndEdit() {
     if (!std::exchange(m_dragging, false)) return false;
     Update();

@@ -21,6 +21,8 @@ public:
 
     const std::vector<ml::vec3d>& GetPoints() const { return m_points; }
     void SetPoints(std::vector<ml::vec3d> points);
+    /// Leads an open curve on to the place, from its nearer end, as an edit of the user.
+    void Extend(const ml::vec3d& place);
     /// Points then move within planes of this normal as seen from above, and along it as seen from the side. With Shift
     /// they follow the mouse.
     void SetNormal(const ml::vec3d& normal) { m_normal = normal; }

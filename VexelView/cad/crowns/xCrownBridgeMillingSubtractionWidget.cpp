@@ -96,11 +96,6 @@ bool xCrownBridgeMillingSubtractionWidget::OnMouseLeftBeginDrag(int x, int y, TM
     const double across = dot(look, m_direction);
     if (std::abs(across) < 0.1) return false;
     const vec3d under = view->DisplayToWorld(x, y, &m_origin);
-    const vec3d place = under + look * (dot(m_origin - under, m_direction) / across);
-    std::vector<vec3d> points = m_curve.GetPoints();
-    const bool before = points.size() > 1 && length(place - points.front()) < length(place - points.back());
-    points.insert(before ? points.begin() : points.end(), place);
-    m_curve.SetPoints(std::move(points));
-    Update();
+    m_curve.Extend(under + look * (dot(m_origin - under, m_direction) / across));
     return true;
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 xCrownBridgeShrinkAreaWidget2::xCrownBridgeShrinkAreaWidget2(xMeshLabel* crown)
-    : m_brush(crown, this, TAreaSelectionMode::Brush) {
+    : m_crown(crown), m_brush(crown, this, TAreaSelectionMode::Brush) {
     m_parts.Add(m_brush);
     m_brush.SetToolSize(m_params.ToolSize.Value / 2);
     m_params.ToolSize.ChangedCallback = [this](float now, float) { m_brush.SetToolSize(now / 2); };
@@ -25,6 +25,9 @@ void xCrownBridgeShrinkAreaWidget2::Begin(Area area, int tooth, const ShrinkArea
     m_painted = painted;
     if (!(painted.*area).empty()) m_brush.SetScalars(painted.*area);
     m_before = m_brush.GetScalars();
+    const std::vector<float>& other = area == &ShrinkAreas::keep ? painted.custom : painted.keep;
+    if (!other.empty()) m_parts.Own(std::make_unique<AreaOverlay>(m_crown, xColor(0.8f, 0, 0)))->Show(other);
+    xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);  // the title is another one
 }
 
 std::optional<ShrinkAreas> xCrownBridgeShrinkAreaWidget2::TakeChange() const {

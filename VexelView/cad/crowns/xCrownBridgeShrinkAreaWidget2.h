@@ -36,6 +36,7 @@ public:
 private:
     void ShowAll(float value);
 
+    xMeshLabel* const m_crown;
     xCrownBridgeShrinkAreaParams m_params;
     xAreaSelectionWidget m_brush;
     ShrinkAreas m_painted;
