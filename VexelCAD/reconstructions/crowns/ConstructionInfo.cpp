@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
-#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "foundation/settings/xIni.h"
 
 using xSerializeLibrary::WriteString;
@@ -86,8 +86,15 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
         if (xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth))
             writer.Point(own, "Center", ml::vec3f(merged->GetPointsCenter()));
         const bool pontic = design.teeth.at(tooth).type == Tooth::Type::Pontic;
-        writer.Text(own, "ReconstructionType", pontic ? "AnatomicPontic" : "AnatomicCrown");
-        writer.Text(own, "CutBackPerformed", "false");
+        const TCrownShrinkParams shrink = design.ShrinkOf(tooth);
+        const bool cut = design.Mesh(CrownWorkflow::Shrunk, tooth) && !shrink.SkipShrink;
+        writer.Text(own, "ReconstructionType",
+                    cut ? (pontic ? "ReducedPontic" : "Coping") : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
+        if (cut) {
+            writer.Parameter(used, "Shrinking", shrink.Shrink);
+            writer.Parameter(used, "ShrinkingCustom", shrink.CustomShrink);
+        }
+        writer.Text(own, "CutBackPerformed", cut ? "true" : "false");
         writer.Text(own, "ImplantType", "None");
         if (const auto joint = design.joints.find(tooth); joint != design.joints.end() && joint->second.enabled) {
             writer.Parameter(used, "ConnectorArea", joint->second.section);

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 
 using namespace CrownWorkflow;
@@ -32,6 +33,16 @@ Status CopyBodies(CrownDesign& design, Job&) {
     return {};
 }
 
+/// Where the body sits on its teeth.
+xPolyDataPtr InsideOf(const CrownDesign& design, const std::vector<int>& teeth) {
+    xPolyDataPtr inside = MakePolyData();
+    std::vector<xPolyData*> bottoms;
+    for (const int tooth : teeth)
+        if (xPolyData* const bottom = design.Mesh(Bottom, tooth)) bottoms.push_back(bottom);
+    if (!bottoms.empty()) xMeshLibrary::MergePolys(bottoms, inside.get(), true, false);
+    return inside;
+}
+
 }  // namespace
 
 Act<CrownDesign> CrownWorkflow::SetMillingDirection(const ml::vec3f& direction) {
@@ -49,19 +60,20 @@ Act<CrownDesign> CrownWorkflow::MillAlong(int jaw, const milling::path& way, con
         vtkNew<vtkMatrix4x4> here;
         for (auto& [part, mesh] : design.meshes) {
             if (!(part.first == Finished)) continue;
-            auto milled = milling::Subtract(mesh.get(), way, tool, design.Mesh(Bottom, part.second), job);
+            const std::vector<int> teeth = design.TeethOf(part.second);
+            auto milled = milling::Subtract(mesh.get(), way, tool, InsideOf(design, teeth).get(), job);
             if (job.IsCancelled()) return Cancelled();
             if (!milled) {
-                report->refused.push_back(part.second);
+                report->refused << TeethName(teeth);
             } else if (*milled) {
                 mesh = MeshPtr(std::move(**milled));
-                report->cut.push_back(part.second);
+                report->cut << TeethName(teeth);
             }
         }
         for (const auto& [part, shell] : design.meshes)
-            if (part.first == MinimalThickness && !report->cut.empty() &&
+            if (part.first == MinimalThickness && !report->cut.isEmpty() &&
                 xMeshLibrary::AreColliding(surface.get(), here, shell.get()))
-                report->thinned.push_back(part.second);
+                report->thinned << QString::number(part.second);
         return {};
     };
 }

@@ -11,8 +11,8 @@ Act<CrownDesign> SetMillingDirection(const ml::vec3f& direction);
 
 /// What became of the bodies, by their teeth.
 struct MillingReport {
-    std::vector<int> cut, refused;
-    std::vector<int> thinned;  ///< are cut into what their walls need at least
+    QStringList cut, refused;
+    QStringList thinned;  ///< are cut into what their walls need at least
 };
 /// Mills those of the jaw that the tool touches. Refused ones stay as they were.
 Act<CrownDesign> MillAlong(int jaw, const milling::path& way, const TMillingSubtractorParams& tool,

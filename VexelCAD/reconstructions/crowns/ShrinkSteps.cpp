@@ -17,11 +17,6 @@ std::vector<int> With(const CrownDesign& design, const Role& role, std::optional
     return teeth;
 }
 
-ml::vec3f DirectionOf(const CrownDesign& design, int tooth) {
-    const auto line = design.margins.find(tooth);
-    return line == design.margins.end() ? ml::vec3f(0, 0, 1) : line->second.direction;
-}
-
 float ThicknessOf(const CrownDesign& design, int tooth) {
     return design.BottomOf(tooth).MinimalThickness;
 }
@@ -66,7 +61,7 @@ Act<CrownDesign> CrownWorkflow::ShrinkCrowns(const TCrownShrinkParams& params, s
         PerTooth<float> least = design.leastCuts;
         for (const int one : teeth) least[one];
         const Status made = MakeForEach(teeth, design, Shrunk, [&](int one) {
-            return crowns::CutBack(design.Mesh(ShrinkBase, one), design.Mesh(Bottom, one), DirectionOf(design, one),
+            return crowns::CutBack(design.Mesh(ShrinkBase, one), design.Mesh(Bottom, one), design.DirectionOf(one),
                                    ThicknessOf(design, one), params, design.AreasOf(one), job)
                 .map([&](crowns::CutBackCrown&& cut) {
                     least.at(one) = cut.least;
@@ -97,7 +92,7 @@ Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
                 xMeshLibrary::CopyMesh(outside, copy.get(), false, false);
                 return copy;
             }
-            return crowns::FinishCrown(outside, design.Mesh(Bottom, tooth), DirectionOf(design, tooth),
+            return crowns::FinishCrown(outside, design.Mesh(Bottom, tooth), design.DirectionOf(tooth),
                                        ThicknessOf(design, tooth), job)
                 .map([&](crowns::FinishedCrown&& made) {
                     design.thinnest.at(tooth) = made.thinnest;
@@ -113,8 +108,15 @@ void CrownWorkflow::AddShrinkSteps(Workflow<CrownDesign>& table) {
             .next(0, Shrink, QT_TR_NOOP("Reduced/Shrink Crowns"), {BeginShrinking})
         .step(Shrink, QT_TR_NOOP("Shrink"), "CrownShrink").makes({ShrinkBase, Shrunk})
             .shows({{Model, 1}, {Bottom, 1}, {ShrinkBase, 0.5}, {Shrunk, 1}})
-            .next(0, ShrunkCrowns, QT_TR_NOOP("Next Step"), {FinishShrunkCrowns(Finished)})
-        .step(ShrunkCrowns, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
+            .next(0, ShrinkConnectors, QT_TR_NOOP("Shrinking Connectors"), {FinishShrunkCrowns(Whole), FindConnectors})
+                .when([](const CrownDesign& design) { return design.teeth.size() > 1; })
+            .next(1, ShrunkCrowns, QT_TR_NOOP("Shrunk Crowns"), {FinishShrunkCrowns(Whole), JoinTouching})
+        .step(ShrunkCrowns, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Whole, Finished})
+            .shows({{Model, 1}, {Finished, 1}})
+        .step(ShrinkConnectors, QT_TR_NOOP("Shrinking Connectors"), "CrownConnectors").makes({Whole, ConnectorBody})
+            .shows({{Model, 1}, {Whole, 1}, {ConnectorBody, 1}})
+            .next(0, ShrunkBridge, QT_TR_NOOP("Next Step"), {CreateBridges})
+        .step(ShrunkBridge, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
             .shows({{Model, 1}, {Finished, 1}});
 }
 // clang-format on

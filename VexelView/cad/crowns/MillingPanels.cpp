@@ -18,12 +18,6 @@ xCrownBridgeMillingSubtractionWidget* Tool() {
     return dynamic_cast<xCrownBridgeMillingSubtractionWidget*>(xDocument::GetInputMode()->GetToolWidget());
 }
 
-QString Names(const std::vector<int>& teeth) {
-    QStringList names;
-    for (const int tooth : teeth) names << QString::number(tooth);
-    return names.join(", ");
-}
-
 }  // namespace
 
 xMeshLabel* BodiesPanel::Body() const {
@@ -33,7 +27,7 @@ xMeshLabel* BodiesPanel::Body() const {
 }
 
 bool BodiesPanel::IsDone(const CrownDesign& design, int tooth) const {
-    return design.Mesh(Finished, tooth);
+    return design.Mesh(Finished, design.BodyOf(tooth));
 }
 
 MillingDirectionPanel::MillingDirectionPanel(CrownReconstruction& workflow, QWidget* parent)
@@ -102,14 +96,15 @@ void MillingPanel::Subtract(const milling::path& way, const TMillingSubtractorPa
     const auto report = std::make_shared<CrownWorkflow::MillingReport>();
     if (!Change(tr("Milling Subtraction"), {CrownWorkflow::MillAlong(Jaw(), way, params, report)})) return;
     QStringList told;
-    if (report->cut.empty())
+    if (report->cut.isEmpty())
         told << tr("Milling subtraction has not been performed due to the milling mesh boundary intersections.");
-    else if (!report->refused.empty())
+    else if (!report->refused.isEmpty())
         told << tr(
             "Milling subtraction has been performed only partially due to the milling mesh boundary "
             "intersections.");
-    if (!report->refused.empty()) told << tr("Not milled: %1").arg(Names(report->refused));
-    if (!report->thinned.empty()) told << tr("Thinner than the minimal thickness now: %1").arg(Names(report->thinned));
+    if (!report->refused.isEmpty()) told << tr("Not milled: %1").arg(report->refused.join(", "));
+    if (!report->thinned.isEmpty())
+        told << tr("Thinner than the minimal thickness now: %1").arg(report->thinned.join(", "));
     if (!told.isEmpty()) xError::ShowError(told.join('\n'), tr("Warning"));
-    if (auto* const tool = Tool(); tool && !report->cut.empty()) tool->Clear();
+    if (auto* const tool = Tool(); tool && !report->cut.isEmpty()) tool->Clear();
 }

@@ -74,6 +74,11 @@ void ShapePanel::AddContacts() {
     button(Antagonist, "btnContacts", tr("Contacts"));
     button(Roles::Model, "btnAdjacentContacts", tr("Adjacent Contacts"));
     m_contacts[Antagonist]->setChecked(true);
+    m_distances = page::IconButton(row, "btnDistances", "TB_02", tr("Switch To Distances"), true);
+    connect(m_distances, &QToolButton::toggled, this, [this](bool on) {
+        m_distances->setToolTip(on ? tr("Switch To Contacts") : tr("Switch To Distances"));
+        ShowContacts();
+    });
     ShowContacts();
 }
 
@@ -84,8 +89,10 @@ void ShapePanel::ShowContacts() {
     if (!bites) m_contacts[Antagonist]->setChecked(false);
     for (const auto& [role, button] : m_contacts)
         if (button->isChecked())
-            if (xMeshLabel* const crown = Shape(), * const other = m_workflow.Find({role, 0}, Jaw()); crown && other)
-                return SurfaceColors::Get()->Show(*crown, SurfaceColors::By::Contacts, other);
+            if (xMeshLabel* const crown = Shape(), * const other = m_workflow.Find({role, 0}, Jaw()); crown && other) {
+                using enum SurfaceColors::By;
+                return SurfaceColors::Get()->Show(*crown, m_distances->isChecked() ? Distances : Contacts, other);
+            }
     SurfaceColors::Get()->Hide();
 }
 

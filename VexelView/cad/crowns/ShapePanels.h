@@ -29,6 +29,7 @@ private:
     }
 
     std::map<Role, QToolButton*> m_contacts;  ///< by what the crown touches
+    QToolButton* m_distances = nullptr;
 };
 
 /// Library crowns are pushed into their place.
