@@ -89,6 +89,7 @@ std::vector<float> FindToothInside(xPolyData* scan, const ToothLabels& labels, i
 }
 
 std::vector<ToothBorder> FindToothBorders(xPolyData* scan, const ToothLabels& labels, int tooth) {
+    if (labels.size() != scan->Points().size()) return {};
     const std::vector<float> inside = FindToothInside(scan, labels, tooth);
     const auto lines =
         ml::vtk::poly::make_embedded_graph(scan, std::span<const float>(inside), 0, ml::csg::classification::above);

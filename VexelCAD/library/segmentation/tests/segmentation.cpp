@@ -119,4 +119,6 @@ TEST(Segmentation, LeadsABorderAlongAStroke) {
     EXPECT_EQ(label(-5, 0), 11);
     EXPECT_EQ(label(0, 5), 0);
     EXPECT_FALSE(RedrawToothBorder(scan.get(), labels, 12, stroke(2)));
+    labels.resize(100, 11);  // as when the scan was edited since
+    EXPECT_FALSE(RedrawToothBorder(scan.get(), labels, 11, stroke(2)));
 }
