@@ -25,6 +25,23 @@ void Put(Design& design, int tooth, const xMarkerRegistration& registration) {
     }
 }
 
+teeth::ToothPose Turned(double degrees) {
+    const double c = std::cos(degrees * std::numbers::pi / 180), s = std::sin(degrees * std::numbers::pi / 180);
+    return {{c, s, 0}, {-s, c, 0}, {0, 0, 1}, {}};
+}
+
+/// Where another scan body stands in the same place. The implant may have been turned since it was found, and stays so.
+Result<ScanBodyFit> RefineTurned(const ScanBody& body, xPolyData& scan, const teeth::ToothPose& known) {
+    constexpr int Step = 15;
+    Result<ScanBodyFit> fit = body.Refine(scan, known);
+    for (int angle = Step; !fit && angle < 360; angle += Step)
+        if (auto other = body.Refine(scan, known * Turned(angle))) fit = other;
+    if (!fit) return fit;
+    const double turn = std::atan2(dot(known.x, fit->pose.y), dot(known.x, fit->pose.x)) * 180 / std::numbers::pi;
+    if (std::abs(turn) > 1) fit->pose = fit->pose * Turned(turn);
+    return fit;
+}
+
 Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
     const auto named = [&](const Failure& failure) -> Status {
         if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
@@ -101,8 +118,9 @@ Act<Design> ScanBodies::Replace(std::optional<int> tooth, const ImplantPtr& impl
             registration.implant = implant;
             registration.replaced = true;
             const Status done =
-                Look(design, job, number, registration,
-                     [&](const ScanBody& body, xPolyData& scan, Job&) { return body.Refine(scan, *known.transform); });
+                Look(design, job, number, registration, [&](const ScanBody& body, xPolyData& scan, Job&) {
+                    return RefineTurned(body, scan, *known.transform);
+                });
             if (!done) return done;
         }
         return {};
@@ -113,9 +131,8 @@ Act<Design> ScanBodies::Rotate(int tooth, double angle) {
     return [=](Design& design, Job&) -> Status {
         const xMarkerRegistration* const known = design.implants.Registered(tooth);
         if (!known) return {};
-        const double c = std::cos(angle * std::numbers::pi / 180), s = std::sin(angle * std::numbers::pi / 180);
         xMarkerRegistration turned = *known;
-        turned.transform = *known->transform * teeth::ToothPose{{c, s, 0}, {-s, c, 0}, {0, 0, 1}, {}};
+        turned.transform = *known->transform * Turned(angle);
         Put(design, tooth, turned);
         return {};
     };
