@@ -170,6 +170,13 @@ void SplineHandles::Extend(const vec3d& place) {
     EndEdit();
 }
 
+void SplineHandles::Clear() {
+    m_before = std::exchange(m_points, {});
+    m_active = -1;
+    m_dragging = true;
+    EndEdit();
+}
+
 bool SplineHandles::EndEdit() {
     if (!std::exchange(m_dragging, false)) return false;
     Update();

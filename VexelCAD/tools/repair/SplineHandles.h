@@ -23,6 +23,8 @@ public:
     void SetPoints(std::vector<ml::vec3d> points);
     /// Leads an open curve on to the place, from its nearer end, as an edit of the user.
     void Extend(const ml::vec3d& place);
+    /// Takes all points out, as an edit too.
+    void Clear();
     /// Points then move within planes of this normal as seen from above, and along it as seen from the side. With Shift
     /// they follow the mouse.
     void SetNormal(const ml::vec3d& normal) { m_normal = normal; }

@@ -58,8 +58,7 @@ void xCrownBridgeMillingSubtractionWidget::LookAlong() {
 }
 
 void xCrownBridgeMillingSubtractionWidget::Clear() {
-    m_curve.SetPoints({});
-    Update();
+    m_curve.Clear();
 }
 
 milling::path xCrownBridgeMillingSubtractionWidget::Way() const {
