@@ -41,10 +41,6 @@ QString AreaText(const Joint& joint) {
 
 ConnectorsPanel::ConnectorsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent, true) {
     const CrownDesign design = Design();
-    if (const auto joint = design.joints.find(Selected(design)); joint != design.joints.end()) {
-        m_params.SetWidthEmit(joint->second.shape.width, false);
-        m_params.SetHeightEmit(joint->second.shape.height, false);
-    }
     m_params.SetMinimalAreaEmit(design.minimalArea, false);
     m_params.SetCurrentAreaEmit(design.currentArea, false);
     m_params.ApplyCrossSection.InvokeCallback = [this] {
@@ -85,6 +81,7 @@ ConnectorsPanel::ConnectorsPanel(CrownReconstruction& workflow, QWidget* parent)
     for (const CrownDesign& one : m_workflow.Take())
         if (!one.remarks.isEmpty()) page::Text(m_items, "lblRemarks", one.remarks)->setWordWrap(true);
     m_items->addStretch();
+    ShowSize();
     Follow();
     ShowTeeth();
     m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
@@ -112,6 +109,14 @@ int ConnectorsPanel::Selected(const CrownDesign& design) const {
     for (const auto& [tooth, joint] : design.joints)
         if (joint.next == Tooth()) return tooth;
     return 0;
+}
+
+void ConnectorsPanel::ShowSize() {
+    const CrownDesign design = Design();
+    const auto joint = design.joints.find(Selected(design));
+    if (joint == design.joints.end()) return;
+    m_params.SetWidthEmit(joint->second.shape.width, true);
+    m_params.SetHeightEmit(joint->second.shape.height, true);
 }
 
 void ConnectorsPanel::Enable(int tooth, bool enable) {

@@ -25,11 +25,13 @@ public:
 
 private:
     xCrownBridgeConnectorsWidget* Tool() const;
-    void OnToothChosen() override { Follow(); }
+    void OnToothChosen() override { ShowSize(); }
     bool IsDone(const CrownDesign& design, int tooth) const override;
     /// The one after the chosen tooth, or before it; 0 when there is none.
     int Selected(const CrownDesign& design) const;
     void Enable(int tooth, bool enable);
+    /// Of the selected connector.
+    void ShowSize();
     void ShowAreas();
     void Follow();
 
