@@ -232,6 +232,12 @@ Result<ScanBodies::ImplantPtr> ScanBodiesPanel::Load(const xImplantLibraryEntry&
 
 /// Until the scan body is found, and then stands in the view.
 void ScanBodiesPanel::ShowPreview() {
+    const xImplantLibraryEntry* const leaf = m_leaves[m_params.Implant.Selected];
+    m_params.SetPlatformVisible(leaf);
+    if (leaf)
+        m_params.SetPlatformText(
+            tr("Platform size %1, connection %2")
+                .arg(leaf->GetPlatformSize(true), GetAbutmentConnectionTypeTag(leaf->GetAbutmentConnectionType())));
     m_params.Preview.Image_ = TakeJaw(Jaw())->implants.Registered(m_tooth) ? QImage() : DrawPreview(262, 84);
     m_params.SetPreviewVisible(!m_params.Preview.Image_.isNull());
     emit m_params.NotifyPreviewImageChanged();

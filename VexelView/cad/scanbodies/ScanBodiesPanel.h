@@ -18,15 +18,16 @@ class TScanAbutmentMarginParams : public QObject {
     Q_OBJECT
     PARAM_COMBOBOX(Library, tr("Implant Library"), {}, {}, 0, 0)
     PARAM_COMBOBOX(Implant, tr("Implant"), {}, {}, 0, 1)
-    PARAM_IMAGE(Preview, 2)
-    PARAM_BUTTON(ReplaceMarker, tr("Replace"), 3)
-    PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 3)
-    PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 4)
-    PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 5)
-    PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 6)
-    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 7)
-    PARAM_BUTTON(BestFit, tr("Best Fit"), 8)
-    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 8)
+    PARAM_LABEL(Platform, "", 2)
+    PARAM_IMAGE(Preview, 3)
+    PARAM_BUTTON(ReplaceMarker, tr("Replace"), 4)
+    PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 4)
+    PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 5)
+    PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 6)
+    PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 7)
+    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 8)
+    PARAM_BUTTON(BestFit, tr("Best Fit"), 9)
+    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 9)
 
 public:
     TScanAbutmentMarginParams() { ManualFit.Title = true; }
