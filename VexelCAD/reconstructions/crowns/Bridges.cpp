@@ -102,7 +102,8 @@ Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
         xPolyData *const first = design.Mesh(Whole, tooth), *const second = design.Mesh(Whole, next);
         if (!first || !second) continue;
         const bool beside = teeth::OrderOf(next) - teeth::OrderOf(tooth) < 2;
-        const bool colliding = !first->polygon_tree()->close_pairs(*second->polygon_tree(), 0).empty();
+        const auto common = bridges::CommonSection(first, second, {0, 0, 1}, job);
+        const bool colliding = common.value_or(0) > 0;
         const ml::vec3f up = ml::normalized(design.DirectionOf(tooth) + design.DirectionOf(next));
         const auto found = bridges::FindConnector(first, second, up, MarginsOf(design, {tooth, next}));
         if (!found) {

@@ -56,3 +56,19 @@ TEST(Crowns, ForgetAnInsideThatAnotherDirectionNeedsAnew) {
     EXPECT_FALSE(design.Mesh(Bottom, 37));
     EXPECT_FALSE(design.bottoms.count(37));
 }
+
+TEST(Crowns, BecomeOneBodyWhereTheyTouch) {
+    CrownDesign design;
+    float place = 0;
+    for (const int tooth : {35, 36, 37}) {
+        design.teeth[tooth] = {};
+        design.Set(Whole, tooth, MakeBall(30, 4, {place, 0, 0}));
+        place += tooth == 35 ? 7.8f : 9;
+    }
+    ASSERT_TRUE(JoinTouching(design, Job::Silent()));
+    EXPECT_EQ(design.TeethOf(35), (std::vector{36, 35}));
+    EXPECT_TRUE(design.Mesh(Finished, 35));
+    EXPECT_FALSE(design.Mesh(Finished, 36));
+    EXPECT_TRUE(design.Mesh(Finished, 37));
+    EXPECT_TRUE(design.remarks.startsWith("35-36") && design.remarks.contains("2.")) << design.remarks.toStdString();
+}
