@@ -9,6 +9,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
@@ -78,7 +79,7 @@ void EmergencePanel::Follow() {
 xCrownBridgeAbutmentsParams::xCrownBridgeAbutmentsParams() {
     for (params::Element* const element : std::initializer_list<params::Element*>{
              &Type, &SlotDiameter, &Inclination, &Rotation, &TopDiameter, &TransitionHeight, &BottomHeight,
-             &BottomDiameter, &OvalizationLength, &ToleranceOffset})
+             &BottomDiameter, &OvalizationLength, &VerticalOffset, &ToleranceOffset})
         element->Group = ScrewAccess.ChildrenGroup;
     ScrewAccess.Expanded = true;
 }
@@ -106,6 +107,7 @@ void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, float steepe
     SetBottomHeightEmit(channel.BottomHeight, false);
     SetBottomDiameterEmit(2 * channel.BottomRadius, false);
     SetOvalizationLengthEmit(channel.SplitWidth, false);
+    SetVerticalOffsetEmit(channel.VerticalOffset, false);
     SetToleranceOffsetEmit(channel.ExtendToleranceOffset, false);
     ShowWhatCounts(shape.Kind);
 }
@@ -124,6 +126,7 @@ void xCrownBridgeAbutmentsParams::ShowWhatCounts(TAbutmentKind kind) {
     SetBottomHeightVisible(inclined);
     SetBottomDiameterVisible(inclined);
     SetOvalizationLengthVisible(inclined);
+    SetVerticalOffsetVisible(inclined);
     SetToleranceOffsetVisible(ExtendTube.Value);
 }
 
@@ -152,6 +155,7 @@ TPillarParams xCrownBridgeAbutmentsParams::GetChannel() const {
     channel.BottomHeight = BottomHeight.Value;
     channel.BottomRadius = BottomDiameter.Value / 2;
     channel.SplitWidth = OvalizationLength.Value;
+    channel.VerticalOffset = VerticalOffset.Value;
     channel.ExtendToleranceOffset = ToleranceOffset.Value;
     return channel;
 }
@@ -194,7 +198,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     for (auto* const number :
          {&m_params.TubeThickness, &m_params.SlotDiameter, &m_params.Inclination, &m_params.Rotation,
           &m_params.TopDiameter, &m_params.TransitionHeight, &m_params.BottomHeight, &m_params.BottomDiameter,
-          &m_params.OvalizationLength, &m_params.ToleranceOffset})
+          &m_params.OvalizationLength, &m_params.VerticalOffset, &m_params.ToleranceOffset})
         number->ChangedCallback = changed;
     m_params.Shape.ChangedCallback = [this](int selected, int) {
         m_params.SetShapeRotationVisible(selected == static_cast<int>(TAbutmentShape::Angular));
@@ -267,6 +271,35 @@ AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMain
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
                                                    [this] { return ToolFor(Shaped()); });
+    ProtectFit();
+}
+
+/// Brushes change only what was shaped by hand before: neither channels, nor what meets the implant or the crown's
+/// inside.
+void AbutmentFinishPanel::ProtectFit() const {
+    for (const AbutmentDesign& design : m_workflow.Take())
+        for (const auto& [tooth, plan] : design.plans) {
+            const auto protect = [&](const Role& role, auto&& isFitted) {
+                xMeshLabel* const body = m_workflow.Find({role, tooth});
+                if (!body) return;
+                const auto points = body->GetMesh()->Points();
+                auto& mask = body->GetProtectionMask();
+                mask.assign(points.size(), 0);
+                for (std::size_t i = 0; i < points.size(); ++i) mask[i] = isFitted(points[i]);
+            };
+            const xPolyDataPtr post = abutments::MakePostSurface(plan);
+            const ml::rtree::triangles surface(post->Points(), post->Triangles());
+            const abutments::ScrewChannel channel = abutments::FindChannel(plan.seat, plan.channel);
+            const float radius = std::max(plan.channel.SlotRadii, plan.channel.BottomRadius) + 0.1f;
+            const auto isInChannel = [&](const ml::vec3f& p) {
+                return length(cross(p - channel.bend, channel.direction)) < radius;
+            };
+            constexpr float Same = 0.01f, Inside = 0.2f;  // cement gap and all
+            protect(Abutment, [&](const ml::vec3f& p) { return isInChannel(p) || !surface.closest(p, Same * Same); });
+            protect(Crown, [&](const ml::vec3f& p) {
+                return (plan.params.ExtendTube && isInChannel(p)) || surface.closest(p, Inside * Inside);
+            });
+        }
 }
 
 AbutmentFinishPanel::~AbutmentFinishPanel() {

@@ -61,6 +61,7 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_NUMBER(float, BottomHeight, QObject::tr("Bottom Height"), "mm", 0.1f, 0.1f, 10, 0.1f, 24)
     PARAM_NUMBER(float, BottomDiameter, QObject::tr("Bottom Diameter"), "mm", 3.5f, 0.1f, 30, 0.1f, 25)
     PARAM_NUMBER(float, OvalizationLength, QObject::tr("Ovalization Length"), "mm", 0, 0, 10, 0.1f, 26)
+    PARAM_NUMBER(float, VerticalOffset, QObject::tr("Vertical Offset"), "mm", 0, -1, 4, 0.1f, 26)
     PARAM_NUMBER(float, ToleranceOffset, QObject::tr("Tolerance Offset"), "mm", 0.02f, -0.5f, 0.5f, 0.01f, 27)
     PARAM_LABEL(AbutmentConstraints, QObject::tr("Abutment Constraints"), 28)
     PARAM_LABEL(Limit0, "", 29)
@@ -121,6 +122,7 @@ private:
     void Follow() override;
     /// The crowns, once there are any.
     xMeshLabel* Shaped() const;
+    void ProtectFit() const;
 };
 
 void RegisterAbutmentPanels();

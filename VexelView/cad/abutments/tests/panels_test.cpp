@@ -33,6 +33,12 @@ AbutmentDesign Start() {
         margin.emplace_back(4 * std::cos(0.628f * static_cast<float>(i)), 4 * std::sin(0.628f * static_cast<float>(i)),
                             2.f);
     plan.profile = abutments::StartProfile(plan.seat, margin);
+    auto implant = std::make_shared<xImplantLibraryEntry>();
+    implant->gingivalMarginDiameterLimit = {{4, 14}};
+    implant->gingivalMarginHeightLimit = implant->heightAbutmentLimit = implant->heightAbutmentPostLimit = {{0, 20}};
+    implant->angulationAbutmentLimit = implant->abutmentExtrusionMaxAngulation = {{0, 180}};
+    design.implants[tooth].implant = implant;
+    design.implants[tooth].transform.emplace();
     design.Set(Profile, tooth, abutments::MakeProfileSurface(plan));
     return design;
 }
@@ -80,6 +86,16 @@ TEST(AbutmentPanels, ShapeTheProfileByItsPoints) {
         xDocument::GetUndoManager()->Undo();
         EXPECT_EQ(margin(), before);
         panel.reset();
+
+        // What the implant's maker doesn't allow is no way on.
+        const abutments::Plan sound = work.TakeJaw(xDocument::Mandible).plans.at(tooth);
+        abutments::Plan wide = sound;
+        for (vec3f& p : wide.profile.controls.back()) p = {2 * p.x, 2 * p.y, p.z};
+        ASSERT_TRUE(work.Change("Wide", {SetPlan(tooth, wide)}));
+        const Status refused = work.WizardNext(0);
+        ASSERT_FALSE(refused);
+        EXPECT_NE(refused.error().text.find("36: Abutment parameters are outside constraints."), std::string::npos);
+        ASSERT_TRUE(work.Change("Sound", {SetPlan(tooth, sound)}));
         ASSERT_TRUE(work.WizardNext(0));
         AbutmentsPanel above(work, nullptr);
         row->addWidget(&above);
