@@ -23,10 +23,11 @@ struct Pair {
 };
 
 struct Fit {
-    Matrix Move;       ///< from where the scan's points were given
-    double Residual;   ///< mean distance in mm between what belongs together
-    double Share = 1;  ///< of the surface that the CT or the other scan shows
-    int Markers = 0;   ///< that were found again
+    Matrix Move;          ///< from where the scan's points were given
+    double Residual;      ///< mean distance in mm between what belongs together
+    double Share = 1;     ///< of the surface that the CT or the other scan shows
+    int Markers = 0;      ///< that were found again
+    double Misshape = 0;  ///< mm that whole pieces of the surface differ by from what the CT shows
 };
 
 /// The rough fit, from at least three pairs that don't lie on a line.

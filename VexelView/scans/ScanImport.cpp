@@ -9,6 +9,7 @@
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/scans/JawSet.h"
 #include "VexelView/scans/T3DObjectMatchingWizard.h"
 #include "VexelView/scans/TObjectImportWidget.h"
 #include "VexelView/window/TMainForm.h"
@@ -46,14 +47,6 @@ static std::optional<planmesh::Centred> Read(TMainForm& form, const QStringList&
     return planmesh::Centre(*read->content.mesh);
 }
 
-/// Where a surface belongs that was scanned together with one of the plan.
-static ItemPose LikeThat(const TImplant& reference, const MmPoint& middle) {
-    const MmPoint before = *reference.GetFileOrigin();
-    ItemPose pose = reference.Pose();
-    pose.Position = reference.GetPolyObjectVTK()->At(ml::vec3d(middle.v) - ml::vec3d(before.v));
-    return pose;
-}
-
 /// There is one object of each of these kinds, unless the user wants to keep the old one as well.
 static void ReplaceOrRename(TMainForm& form, ScanMatching::Scan& scan) {
     static const QStringList single{"Anatomy",     "Waxup-Prosthesis", "Antagonist", "Antagonist Waxup",
@@ -66,6 +59,33 @@ static void ReplaceOrRename(TMainForm& form, ScanMatching::Scan& scan) {
     }
     const QString name = scan.Name;
     for (int i = 2; form.Item3DCollection->FindItem(scan.Name); ++i) scan.Name = QString("%1 %2").arg(name).arg(i);
+}
+
+/// Both jaws from one choice of files. `scan` has the name of what the user imports, which is the jaw that the plan is
+/// for; the other one gets that of its counterpart.
+static bool ReadJaws(TMainForm& form, const QStringList& files, ScanMatching::Scan& scan) {
+    const auto read =
+        RunWithProgress(Text("Import"), [&](Job& job) -> Result<jawset::Jaws> { return jawset::Read(files, job); });
+    if (!Succeeded(read)) return false;
+    if (!read->Notes.isEmpty()) form.ReportError(read->Notes.join('\n'));
+    const bool waxup = scan.Name.contains("Waxup"), maxilla = form.IsMaxillaOrientation();
+    const auto take = [&](const xPolyDataPtr& mesh, const char* name) {
+        ScanMatching::Scan one;
+        one.Surface = planmesh::Centre(*mesh);
+        one.Pose.Position = form.Volume()->Convertmm_3D(one.Surface.Middle);
+        one.Name = name;
+        ReplaceOrRename(form, one);
+        return one;
+    };
+    const xPolyDataPtr &own = maxilla ? read->Upper : read->Lower, &other = maxilla ? read->Lower : read->Upper;
+    if (own) scan = take(own, waxup ? "Waxup-Prosthesis" : "Anatomy");
+    if (!other) return own != nullptr;
+    ScanMatching::Scan second = take(other, waxup ? "Antagonist Waxup" : "Antagonist");
+    if (!own)
+        scan = std::move(second);
+    else
+        (read->Together ? scan.With : scan.After).push_back(std::move(second));
+    return true;
 }
 
 void ScanImport::importDoubleScan() {
@@ -106,18 +126,28 @@ void ScanImport::importSTLObject(TImplant* existing) {
     if (existing) {
         scan = ScanMatching::Scan::Of(*existing);
     } else {
-        ReplaceOrRename(m_form, scan);
+        static const QStringList jaws{"Anatomy", "Antagonist", "Waxup-Prosthesis", "Antagonist Waxup"};
         const QStringList files = GetSTLImportFileName(m_form);
-        const auto surface = files.isEmpty() ? std::nullopt : Read(m_form, files);
-        if (!surface) return;
-        scan.Surface = *surface;
+        if (files.isEmpty()) return;
+        if (jaws.contains(name) && jawset::IsSet(files)) {
+            if (!ReadJaws(m_form, files, scan)) return;
+        } else {
+            const auto surface = Read(m_form, files);
+            if (!surface) return;
+            ReplaceOrRename(m_form, scan);
+            scan.Surface = *surface;
+        }
     }
     if (mode == TObjectImportWidget::Matching) {
         if (!existing) scan.Pose.Position = m_form.Volume()->Convertmm_3D(scan.Surface.Middle);
         return m_matching.Match(std::move(scan));
     }
-    scan.Pose = reference ? LikeThat(*reference, scan.Surface.Middle)
-                          : ItemPose{m_form.Volume()->Convertmm_3D(scan.Surface.Middle)};
-    ScanMatching::PutIntoPlan(m_form, scan);
+    const auto place = [&](ScanMatching::Scan& one) {
+        one.Pose = reference ? ScanMatching::LikeThat(*reference, one.Surface.Middle)
+                             : ItemPose{m_form.Volume()->Convertmm_3D(one.Surface.Middle)};
+        ScanMatching::PutIntoPlan(m_form, one);
+    };
+    place(scan);
+    for (ScanMatching::Scan& next : scan.After) place(next);
     m_form.Draw();
 }

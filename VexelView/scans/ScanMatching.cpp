@@ -249,6 +249,18 @@ void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
             const PlanStep step(*scan.Replaces, QCoreApplication::translate("ScanMatching", "Delete Object"));
             form.Item3DCollection->DeleteItem(scan.Replaces);
         }
-        planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
+        const TImplant* const added =
+            planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
+        for (Scan beside : scan.With) {
+            if (added) beside.Pose = LikeThat(*added, beside.Surface.Middle);
+            PutIntoPlan(form, beside);
+        }
     }
+}
+
+ItemPose ScanMatching::LikeThat(const TImplant& reference, const MmPoint& middle) {
+    const MmPoint before = *reference.GetFileOrigin();
+    ItemPose pose = reference.Pose();
+    pose.Position = reference.GetPolyObjectVTK()->At(vec3d(middle.v) - vec3d(before.v));
+    return pose;
 }

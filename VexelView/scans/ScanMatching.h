@@ -32,6 +32,8 @@ public:
         QPointer<TImplant> Replaces = nullptr;         ///< goes when the scan comes
         std::vector<ml::matching::Spot> Markers = {};  ///< of a prosthesis, in its mesh's millimetres
         QPointer<TImplant> Onto = nullptr;  ///< the object of the plan that it is matched to; without, the CT
+        std::vector<Scan> With = {};        ///< lie beside it in its files, and go where it goes
+        std::vector<Scan> After = {};       ///< are matched next
     };
     enum class Side { Ct, Scan };
 
@@ -65,6 +67,8 @@ public:
 
     /// Puts a scan into the plan, or moves the object that is there, as a step that can be undone.
     static void PutIntoPlan(TMainForm& form, const Scan& scan);
+    /// Where a surface belongs that was scanned together with one of the plan.
+    static ItemPose LikeThat(const TImplant& reference, const MmPoint& middle);
 
 private:
     void AddCtMarker(int x, int y, xViewWidgetBase* view);

@@ -256,7 +256,8 @@ Result<Fit> FindSurface(const ItemMesh& mesh, const TRawData& volume, Job& job) 
                     QCoreApplication::translate("ScanFit", "The scan wasn't found in the CT. Mark points on both.")
                         .toStdString());
     }
-    return Fit{Then(found->Move, Shifted(Turn({1, 0, 0}, 0), middle * -1.)), found->Residual, found->Share};
+    return Fit{Then(found->Move, Shifted(Turn({1, 0, 0}, 0), middle * -1.)), found->Residual, found->Share, 0,
+               found->Misshape};
 }
 
 }  // namespace scanfit

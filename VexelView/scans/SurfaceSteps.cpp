@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 #include <optional>
 
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
@@ -115,6 +116,29 @@ struct Pairs {
     std::size_t Used() const {
         return std::size_t(std::count_if(Weights.begin(), Weights.end(), [](float w) { return w > 0; }));
     }
+    /// How far whole pieces of the surface, as wide as a cusp, stay away on average. Noise and blur leave next to
+    /// nothing of that; another patient's teeth do.
+    double Misshape() const {
+        constexpr double piece = 4;  // mm
+        struct Sum {
+            double Way = 0, Weight = 0;
+        };
+        std::map<std::array<int, 3>, Sum> sums;
+        Sum all;
+        for (std::size_t i = 0; i < Weights.size(); ++i) {
+            if (Weights[i] <= 0) continue;
+            std::array<int, 3> cell;
+            for (std::size_t a = 0; a < 3; ++a) cell[a] = int(std::floor(Points[i][a] / piece));
+            for (Sum* const sum : {&sums[cell], &all}) sum->Way += Ways[i] * Weights[i], sum->Weight += Weights[i];
+        }
+        const double usual = all.Way / std::max(1., all.Weight);  // the edge may lie a little outside or inside
+        double away = 0, weight = 0;
+        for (const auto& [cell, sum] : sums) {
+            if (sum.Weight < 3) continue;
+            away += std::abs(sum.Way / sum.Weight - usual) * sum.Weight, weight += sum.Weight;
+        }
+        return weight > 0 ? away / weight : HUGE_VAL;
+    }
     double MeanDistance() const {
         double sum = 0;
         for (std::size_t i = 0; i < Weights.size(); ++i) sum += Weights[i] > 0 ? std::abs(Ways[i]) : 0;
@@ -206,7 +230,7 @@ std::optional<Fit> Approach(const Surface& surface, const TRawData& volume, Matr
     }
     const Pairs left(surface, edges, place, reach, side);
     const double share = double(left.Used()) / double(surface.Points.size());
-    return share < 0.12 ? std::nullopt : std::optional(Fit{place, left.MeanDistance(), share});
+    return share < 0.12 ? std::nullopt : std::optional(Fit{place, left.MeanDistance(), share, 0, left.Misshape()});
 }
 
 }  // namespace scanfit

@@ -78,7 +78,9 @@ void T3DObjectMatchingWizard::onShow() {
         m_matching.reset();
         m_matching = std::make_unique<ScanMatching>(m_form, *std::exchange(m_next, {}),
                                                     matchingDiameterSlider->getValue(), [this] { UpdateButtons(); });
-        lblObject->setText(m_matching->What().Name);
+        QStringList names{m_matching->What().Name};
+        for (const ScanMatching::Scan& beside : m_matching->What().With) names << beside.Name;
+        lblObject->setText(names.join(" + "));
         ListTargets();
         if (!m_matching->What().Markers.empty()) {
             dispatch([this] {
@@ -102,7 +104,15 @@ void T3DObjectMatchingWizard::onHide() {
 }
 
 void T3DObjectMatchingWizard::ProceedWith() {
-    if (m_matching) m_matching->Apply();
+    if (m_matching) {
+        m_matching->Apply();
+        std::vector<ScanMatching::Scan> after = m_matching->What().After;
+        if (!after.empty()) {
+            m_next = std::move(after.front());
+            m_next->After.assign(after.begin() + 1, after.end());
+            return onShow();
+        }
+    }
     m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
 }
 
@@ -169,6 +179,12 @@ void T3DObjectMatchingWizard::ShowPrecision(const Result<scanfit::Fit>& reached)
         text = tr("Delta:") + ' ' + tr("%1 mm").arg(reached->Residual, 0, 'f', 3);
         if (m_matching->What().Onto && reached->Share < 1)
             text += '\n' + tr("Both show the same on %1 % of the scan.").arg(qRound(100 * reached->Share));
+        constexpr double alike = 0.02;  // mm: noise and blur do less
+        if (!m_matching->What().Onto && reached->Misshape > alike)
+            text +=
+                '\n' + tr("The CT shows these teeth %1 mm different on average. Make sure that both are of the same "
+                          "patient.")
+                           .arg(reached->Misshape, 0, 'f', 2);
         if (reached->Markers > 0)
             text += '\n' + tr("Markers: %1 of %2").arg(reached->Markers).arg(m_matching->What().Markers.size());
     } else {

@@ -23,6 +23,8 @@
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/scans/ScanNames.h"
+#include "VexelView/scans/SideFiles.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/archive/TZIPUtil.h"
@@ -38,8 +40,12 @@ namespace {
 
 constexpr TCADObjectType upperJaw{156}, lowerJaw{157};
 
-/// An open scan shows its teeth; a closed one may be anything.
-TCADObjectType TypeOf(xPolyData& mesh) {
+/// The name tells, or else the shape: an open scan shows its teeth. A closed one may be anything.
+TCADObjectType TypeOf(xPolyData& mesh, const QString& file = {}) {
+    const ScannedPart part = PartOf(file);
+    if (part == ScannedPart::UpperJaw) return upperJaw;
+    if (part == ScannedPart::LowerJaw) return lowerJaw;
+    if (part == ScannedPart::Bite) return TCADObjectType::Generic;
     const double up = xModelBuilder::FindUp(&mesh)[2];
     return up > 0.2 ? lowerJaw : up < -0.2 ? upperJaw : TCADObjectType::Generic;
 }
@@ -148,7 +154,7 @@ void TProjectSetupWizard::ImportFiles() {
 void TProjectSetupWizard::Import(const QStringList& files) {
     const int chosen = m_types->currentData().toInt();
     std::vector<xFileUtils::ImportedMesh> read;
-    QStringList problems;
+    QStringList problems, moved;
     const Status done = RunWithProgress(tr("Import Object"), [&](Job& job) -> Status {
         for (const QString& file : files) {
             // The seams of a texture stay open where it is shown as it is.
@@ -159,6 +165,10 @@ void TProjectSetupWizard::Import(const QStringList& files) {
             if (one->content.invalidPointsRemoved)
                 problems << tr("%1 contained invalid points, which have been removed. It can have holes now.")
                                 .arg(QFileInfo(file).fileName());
+            if (const SidePlace place = ReadSidePlace(file); place.Transform && one->content.mesh) {
+                one->transform = place.Transform;
+                moved << tr("%1 lies where %2 beside it says.").arg(QFileInfo(file).fileName(), place.File);
+            }
             read.push_back(std::move(*one));
         }
         return {};
@@ -167,9 +177,12 @@ void TProjectSetupWizard::Import(const QStringList& files) {
     std::vector<std::shared_ptr<xMeshLabel>> objects;
     for (std::size_t i = 0; i < read.size(); ++i)
         if (read[i].content.mesh)
-            objects.push_back(Object(read[i], chosen < 0 ? TypeOf(*read[i].content.mesh) : TCADObjectType(chosen),
-                                     files[static_cast<int>(i)]));
+            objects.push_back(
+                Object(read[i],
+                       chosen < 0 ? TypeOf(*read[i].content.mesh, files[static_cast<int>(i)]) : TCADObjectType(chosen),
+                       files[static_cast<int>(i)]));
     Add(objects, tr("Import Object"));
+    if (!moved.isEmpty()) m_form.ShowInfo(List(moved));
     if (!problems.isEmpty()) xError::ShowError(List(problems), tr("Error"));
 }
 

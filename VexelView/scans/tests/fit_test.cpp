@@ -114,6 +114,34 @@ TEST(ScanFit, FindsTheTeethInTheCt) {
     EXPECT_FALSE(FitSurface(mesh, {Moved(away, Tips()[0])}, 5, **volume, Motion({1, 0, 0}, 0, {500, 0, 0})));
 }
 
+TEST(ScanFit, FindsTeethBesideMetalAndNothingWithoutTeeth) {
+    phantom::HeadOptions metal, toothless;
+    metal.metalCrowns = {16, 15, 26, 44, 45, 35};
+    toothless.edentulous = true;
+    const auto volumeOf = [](const phantom::HeadOptions& options) {
+        return std::move(*TRawData::Create(SourceOf(phantom::Head(options).Volume({220, 220, 150}, 0.4))));
+    };
+    phantom::ScanOptions options;
+    options.triangles = 60'000;
+    const phantom::Mesh scan = phantom::Head(metal).Scan(options);
+    const Matrix away = Motion({1, -2, 0.5}, 75, {30, -60, 15});
+    const auto moved = [&](double size) {
+        std::vector<vec3f> points;
+        std::vector<ml::triangle_ids> triangles;
+        for (const auto& p : scan.points) points.emplace_back(Moved(away, vec3d(p.data()) * size));
+        for (const auto& [a, b, c] : scan.triangles) triangles.push_back({a, b, c});
+        return ItemMesh(points, triangles);
+    };
+    const ItemMesh mesh = moved(1);
+    const auto ct = volumeOf(metal);
+    const auto found = FindSurface(mesh, *ct);
+    ASSERT_TRUE(found) << found.error().text;
+    for (std::size_t i = 0; i < scan.points.size(); i += 100)
+        ASSERT_LT(distance(Moved(found->Move, vec3d(mesh.Points()[i])), vec3d(scan.points[i].data())), 0.15);
+    EXPECT_FALSE(FindSurface(moved(1.03), *ct)) << "a larger jaw";
+    EXPECT_FALSE(FindSurface(mesh, *volumeOf(toothless)));
+}
+
 TEST(DoubleScan, BringsAProsthesisToWhereItsMarkersAre) {
     const std::vector<vec3d> markers{{-16, -5, 1}, {-4, 4, -1}, {6, -3, 2}, {17, 5, 0}};
     const vec3d worn(7, 12, -9);
