@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 
@@ -129,6 +130,25 @@ Status MakeAbutments(AbutmentDesign& design, Job& job) {
     return {};
 }
 
+/// Crowns are made for the abutments as they were planned. One that a brush has changed since wouldn't fit.
+Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
+    constexpr float Same = 0.01f;  // mm
+    for (const auto& [tooth, plan] : design.plans) {
+        xPolyData* const now = design.Mesh(Abutment, tooth);
+        const auto planned = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, design.Mesh(Notch, tooth));
+        if (!planned) return Named(tooth, planned.error());
+        const ml::rtree::triangles surface((*planned)->Points(), (*planned)->Triangles());
+        const auto isThere = [&](const ml::vec3f& p) { return bool(surface.closest(p, Same * Same)); };
+        if (!now || !std::ranges::all_of(now->Points(), isThere))
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("Tooth %1: the abutment was changed after it was made, and its crown wouldn't fit. "
+                                    "Undo that, or shape it in the step before.")
+                            .arg(tooth)
+                            .toStdString());
+    }
+    return {};
+}
+
 /// A bridge may stand on several abutments.
 Status TakeCrowns(AbutmentDesign& design, Job& job) {
     for (auto [tooth, crown] : AbutmentCrowns::Finished(*design.guest, design.jaw)) {
@@ -185,7 +205,7 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table =
             .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, MakeAbutments})
         .step(Finished, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Abutment})
             .shows({{Gingiva, 1}, {Abutment, 1}})
-            .next(0, Crowns, QT_TR_NOOP("Crowns"))
+            .next(0, Crowns, QT_TR_NOOP("Crowns"), {NeedPlannedShape})
         .step(Crowns, QT_TR_NOOP("Crowns"), "").shows({{AbutmentCrowns::Antagonist, 0}})
             .guest(AbutmentCrowns::Open)
             .next(0, FinishedCrowns, QT_TR_NOOP("Next Step"), {TakeCrowns})
