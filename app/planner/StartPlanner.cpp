@@ -1,6 +1,7 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
+#include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -27,6 +28,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterCrownPanels();
     RegisterAbutmentPanels();
     RegisterScanBodyPanels();
+    RegisterModelBuilderPanels();
     RegisterSegmentationPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();

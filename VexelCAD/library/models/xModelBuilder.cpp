@@ -13,6 +13,7 @@
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -86,21 +87,11 @@ xPolyDataPtr CloseBelow(xPolyData* surface, const xBoundaryExtrude& base, double
 xPolyDataPtr Under(const Floor& floor, xPolyData* body) {
     const vec3d& z = floor.axis;
     const vec3d x = normalized(cross(z, std::abs(z.x) < 0.5 ? vec3d(1, 0, 0) : vec3d(0, 1, 0))), y = cross(z, x);
-    ml::box3f bounds;
-    for (const vec3f& p : body->Points())
-        bounds.add(vec3f(vec3d(dot(vec3d(p), x), dot(vec3d(p), y), dot(vec3d(p), z))));
-    vtkNew<vtkPoints> corners;
-    for (int i = 0; i < 8; ++i) {
-        const double a = i & 1 ? bounds.max.x + 1. : bounds.min.x - 1.,
-                     b = i & 2 ? bounds.max.y + 1. : bounds.min.y - 1.;
-        corners->InsertNextPoint((x * a + y * b + z * (i & 4 ? bounds.max.z + 1. : floor.depth)).data());
-    }
-    xPolyDataPtr box = MakePolyData();
-    box->SetPoints(corners);
-    const std::vector<ml::triangle_ids> sides{{0, 2, 3}, {0, 3, 1}, {4, 5, 7}, {4, 7, 6}, {0, 1, 5}, {0, 5, 4},
-                                              {2, 6, 7}, {2, 7, 3}, {0, 4, 6}, {0, 6, 2}, {1, 3, 7}, {1, 7, 5}};
-    box->SetPolys(ml::vtk::memory::make_polys(sides));
-    return box;
+    const std::array<vec3d, 3> axes{x, y, z};
+    const ml::box3f bounds = BoundsAlong(body, axes);
+    return MakeBoxes({{{bounds.min.x - 1., bounds.min.y - 1., floor.depth},
+                       {bounds.max.x + 1., bounds.max.y + 1., bounds.max.z + 1.}}},
+                     axes);
 }
 
 /// The surface at a distance from a closed mesh, inside it when negative.
@@ -134,13 +125,17 @@ xPolyDataPtr OpenBelow(xPolyData* hollow, const Floor& floor) {
 
 /// What is taken out of the body to leave walls and sleeves around the analogs.
 Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cuts,
-                            const std::vector<xModelBuilder::Extrusion>& extrusions, float thickness,
-                            const Floor& floor, Job& job) {
+                            const std::vector<xModelBuilder::Extrusion>& extrusions,
+                            const xModelBuilder::ModelShape& shape, const Floor& floor, Job& job) {
+    const float thickness = shape.ShellThickness;
     auto inner = Offset(body, -thickness, job);
     if (!inner) return inner;
     xPolyDataPtr hollow = OpenBelow(inner->get(), floor);
     if (!hollow->HasPolys()) return Fail(Failure::Kind::NoResult, "the wall is too thick to leave a hollow.");
-    SolidChain chain(std::move(hollow), static_cast<int>(cuts.size()), job);
+    SolidChain chain(std::move(hollow), static_cast<int>(cuts.size()) + 2, job);
+    if (shape.Grid)
+        for (const xPolyDataPtr& bars : BottomGridPattern(body, -floor.axis, -floor.depth, shape.Bars))
+            chain.Subtract("Bottom Grid Pattern", bars.get());
     for (std::size_t i = 0; i < cuts.size(); ++i) {
         if (extrusions[i].IsPin) continue;
         const auto sleeve = Offset(cuts[i].get(), thickness, job);
@@ -180,16 +175,22 @@ vec3d xModelBuilder::FindUp(xPolyData* scan) {
     return -vec3d(vec3f(xBoundaryExtrude(scan, 0, nullptr, nullptr, 0).GetAxis()));
 }
 
-Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
-                                                const ModelShape& shape, Job& job) {
+Result<xModelBuilder::ModelBase> xModelBuilder::CreateBase(xPolyData* scan, const std::vector<Extrusion>& extrusions,
+                                                           const ModelShape& shape, Job& job) {
     const auto pieces = Prepare(scan, job);
     if (!pieces) return tl::unexpected(pieces.error());
     if (job.IsCancelled()) return Cancelled();
     xPolyData* const surface = pieces->front().get();
-    if (xMeshLibrary::IsMeshClosed(surface)) return CreateClosedModel(scan, extrusions, job);
-    const auto cuts = CloseAll(extrusions);
-    if (!cuts) return tl::unexpected(cuts.error());
-
+    ModelBase made;
+    made.IsClosedScan = xMeshLibrary::IsMeshClosed(surface);
+    if (made.IsClosedScan) {
+        auto whole = Join(*pieces, job);
+        if (!whole) return tl::unexpected(whole.error());
+        made.Body = std::move(*whole);
+        made.Up = length(shape.Up) > 0 ? normalized(shape.Up) : vec3d(0, 0, 1);
+        made.Floor = -Deepest(made.Body.get(), -made.Up);
+        return made;
+    }
     const vec3f any, axis(-normalized(length(shape.Up) > 0 ? shape.Up : FindUp(surface)));
     if (const Status trimmed = TrimRim(surface); !trimmed) return tl::unexpected(trimmed.error());
     if (const auto trimmed = FixExtrusionLoops(surface, vec3d(axis), job); !trimmed)
@@ -202,16 +203,24 @@ Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vect
         constexpr double Least = 1;
         double deepest = std::numeric_limits<double>::lowest();
         for (const xPolyDataPtr& piece : *pieces) deepest = std::max(deepest, Deepest(piece.get(), floor.axis));
-        for (const xPolyDataPtr& cut : *cuts)
-            deepest = std::max(deepest, Deepest(cut.get(), floor.axis) + shape.ShellThickness);
+        for (const Extrusion& extrusion : extrusions) {
+            if (extrusion.IsThrough) continue;
+            const auto cut = CloseExtrusion(extrusion);
+            if (!cut) return tl::unexpected(cut.error());
+            deepest = std::max(deepest, Deepest(cut->get(), floor.axis) + shape.ShellThickness);
+        }
         floor.depth = std::max(floor.depth, deepest + Least);
     }
     const auto reach = [&](xBoundaryExtrude& wall, double depth) {
         wall.Update(shape.Height, nullptr, nullptr, axis.data(), vec3f(floor.axis * depth).data());
     };
     reach(base, floor.depth);
-    if (shape.Drain && !base.UpdateDrain(shape.DrainHeight, shape.DrainChannels, vec3f(shape.Front).data()))
-        return Fail(Failure::Kind::BadInput, "Drains need to know where the front teeth are.");
+    if (shape.Drain) {
+        if (!base.UpdateDrain(shape.DrainHeight, shape.DrainChannels, vec3f(shape.Front).data()))
+            return Fail(Failure::Kind::BadInput, "Drains need to know where the front teeth are.");
+        made.Drain = MakePolyData();
+        made.Drain->ShallowCopy(base.GetDrainPatternMesh());
+    }
     // Walls go on below the floor, so that a hollow opens there with its full width.
     const double beyond = shape.ShellThickness + 3;
     reach(base, floor.depth + beyond);
@@ -233,30 +242,36 @@ Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vect
             return tl::unexpected(united.error());
     }
     auto joined = Join(bodies, job);
-    if (!joined) return joined;
-    xPolyDataPtr body = std::move(*joined);
-    Result<xPolyDataPtr> hollow;
-    if (shape.Shell) hollow = Hollow(body.get(), *cuts, extrusions, shape.ShellThickness, floor, job);
-    if (!hollow) return hollow;
+    if (!joined) return tl::unexpected(joined.error());
+    made.Body = std::move(*joined);
+    made.Up = -floor.axis;
+    made.Floor = -floor.depth;
+    return made;
+}
 
-    const xPolyDataPtr under = Under(floor, body.get());
+Result<xPolyDataPtr> xModelBuilder::FinishModel(const ModelBase& base, const std::vector<Extrusion>& extrusions,
+                                                const ModelShape& shape, Job& job) {
+    const auto cuts = CloseAll(extrusions);
+    if (!cuts) return tl::unexpected(cuts.error());
+    const Floor floor{-base.Up, -base.Floor};
+    xPolyDataPtr body = MakePolyData();
+    body->ShallowCopy(base.Body.get());
     SolidChain chain(std::move(body), 5 + 2 * static_cast<int>(cuts->size()), job);
-    chain.Subtract("Cut Shell", under.get()).DropSmall("Cut Shell", Crumb);
-    chain.Subtract("Model Shell", hollow->get());
+    if (!base.IsClosedScan) {
+        Result<xPolyDataPtr> hollow;
+        if (shape.Shell) hollow = Hollow(base.Body.get(), *cuts, extrusions, shape, floor, job);
+        if (!hollow) return hollow;
+        chain.Subtract("Cut Shell", Under(floor, base.Body.get()).get()).DropSmall("Cut Shell", Crumb);
+        chain.Subtract("Model Shell", hollow->get());
+    }
     CutAll(chain, extrusions, *cuts);
-    if (shape.Drain) chain.Subtract("Drain Cut-Out", base.GetDrainPatternMesh()).DropSmall("Drain Cut-Out", Crumb);
+    if (base.Drain) chain.Subtract("Drain Cut-Out", base.Drain.get()).DropSmall("Drain Cut-Out", Crumb);
     return chain.Take();
 }
 
-Result<xPolyDataPtr> xModelBuilder::CreateClosedModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
-                                                      Job& job) {
-    auto pieces = Prepare(scan, job);
-    if (!pieces) return tl::unexpected(pieces.error());
-    auto body = Join(*pieces, job);
-    if (!body) return body;
-    const auto cuts = CloseAll(extrusions);
-    if (!cuts) return tl::unexpected(cuts.error());
-    SolidChain chain(std::move(*body), 2 * static_cast<int>(cuts->size()), job);
-    CutAll(chain, extrusions, *cuts);
-    return chain.Take();
+Result<xPolyDataPtr> xModelBuilder::CreateModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
+                                                const ModelShape& shape, Job& job) {
+    const auto base = CreateBase(scan, extrusions, shape, job);
+    if (!base) return tl::unexpected(base.error());
+    return FinishModel(*base, extrusions, shape, job);
 }

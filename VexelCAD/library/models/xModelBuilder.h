@@ -5,6 +5,7 @@
 
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/library/models/BottomGrid.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
@@ -18,6 +19,7 @@ struct Extrusion {
     ml::vec3d Direction{0, 0, 1};  ///< out of the jaw
     double Access = 0;             ///< how far from the body the way in is free, along the direction
     bool IsPin = false;            ///< pins get no sleeve in a hollow model
+    bool IsThrough = false;        ///< leads through the bottom, which doesn't get deeper for it
 };
 
 struct ModelShape {
@@ -28,9 +30,21 @@ struct ModelShape {
     bool Drain = false;        ///< channels through the wall at the bottom
     float DrainHeight = 2;
     int DrainChannels = 8;
-    ml::vec3d Front;  ///< towards the front teeth; needed for drains
+    ml::vec3d Front;    ///< towards the front teeth; needed for drains
+    bool Grid = false;  ///< bars across the opening below a hollow model
+    BottomGrid Bars;
     /// Out of the jaw, across the bottom; without a length what FindUp says.
     ml::vec3d Up;
+};
+
+/// A jaw on its base: solid, with nothing cut out yet. The walls go on below the floor, except for a scan that was
+/// closed already, which has none.
+struct ModelBase {
+    xPolyDataPtr Body;
+    ml::vec3d Up;      ///< of unit length
+    double Floor = 0;  ///< where the flat bottom will be, measured along `Up`
+    xPolyDataPtr Drain;
+    bool IsClosedScan = false;
 };
 
 /// The way out of the jaw, across the plane that fits the scan's rim; zero for a closed scan.
@@ -41,12 +55,17 @@ Status TrimRim(xPolyData* mesh);
 /// there. The cut smooths the rim. Returns whether anything was cut; a failure leaves the mesh as it was.
 Result<bool> FixExtrusionLoops(xPolyData* mesh, const ml::vec3d& axis, Job& job = Job::Silent());
 
+/// The two halves of CreateModel, for who needs what lies between them. The extrusions only tell how deep the base has
+/// to be.
+Result<ModelBase> CreateBase(xPolyData* scan, const std::vector<Extrusion>& extrusions, const ModelShape& shape,
+                             Job& job = Job::Silent());
+Result<xPolyDataPtr> FinishModel(const ModelBase& base, const std::vector<Extrusion>& extrusions,
+                                 const ModelShape& shape, Job& job = Job::Silent());
+
 /// Puts a base under an open scan, hollows it and cuts the extrusions out. The result is one closed body that stands on
 /// a flat bottom. A scan without a border gets only the holes. Fails with the name of the step that went wrong.
 Result<xPolyDataPtr> CreateModel(xPolyData* scan, const std::vector<Extrusion>& extrusions, const ModelShape& shape,
                                  Job& job = Job::Silent());
-Result<xPolyDataPtr> CreateClosedModel(xPolyData* scan, const std::vector<Extrusion>& extrusions,
-                                       Job& job = Job::Silent());
 
 /// The extrusion's body, closed, with a channel against its direction from its outermost opening.
 Result<xPolyDataPtr> CloseExtrusion(const Extrusion& extrusion);

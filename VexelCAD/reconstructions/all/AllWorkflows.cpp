@@ -4,11 +4,12 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
-#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 
 void RegisterWorkflows() {
     ModelWorkflow::Register();
+    ModelBuilderWorkflow::Register();
     EditWorkflow::Register();
     GuideWorkflow::Register();
     CrownWorkflow::Register();

@@ -1,37 +1,42 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
 #include "VexelCAD/library/boolean/SolidChain.h"
-#include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using Roles::Model;
 
 namespace {
 
-Status NeedsScan(ModelDesign& design, Job&) {
-    const xPolyData* const scan = design.Mesh(Model);
-    if (scan && design.Mesh(Model)->HasPointsPolys()) return {};
-    return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
-}
-
 Status MakeModel(ModelDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
-    const xModelBuilder::ModelShape shape{.Height = design.height,
-                                          .AdjustHeight = design.adjustHeight,
-                                          .Shell = design.shell,
-                                          .ShellThickness = design.shellThickness,
-                                          .Drain = design.shell && design.drain,
-                                          .DrainHeight = design.drainHeight,
-                                          .DrainChannels = static_cast<int>(design.drainChannels),
-                                          .Front = {0, -1, 0},
-                                          .Up = xModelBuilder::FindUp(scan)};
-    return xModelBuilder::CreateModel(scan, {}, shape, job).map([&](xPolyDataPtr&& model) {
-        design.Set(Model, 0, std::move(model));
-        design.meshes[{ModelWorkflow::Blank, 0}] = design.meshes.at({Model, 0});
-    });
+    return xModelBuilder::CreateModel(scan, {}, ModelWorkflow::ShapeOf(design, scan), job)
+        .map([&](xPolyDataPtr&& model) {
+            design.Set(Model, 0, std::move(model));
+            design.meshes[{ModelWorkflow::Blank, 0}] = design.meshes.at({Model, 0});
+        });
 }
 
 }  // namespace
+
+xModelBuilder::ModelShape ModelWorkflow::ShapeOf(const ModelDesign& design, xPolyData* scan) {
+    return {.Height = design.height,
+            .AdjustHeight = design.adjustHeight,
+            .Shell = design.shell,
+            .ShellThickness = design.shellThickness,
+            .Drain = design.shell && design.drain,
+            .DrainHeight = design.drainHeight,
+            .DrainChannels = static_cast<int>(design.drainChannels),
+            .Front = {0, -1, 0},
+            .Grid = design.shell && design.grid,
+            .Bars = {design.gridSquareSize, design.gridRotation, design.gridThickness, design.gridHeight},
+            .Up = xModelBuilder::FindUp(scan)};
+}
+
+Status ModelWorkflow::NeedsScan(Design& design, Job&) {
+    xPolyData* const scan = design.Mesh(Model);
+    if (scan && scan->HasPointsPolys()) return {};
+    return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
+}
 
 // clang-format off
 const Workflow<ModelDesign> ModelWorkflow::Table =

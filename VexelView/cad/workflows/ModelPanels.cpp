@@ -16,11 +16,19 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/dispatch/dispatch.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
-using ModelReconstruction = Reconstruction<ModelDesign>;
+namespace {
+
+/// Of the first jaw. Several workflows have such values.
+const ModelDesign First(const xReconstruction& workflow) {
+    return static_cast<const ModelDesign&>(*workflow.Take().front());
+}
+
+}  // namespace
 
 /// The elements follow the design, and each change is a step of undo.
 class ModelShapeParams : public QObject {
@@ -30,17 +38,27 @@ class ModelShapeParams : public QObject {
     PARAM_SWITCH(Drain, tr("Drain Cut-Off"), true, 3)
     PARAM_NUMBER(float, NumberOfChannels, tr("No. Of Channels"), "", 8, 2, 20, 1, 4)
     PARAM_NUMBER(float, DrainHeight, tr("Height"), "mm", 2, 0.1f, 10, 0.1f, 5)
-    PARAM_SWITCH(AdjustExtrusionHeight, tr("Auto-Adjust Model Height"), true, 6)
-    PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 5, 2, 50, 0.1f, 7)
+    PARAM_SWITCH(BottomGridPattern, tr("Bottom Grid Pattern"), false, 6)
+    PARAM_NUMBER(float, BottomGridSquareSize, tr("Square Size"), "mm", 4, 1, 20, 0.1f, 7)
+    PARAM_NUMBER(float, BottomGridRotation, tr("Rotation"), "°", 45, 0, 90, 1, 8)
+    PARAM_NUMBER(float, BottomGridThickness, tr("Thickness"), "mm", 0.45f, 0.2f, 5, 0.05f, 9)
+    PARAM_NUMBER(float, BottomGridHeight, tr("Grid Height"), "mm", 0.8f, 0.2f, 5, 0.1f, 10)
+    PARAM_SWITCH(AdjustExtrusionHeight, tr("Auto-Adjust Model Height"), true, 11)
+    PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 5, 2, 50, 0.1f, 12)
 
 public:
-    explicit ModelShapeParams(ModelReconstruction& workflow) : m_workflow(workflow) {
-        const ModelDesign design = workflow.Take().front();
+    explicit ModelShapeParams(xReconstruction& workflow) : m_workflow(workflow) {
+        const ModelDesign design = First(workflow);
         Bind(Shell, design, &ModelDesign::shell, tr("Shell"));
         Bind(ShellThickness, design, &ModelDesign::shellThickness, tr("Shell Thickness"));
         Bind(Drain, design, &ModelDesign::drain, tr("Drain Cut-Off"));
         Bind(NumberOfChannels, design, &ModelDesign::drainChannels, tr("No. Of Channels"));
         Bind(DrainHeight, design, &ModelDesign::drainHeight, tr("Height"));
+        Bind(BottomGridPattern, design, &ModelDesign::grid, tr("Bottom Grid Pattern"));
+        Bind(BottomGridSquareSize, design, &ModelDesign::gridSquareSize, tr("Square Size"));
+        Bind(BottomGridRotation, design, &ModelDesign::gridRotation, tr("Rotation"));
+        Bind(BottomGridThickness, design, &ModelDesign::gridThickness, tr("Thickness"));
+        Bind(BottomGridHeight, design, &ModelDesign::gridHeight, tr("Grid Height"));
         Bind(AdjustExtrusionHeight, design, &ModelDesign::adjustHeight, tr("Auto-Adjust Model Height"));
         Bind(ExtrusionHeight, design, &ModelDesign::height, tr("Extrusion Height"));
         ShowWhatCounts();
@@ -52,7 +70,7 @@ private:
         element.Value = design.*value;
         element.ChangedCallback = [=, this](auto now, auto) {
             const Act<ModelDesign> set = [=](ModelDesign& d, Job&) -> Status { return d.*value = now, Status(); };
-            (void)m_workflow.Change(what, {set});  // can't fail
+            (void)m_workflow.Change(what, {Workflow<ModelDesign>::Any(set)});  // can't fail
             ShowWhatCounts();
         };
     }
@@ -61,16 +79,23 @@ private:
         SetDrainVisible(Shell.Value);
         SetNumberOfChannelsVisible(Shell.Value && Drain.Value);
         SetDrainHeightVisible(Shell.Value && Drain.Value);
+        const bool offersGrid = ReadIntegerSetting("Custom", "MODEL_BUILDER_BOTTOM_GRID_PATTERN_ON", 0) == 1,
+                   grid = Shell.Value && offersGrid && BottomGridPattern.Value;
+        SetBottomGridPatternVisible(Shell.Value && offersGrid);
+        SetBottomGridSquareSizeVisible(grid);
+        SetBottomGridRotationVisible(grid);
+        SetBottomGridThicknessVisible(grid);
+        SetBottomGridHeightVisible(grid);
     }
 
-    ModelReconstruction& m_workflow;
+    xReconstruction& m_workflow;
 };
 
 namespace {
 
 class ModelShapePanel : public QWidget {
 public:
-    ModelShapePanel(ModelReconstruction& workflow, QWidget* parent) : QWidget(parent), m_params(workflow) {
+    ModelShapePanel(xReconstruction& workflow, QWidget* parent) : QWidget(parent), m_params(workflow) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
@@ -86,7 +111,7 @@ private:
 
 class ModelTextPanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    ModelTextPanel(ModelReconstruction& workflow, TMainForm& form, QWidget* parent)
+    ModelTextPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
         : QWidget(parent), m_workflow(workflow), m_text(Named(new QLineEdit, "edtText")) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
@@ -94,7 +119,7 @@ public:
         column->addWidget(m_text);
         QToolButton* const engrave = page::Button(column, "btnEngrave", QObject::tr("Engrave Text"));
         column->addStretch();
-        const QString text = workflow.Take().front().text;
+        const QString text = First(workflow).text;
         m_text->setText(text);
         if (text.isEmpty()) m_text->setPlaceholderText(QString(form.DicomPatientName).replace('^', ' '));
         connect(engrave, &QToolButton::clicked, this, [this] { dispatch([this] { Engrave(); }); });
@@ -104,22 +129,22 @@ private:
     void Engrave() {
         const QString text = m_text->text().trimmed();
         std::map<int, MeshPtr> letters;
-        for (const ModelDesign& design : m_workflow.Take()) {
-            xPolyData* const blank = design.Mesh(ModelWorkflow::Blank);
+        for (const auto& design : m_workflow.Take()) {
+            xPolyData* const blank = design->Mesh(ModelWorkflow::Blank);
             if (text.isEmpty() || !blank) continue;
             // The jaw's own way up, which the flat bottom lies across.
-            const ml::vec3d up{0, 0, design.jaw == xDocument::Maxilla ? -1. : 1.};
+            const ml::vec3d up{0, 0, design->jaw == xDocument::Maxilla ? -1. : 1.};
             if (xPolyDataPtr made = MakeModelText(blank, text, up, {0, -1, 0}))
-                letters[design.jaw] = std::move(made);
+                letters[design->jaw] = std::move(made);
             else
                 return (void)xError::ShowError(QObject::tr("The text has no room on the model."),
                                                QObject::tr("Engrave Text"));
         }
         const QString what = QObject::tr("Engrave Text");
-        Succeeded(m_workflow.Change(what, {ModelWorkflow::Engrave(text, letters)}), what);
+        Succeeded(m_workflow.Change(what, {Workflow<ModelDesign>::Any(ModelWorkflow::Engrave(text, letters))}), what);
     }
 
-    ModelReconstruction& m_workflow;
+    xReconstruction& m_workflow;
     QLineEdit* m_text;
 };
 
@@ -127,13 +152,13 @@ private:
 
 void RegisterModelPanels() {
     WorkflowPanels::Register("ModelShape", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new ModelShapePanel(dynamic_cast<ModelReconstruction&>(workflow), parent);
+        return new ModelShapePanel(workflow, parent);
     });
     WorkflowPanels::Register("ModelText", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-        return new ModelTextPanel(dynamic_cast<ModelReconstruction&>(workflow), form, parent);
+        return new ModelTextPanel(workflow, form, parent);
     });
     WorkflowPanels::RegisterEnd(ModelWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
-        ToPlan(workflow, form, "Model",
+        ToPlan(workflow, form, {{Roles::Model, "Model"}},
                QObject::tr("The model is in the plan. Its file is written on the export page."));
     });
 }

@@ -32,6 +32,6 @@ void RegisterObjectPanel() {
                                     .nothing = QObject::tr("The project has no scan to edit."),
                                     .panel = MakeEditPanel});
     WorkflowPanels::RegisterEnd(EditWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
-        ToPlan(workflow, form, workflow.GetName(), QObject::tr("The edited surface is in the plan."));
+        ToPlan(workflow, form, {{Roles::Model, workflow.GetName()}}, QObject::tr("The edited surface is in the plan."));
     });
 }

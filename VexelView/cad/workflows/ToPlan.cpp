@@ -28,27 +28,39 @@ bool IsPartOf(xPolyData& surface, xPolyData& made) {
 
 }  // namespace
 
-void ToPlan(const xReconstruction& workflow, TMainForm& form, const QString& name, const QString& done) {
+void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<std::pair<Role, QString>>& what,
+            const QString& done) {
     xDocument::GetInputMode()->ResetTools(false);  // some hand over their work when they end
     const auto designs = workflow.Take();
-    std::vector<xPolyData*> meshes;
-    for (const auto& design : designs)
-        if (xPolyData* const mesh = design->Mesh(Roles::Model); mesh && mesh->HasPointsPolys()) meshes.push_back(mesh);
-    if (meshes.empty())
-        return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
+    struct Surface {
+        xPolyData* mesh;
+        QString name;
+        int tooth;
+    };
+    std::vector<Surface> surfaces;
+    for (const auto& [role, name] : what) {
+        for (const auto& design : designs)
+            for (const auto& [part, mesh] : design->meshes)
+                if (part.first == role && mesh && mesh->HasPointsPolys())
+                    surfaces.push_back({mesh.get(), name, part.second});
+        if (surfaces.empty())
+            return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
+    }
 
     // Known by what the project keeps, so that another session replaces them too.
     constexpr int type = static_cast<int>(Roles::Model.type);
     const int number = workflow.GetHash() ? static_cast<int>(workflow.GetHash() >> 33) : workflow.GetId();
     for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, number))
         form.Item3DCollection->DeleteItem(before);
-    for (xPolyData* const mesh : meshes) {
+    for (const auto& [mesh, name, tooth] : surfaces) {
         for (TImplant* const other : planmesh::All(form))
             if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);
-        if (TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name)))
-            given->SetCADItem(type, number, false);
+        TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name));
+        if (!given) continue;
+        given->SetCADItem(type, number, false);
+        if (tooth) given->SetDisplayText(name + ' ' + QString::number(tooth));
     }
     form.OnChangeItemCount();
     form.ShowInfo(done);

@@ -10,7 +10,7 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
-#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 
 namespace {
@@ -76,8 +76,9 @@ const phantom::Head& Implanted() {
 }
 
 Status PlaceImplants(xReconstruction& workflow) {
-    const Act<AbutmentDesign> place = [](AbutmentDesign& design, Job&) -> Status {
+    const Act<Design> place = [](Design& design, Job&) -> Status {
         for (const phantom::ImplantTruth& truth : Implanted().Truth().implants) {
+            if (!design.teeth.count(truth.fdi)) continue;
             xMarkerRegistration& found = design.implants[truth.fdi];
             found.implant = std::make_shared<xImplantLibraryEntry>();
             const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
@@ -85,21 +86,22 @@ Status PlaceImplants(xReconstruction& workflow) {
         }
         return {};
     };
-    return dynamic_cast<Reconstruction<AbutmentDesign>&>(workflow).Change("Scan Bodies", {place});
+    return workflow.Change("Scan Bodies", {Workflow<Design>::Any(place)});
 }
 
-Status TraceMargins(xReconstruction& workflow) {
-    auto& crowns = dynamic_cast<Reconstruction<CrownDesign>&>(workflow);
-    const auto detection = xMarginLineDetection::Make(crowns.Take().front().Mesh(Roles::Model));
+template <class D>
+Status TraceMargins(xReconstruction& workflow, Act<D> (*set)(const xMarginLine&)) {
+    const auto detection = xMarginLineDetection::Make(workflow.Take().front()->Mesh(Roles::Model));
     if (!detection) return tl::unexpected(detection.error());
     for (const phantom::MarginTruth& truth : Prepared().Truth().margins) {
+        if (!workflow.Take().front()->teeth.count(truth.fdi)) continue;
         xMarginLine line;
         line.tooth = truth.fdi;
         for (std::size_t i = 0; i < 4; ++i) line.seeds.emplace_back(truth.line[truth.line.size() * i / 4].data());
         auto points = detection->Trace(line.seeds);
         if (!points) return tl::unexpected(points.error());
         line.points = std::move(*points);
-        if (Status set = crowns.Change("Margin Line", {CrownWorkflow::SetMargin(line)}); !set) return set;
+        if (Status kept = workflow.Change("Margin Line", {Workflow<D>::Any(set(line))}); !kept) return kept;
     }
     return {};
 }
@@ -123,14 +125,15 @@ Status ClickTeeth(xReconstruction& workflow) {
 
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
-    {"CrownMargins", TraceMargins},
+    {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
+    {"StumpSlots", [](xReconstruction& workflow) { return TraceMargins(workflow, ModelBuilderWorkflow::SetMargin); }},
     {"ScanBodies", PlaceImplants},
     {"ToothMarks", ClickTeeth},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
          };
-         return dynamic_cast<Reconstruction<ModelDesign>&>(workflow).Change("Shell", {solid});
+         return workflow.Change("Shell", {Workflow<ModelDesign>::Any(solid)});
      }}};
 
 /// Goes everywhere that a table leads, there and back. A new workflow is tried as soon as it is registered.
@@ -167,9 +170,10 @@ private:
             EXPECT_TRUE(done) << done.error().text;
         }
         SaveAndLoad();
-        const auto here = Look(), objects = Objects();
+        const auto objects = Objects();
         const bool isGuest = HasGuest();
         for (const auto& [choice, label] : m_work->Ways()) {
+            const auto here = Look();  // with the values that the hand left on the way before
             for (const bool cancelled : {false, true})
                 for (Trouble = {0, 0, cancelled}; Trouble.act < CountActs(step, choice); ++Trouble.act) {
                     Trouble.acts = 0;
@@ -254,6 +258,9 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
            upper}}},
         {AbutmentWorkflow::Table.element,
          {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
+        {ModelBuilderWorkflow::Table.element,
+         {{"prepared", {{35, {}}}, MakeArch(Prepared(), {.triangles = 60'000}), upper},
+          {"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 60'000}), nullptr}}},
         {SegmentationWorkflow::Table.element,
          {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {

@@ -1,0 +1,138 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/dies/AnalogHole.h"
+#include "VexelCAD/library/dies/xStumpDie.h"
+#include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+
+using ml::vec3d;
+
+namespace {
+
+xPolyDataPtr Moved(xPolyData* mesh, const vec3d& way) {
+    xPolyDataPtr moved = MakePolyData();
+    moved->DeepCopy(mesh);
+    for (vec3f& p : moved->Points()) p += vec3f(way);
+    moved->PointsModified();
+    return moved;
+}
+
+double SharedVolume(xPolyData* one, xPolyData* other) {
+    const xPolyDataPtr shared = Moved(one, {});
+    const Status done = xMeshLibrary::Combine(shared.get(), other, BooleanIntersection, Job::Silent());
+    EXPECT_TRUE(done) << done.error().text;
+    return shared->HasPointsPolys() ? shared->ComputeVolume() : 0;
+}
+
+struct Prepared {
+    std::vector<vec3f> margin;
+    xModelBuilder::ModelShape shape;
+    xModelBuilder::ModelBase base;
+    ModelFloor floor;
+};
+
+const Prepared& Stump35() {
+    static const Prepared prepared = [] {
+        phantom::HeadOptions options;
+        options.stumps = {35};
+        const phantom::Head head(options);
+        Prepared made;
+        for (const auto& p : head.Truth().margins.front().line) made.margin.emplace_back(p.data());
+        made.shape.Up = {0, 0, 1};
+        auto base = xModelBuilder::CreateBase(MakeArch(head, {.triangles = 30'000}).get(), {}, made.shape);
+        EXPECT_TRUE(base) << base.error().text;
+        made.base = std::move(*base);
+        made.floor = {made.base.Up, made.base.Floor};
+        return made;
+    }();
+    return prepared;
+}
+
+}  // namespace
+
+TEST(StumpDie, ComesOutOfItsSocketAndSitsWithItsGap) {
+    const Prepared& jaw = Stump35();
+    constexpr float gap = 0.15f;
+    TStumpDieParams slanting{.ReductionOffset = 0.6f}, grooved{.MarginExtrusion = 0.3f,
+                                                               .DitchWidth = 0.7f,
+                                                               .DitchDeepness = 0.35f,
+                                                               .WithConcavity = true,
+                                                               .WithDiePin = true};
+    const vec3d tilted = normalized(vec3d(0.15, 0.05, 1));
+    for (const auto& [name, params, out] : {std::tuple{"plain", TStumpDieParams(), jaw.floor.up},
+                                            {"slanting, tilted", slanting, tilted},
+                                            {"grooved", grooved, jaw.floor.up}}) {
+        SCOPED_TRACE(name);
+        const auto die = xStumpDie::Make(jaw.margin, out, jaw.floor, params);
+        ASSERT_TRUE(die) << die.error().text;
+        const auto part = die->GetStumpDieMesh(jaw.base.Body.get());
+        ASSERT_TRUE(part) << part.error().text;
+        xModelBuilder::ModelShape shape = jaw.shape;
+        shape.Shell = !params.WithConcavity && params.ReductionOffset == 0;
+        const xPolyDataPtr socket = die->GetSocketMesh(gap);
+        const auto model =
+            xModelBuilder::FinishModel(jaw.base, {{.Name = "35", .Body = socket.get(), .IsThrough = true}}, shape);
+        ASSERT_TRUE(model) << model.error().text;
+        for (xPolyData* const body : {part->get(), model->get()}) {
+            EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+            EXPECT_EQ(body->GetNumberOfRegions(), 1);
+        }
+        EXPECT_GT((*part)->ComputeVolume(), 200);
+        for (const double lifted : {0., 0.4, 3., 9.})
+            EXPECT_LT(SharedVolume(Moved(part->get(), die->GetDirection() * lifted).get(), model->get()), 1e-4)
+                << lifted << " mm above its seat";
+
+        // Half way down there are plain walls on either side.
+        const auto inner = (*part)->polygon_tree(), outer = (*model)->polygon_tree();
+        const vec3d middle(die->GetBottomFrame().Out({0, 0, 5}));
+        for (int i = 0; i < 12; ++i) {
+            const vec3d side = normalized(cross(die->GetDirection(), vec3d(std::cos(i), std::sin(i), 0.1)));
+            const auto hit = inner->first_hit({middle, side});
+            ASSERT_TRUE(hit);
+            EXPECT_NEAR(std::sqrt(outer->closest(vec3f(hit.point)).distance2), gap, 0.01);
+        }
+    }
+}
+
+TEST(StumpDie, TellsWhyItCantBeMade) {
+    const Prepared& jaw = Stump35();
+    EXPECT_FALSE(xStumpDie::Make({}, jaw.floor.up, jaw.floor, {}));
+    TStumpDieParams tall{.PinHeight = 10, .WithDiePin = true};
+    const ModelFloor near{jaw.floor.up, jaw.margin.front().z - 5.};
+    const auto die = xStumpDie::Make(jaw.margin, jaw.floor.up, near, tall);
+    ASSERT_FALSE(die);
+    EXPECT_NE(die.error().text.find("no room"), std::string::npos) << die.error().text;
+    const auto turned = xStumpDie::Make(jaw.margin, {1, 0, 0}, jaw.floor, {});
+    ASSERT_TRUE(turned) << turned.error().text;
+    EXPECT_EQ(turned->GetDirection(), jaw.floor.up);
+}
+
+TEST(StumpFixation, HoldsADieFromBelow) {
+    const Prepared& jaw = Stump35();
+    const auto die = xStumpDie::Make(jaw.margin, jaw.floor.up, jaw.floor, {.WithFixation = true});
+    ASSERT_TRUE(die) << die.error().text;
+    const abutments::Frame bottom = die->GetBottomFrame();
+    const xPolyDataPtr clip = xStumpFixation::MakeClip(bottom, 2, xStumpFixation::Large),
+                       hole = xStumpFixation::MakeHole(bottom, 2, xStumpFixation::Large, 0.1);
+    const auto solid = die->GetStumpDieMesh(jaw.base.Body.get());
+    ASSERT_TRUE(solid) << solid.error().text;
+    const auto part = SolidChain(Moved(solid->get(), {}), 1, Job::Silent()).Subtract("35", hole.get()).Take();
+    ASSERT_TRUE(part) << part.error().text;
+    EXPECT_LT(SharedVolume(clip.get(), part->get()), 1e-4);
+    // Pulled, the head catches in the neck.
+    EXPECT_GT(SharedVolume(Moved(clip.get(), vec3d(0, 0, -0.6)).get(), part->get()), 0.1);
+}
+
+TEST(AnalogHole, LetsTheAnalogInFromAbove) {
+    const auto analog = MakeBall(40, 3, {0, 0, -4});
+    const auto hole = MakeAnalogHole(analog.get(), 0.1, 10);
+    ASSERT_TRUE(hole);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(hole.get()));
+    EXPECT_NEAR(hole->ComputeVolume(), M_PI * (3.1 * 3.1 * (10 + 3) + 2. / 3 * 27), 25);
+    const auto wall = hole->polygon_tree();
+    for (const vec3f& p : analog->Points()) EXPECT_GT(wall->closest(p).distance2, 0.05 * 0.05);
+}

@@ -1,0 +1,281 @@
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/abutments/EmergenceProfile.h"
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/dies/GingivaSlot.h"
+#include "VexelCAD/library/dies/xStumpDie.h"
+#include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/models/ModelParts.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/JawScans.h"
+
+using namespace ModelBuilderWorkflow;
+using modelparts::Cut;
+using modelparts::Note;
+using Roles::Model;
+
+namespace {
+
+/// Half as wide as the neck of a tooth, about, and how far below the gum's edge it is opened.
+constexpr float NeckRadius = 3.2f, BelowGum = 0.5f;
+
+QString NameOf(const Role& role, int tooth) {
+    return QObject::tr(role.name) + ' ' + QString::number(tooth);
+}
+
+void Forget(ModelBuilderDesign& design, const std::set<Role>& roles) {
+    std::erase_if(design.meshes, [&](const auto& mesh) { return roles.count(mesh.first.first); });
+}
+
+abutments::Seat SeatOf(const xMarkerRegistration& found) {
+    return {ml::vec3f(found.GetOrigin()), ml::vec3f(found.GetAxis())};
+}
+
+/// Takes the scan bodies out of the scan. The model closes the gum there again, around the analogs.
+Status OpenGum(ModelBuilderDesign& design, Job& job) {
+    design.problems.clear();
+    Forget(design, {Gum, Analog});
+    MeshPtr gum = design.meshes.at({Model, 0});
+    for (const auto& [tooth, found] : design.implants) {
+        if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
+        if (job.IsCancelled()) return Cancelled();
+        const abutments::Seat seat = SeatOf(found);
+        if (const MeshPtr analog = ::ScanBodies::Placed(found, ImplantPart::Analog))
+            design.meshes[{Analog, tooth}] = analog;
+        const auto margin = abutments::FindMargin(design.Mesh(Model), seat, NeckRadius, BelowGum);
+        auto open = margin ? abutments::OpenGum(gum.get(), seat, *margin) : tl::unexpected(margin.error());
+        if (open)
+            gum = MeshPtr(std::move(*open));
+        else
+            Note(design, NameOf(Analog, tooth), open.error());
+    }
+    if (gum != design.meshes.at({Model, 0})) design.meshes[{Gum, 0}] = gum;
+    return {};
+}
+
+/// The line's own direction, or the one that its stump has.
+ml::vec3d WayOut(const ModelBuilderDesign& design, const xMarginLine& line, Job& job) {
+    if (ml::length(line.direction) > 0) return ml::vec3d(line.direction);
+    const auto stump = ExtractMarginMesh(design.Mesh(Model), line, job);
+    return ml::vec3d(FindInsertDirection(line, stump ? stump->get() : nullptr));
+}
+
+struct Dies {
+    std::map<int, xStumpDie> made;
+    std::shared_ptr<const xModelBuilder::ModelBase> base;
+};
+
+Result<Dies> ShapeDies(ModelBuilderDesign& design, const std::vector<Cut>& analogs, Job& job) {
+    auto base = modelparts::GetBase(design, analogs, job);
+    if (!base) return tl::unexpected(base.error());
+    Dies dies{{}, *base};
+    for (const int tooth : design.Stumps()) {
+        if (!design.GetsDie(tooth)) continue;
+        if (job.IsCancelled()) return Cancelled();
+        const xMarginLine& line = design.margins.at(tooth);
+        auto die =
+            xStumpDie::Make(line.points, WayOut(design, line, job), {dies.base->Up, dies.base->Floor}, design.die);
+        if (die)
+            dies.made.emplace(tooth, std::move(*die));
+        else
+            Note(design, NameOf(Die, tooth), die.error());
+    }
+    return dies;
+}
+
+/// The hole for the clip; null for a die that has none.
+MeshPtr ClipHole(const ModelBuilderDesign& design, const xStumpDie& die) {
+    if (!design.die.WithFixation) return nullptr;
+    return MeshPtr(xStumpFixation::MakeHole(die.GetBottomFrame(), design.die.FixationHeight, design.die.FixationShape,
+                                            design.die.FixationOffset));
+}
+
+Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, std::vector<Cut>& cuts,
+                    Job& job) {
+    constexpr float Radius = 5;
+    constexpr double Depth = 2, Free = 0.005;
+    if (!design.gingiva) return {};
+    std::vector<Cut> openings;
+    for (const auto& [tooth, found] : design.implants) {
+        if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
+        const QString name = NameOf(Gingiva, tooth);
+        const auto make = [&]() -> Status {
+            const auto ring = abutments::FindMargin(design.Mesh(Model), SeatOf(found), Radius, 0);
+            if (!ring) return tl::unexpected(ring.error());
+            const double depth = Depth;
+            auto slot = MakeGingivaSlot(*ring, found.GetAxis(), depth, 0);
+            if (!slot) return tl::unexpected(slot.error());
+            const auto inner = MakeGingivaSlot(*ring, found.GetAxis(), depth, design.gingivaOffset + Free);
+            if (!inner) return tl::unexpected(inner.error());
+            xPolyDataPtr gum = MakePolyData();
+            gum->ShallowCopy(base.Body.get());
+            if (const Status cut = xMeshLibrary::Combine(gum.get(), inner->get(), BooleanIntersection, job); !cut)
+                return cut;
+            SolidChain chain(std::move(gum), static_cast<int>(cuts.size()) + 1, job);
+            for (const Cut& cut : cuts) chain.Subtract(cut.name.toStdString(), cut.body.get());
+            auto piece = chain.KeepLargest(name.toStdString()).Take();
+            if (!piece) return tl::unexpected(piece.error());
+            design.Set(Gingiva, tooth, std::move(*piece));
+            openings.push_back({name, MeshPtr(std::move(*slot)), false, true});
+            return {};
+        };
+        if (const Status made = make(); !made) {
+            if (made.error().kind == Failure::Kind::Cancelled) return made;
+            Note(design, name, made.error());
+        }
+    }
+    cuts.insert(cuts.end(), openings.begin(), openings.end());
+    return {};
+}
+
+/// Everything at once. What hasn't changed since the last time isn't computed again.
+Status MakeModel(ModelBuilderDesign& design, Job& job) {
+    design.problems.clear();
+    Forget(design, {Gingiva, Fixation});
+    const std::vector<Cut> analogs = modelparts::MakeAnalogHoles(design);
+    const auto dies = ShapeDies(design, analogs, job);
+    if (!dies) return tl::unexpected(dies.error());
+    auto stampOuts = modelparts::MakeStampOuts(design, job);
+    if (!stampOuts) return tl::unexpected(stampOuts.error());
+
+    std::vector<Cut> cuts = analogs;
+    for (const auto& [tooth, die] : dies->made) {
+        if (!design.Mesh(Die, tooth)) continue;  // it couldn't be taken out, which was told
+        cuts.push_back({NameOf(Die, tooth), MeshPtr(die.GetSocketMesh(design.dieOffset)), false, true});
+        if (MeshPtr cone{die.GetStumpDieConeMesh()}) cuts.push_back({NameOf(Die, tooth), cone, true, true});
+        if (const MeshPtr hole = ClipHole(design, die)) {
+            cuts.push_back({NameOf(Fixation, tooth), hole, false, true});
+            design.Set(
+                Fixation, tooth,
+                xStumpFixation::MakeClip(die.GetBottomFrame(), design.die.FixationHeight, design.die.FixationShape));
+        }
+    }
+    cuts.insert(cuts.end(), stampOuts->begin(), stampOuts->end());
+    if (const Status made = MakeGingivas(design, *dies->base, cuts, job); !made) return made;
+
+    const auto model = modelparts::GetModel(design, *dies->base, cuts, job);
+    if (!model) return tl::unexpected(model.error());
+    // A part without its place in the model is of no use.
+    for (const Role& role : {Die, Gingiva, Fixation})
+        std::erase_if(design.meshes, [&](const auto& mesh) {
+            return mesh.first.first == role && std::ranges::none_of(cuts, [&](const Cut& cut) {
+                       return cut.name == NameOf(role, mesh.first.second);
+                   });
+        });
+    design.meshes[{Model, 0}] = design.meshes[{ModelWorkflow::Blank, 0}] = *model;
+    return {};
+}
+
+/// Takes over what other designs of the project know of the chosen teeth.
+void TakeOver(ModelBuilderDesign& design) {
+    for (const auto& one : xDocument::GetInstance()->GetReconstructions()) {
+        const auto* const other = dynamic_cast<const xReconstruction*>(one.get());
+        if (!other) continue;
+        for (const auto& known : other->Take()) {
+            if (known->jaw != design.jaw) continue;
+            for (const auto& [tooth, found] : known->implants) {
+                if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
+                design.implants[tooth] = found;
+                for (const auto& [role, part] :
+                     {std::pair(Roles::ScanBody, ImplantPart::Marker), {Roles::Implant, ImplantPart::Implant}})
+                    if (const MeshPtr mesh = ::ScanBodies::Placed(found, part)) design.meshes[{role, tooth}] = mesh;
+            }
+            for (const auto& [part, mesh] : known->meshes)
+                if (part.first == CrownWorkflow::Finished && design.teeth.count(part.second))
+                    design.meshes[{Restoration, part.second}] = mesh;
+        }
+        if (const auto* const crowns = dynamic_cast<const Reconstruction<CrownDesign>*>(other))
+            for (const auto& [tooth, line] : crowns->TakeJaw(design.jaw).margins)
+                if (line.IsDefined() && design.teeth.count(tooth)) design.margins[tooth] = line;
+    }
+}
+
+Result<std::vector<ModelBuilderDesign>> Begin(const WorkflowCase& material) {
+    auto start = TakeJawScans<ModelBuilderDesign>(material);
+    if (start)
+        for (ModelBuilderDesign& design : *start) TakeOver(design);
+    return start;
+}
+
+bool HasTeeth(const ModelBuilderDesign& design) {
+    return !design.teeth.empty();
+}
+
+bool HasOthers(const ModelBuilderDesign& design) {
+    return std::ranges::any_of(design.teeth,
+                               [&](const auto& tooth) { return !design.implants.Registered(tooth.first); });
+}
+
+}  // namespace
+
+Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
+    design.problems.clear();
+    Forget(design, {Die});
+    const auto dies = ShapeDies(design, modelparts::MakeAnalogHoles(design), job);
+    if (!dies) return tl::unexpected(dies.error());
+    for (const auto& [tooth, die] : dies->made) {
+        const QString name = NameOf(Die, tooth);
+        auto part = die.GetStumpDieMesh(dies->base->Body.get(), job);
+        if (const MeshPtr hole = part ? ClipHole(design, die) : nullptr) {
+            constexpr double Wall = 0.5;
+            if (die.GetBottomRadius() < xStumpFixation::GetRadius() + Wall)
+                part = Fail(Failure::Kind::BadInput, QT_TR_NOOP("it is too narrow for a fixation."));
+            else
+                part = SolidChain(std::move(*part), 1, job).Subtract(name.toStdString(), hole.get()).Take();
+        }
+        if (part)
+            design.Set(Die, tooth, std::move(*part));
+        else if (part.error().kind == Failure::Kind::Cancelled)
+            return Cancelled();
+        else
+            Note(design, name, part.error());
+    }
+    return {};
+}
+
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetMargin(const xMarginLine& line) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        if (!design.teeth.count(line.tooth)) return {};
+        design.margins[line.tooth] = line;
+        if (!line.IsDefined() && line.seeds.empty()) design.margins.erase(line.tooth);
+        return {};
+    };
+}
+
+// clang-format off
+const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
+    Workflow<ModelBuilderDesign>(24, "ModelBuilderReconstruction", QT_TR_NOOP("Model Builder"))
+        .use({Restoration})
+        .step(ModelEdit, QT_TR_NOOP("Model Edit"), "ObjectEdit").shows({{Model, 1}})
+            .next(0, BoundaryExtrude, QT_TR_NOOP("Next Step"), {ModelWorkflow::NeedsScan})
+        .step(BoundaryExtrude, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}})
+            .next(0, ScanBodies, QT_TR_NOOP("Implant Analogs"), {ModelWorkflow::NeedsScan}).when(HasTeeth)
+            .next(1, StumpSlots, QT_TR_NOOP("Stump Slots"), {ModelWorkflow::NeedsScan, OpenGum}).when(HasTeeth)
+            .next(2, AddText, QT_TR_NOOP("Add Text"), {ModelWorkflow::NeedsScan, OpenGum, MakeModel})
+        .step(ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
+            .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
+            .next(0, ImplantAnalogs, QT_TR_NOOP("Next Step"), {OpenGum})
+        .step(ImplantAnalogs, QT_TR_NOOP("Implant Analogs"), "ModelAnalogs").makes({Gum, Analog})
+            .shows({{Gum, 0.5}, {Analog, 1}})
+            .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
+            .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
+        .step(StumpSlots, QT_TR_NOOP("Stump Slots"), "StumpSlots").shows({{Model, 1}})
+            .next(0, DetachableDies, QT_TR_NOOP("Next Step"), {MakeDies})
+        .step(DetachableDies, QT_TR_NOOP("Detachable Dies"), "StumpDies").makes({Die}).shows({{Model, 0.3}, {Die, 1}})
+            .next(0, AddText, QT_TR_NOOP("Next Step"), {MakeModel})
+        .step(AddText, QT_TR_NOOP("Add Text"), "ModelText").makes({ModelWorkflow::Blank, Gingiva, Fixation})
+            .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}})
+            .next(0, Review, QT_TR_NOOP("Next Step"))
+        .step(Review, QT_TR_NOOP("Review"), "ModelReview").shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}});
+// clang-format on
+
+void ModelBuilderWorkflow::Register() {
+    Workflows::Register<ModelBuilderDesign>(
+        Table, "AnalogsModel",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of each jaw that gets a model<li>Teeth with an implant or a prepared "
+                   "stump, if they are to get an analog or a die that comes out</ul>"),
+        Begin);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/models/ModelBuilderDesign.h"
+
+/// Makes printable models of one jaw or both, with stumps and gum that come off and holes for bought analogs. What
+/// can't be made is named in the design, and the rest goes on.
+namespace ModelBuilderWorkflow {
+
+enum Step {
+    ModelEdit = 0,
+    BoundaryExtrude = 1,
+    StumpSlots = 2,
+    DetachableDies = 4,
+    ImplantAnalogs = 9,
+    AddText = 10,
+    Review = 11,
+    ScanBodies = 13,
+};
+
+/// The scan without its scan bodies.
+inline constexpr Role Gum{"ModelGumId", TCADObjectType::Model, "Model Without Scan Bodies"};
+inline constexpr Role Analog{"AnalogId", TCADObjectType{125}, "Implant Analog"};
+inline constexpr Role Die{"StumpDieId", TCADObjectType{123}, "Detachable Die"};
+/// The clip that holds a die.
+inline constexpr Role Fixation{"StumpFixationId", TCADObjectType{128}, "Stump Fixation"};
+inline constexpr Role Gingiva{"DetachableGingivaId", TCADObjectType{15}, "Detachable Gingiva"};
+/// The crown that another design made for the tooth.
+inline constexpr Role Restoration{"FinalRestorationId", TCADObjectType::Crown, "Restoration"};
+
+extern const Workflow<ModelBuilderDesign> Table;
+
+/// Makes all dies anew; for panels, after a change to their values.
+Status MakeDies(ModelBuilderDesign& design, Job& job);
+/// Without points it removes the line.
+Act<ModelBuilderDesign> SetMargin(const xMarginLine& line);
+
+void Register();
+
+}  // namespace ModelBuilderWorkflow

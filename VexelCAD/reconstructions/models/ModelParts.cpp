@@ -1,0 +1,119 @@
+#include "VexelCAD/reconstructions/models/ModelParts.h"
+
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/library/dies/AnalogHole.h"
+#include "VexelCAD/library/mesh/TransformPoints.h"
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/models/Remembered.h"
+
+using xModelBuilder::ModelBase;
+
+namespace {
+
+constexpr std::size_t Kept = 6;
+
+Ingredients Tell(const ModelBuilderDesign& design, const std::vector<modelparts::Cut>& cuts, bool isBase) {
+    Ingredients all;
+    all.Add(modelparts::Surface(design)).Add(design.height).Add(design.adjustHeight).Add(design.shellThickness);
+    all.Add(design.shell && design.drain).Add(design.drainHeight).Add(design.drainChannels);
+    if (!isBase) {
+        all.Add(design.shell).Add(design.shell && design.grid).Add(design.gridSquareSize).Add(design.gridRotation);
+        all.Add(design.gridThickness).Add(design.gridHeight);
+    }
+    for (const auto& cut : cuts)
+        if (!isBase || !cut.isThrough) all.Add(cut.isPin).Add(cut.isThrough).Add(cut.body.get());
+    return all;
+}
+
+}  // namespace
+
+xPolyData* modelparts::Surface(const ModelBuilderDesign& design) {
+    xPolyData* const gum = design.Mesh(ModelBuilderWorkflow::Gum);
+    return gum ? gum : design.Mesh(Roles::Model);
+}
+
+void modelparts::Note(ModelBuilderDesign& design, const QString& what, const Failure& failure) {
+    if (!design.problems.isEmpty()) design.problems += '\n';
+    design.problems += what + ": " + QObject::tr(failure.text.c_str());
+}
+
+std::vector<xModelBuilder::Extrusion> modelparts::Extrusions(const std::vector<Cut>& cuts) {
+    std::vector<xModelBuilder::Extrusion> extrusions;
+    for (const Cut& cut : cuts)
+        extrusions.push_back(
+            {.Name = cut.name.toStdString(), .Body = cut.body.get(), .IsPin = cut.isPin, .IsThrough = cut.isThrough});
+    return extrusions;
+}
+
+std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& design) {
+    constexpr double Access = 15;  // higher than the gum
+    std::vector<Cut> cuts;
+    for (const auto& [tooth, found] : design.implants) {
+        if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
+        const QString name = QObject::tr("Implant Analog") + ' ' + QString::number(tooth);
+        const auto& analog = found.implant->Mesh(ImplantPart::Analog);
+        xPolyDataPtr hole = MakeAnalogHole(analog.get(), design.analogOffset, Access);
+        if (!hole) {
+            Note(design, name, {Failure::Kind::NotFound, QT_TR_NOOP("the implant's library has no analog.")});
+            continue;
+        }
+        xMeshLibrary::TransformPoints(hole->GetPoints(), found.transform->Matrix().data(), false);
+        hole->PointsModified();
+        cuts.push_back({name, MeshPtr(std::move(hole))});
+    }
+    return cuts;
+}
+
+Result<std::vector<modelparts::Cut>> modelparts::MakeStampOuts(ModelBuilderDesign& design, Job& job) {
+    constexpr int Samples = 150;
+    std::vector<Cut> cuts;
+    if (!design.stampOut) return cuts;
+    for (const auto& [part, crown] : design.meshes) {
+        if (part.first != ModelBuilderWorkflow::Restoration) continue;
+        const QString name = QObject::tr("Restoration") + ' ' + QString::number(part.second);
+        xPolyDataPtr body = MakePolyData();
+        body->ShallowCopy(crown.get());
+        if (design.stampOutOffset > 0)
+            if (const auto grown = xVolumeLibrary::MeshVolumeOffset(body.get(), design.stampOutOffset, true, 0, false,
+                                                                    Samples, true, {}, job);
+                !grown) {
+                if (grown.error().kind == Failure::Kind::Cancelled) return Cancelled();
+                Note(design, name, grown.error());
+                continue;
+            }
+        cuts.push_back({name, MeshPtr(std::move(body)), true, true});
+    }
+    return cuts;
+}
+
+Result<std::shared_ptr<const ModelBase>> modelparts::GetBase(const ModelBuilderDesign& design,
+                                                             const std::vector<Cut>& cuts, Job& job) {
+    static Remembered<ModelBase> known(Kept);
+    xPolyData* const scan = Surface(design);
+    return known.Get(Tell(design, cuts, true), [&] {
+        return xModelBuilder::CreateBase(scan, Extrusions(cuts), ModelWorkflow::ShapeOf(design, scan), job);
+    });
+}
+
+Result<MeshPtr> modelparts::GetModel(ModelBuilderDesign& design, const ModelBase& base, std::vector<Cut>& cuts,
+                                     Job& job) {
+    static Remembered<xPolyDataPtr> known(Kept);
+    const auto shape = ModelWorkflow::ShapeOf(design, Surface(design));
+    while (true) {
+        const auto model = known.Get(Tell(design, cuts, false),
+                                     [&] { return xModelBuilder::FinishModel(base, Extrusions(cuts), shape, job); });
+        if (model) {
+            MeshPtr own(MakePolyData());
+            own->DeepCopy(model->get()->get());
+            return own;
+        }
+        const Failure& failure = model.error();
+        const auto guilty = std::ranges::find_if(cuts, [&](const Cut& cut) {
+            return failure.kind != Failure::Kind::Cancelled && failure.text.starts_with(cut.name.toStdString() + ": ");
+        });
+        if (guilty == cuts.end()) return tl::unexpected(failure);
+        Note(design, guilty->name, {failure.kind, failure.text.substr(guilty->name.toStdString().size() + 2)});
+        cuts.erase(guilty);
+    }
+}

@@ -1,0 +1,239 @@
+#include "VexelView/cad/models/BuilderPanels.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/models/StumpSlotsPanel.h"
+#include "VexelView/cad/workflows/ToPlan.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/dispatch/dispatch.h"
+#include "foundation/widgets/Succeeded.h"
+
+using ModelBuilder = Reconstruction<ModelBuilderDesign>;
+
+class ModelAnalogsParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, AnalogOffset, tr("Analog Offset"), "mm", 0.05f, 0, 1, 0.01f, 1)
+    PARAM_SWITCH(DetachableGingiva, tr("Detachable Gingiva"), false, 2)
+    PARAM_NUMBER(float, DetachableGingivaOffset, tr("Detachable Gingiva Offset"), "mm", 0, 0, 1, 0.01f, 3)
+};
+
+/// Of all dies of the design.
+class StumpDiesParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, StumpDieOffset, tr("Detachable Die Offset"), "mm", 0, 0, 1, 0.01f, 1)
+    PARAM_SWITCH(WithConcavity, tr("With Concavity"), false, 4)
+    PARAM_NUMBER(float, MarginExtrusion, tr("Margin Extrusion"), "mm", 0.3f, 0, 2.5f, 0.1f, 5)
+    PARAM_NUMBER(float, DitchWidth, tr("Ditch Width"), "mm", 0.7f, 0, 2.5f, 0.1f, 6)
+    PARAM_NUMBER(float, DitchDeepness, tr("Ditch Deepness"), "mm", 0.35f, 0, 2.5f, 0.1f, 7)
+    PARAM_NUMBER(float, ShaftTaper, tr("Shaft Taper"), "°", 7, 0, 30, 1, 8)
+    PARAM_NUMBER(float, TaperHeight, tr("Taper Height"), "mm", 2, 0, 4, 0.1f, 9)
+    PARAM_NUMBER(float, ReductionHeight, tr("Reduction Height"), "mm", 0, 0, 10, 0.1f, 10)
+    PARAM_NUMBER(float, ReductionAngle, tr("Reduction Angle"), "°", 15, 5, 50, 1, 11)
+    PARAM_NUMBER(float, ReductionOffset, tr("Reduction Offset"), "mm", 0, 0, 3, 0.1f, 12)
+    PARAM_SWITCH(WithDiePin, tr("With Die Pin"), false, 13)
+    PARAM_NUMBER(float, PinHeight, tr("Pin Height"), "mm", 1, 0, 10, 0.1f, 14)
+    PARAM_NUMBER(float, SittingWidth, tr("Sitting Width"), "mm", 1, 0, 5, 0.1f, 15)
+    PARAM_SWITCH(WithCuttingCone, tr("Show Cutting Cone"), false, 16)
+    PARAM_NUMBER(float, ConeHorizontalOffset, tr("Base Horizontal Offset"), "mm", 0, 0, 2.5f, 0.1f, 17)
+    PARAM_NUMBER(float, ConeVerticalOffset, tr("Base Vertical Offset"), "mm", 0, 0, 2.5f, 0.1f, 18)
+    PARAM_NUMBER(float, ConeAngle, tr("Apex Angle"), "°", 0, 0, 60, 1, 19)
+    PARAM_NUMBER(float, ConeExtrusion, tr("Extrusion"), "mm", 0, 0, 5, 0.1f, 20)
+    PARAM_SWITCH(WithFixation, tr("With Die Fixation"), false, 27)
+    PARAM_COMBOBOX(FixationShape, tr("Fixation Shape"), {}, {}, 0, 28)
+    PARAM_NUMBER(float, FixationHeight, tr("Fixation Height"), "mm", 2, 0, 20, 0.01f, 29)
+    PARAM_NUMBER(float, FixationOffset, tr("Fixation Offset"), "mm", 0, -0.25f, 0.25f, 0.001f, 30)
+
+public:
+    void ShowWhatCounts() {
+        const bool concave = WithConcavity.Value, pin = WithDiePin.Value, cone = WithCuttingCone.Value;
+        SetMarginExtrusionVisible(concave);
+        SetDitchWidthVisible(concave);
+        SetDitchDeepnessVisible(concave);
+        SetShaftTaperVisible(concave);
+        SetTaperHeightVisible(concave);
+        SetReductionHeightVisible(!concave);
+        SetReductionAngleVisible(!concave);
+        SetReductionOffsetVisible(!concave);
+        SetWithDiePinEnable(!WithFixation.Value);
+        SetPinHeightVisible(pin && !WithFixation.Value);
+        SetSittingWidthVisible(pin && !WithFixation.Value);
+        SetConeHorizontalOffsetVisible(cone);
+        SetConeVerticalOffsetVisible(cone);
+        SetConeAngleVisible(cone);
+        SetConeExtrusionVisible(cone);
+        SetFixationShapeVisible(WithFixation.Value);
+        SetFixationHeightVisible(WithFixation.Value);
+        SetFixationOffsetVisible(WithFixation.Value);
+    }
+};
+
+namespace {
+
+using Acts = std::vector<Act<ModelBuilderDesign>>;
+
+/// Elements that follow the values of the design; each change is a step of undo, with all that hangs on it.
+template <class Params>
+class ValuesPanel : public QWidget, public qv::enable_dispatch_t {
+public:
+    ValuesPanel(ModelBuilder& workflow, QWidget* parent, Acts then)
+        : QWidget(parent), m_workflow(workflow), m_start(workflow.Take().front()), m_then(std::move(then)) {
+        m_column = new QVBoxLayout(this);
+        m_column->setContentsMargins(0, 0, 0, 0);
+    }
+    ~ValuesPanel() override { delete m_controls; }
+
+    /// `value` finds it in a design.
+    template <class Element, class Value>
+    void Bind(Element& element, Value value) {
+        element.Value = value(m_start);
+        element.ChangedCallback = [=, this, &element](auto now, auto) { Set(element.Label, value, now); };
+    }
+    template <class Value>
+    void Set(const QString& what, Value value, auto now) {
+        dispatch([=, this] {
+            Acts acts{[=](ModelBuilderDesign& design, Job&) -> Status { return value(design) = now, Status(); }};
+            acts.insert(acts.end(), m_then.begin(), m_then.end());
+            Succeeded(m_workflow.Change(what, acts), what);
+            ShowProblems();
+        });
+    }
+    void Show() {
+        m_column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
+        m_problems = page::Text(m_column, "lblProblems", {});
+        m_problems->setWordWrap(true);
+        m_column->addStretch();
+        ShowProblems();
+    }
+    void ShowProblems() {
+        QStringList lines;
+        for (const ModelBuilderDesign& design : m_workflow.Take())
+            if (!design.problems.isEmpty()) lines << design.problems;
+        m_problems->setText(lines.join('\n'));
+        m_problems->setVisible(!lines.isEmpty());
+    }
+
+    Params m_params;
+
+private:
+    ModelBuilder& m_workflow;
+    const ModelBuilderDesign m_start;
+    const Acts m_then;
+    QVBoxLayout* m_column;
+    QWidget* m_controls = nullptr;
+    QLabel* m_problems = nullptr;
+};
+
+QWidget* MakeAnalogsPanel(ModelBuilder& workflow, QWidget* parent) {
+    auto* const panel = new ValuesPanel<ModelAnalogsParams>(workflow, parent, {});
+    ModelAnalogsParams& params = panel->m_params;
+    panel->Bind(
+        params.AnalogOffset, [](auto& design) -> auto& { return design.analogOffset; });
+    panel->Bind(
+        params.DetachableGingiva, [](auto& design) -> auto& { return design.gingiva; });
+    panel->Bind(
+        params.DetachableGingivaOffset, [](auto& design) -> auto& { return design.gingivaOffset; });
+    panel->Show();
+    return panel;
+}
+
+QWidget* MakeDiesPanel(ModelBuilder& workflow, QWidget* parent) {
+    auto* const panel = new ValuesPanel<StumpDiesParams>(workflow, parent, {ModelBuilderWorkflow::MakeDies});
+    StumpDiesParams& params = panel->m_params;
+    panel->Bind(
+        params.StumpDieOffset, [](auto& design) -> auto& { return design.dieOffset; });
+#define BIND(Name) \
+    panel->Bind(   \
+        params.Name, [](auto& design) -> auto& { return design.die.Name; })
+    BIND(WithConcavity);
+    BIND(MarginExtrusion);
+    BIND(DitchWidth);
+    BIND(DitchDeepness);
+    BIND(ShaftTaper);
+    BIND(TaperHeight);
+    BIND(ReductionHeight);
+    BIND(ReductionAngle);
+    BIND(ReductionOffset);
+    BIND(WithDiePin);
+    BIND(PinHeight);
+    BIND(SittingWidth);
+    BIND(WithCuttingCone);
+    BIND(ConeHorizontalOffset);
+    BIND(ConeVerticalOffset);
+    BIND(ConeAngle);
+    BIND(ConeExtrusion);
+    BIND(WithFixation);
+    BIND(FixationHeight);
+    BIND(FixationOffset);
+#undef BIND
+    params.SetFixationShapeItems({xStumpFixation::Short, xStumpFixation::Large, xStumpFixation::Regular},
+                                 {QObject::tr("Short"), QObject::tr("Large"), QObject::tr("Regular")});
+    params.FixationShape.Selected = workflow.Take().front().die.FixationShape;
+    params.FixationShape.ChangedCallback = [panel](int now, int) {
+        panel->Set(
+            QObject::tr("Fixation Shape"), [](auto& design) -> auto& { return design.die.FixationShape; }, now);
+    };
+    for (auto* const choice :
+         {&params.WithConcavity, &params.WithDiePin, &params.WithCuttingCone, &params.WithFixation})
+        choice->ChangedCallback = [&params, then = choice->ChangedCallback](bool now, bool before) {
+            params.ShowWhatCounts();
+            then(now, before);
+        };
+    params.ShowWhatCounts();
+    panel->Show();
+    return panel;
+}
+
+QWidget* MakeReviewPanel(ModelBuilder& workflow, QWidget* parent) {
+    using namespace ModelBuilderWorkflow;
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    QStringList made, problems;
+    for (const ModelBuilderDesign& design : workflow.Take()) {
+        made << QObject::tr(Roles::Model.name) + ": " + xDocument::GetBoneType(design.jaw);
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == Die || part.first == Gingiva || part.first == Fixation)
+                made << QObject::tr(part.first.name) + ' ' + QString::number(part.second);
+        if (!design.problems.isEmpty()) problems << design.problems;
+    }
+    page::Text(column, "lblMade", made.join('\n'))->setWordWrap(true);
+    if (!problems.isEmpty()) page::Text(column, "lblProblems", problems.join('\n'))->setWordWrap(true);
+    column->addStretch();
+    return panel;
+}
+
+void RegisterPanel(const char* name, QWidget* (*make)(ModelBuilder&, QWidget*)) {
+    WorkflowPanels::Register(name, [make](xReconstruction& workflow, TMainForm&, QWidget* parent) {
+        return make(dynamic_cast<ModelBuilder&>(workflow), parent);
+    });
+}
+
+}  // namespace
+
+void RegisterModelBuilderPanels() {
+    using namespace ModelBuilderWorkflow;
+    RegisterPanel("StumpSlots", [](ModelBuilder& workflow, QWidget* parent) -> QWidget* {
+        return new StumpSlotsPanel(workflow, parent);
+    });
+    RegisterPanel("StumpDies", MakeDiesPanel);
+    RegisterPanel("ModelAnalogs", MakeAnalogsPanel);
+    RegisterPanel("ModelReview", MakeReviewPanel);
+    WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
+        ToPlan(workflow, form,
+               {{Roles::Model, "Model"},
+                {Die, QObject::tr(Die.name)},
+                {Gingiva, QObject::tr(Gingiva.name)},
+                {Fixation, QObject::tr(Fixation.name)}},
+               QObject::tr("The models are in the plan. Their files are written on the export page."));
+    });
+}
+
+#include "BuilderPanels.moc"

@@ -1,0 +1,120 @@
+#include "VexelView/cad/models/StumpSlotsPanel.h"
+
+#include <QLabel>
+#include <QListWidget>
+#include <QSignalBlocker>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
+
+StumpSlotsPanel::StumpSlotsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), lstStumps(Named(new QListWidget, "lstStumps")) {
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    page::Text(column, "lblStumpHelp",
+               tr("Trace the margin of each stump that is to come out of the model. Those without a tick stay in it."))
+        ->setWordWrap(true);
+    column->addWidget(lstStumps);
+    for (const ModelBuilderDesign& design : workflow.Take())
+        for (const auto& [tooth, type] : design.teeth)
+            if (!design.implants.Registered(tooth)) (new QListWidgetItem(lstStumps))->setData(Qt::UserRole, tooth);
+    lstStumps->setMaximumHeight(lstStumps->sizeHintForRow(0) * std::clamp(lstStumps->count(), 1, 6) + 8);
+    column->addWidget(new TActiveToolWidget(this));
+    column->addStretch();
+    ShowTeeth();
+    connect(lstStumps, &QListWidget::currentRowChanged, this, [this] { dispatch([this] { Trace(); }); });
+    connect(lstStumps, &QListWidget::itemChanged, this, [this](const QListWidgetItem* row) {
+        const int tooth = row->data(Qt::UserRole).toInt();
+        const bool on = row->checkState() == Qt::Checked;
+        dispatch([this, tooth, on] { SetSlot(tooth, on); });
+    });
+    lstStumps->setCurrentRow(0);
+}
+
+StumpSlotsPanel::~StumpSlotsPanel() {
+    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->FindOthers = {};
+}
+
+int StumpSlotsPanel::Tooth() const {
+    const QListWidgetItem* const row = lstStumps->currentItem();
+    return row ? row->data(Qt::UserRole).toInt() : 0;
+}
+
+int StumpSlotsPanel::Jaw() const {
+    return Tooth() < 30 ? xDocument::Maxilla : xDocument::Mandible;
+}
+
+xMarginLinesWidget* StumpSlotsPanel::Tool() const {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<xMarginLinesWidget*>(input->GetToolWidget()) : nullptr;
+}
+
+void StumpSlotsPanel::Choose(int tooth) {
+    for (int i = 0; i < lstStumps->count(); ++i)
+        if (lstStumps->item(i)->data(Qt::UserRole).toInt() == tooth) lstStumps->setCurrentRow(i);
+}
+
+void StumpSlotsPanel::Trace() {
+    const xMeshLabel* const scan = Tooth() ? m_workflow.Find({Roles::Model, 0}, Jaw()) : nullptr;
+    if (!scan) return;
+    // It reads the scan of its jaw when it starts, which takes a while.
+    if (!Tool() || (Tool()->GetLine().tooth < 30) != (Tooth() < 30)) {
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+            if (xMeshLabel* const model = m_workflow.Find({Roles::Model, 0}, jaw))
+                model->SetVisibility(jaw == Jaw(), false);
+        auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+        const bool upper = Jaw() == xDocument::Maxilla;
+        if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
+            view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+        xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr,
+                                           true);
+    }
+    if (!Tool()) return;
+    const ModelBuilderDesign design = m_workflow.TakeJaw(Jaw());
+    std::vector<xMarginLine> lines;
+    for (const auto& [tooth, type] : design.teeth) {
+        if (design.implants.Registered(tooth)) continue;
+        const auto known = design.margins.find(tooth);
+        lines.push_back(known == design.margins.end() ? xMarginLine{.tooth = tooth} : known->second);
+    }
+    Tool()->SetLines(std::move(lines));
+    Tool()->SetTooth(Tooth());
+    Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };
+    Tool()->Keep = [this](const xMarginLine& line, const QString& step) {
+        Succeeded(m_workflow.Change(step, {ModelBuilderWorkflow::SetMargin(line)}), step);
+        ShowTeeth();
+    };
+}
+
+void StumpSlotsPanel::ShowTeeth() {
+    const QSignalBlocker quiet(lstStumps);
+    for (int i = 0; i < lstStumps->count(); ++i) {
+        QListWidgetItem& row = *lstStumps->item(i);
+        const int tooth = row.data(Qt::UserRole).toInt();
+        const ModelBuilderDesign design = m_workflow.TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible);
+        const auto line = design.margins.find(tooth);
+        const bool known = line != design.margins.end() && line->second.IsDefined();
+        row.setText(known ? tr("Tooth %1").arg(tooth) : tr("Tooth %1: no margin line").arg(tooth));
+        row.setCheckState(known && design.GetsDie(tooth) ? Qt::Checked : Qt::Unchecked);
+    }
+}
+
+void StumpSlotsPanel::SetSlot(int tooth, bool on) {
+    const Act<ModelBuilderDesign> set = [=](ModelBuilderDesign& design, Job&) -> Status {
+        std::erase(design.withoutDie, tooth);
+        if (!on && design.teeth.count(tooth)) design.withoutDie.push_back(tooth);
+        return {};
+    };
+    (void)m_workflow.Change(tr("Stump Slots"), {set});  // can't fail
+    ShowTeeth();
+}
