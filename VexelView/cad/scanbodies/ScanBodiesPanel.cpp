@@ -155,10 +155,11 @@ void ScanBodiesPanel::ShowJaw() const {
         choice.view->setVisible(jaw == Jaw());
         choice.button->setVisible(m_jaws.size() > 1);
         choice.button->setChecked(jaw == Jaw());
-        if (jaw == Jaw()) continue;
-        for (const auto& [part, mesh] : TakeJaw(jaw)->meshes)
-            if (xMeshLabel* const object = m_workflow.Find(part, jaw)) object->SetVisibility(false, false);
     }
+    for (const auto& design : m_workflow.Take())
+        for (const auto& [part, mesh] : design->meshes)
+            if (xMeshLabel* const object = design->jaw == Jaw() ? nullptr : m_workflow.Find(part, design->jaw))
+                object->SetVisibility(false, false);
     auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
     const bool upper = Jaw() == xDocument::Maxilla;
     if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
