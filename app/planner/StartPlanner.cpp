@@ -1,6 +1,7 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
+#include "VexelView/cad/libraries/Libraries.h"
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
@@ -26,6 +27,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterCadModule();
     RegisterGuideDesign();
     RegisterCrownPanels();
+    RegisterLibraries();
     RegisterAbutmentPanels();
     RegisterScanBodyPanels();
     RegisterModelBuilderPanels();

@@ -15,6 +15,11 @@ def refused(reason):
     press("okButton", window="showWarningDialog")
 
 
+def take(size):
+    row("lstColumn3", size, window="CatalogueWidget")
+    press("okButton", window="CatalogueWidget")
+
+
 phantom("scan", home / "lower.stl", "--triangles", "150000", "--scan-noise", "0.01", *patient)
 open_study(*patient)
 import_scan(home / "lower.stl")
@@ -26,10 +31,9 @@ for place in ((0.755, 0.41), TOOTH_46):
 press("okButton", window="AddNewReconstructionWidget")
 find("lblTitle", says="Scan Bodies", patience=LOAD)
 press(kind="x3DViewWidget", at=BODY_36)
-refused("Generic Conical Tapered")  # the library was found, the size can't be
-choose(None, "4 x 11.5 mm", kind="QComboBox", nth=1)
-picture("implants-1-chosen")
-press(label="Best Fit")
+assert "Generic Conical Tapered" in text("lblHint", window="CatalogueWidget")  # the library was found, the size can't be
+picture("implants-1-library")
+take("4 x 11.5 mm")
 find(label="Rotate", patience=LOAD)
 press("nextButton")
 refused("46")
@@ -39,16 +43,18 @@ press(kind="x3DViewWidget", at=(0.217, 0.32))
 refused("Tooth 46: The scan shows another shape")
 press(kind="x3DViewWidget", at=BODY_36)
 refused("belongs to tooth 36")
-choose(None, "Generic Internal Hex Parallel", kind="QComboBox")
-choose(None, "5 x 10 mm", kind="QComboBox", nth=1)
+press(label="Select Marker From Library")
+row("lstColumn0", "generic_internal_hex", window="CatalogueWidget")
+take("5 x 10 mm")
 press(kind="x3DViewWidget", at=BODY_46)
 refused("Tooth 46: The scan shows another shape")
-choose(None, "Generic Conical Tapered", kind="QComboBox")
-choose(None, "4.5 x 11.5 mm", kind="QComboBox", nth=1)
-press(label="Best Fit")
+press(label="Any Implant")
+press(kind="x3DViewWidget", at=BODY_46)
+take("4.5 x 11.5 mm")
 find(label="Rotate", patience=LOAD)
 press(label="Rotate")
-choose(None, "5 x 10 mm", kind="QComboBox", nth=1)
+press(label="Select Marker From Library")
+take("5 x 10 mm")
 press(label="Replace")  # the scan body looks as before
 press(label="Undo")
 press(label="Undo")

@@ -20,6 +20,16 @@ wait_for("btnImportFromFile", patience=LOAD)
 picture("lab-1-scan")
 assert not exists(label="Implants"), "there is no CT to plan in"
 
+press(label="Load Object From Library")
+file_dialog(home / "lower.ply")
+press(label="Import 3D Object")
+type("projectNameLbl", "Kept")
+key("Return")
+press("okButton", window="CatalogueWidget")
+gone("CatalogueWidget")
+picture("lab-1-kept")
+press(label="Undo")
+
 press("nextButton")
 press(label="Add Reconstruction")
 press("okButton", window="AddNewReconstructionWidget")

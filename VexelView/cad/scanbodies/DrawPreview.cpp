@@ -8,8 +8,7 @@
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 
 QImage ScanBodiesPanel::DrawPreview(int width, int height) {
-    const xImplantLibraryEntry* const leaf = m_leaves[m_params.Implant.Selected];
-    const auto implant = leaf ? Load(*leaf) : nullptr;
+    const auto implant = m_implant ? Load(*m_implant) : nullptr;
     if (!implant || !*implant) return {};
     std::vector<vtkSmartPointer<vtkActor>> actors;
     const auto add = [&](ImplantPart part, double r, double g, double b) {

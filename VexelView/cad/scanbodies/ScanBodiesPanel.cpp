@@ -9,11 +9,11 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
-#include "VexelCAD/io/implants/xImplantsDatabase.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -29,20 +29,14 @@ const char* const settings = "RegisterScanAbutment";
 /// An undo makes the panel anew, and the user goes on where he was.
 int lastTooth = 0;
 
-/// Read when the step is opened for the first time.
-const xImplantsDatabase& Libraries() {
-    static const xImplantsDatabase libraries(xImplantsDatabase::Folders());
-    return libraries;
-}
-
 /// What was chosen or found last is the default for the next tooth.
-QString& LastImplant() {
-    static QString last;
+std::shared_ptr<const xImplantLibraryEntry>& LastImplant() {
+    static std::shared_ptr<const xImplantLibraryEntry> last;
     return last;
 }
 
 QString NameOf(const xImplantLibraryEntry& implant) {
-    return implant.GetName() + '/' + implant.keywords.join('/');
+    return implant.dir + '/' + implant.keywords.join('/');
 }
 
 }  // namespace
@@ -54,13 +48,8 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))
         ->setWordWrap(true);
 
-    ListLibraries();
-    m_params.Library.ChangedCallback = [this](int, int) { ListImplants(); };
-    m_params.Implant.ChangedCallback = [this](int now, int) {
-        if (now >= 0 && now < static_cast<int>(m_leaves.size()) && m_leaves[now])
-            LastImplant() = NameOf(*m_leaves[now]);
-        ShowPreview();
-    };
+    Bind(m_params.SelectMarker, [this] { SelectMarker(m_implant.get()); });
+    Bind(m_params.AnyMarker, [this] { Select(nullptr); });
     m_params.SearchHeight.ChangedCallback = [this](float, float) { ShowPreview(); };
     m_params.MoveToNextTooth.Value = ReadIntegerSetting(settings, "MoveToNextTooth", 0) != 0;
     m_params.MoveToNextTooth.ChangedCallback = [](bool on, bool) {
@@ -82,10 +71,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     Bind(m_rotation.Rotate,
          [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
 
-    ListImplants();
-    for (const xImplantLibraryEntry& library : Libraries().GetImplantLibraries())
-        for (const xImplantLibraryEntry* const leaf : library.Leaves())
-            if (NameOf(*leaf) == LastImplant()) Select(xImplantLibraryEntry(*leaf));
+    m_implant = LastImplant();
     AddControls(m_params);
     AddControls(m_rotation);
     m_rotationControls = m_controls.back();
@@ -186,68 +172,45 @@ void ScanBodiesPanel::ChooseNext() {
         if (!design->implants.Registered(tooth)) return Choose(tooth);
 }
 
-void ScanBodiesPanel::ListLibraries() {
-    for (const xImplantLibraryEntry& library : Libraries().GetImplantLibraries()) m_libraries.push_back(&library);
-    if (m_libraries.size() != 1) m_libraries.insert(m_libraries.begin(), nullptr);
-    for (const xImplantLibraryEntry* const library : m_libraries) {
-        m_params.Library.Items.push_back(static_cast<int>(m_params.Library.Items.size()));
-        m_params.Library.ItemLabels.push_back(library ? library->producer + " " + library->systemName : tr("Any"));
-    }
+void ScanBodiesPanel::Select(std::shared_ptr<const xImplantLibraryEntry> implant) {
+    m_implant = LastImplant() = std::move(implant);
+    ShowPreview();
 }
 
-void ScanBodiesPanel::ListImplants() {
-    m_leaves.clear();
-    if (const auto* const library = m_libraries[m_params.Library.Selected]) m_leaves = library->Leaves();
-    // Which one it is only the user knows.
-    if (m_leaves.size() != 1) m_leaves.insert(m_leaves.begin(), nullptr);
-    m_params.Implant.Items.clear();
-    m_params.Implant.ItemLabels.clear();
-    for (const xImplantLibraryEntry* const leaf : m_leaves) {
-        m_params.Implant.Items.push_back(static_cast<int>(m_params.Implant.Items.size()));
-        m_params.Implant.ItemLabels.push_back(leaf ? leaf->GetDisplayInformation() : tr("Select Marker"));
-    }
-    emit m_params.NotifyImplantAllChanged();
-    m_params.SetImplantSelected(0, true);
-    emit m_params.NotifyImplantSelectionChanged();
-}
-
-void ScanBodiesPanel::Select(const xImplantLibraryEntry& implant) {
-    const auto library =
-        std::ranges::find_if(m_libraries, [&](const auto* one) { return one && one->GetName() == implant.GetName(); });
-    if (library == m_libraries.end()) return;
-    m_params.SetLibrarySelected(static_cast<int>(library - m_libraries.begin()), false);
-    emit m_params.NotifyLibrarySelectionChanged();
-    const auto leaf = std::ranges::find_if(m_leaves, [&](const auto* one) { return one && *one == implant; });
-    if (leaf == m_leaves.end()) return;
-    m_params.SetImplantSelected(static_cast<int>(leaf - m_leaves.begin()), false);
-    emit m_params.NotifyImplantSelectionChanged();
+bool ScanBodiesPanel::SelectMarker(const xImplantLibraryEntry* first, const QString& hint) {
+    const auto chosen = ChooseImplant(first, hint, window());
+    if (chosen) Select(std::make_shared<const xImplantLibraryEntry>(*chosen));
+    return chosen.has_value();
 }
 
 Result<ScanBodies::ImplantPtr> ScanBodiesPanel::Load(const xImplantLibraryEntry& implant) {
-    ScanBodies::ImplantPtr& loaded = m_loaded[&implant];
+    ScanBodies::ImplantPtr& loaded = m_loaded[NameOf(implant)];
     if (loaded) return loaded;
     const auto copy = std::make_shared<xImplantLibraryEntry>(implant);
-    if (const Status done = copy->LoadMeshes(); !done) return tl::unexpected(done.error());
+    // Projects bring the meshes along; the library may be missing here.
+    if (!copy->Mesh(ImplantPart::Marker))
+        if (const Status done = copy->LoadMeshes(); !done) return tl::unexpected(done.error());
     return loaded = copy;
 }
 
 /// Until the scan body is found, and then stands in the view.
 void ScanBodiesPanel::ShowPreview() {
-    const xImplantLibraryEntry* const leaf = m_leaves[m_params.Implant.Selected];
-    m_params.SetPlatformVisible(leaf);
-    if (leaf)
-        m_params.SetPlatformText(
-            tr("Platform size %1, connection %2")
-                .arg(leaf->GetPlatformSize(true), GetAbutmentConnectionTypeTag(leaf->GetAbutmentConnectionType())));
+    m_params.SetAnyMarkerEnable(m_implant != nullptr);
+    m_params.SetImplantText(m_implant
+                                ? m_implant->producer + ' ' + m_implant->systemName + '\n' +
+                                      m_implant->GetDisplayInformation() + '\n' +
+                                      tr("Platform size %1, connection %2")
+                                          .arg(m_implant->GetPlatformSize(true),
+                                               GetAbutmentConnectionTypeTag(m_implant->GetAbutmentConnectionType()))
+                                : tr("The scan body tells the library."));
     m_params.Preview.Image_ = TakeJaw(Jaw())->implants.Registered(m_tooth) ? QImage() : DrawPreview(262, 84);
     m_params.SetPreviewVisible(!m_params.Preview.Image_.isNull());
     emit m_params.NotifyPreviewImageChanged();
 }
 
 ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
-    const xImplantLibraryEntry* const leaf = m_leaves[m_params.Implant.Selected];
     const auto implant =
-        leaf ? Load(*leaf) : Fail(Failure::Kind::BadInput, tr("Choose the implant first.").toStdString());
+        m_implant ? Load(*m_implant) : Fail(Failure::Kind::BadInput, tr("Choose the implant first.").toStdString());
     if (implant) return *implant;
     xError::ShowError(QString::fromStdString(implant.error().text), tr("Select Marker"));
     return nullptr;
@@ -256,12 +219,13 @@ ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
 bool ScanBodiesPanel::FindLibrary(const ml::vec3d& point) {
     const auto design = TakeJaw(Jaw());
     const auto scan = design->meshes.find({Roles::Model, 0});
+    const auto known = ImplantLibraries();
     std::vector<const xImplantLibraryEntry*> libraries;
     std::vector<ScanBody> bodies;
-    for (const xImplantLibraryEntry* const library : m_libraries) {
-        const auto implant = library ? Load(*library->Leaves().front()) : nullptr;
-        if (!implant || !*implant || !(*implant)->Mesh(ImplantPart::Marker)) continue;
-        libraries.push_back(library);
+    for (const xImplantLibraryEntry& library : known->GetImplantLibraries()) {
+        const auto implant = Load(*library.Leaves().front());
+        if (!implant || !(*implant)->Mesh(ImplantPart::Marker)) continue;
+        libraries.push_back(&library);
         bodies.emplace_back(*(*implant)->Mesh(ImplantPart::Marker), m_params.SearchHeight.Value / 100);
     }
     if (scan == design->meshes.end()) return false;
@@ -273,12 +237,11 @@ bool ScanBodiesPanel::FindLibrary(const ml::vec3d& point) {
         return false;
     }
     const xImplantLibraryEntry& library = *libraries[*found];
-    Select(library);
-    if (m_leaves[m_params.Implant.Selected]) return true;
-    xError::ShowError(tr("The scan body belongs to %1. Choose the implant, then press Best Fit.")
-                          .arg(library.producer + " " + library.systemName),
-                      tr("Select Marker"));
-    return false;
+    const auto sizes = library.Leaves();
+    if (sizes.size() == 1) return Select(std::make_shared<const xImplantLibraryEntry>(*sizes.front())), true;
+    return SelectMarker(&library, tr("Tooth %1: the scan body belongs to %2. Choose the implant.")
+                                      .arg(m_tooth)
+                                      .arg(library.producer + ' ' + library.systemName));
 }
 
 xMarkerRegistrationWidget* ScanBodiesPanel::Tool() const {
@@ -321,9 +284,9 @@ void ScanBodiesPanel::Follow() {
     m_params.SetFitByWidgetEnable(places);
     m_params.SetFitByWidgetState(isHeld);
     m_rotationControls->setVisible(found);
+    if (found) m_implant = LastImplant() = found->implant;
     ShowPreview();
     if (found) {
-        Select(*found->implant);
         m_rotation.Update(*found->implant);
         m_params.SetSearchHeightEmit(found->searchHeight * 100, false);
     }
@@ -351,7 +314,7 @@ bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
 /// From where the hand put it, where it was found, or where it was clicked.
 void ScanBodiesPanel::Fit() {
     Follow();
-    if (const auto point = m_points.find(m_tooth); !m_libraries[m_params.Library.Selected] && point != m_points.end())
+    if (const auto point = m_points.find(m_tooth); !m_implant && point != m_points.end())
         if (!FindLibrary(point->second)) return;
     const auto implant = Selected();
     if (!implant) return;

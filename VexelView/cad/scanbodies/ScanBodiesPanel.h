@@ -16,9 +16,9 @@ class xMarkerRegistrationWidget;
 
 class TScanAbutmentMarginParams : public QObject {
     Q_OBJECT
-    PARAM_COMBOBOX(Library, tr("Implant Library"), {}, {}, 0, 0)
-    PARAM_COMBOBOX(Implant, tr("Implant"), {}, {}, 0, 1)
-    PARAM_LABEL(Platform, "", 2)
+    PARAM_LABEL(Implant, "", 0)
+    PARAM_BUTTON(SelectMarker, tr("Select Marker From Library"), 1)
+    PARAM_BUTTON(AnyMarker, tr("Any Implant"), 2)
     PARAM_IMAGE(Preview, 3)
     PARAM_BUTTON(ReplaceMarker, tr("Replace"), 4)
     PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 4)
@@ -74,18 +74,17 @@ private:
     void ShowJaw() const;
     void Follow();
 
-    void ListLibraries();
-    void ListImplants();
     /// With its meshes.
     Result<ScanBodies::ImplantPtr> Load(const xImplantLibraryEntry& implant);
     /// The selected implant's scan body, as much of it as is looked for.
     QImage DrawPreview(int width, int height);
     void ShowPreview();
-    /// Selects the library whose scan body stands there. False when the user has to choose.
+    /// Tells by the scan body that stands there which library to choose from. False when the user didn't.
     bool FindLibrary(const ml::vec3d& point);
+    bool SelectMarker(const xImplantLibraryEntry* first, const QString& hint = {});
     /// The one that is selected, with its meshes; null after it was told why there is none.
     ScanBodies::ImplantPtr Selected();
-    void Select(const xImplantLibraryEntry& implant);
+    void Select(std::shared_ptr<const xImplantLibraryEntry> implant);
 
     xMarkerRegistrationWidget* Tool() const;
     void StartTool();
@@ -106,9 +105,8 @@ private:
     TScanAbutmentMarginParams m_params;
     xImplantLibraryEntryRotationParams m_rotation;
     QWidget* m_rotationControls = nullptr;
-    /// As they are listed; null stands for any, and for none.
-    std::vector<const xImplantLibraryEntry*> m_libraries, m_leaves;
-    std::map<const xImplantLibraryEntry*, ScanBodies::ImplantPtr> m_loaded;
+    std::shared_ptr<const xImplantLibraryEntry> m_implant;  ///< null: whichever stands there
+    std::map<QString, ScanBodies::ImplantPtr> m_loaded;
     std::map<int, ml::vec3d> m_points;  ///< that were clicked, also where nothing was found
     int m_tooth = 0;
 };

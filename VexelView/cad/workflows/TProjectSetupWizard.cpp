@@ -62,7 +62,16 @@ QString List(const QStringList& lines) {
     return lines.mid(0, most).join('\n') + (lines.size() > most ? "\n…" : "");
 }
 
+std::vector<TProjectSetupWizard::Library>& Libraries() {
+    static std::vector<TProjectSetupWizard::Library> libraries;
+    return libraries;
+}
+
 }  // namespace
+
+void TProjectSetupWizard::OfferLibrary(const Library& library) {
+    Libraries().push_back(library);
+}
 
 TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) : m_form(form), m_document(document) {
     setObjectName("ProjectSetupWizard");
@@ -87,6 +96,8 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
         if (m_form.Project && m_form.Project->CloneProjectFile())
             xError::ShowError(tr("You are working on the copy now: %1").arg(m_form.ProjectName()), tr("Clone"));
     });
+    for (const Library& library : Libraries())
+        button(library.name, tr(library.text), "ik_loadFromLibrary", [this, library] { library.open(m_form); });
     button("btnEncryptFilesXSTL", tr("Encrypt Files (*.xstl)"), "TB_47_a", [this] { EncryptFiles(0); });
     button("btnEncryptFilesESTL", tr("Encrypt Files (*.estl)"), "TB_47_a", [this] { EncryptFiles(1); });
     button("btnEncryptFilesEXPDC", tr("Encrypt Files (*.expdc)"), "TB_47_a", [this] { EncryptFiles(2); });

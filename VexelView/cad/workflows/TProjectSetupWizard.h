@@ -26,6 +26,13 @@ public:
     /// Photographs, as textured planes among the objects.
     void ImportPictures(const QStringList& files, xFileUtils::PictureSide side);
 
+    /// A button among the tools that opens a library.
+    struct Library {
+        const char *name, *text;
+        void (*open)(TMainForm& form);
+    };
+    static void OfferLibrary(const Library& library);
+
 private:
     void AddObjectTypes(QVBoxLayout* column);
     void AddPictureButton(QVBoxLayout* column);

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QStringList>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VexelCAD/document/drawing/xColor.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+class QWidget;
+class xPolyData;
+
+/// A library of parts as the dialog sees it in which the user looks around and chooses. Entries go by their place in
+/// the list that was read last.
+class Catalogue {
+public:
+    struct Texts {
+        QString title;
+        QStringList columns;  ///< from general to special; the last one has a row for each entry
+        QString empty;        ///< what to do when there are no entries
+        QString add;          ///< names the button that extends the library; empty: there is none
+    };
+    struct Body {
+        std::shared_ptr<xPolyData> mesh;
+        xColor color;
+    };
+
+    virtual ~Catalogue() = default;
+    virtual Texts GetTexts() const = 0;
+    /// A text of each entry for each column. Runs on a worker.
+    virtual Result<std::vector<QStringList>> Read(Job& job) = 0;
+    virtual Result<std::vector<Body>> GetBodies(std::size_t entry) = 0;
+    virtual QString GetDetails(std::size_t) const { return {}; }
+
+    /// Asks for what shall be added. Returns the texts to select then, or none when nothing came of it.
+    virtual std::optional<QStringList> Add(QWidget*) { return {}; }
+    /// Whether the entries are the user's own, which can be renamed and removed.
+    virtual bool IsOwn() const { return false; }
+    /// After BadInput another name is asked for.
+    virtual Status Rename(std::size_t, const QString&) { return {}; }
+    virtual Status Remove(std::size_t) { return {}; }
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vtkActor.h>
+#include <vtkSmartPointer.h>
+
+#include <QImage>
+#include <QWidget>
+
+#include "VexelView/cad/libraries/Catalogue.h"
+
+/// Shows an entry's bodies, which the mouse turns and the wheel brings nearer, or a text.
+class CataloguePreview : public QWidget {
+public:
+    explicit CataloguePreview(QWidget* parent);
+    void Show(const std::vector<Catalogue::Body>& bodies);
+    void Show(const QString& text);
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override { Draw(); }
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+private:
+    void Draw();
+
+    std::vector<vtkSmartPointer<vtkActor>> m_actors;
+    QString m_text;
+    QImage m_picture;
+    QPoint m_last;
+    double m_turn = -60, m_tilt = 10, m_zoom = 1;
+};

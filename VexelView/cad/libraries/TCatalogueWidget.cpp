@@ -1,0 +1,213 @@
+#include "VexelView/cad/libraries/TCatalogueWidget.h"
+
+#include <QCollator>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <algorithm>
+
+#include "VexelView/cad/libraries/CataloguePreview.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
+
+TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
+    : QDialog(parent),
+      m_catalogue(catalogue),
+      m_texts(catalogue.GetTexts()),
+      m_hint(Named(new QLabel, "lblHint")),
+      m_details(Named(new QLabel, "lblDetails")),
+      m_search(Named(new QLineEdit, "edtSearch")),
+      m_preview(new CataloguePreview(this)) {
+    setObjectName("CatalogueWidget");
+    setWindowTitle(m_texts.title);
+    auto* const column = new QVBoxLayout(this);
+    m_hint->setWordWrap(true);
+    column->addWidget(m_hint);
+    m_search->setPlaceholderText(tr("Search"));
+    m_search->setClearButtonEnabled(true);
+    column->addWidget(m_search);
+    auto* const row = new QHBoxLayout;
+    row->setSpacing(12);
+    column->addLayout(row, 1);
+    AddColumns(*row);
+    auto* const shown = new QVBoxLayout;
+    shown->addWidget(m_preview, 1);
+    m_details->setWordWrap(true);
+    shown->addWidget(m_details);
+    row->addLayout(shown, 3);
+    auto* const buttons = new QHBoxLayout;
+    column->addLayout(buttons);
+    AddButtons(*buttons);
+    buttons->addLayout(AnswerButtons(*this), 1);
+    m_ok = findChild<QPushButton*>("okButton");
+
+    connect(m_search, &QLineEdit::textChanged, this, [this] { Search(); });
+    // Whoever walks through a list doesn't wait for the bodies of each row.
+    m_drawing.setSingleShot(true);
+    m_drawing.setInterval(60);
+    connect(&m_drawing, &QTimer::timeout, this, [this] { ShowSelected(); });
+    resize(1100, 600);
+}
+
+void TCatalogueWidget::AddColumns(QHBoxLayout& row) {
+    for (int i = 0; i < m_texts.columns.size(); ++i) {
+        auto* const frame = new QWidget;
+        auto* const column = new QVBoxLayout(frame);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->addWidget(new QLabel(m_texts.columns[i]));
+        auto* const list = Named(new QListWidget, ("lstColumn" + QByteArray::number(i)).constData());
+        list->setUniformItemSizes(true);
+        list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        column->addWidget(list);
+        row.addWidget(frame, 2);
+        m_lists.push_back(list);
+        connect(list, &QListWidget::currentRowChanged, this, [this, i] {
+            m_wanted = m_wanted.mid(0, i);
+            for (int above = m_wanted.size(); above <= i; ++above)
+                if (const QListWidgetItem* const item = m_lists[above]->currentItem()) m_wanted << item->text();
+            Take(i);
+        });
+    }
+    connect(m_lists.back(), &QListWidget::itemDoubleClicked, this, [this] { accept(); });
+}
+
+void TCatalogueWidget::AddButtons(QHBoxLayout& row) {
+    const auto button = [&](const char* name, const QString& text, void (TCatalogueWidget::*press)()) {
+        auto* const made = Named(new QPushButton(text), name);
+        made->setAutoDefault(false);
+        connect(made, &QPushButton::clicked, this, press, Qt::QueuedConnection);
+        row.addWidget(made);
+        return made;
+    };
+    if (!m_texts.add.isEmpty()) button("btnAdd", m_texts.add, &TCatalogueWidget::Add);
+    if (m_catalogue.IsOwn())
+        m_forOne = {button("btnRename", tr("Rename"), &TCatalogueWidget::Rename),
+                    button("btnRemove", tr("Remove"), &TCatalogueWidget::Remove)};
+}
+
+std::optional<std::size_t> TCatalogueWidget::Choose(const QStringList& first, const QString& hint) {
+    m_hint->setText(hint);
+    m_hint->setVisible(!hint.isEmpty());
+    m_wanted = first;
+    Read();
+    return exec() == Accepted ? Selected() : std::nullopt;
+}
+
+void TCatalogueWidget::Read() {
+    auto read = RunWithProgress(tr("Load") + ' ' + m_texts.title, [&](Job& job) { return m_catalogue.Read(job); });
+    m_failure = read ? QString() : QString::fromStdString(read.error().text);
+    m_entries = read ? std::move(*read) : std::vector<QStringList>();
+    m_searched.clear();
+    for (const QStringList& entry : m_entries) m_searched.push_back(entry.join(' ').toLower());
+    for (int i = 0; i < int(m_lists.size()); ++i)
+        m_lists[i]->parentWidget()->setVisible(
+            i + 1 == int(m_lists.size()) ||
+            std::any_of(m_entries.begin(), m_entries.end(), [i](const auto& entry) { return !entry[i].isEmpty(); }));
+    Search();
+}
+
+void TCatalogueWidget::Search() {
+    const QStringList words = m_search->text().toLower().split(' ', Qt::SkipEmptyParts);
+    m_found.clear();
+    for (std::size_t i = 0; i < m_entries.size(); ++i)
+        if (std::all_of(words.begin(), words.end(), [&](const QString& word) { return m_searched[i].contains(word); }))
+            m_found.push_back(i);
+    Fill(0);
+}
+
+void TCatalogueWidget::Fill(int column) {
+    QListWidget& list = *m_lists[column];
+    const bool last = column + 1 == int(m_lists.size());
+    QStringList path, texts;
+    for (int i = 0; i < column; ++i) path << (m_lists[i]->currentItem() ? m_lists[i]->currentItem()->text() : "");
+    if (last) m_rows.clear();
+    for (const std::size_t entry : m_found) {
+        if (!std::equal(path.begin(), path.end(), m_entries[entry].begin())) continue;
+        if (last) m_rows.push_back(entry);
+        if (last || texts.isEmpty() || texts.last() != m_entries[entry][column]) texts << m_entries[entry][column];
+    }
+    if (!last) {
+        texts.removeDuplicates();
+        QCollator order(QLocale(QLocale::English));  // the plain one doesn't know numbers
+        order.setNumericMode(true);
+        std::sort(texts.begin(), texts.end(), order);
+    }
+    {
+        const QSignalBlocker quiet(list);
+        list.clear();
+        list.addItems(texts);
+        const int wanted = column < m_wanted.size() ? texts.indexOf(m_wanted[column]) : -1;
+        list.setCurrentRow(last && texts.size() > 1 ? wanted : std::max(wanted, 0));
+    }
+    Take(column);
+}
+
+void TCatalogueWidget::Take(int column) {
+    if (column + 1 < int(m_lists.size())) return Fill(column + 1);
+    const bool chosen = Selected().has_value();
+    m_ok->setEnabled(chosen);
+    for (QPushButton* const button : m_forOne) button->setEnabled(chosen);
+    m_drawing.start();
+}
+
+std::optional<std::size_t> TCatalogueWidget::Selected() const {
+    const int row = m_lists.back()->currentRow();
+    return row < 0 || row >= int(m_rows.size()) ? std::nullopt : std::optional(m_rows[row]);
+}
+
+void TCatalogueWidget::ShowSelected() {
+    const auto entry = Selected();
+    m_details->setText(entry ? m_catalogue.GetDetails(*entry) : QString());
+    if (!entry)
+        return m_preview->Show(!m_failure.isEmpty() ? m_failure
+                               : m_entries.empty()  ? m_texts.empty
+                               : m_found.empty()    ? tr("Nothing in the library has these words.")
+                                                    : tr("Nothing is selected."));
+    const auto bodies = m_catalogue.GetBodies(*entry);
+    if (bodies)
+        m_preview->Show(*bodies);
+    else
+        m_preview->Show(QString::fromStdString(bodies.error().text));
+}
+
+void TCatalogueWidget::accept() {
+    const auto entry = Selected();
+    if (entry && Succeeded(m_catalogue.GetBodies(*entry), m_texts.title, this)) QDialog::accept();
+}
+
+void TCatalogueWidget::Add() {
+    const auto added = m_catalogue.Add(this);
+    if (!added) return;
+    m_wanted = *added;
+    m_search->clear();
+    Read();
+}
+
+void TCatalogueWidget::Rename() {
+    const auto entry = Selected();
+    if (!entry) return;
+    QString name = m_entries[*entry].last();
+    for (Status done = Cancelled(); !done;) {
+        bool accepted = false;
+        name = GetInputText(this, tr("Saving"), tr("Name:"), QLineEdit::Normal, name, &accepted);
+        if (!accepted) return;
+        done = m_catalogue.Rename(*entry, name);
+        if (!Succeeded(done, tr("Error"), this) && done.error().kind != Failure::Kind::BadInput) return;
+    }
+    m_wanted = m_entries[*entry].mid(0, m_texts.columns.size() - 1) << name;
+    Read();
+}
+
+void TCatalogueWidget::Remove() {
+    const auto entry = Selected();
+    if (!entry || xError::ShowError(tr("Do you really want to remove this object from the library? The action is "
+                                       "irreversible!"),
+                                    tr("Remove"), true, this, true) != 0)
+        return;
+    if (Succeeded(m_catalogue.Remove(*entry), tr("Error"), this)) Read();
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QDialog>
+#include <QTimer>
+
+#include "VexelView/cad/libraries/Catalogue.h"
+
+class CataloguePreview;
+class QLabel;
+class QLineEdit;
+class QListWidget;
+class QPushButton;
+
+/// Narrows a library down to one entry: each list shows what fits to the rows chosen before it, the search what has all
+/// its words. No entry is chosen until the user does it, unless there is only one.
+class TCatalogueWidget : public QDialog {
+    Q_OBJECT
+public:
+    TCatalogueWidget(Catalogue& catalogue, QWidget* parent);
+    /// The chosen entry, or none when cancelled. It begins with the entry that has these texts, or with as many of them
+    /// as there are. `hint` tells what to choose.
+    std::optional<std::size_t> Choose(const QStringList& first = {}, const QString& hint = {});
+
+    /// Only with an entry that can be read.
+    void accept() override;
+
+private:
+    void AddColumns(class QHBoxLayout& row);
+    void AddButtons(class QHBoxLayout& row);
+    void Read();
+    void Search();
+    void Fill(int column);
+    void Take(int column);
+    std::optional<std::size_t> Selected() const;
+    void ShowSelected();
+    void Add();
+    void Rename();
+    void Remove();
+
+    Catalogue& m_catalogue;
+    const Catalogue::Texts m_texts;
+    std::vector<QStringList> m_entries;
+    std::vector<QString> m_searched;   ///< their texts together
+    std::vector<std::size_t> m_found;  ///< what has the words
+    std::vector<std::size_t> m_rows;   ///< of the last list
+    QStringList m_wanted;              ///< what the user chose last in each list
+    QString m_failure;                 ///< why there are no entries
+
+    std::vector<QListWidget*> m_lists;
+    QLabel *m_hint, *m_details;
+    QLineEdit* m_search;
+    CataloguePreview* m_preview;
+    QPushButton* m_ok;
+    std::vector<QPushButton*> m_forOne;
+    QTimer m_drawing;
+};

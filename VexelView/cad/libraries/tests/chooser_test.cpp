@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "testing/kit/screen.h"
+
+namespace {
+
+class Screws : public Catalogue {
+public:
+    explicit Screws(int count) {
+        for (int i = 0; i < count; ++i)
+            entries.push_back(
+                {QString("Maker %1").arg(i % 20), QString("Line %1").arg(i % 10), QString("%1 mm").arg(i)});
+    }
+    Texts GetTexts() const override { return {"Screws", {"Maker", "Line", "Size"}, "No screws.", {}}; }
+    Result<std::vector<QStringList>> Read(Job&) override {
+        if (damaged) return Fail(Failure::Kind::BadFile, "The list is damaged.");
+        return entries;
+    }
+    Result<std::vector<Body>> GetBodies(std::size_t entry) override {
+        if (entry == 40) return Fail(Failure::Kind::BadFile, "The screw is damaged.");
+        return std::vector<Body>{{MakeBall(12), xColor(1, 1, 1)}};
+    }
+
+    std::vector<QStringList> entries;
+    bool damaged = false;
+};
+
+/// What Choose returns after `act` has used the open dialog.
+std::optional<std::size_t> Choose(Screws& screws, const QStringList& first,
+                                  const std::function<void(TCatalogueWidget&)>& act) {
+    TCatalogueWidget dialog(screws, nullptr);
+    QTimer::singleShot(0, &dialog, [&] {
+        kit::Settle();
+        act(dialog);
+    });
+    return dialog.Choose(first);
+}
+
+}  // namespace
+
+TEST(Choosers, FindOneOfVeryMany) {
+    Screws screws(20000);
+    const auto chosen = Choose(screws, {"Maker 7", "Line 7", "19987 mm"}, [](TCatalogueWidget& dialog) {
+        auto* const sizes = dialog.findChild<QListWidget*>("lstColumn2");
+        EXPECT_EQ(sizes->currentItem()->text(), "19987 mm");
+        EXPECT_EQ(sizes->count(), 1000);
+        kit::Save(dialog, "chooser-20000");
+        QElapsedTimer clock;
+        clock.start();
+        dialog.findChild<QLineEdit*>("edtSearch")->setText("line 12345");
+        RecordProperty("search", static_cast<int>(clock.elapsed()));
+        EXPECT_EQ(sizes->count(), 1);
+        dialog.accept();
+    });
+    EXPECT_EQ(chosen, 12345u);
+}
+
+TEST(Choosers, ChooseNothingByThemselves) {
+    Screws screws(60);
+    EXPECT_FALSE(Choose(screws, {"Maker 0"}, [](TCatalogueWidget& dialog) {
+        auto* const ok = dialog.findChild<QPushButton*>("okButton");
+        EXPECT_FALSE(ok->isEnabled());
+        dialog.accept();
+        EXPECT_TRUE(dialog.isVisible());
+        dialog.findChild<QListWidget*>("lstColumn2")->setCurrentRow(0);
+        EXPECT_TRUE(ok->isEnabled());
+        dialog.reject();
+    }));
+}
+
+TEST(Choosers, SayWhyThereIsNothing) {
+    for (const bool damaged : {false, true}) {
+        Screws screws(0);
+        screws.damaged = damaged;
+        EXPECT_FALSE(Choose(screws, {}, [&](TCatalogueWidget& dialog) {
+            EXPECT_FALSE(dialog.findChild<QPushButton*>("okButton")->isEnabled());
+            kit::Save(dialog, damaged ? "chooser-damaged" : "chooser-empty");
+            dialog.reject();
+        }));
+    }
+}
