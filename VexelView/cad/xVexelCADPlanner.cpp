@@ -16,6 +16,7 @@
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/tools/registration/RegistrationTools.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
@@ -315,6 +316,7 @@ void RegisterCadModule() {
     RegisterCuttingTools();
     RegisterSculptTools();
     RegisterVoxelTools();
+    RegisterRegistrationTools();
     RegisterObjectMenu();
     OfferObjectEntries(SurfaceColors::AddEntries);
     OfferObjectTool({xMirrorSelectionWidget::Kind, QObject::tr("Mirror"), [](const xVisualObject& object) {

@@ -12,8 +12,8 @@
 #include <numeric>
 
 #include "VexelCAD/library/curves/registration/move.h"
+#include "VexelCAD/library/matching/ScanDistance.h"
 #include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/ml/topology.h"
 #include "VexelCAD/views/colors/xScalarBar.h"
 #include "VexelView/items/TPolyObjectVTK.h"
 #include "VexelView/views/xViewWidget3D.h"
@@ -25,33 +25,6 @@ static QString Text(const char* text) {
 namespace {
 
 constexpr float Widest = 5;  ///< mm, of the colours
-
-/// How far places lie from a scan. Nothing beyond its rim or far away, where it doesn't show what is there.
-class Distance {
-public:
-    explicit Distance(const ItemMesh& mesh) : m_mesh(mesh), m_isRim(mesh.Points().size()) {
-        const ml::topology::point_poly_connectivity around(mesh.Triangles(), int(m_isRim.size()));
-        for (const auto& [from, to] : ml::topology::compute_boundary_edges(mesh.Triangles(), around))
-            m_isRim[std::size_t(from)] = m_isRim[std::size_t(to)] = 1;
-    }
-    std::optional<float> To(const ml::vec3f& place) const {
-        const auto nearest = m_mesh.Tree().closest(place, Widest * Widest);
-        if (!nearest) return std::nullopt;
-        const ml::triangle_ids& ids = m_mesh.Triangles()[std::size_t(nearest.id)];
-        const auto rim = [&](std::size_t corner) { return m_isRim[std::size_t(ids[corner])] != 0; };
-        using ml::geom::feature;
-        const bool beyond =
-            (nearest.where == feature::corner_a && rim(0)) || (nearest.where == feature::corner_b && rim(1)) ||
-            (nearest.where == feature::corner_c && rim(2)) || (nearest.where == feature::edge_ab && rim(0) && rim(1)) ||
-            (nearest.where == feature::edge_bc && rim(1) && rim(2)) ||
-            (nearest.where == feature::edge_ca && rim(2) && rim(0));
-        return beyond ? std::nullopt : std::optional(std::sqrt(nearest.distance2));
-    }
-
-private:
-    const ItemMesh& m_mesh;
-    std::vector<char> m_isRim;
-};
 
 QString Figures(const std::vector<float>& distances) {
     if (distances.empty()) return Text("The scans show nothing in common");
@@ -71,8 +44,7 @@ ErrorColors::ErrorColors(xViewWidget3D& view, const TPolyObjectVTK& scan, const 
     shape->ShallowCopy(scan.GetPolyData());
     vtkNew<vtkFloatArray> distances;
     distances->SetNumberOfValues(shape->GetNumberOfPoints());
-    const Distance distance(other);
-    (void)other.Tree();  // is made at its first use
+    const ml::matching::ScanDistance distance({other.Points(), other.Triangles()}, Widest);
     ml::alg::parallel_for(
         shape->GetNumberOfPoints(),
         [&](long i) {

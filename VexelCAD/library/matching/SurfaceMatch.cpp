@@ -356,4 +356,16 @@ std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Ma
     return Finish(moving, Ground(still), start, 3);
 }
 
+std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::span<const Matrix> starts, Job& job) {
+    const Ground ground(still);
+    const Probes probes(moving, 2000);
+    std::optional<Place> best;
+    for (const Matrix& start : starts) {
+        if (job.IsCancelled()) return std::nullopt;
+        const auto place = Approach(probes, ground, start, 4, 20);
+        if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
+    }
+    return best && IsMatch(*best) ? Finish(moving, ground, best->Move, 0.5f) : std::nullopt;
+}
+
 }  // namespace ml::matching

@@ -31,5 +31,8 @@ std::optional<Match> FindMatch(const Scan& moving, const Scan& still, Job& job =
 
 /// From a start that is off by a few millimetres at most. Nothing when that doesn't end on the same surface.
 std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start);
+/// From the best of several starts.
+std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::span<const Matrix> starts,
+                                 Job& job = Job::Silent());
 
 }  // namespace ml::matching

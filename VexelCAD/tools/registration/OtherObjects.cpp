@@ -1,0 +1,19 @@
+#include "VexelCAD/tools/registration/OtherObjects.h"
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+
+std::pair<std::vector<int>, std::vector<QString>> FindOtherObjects(const xMeshLabel* object) {
+    std::pair<std::vector<int>, std::vector<QString>> found;
+    xDocument* const document = xDocument::GetInstance();
+    for (const bool shown : {true, false})
+        for (const auto& other : document->GetVisualObjects()) {
+            const xMeshLabel* const mesh = document->GetMeshLabelById(other->GetId());
+            if (!mesh || mesh == object || mesh->GetVisibility() != shown || IsPicture(mesh->GetType()) ||
+                !mesh->GetMesh()->HasPointsPolys())
+                continue;
+            found.first.push_back(mesh->GetId());
+            found.second.push_back(mesh->GetDisplayText());
+        }
+    return found;
+}

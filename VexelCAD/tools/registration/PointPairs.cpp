@@ -1,0 +1,126 @@
+#include "VexelCAD/tools/registration/PointPairs.h"
+
+#include <cmath>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+class PointPairs::Undo : public xWidgetUndo {
+public:
+    explicit Undo(PointPairs* pairs) : m_pairs(pairs), m_kept(pairs->m_points) {}
+    void OnUndo() override {
+        std::swap(m_pairs->m_points, m_kept);
+        m_pairs->Show();
+    }
+    void OnRedo() override { OnUndo(); }
+
+private:
+    PointPairs* m_pairs;
+    Points m_kept;
+};
+
+void PointPairs::SetObjects(xMeshLabel* left, xMeshLabel* right) {
+    m_objects = {left, right};
+    m_points = {};
+    Show();
+}
+
+vec3d PointPairs::InWorld(int side, const vec3f& own) const {
+    vec3d world(own);
+    m_objects[side]->GetTransform()->TransformPoint(world.data(), world.data());
+    return world;
+}
+
+void PointPairs::Record() {
+    xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<Undo>(this), QObject::tr("Points Modified"),
+                                         TUndoEvent::Refresh);
+}
+
+void PointPairs::RemoveLast(Side side) {
+    if (m_points[side].empty()) return;
+    Record();
+    m_points[side].pop_back();
+    Show();
+}
+
+void PointPairs::Clear() {
+    Record();
+    m_points = {};
+    Show();
+}
+
+void PointPairs::Show() {
+    constexpr double radius = 0.5;
+    if (!std::exchange(m_added, true)) m_actors.Add(m_balls, xColor(1, 0, 0));
+    std::vector<vec3d> places;
+    std::vector<ToolLabels::Label> labels;
+    for (int side = 0; side < Sides; ++side)
+        for (std::size_t i = 0; m_objects[side] && i < m_points[side].size(); ++i) {
+            places.push_back(InWorld(side, m_points[side][i]));
+            labels.push_back({QString::number(i + 1), places.back()});
+        }
+    shapes::SetBalls(m_balls, places, radius);
+    m_balls->Modified();
+    m_labels.Show(labels);
+    if (Changed) Changed();
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+PointPairs::Place PointPairs::Find(int x, int y, const xViewWidget* view) const {
+    double nearest = 10 * view->GetPixelRatio();
+    Place found;
+    for (int side = 0; side < Sides; ++side)
+        for (std::size_t i = 0; m_objects[side] && i < m_points[side].size(); ++i) {
+            const vec3d at = view->WorldToDisplay(InWorld(side, m_points[side][i]));
+            const double far = std::hypot(at.x - x, at.y - y);
+            if (far < nearest) nearest = far, found = {side, i};
+        }
+    return found;
+}
+
+bool PointPairs::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!view->IsViewMode3D() || !m_objects[Left] || !m_objects[Right]) return false;
+    m_held = Find(x, y, view);
+    if (m_held.side >= 0) {
+        Record();
+        if (keys == TModifierKeys::Control) {
+            auto& points = m_points[m_held.side];
+            points.erase(points.begin() + std::ptrdiff_t(m_held.number));
+            Show();
+            return true;
+        }
+        return m_dragging = true;
+    }
+    vec3d place;
+    const vtkActor* const hit = view->Pick(x, y, {m_objects[Left]->GetActor(), m_objects[Right]->GetActor()}, place);
+    if (!hit) return false;
+    const int side = hit == m_objects[Left]->GetActor() ? Left : Right;
+    Record();
+    m_objects[side]->GetInverseTransform()->TransformPoint(place.data(), place.data());
+    m_points[side].emplace_back(place);
+    m_held = {side, m_points[side].size() - 1};
+    Show();
+    return m_dragging = true;
+}
+
+bool PointPairs::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    if (!m_dragging) return false;
+    vec3d place;
+    xMeshLabel* const object = m_objects[m_held.side];
+    if (m_held.number < m_points[m_held.side].size() && view->Pick(x, y, {object->GetActor()}, place)) {
+        object->GetInverseTransform()->TransformPoint(place.data(), place.data());
+        m_points[m_held.side][m_held.number] = vec3f(place);
+        Show();
+    }
+    return true;
+}
+
+void PointPairs::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_actors.OnViewWidgetEvent(view, event);
+    m_labels.OnViewWidgetEvent(view, event);
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <vtkNew.h>
+#include <vtkPolyData.h>
+
+#include <array>
+#include <functional>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/base/ToolLabels.h"
+#include "VexelCAD/views/xToolInput.h"
+
+/// Numbered points on two objects; those of one number belong together. A click on an object adds one, a drag moves it,
+/// Control and a click remove it. A part for tools, in the space view.
+class PointPairs : public xToolInput {
+public:
+    enum Side { Left, Right, Sides };
+
+    /// `owner` is the tool under which the history keeps the edits.
+    explicit PointPairs(xUndo* owner) : m_owner(owner) {}
+    /// The points on the ones before go.
+    void SetObjects(xMeshLabel* left, xMeshLabel* right);
+
+    std::function<void()> Changed;
+    /// In the object's frame.
+    const std::vector<ml::vec3f>& Get(Side side) const { return m_points[side]; }
+    void RemoveLast(Side side);
+    void Clear();
+
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) override { return std::exchange(m_dragging, false); }
+    void OnViewWidgetEvent(xView* view, TViewEvent event);
+
+private:
+    using Points = std::array<std::vector<ml::vec3f>, Sides>;
+    class Undo;
+    struct Place {
+        int side = -1;
+        std::size_t number = 0;
+    };
+    Place Find(int x, int y, const xViewWidget* view) const;
+    ml::vec3d InWorld(int side, const ml::vec3f& own) const;
+    void Record();
+    void Show();
+
+    xUndo* const m_owner;
+    std::array<xMeshLabel*, Sides> m_objects{};
+    Points m_points;
+    Place m_held;
+    bool m_dragging = false;
+    vtkNew<vtkPolyData> m_balls;
+    ToolActors m_actors;
+    ToolLabels m_labels;
+    bool m_added = false;
+};

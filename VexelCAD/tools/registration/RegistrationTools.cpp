@@ -1,0 +1,10 @@
+#include "VexelCAD/tools/registration/RegistrationTools.h"
+
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
+#include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+
+void RegisterRegistrationTools() {
+    RegisterMeshTool<xSTLRegistrationWidget>(QObject::tr("Matching"), "ik_matching");
+    RegisterMeshTool<xMeshToMeshRegistrationMergeWidget>(QObject::tr("Merge STL files"), "ik_mergeTeeth");
+}

@@ -1,0 +1,140 @@
+#include "VexelCAD/gui/edit/tests/ScanToEdit.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/tools/registration/RegistrationTools.h"
+#include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
+#include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "testing/phantom/head.h"
+
+namespace {
+
+/// Two scans of a jaw with the middle in common. The second one lies elsewhere.
+struct TwoScans : ScanToEdit {
+    TwoScans() {
+        RegisterRegistrationTools();
+        watch.stop();
+        document.DeleteVisualObject(scan, false);
+        scan = nullptr;
+        old = Add("Old", -99, 8);
+        fresh = Add("Fresh", -12, 99);
+        vtkNew<vtkTransform> away;
+        away->Translate(20, -30, 55);
+        away->RotateX(100);
+        away->RotateZ(35);
+        fresh->SetTransform(away);
+        xDocument::GetDocumentState()->SceneRepaint(true);
+    }
+    xMeshLabel* Add(const char* name, float from, float to) {
+        static const phantom::Mesh jaw = [] {
+            phantom::ScanOptions options;
+            options.triangles = 60'000;
+            return phantom::Head().Scan(options);
+        }();
+        vtkNew<vtkPoints> points;
+        for (const auto& p : jaw.points) points->InsertNextPoint(p.data());
+        std::vector<ml::triangle_ids> triangles;
+        for (const auto& [a, b, c] : jaw.triangles)
+            if (jaw.points[a][0] > from && jaw.points[a][0] < to) triangles.push_back({a, b, c});
+        const xPolyDataPtr mesh = MakePolyData();
+        mesh->SetPoints(points);
+        mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+        auto label = std::make_shared<xMeshLabel>(name, TCADObjectType::Generic, document.GetFirstAvailableObjectId(),
+                                                  mesh.get());
+        document.AddVisualObject(label, false);
+        return label.get();
+    }
+    template <class Tool>
+    Tool& Start(xMeshLabel* object) {
+        xDocument::GetInputMode()->SetTool(Tool::Kind, ToolFor(object));
+        kit::Settle(300);
+        return dynamic_cast<Tool&>(*xDocument::GetInputMode()->GetToolWidget());
+    }
+    /// Presses a button of the tool; the dialog with the error is answered.
+    void Invoke(xWidget& tool, const char* button, const char* answer = "btnOk") {
+        QTimer look;
+        QObject::connect(&look, &QTimer::timeout, [&] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            if (!dialog || dialog->objectName() != "MeshRegistrationErrorWidget") return;
+            kit::Settle(200);
+            kit::Save(*dialog, "registration_error");
+            dialog->findChild<QPushButton*>(answer)->click();
+        });
+        look.start(50);
+        QObject* const params = tool.GetParams().first().mParams;
+        ASSERT_TRUE(QMetaObject::invokeMethod(params, (std::string("Invoke") + button).c_str()));
+        kit::Settle(600);
+    }
+    /// How far the second scan lies from where it belongs.
+    double Error() const {
+        double worst = 0;
+        for (std::size_t i = 0; i < fresh->GetMesh()->Points().size(); i += 100) {
+            const ml::vec3d truth(fresh->GetMesh()->Points()[i]);
+            ml::vec3d at;
+            fresh->GetTransform()->TransformPoint(truth.data(), at.data());
+            worst = std::max(worst, distance(at, truth));
+        }
+        return worst;
+    }
+
+    xMeshLabel *old, *fresh;
+};
+
+}  // namespace
+
+TEST_F(TwoScans, ComeTogetherWhenTheUserAgrees) {
+    auto& tool = Start<xSTLRegistrationWidget>(fresh);
+    kit::Save(window, "registration_beside");
+    const double before = Error();
+    Invoke(tool, "Assisted", "btnEdit");
+    EXPECT_EQ(Error(), before);
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), xSTLRegistrationWidget::Kind);
+    Invoke(tool, "Assisted");
+    EXPECT_LT(Error(), 0.02);
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None);
+    EXPECT_TRUE(old->GetRender() && fresh->GetRender());
+
+    auto& merge = Start<xMeshToMeshRegistrationMergeWidget>(fresh);
+    kit::Save(window, "registration_overlap");
+    Invoke(merge, "Merge");
+    kit::Save(window, "registration_merged");
+    ASSERT_EQ(document.GetVisualObjects().size(), 3u);
+    auto& merged = static_cast<xMeshLabel&>(*document.GetVisualObjects().back());
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(merged.GetMesh()));
+    EXPECT_FALSE(old->GetVisibility() || fresh->GetVisibility());
+    const ml::rtree::triangles tree(merged.GetMesh()->Points(), merged.GetMesh()->Triangles());
+    std::vector<float> off;
+    for (const xMeshLabel* const source : {old, fresh})
+        for (const ml::triangle_ids& ids : source->GetMesh()->Triangles()) {
+            if (ids[0] % 200) continue;
+            ml::vec3f at;
+            source->GetTransform()->TransformPoint(source->GetMesh()->Points()[ids[0]].data(), at.data());
+            merged.GetInverseTransform()->TransformPoint(at.data(), at.data());
+            off.push_back(std::sqrt(tree.closest(at, 100).distance2));
+        }
+    std::ranges::sort(off);
+    EXPECT_LT(off[off.size() * 9 / 10], 0.05);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_EQ(document.GetVisualObjects().size(), 2u);
+    EXPECT_TRUE(old->GetVisibility());
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_EQ(Error(), before);
+}
+
+TEST_F(TwoScans, ComeTogetherByOnePointOnEach) {
+    auto& tool = Start<xSTLRegistrationWidget>(fresh);
+    const phantom::Head head;
+    const auto& teeth = head.Truth().teeth;
+    const auto tooth = std::ranges::find_if(teeth, [](const auto& one) { return one.fdi == 41; });
+    const ml::vec3d place(tooth->tip.data());
+    for (const xMeshLabel* const object :
+         {static_cast<const xMeshLabel*>(old), static_cast<const xMeshLabel*>(&tool.GetStand())}) {
+        ml::vec3d at;
+        object->GetTransform()->TransformPoint(place.data(), at.data());
+        const ml::vec3d pixel = At(at);
+        EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View()));
+        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
+    }
+    kit::Save(window, "registration_points");
+    Invoke(tool, "Fit");
+    EXPECT_LT(Error(), 0.02);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "VexelCAD/tools/area/AreaOverlay.h"
+#include "VexelCAD/tools/base/Remembered.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xMeshToMeshRegistrationMergeParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(To, QObject::tr("To:"), {}, {}, 0, 0)
+    PARAM_NUMBER(float, MergeDistance, QObject::tr("Merge Distance"), "mm", 1, 0, 2, 0.05f, 1)
+    PARAM_SWITCH(SimplifyMesh, QObject::tr("Simplify Mesh After Merge"), true, 2)
+    PARAM_NUMBER(float, SmoothDistance, QObject::tr("Smoothing Distance"), "mm", 0.5f, 0, 5, 0.1f, 3)
+    PARAM_NUMBER(int, SmoothStrength, QObject::tr("Smoothing Strength"), "", 5, 1, 10, 1, 4)
+    PARAM_BUTTON(Merge, QObject::tr("Merge"), 5)
+};
+
+/// Makes one closed surface of an object and another one that it was matched to. Where both show the same, which is
+/// tinted beforehand, the other one counts. The seam is smoothed.
+class xMeshToMeshRegistrationMergeWidget : public xMeshEditWidget {
+public:
+    static constexpr TTool Kind{98};
+
+    explicit xMeshToMeshRegistrationMergeWidget(xMeshLabel* object);
+
+    QString GetLabel() const override { return QObject::tr("Merge"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+
+protected:
+    void OnStarted() override { Measure(); }
+
+private:
+    xMeshLabel* GetOther() const;
+    void Measure();
+    void ShowOverlap();
+    void Merge();
+
+    xMeshToMeshRegistrationMergeParams m_params;
+    Remembered m_remembered{"Merge"};
+    AreaOverlay m_overlap;
+    std::vector<float> m_distances;
+};

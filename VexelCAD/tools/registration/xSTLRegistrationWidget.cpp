@@ -1,0 +1,342 @@
+#include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+
+#include <vtkMatrix4x4.h>
+
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentContext.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/curves/registration/FitLandmarks.h"
+#include "VexelCAD/library/curves/registration/move.h"
+#include "VexelCAD/tools/registration/OtherObjects.h"
+#include "VexelCAD/tools/registration/RegistrationError.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
+
+using ml::vec3d;
+using ml::vec3f;
+using ml::matching::Matrix;
+using ml::matching::Scan;
+
+/// Copies, where they lie in the world.
+struct xSTLRegistrationWidget::Surfaces {
+    Surfaces(const xMeshLabel& moving, const xMeshLabel& still) {
+        moving.GetTransformedMesh(From.get());
+        still.GetTransformedMesh(To.get());
+    }
+    Scan Moving() const { return {From->Points(), From->Triangles()}; }
+    Scan Still() const { return {To->Points(), To->Triangles()}; }
+
+    const xPolyDataPtr From = MakePolyData(), To = MakePolyData();
+};
+
+namespace {
+
+Failure Refused(const QString& text) {
+    return {Failure::Kind::NoResult, text.toStdString()};
+}
+
+QString Nothing() {
+    return QObject::tr("The surfaces show too little of the same, or are of different jaws.");
+}
+
+/// The side that a surface shows, and within that the way its arch opens: scans of one jaw can be turned alike by them.
+struct Stance {
+    vec3d Up, Back;
+
+    explicit Stance(const Scan& scan) {
+        vec3d middle;
+        double area = 0;
+        const auto each = [&](const auto& add) {
+            for (const ml::triangle_ids& ids : scan.Triangles) {
+                const vec3d a(scan.Points[ids[0]]), b(scan.Points[ids[1]]), c(scan.Points[ids[2]]);
+                add((a + b + c) / 3., cross(b - a, c - a));
+            }
+        };
+        each([&](const vec3d& at, const vec3d& normal) {
+            Up += normal;
+            middle += at * length(normal);
+            area += length(normal);
+        });
+        if (!(length(Up) > 0.1 * area)) return;
+        Up = normalized(Up);
+        each([&](const vec3d& at, const vec3d& normal) {
+            vec3d way = at - middle / area;
+            way = way - Up * dot(way, Up);
+            Back += way * (length2(way) * length(normal));
+        });
+        Back = length(Back) > 0 ? normalized(Back) : vec3d();
+    }
+    bool IsKnown() const { return length(Up) > 0.5 && length(Back) > 0.5; }
+    void GetRows(vtkMatrix4x4* matrix) const {
+        const vec3d side = cross(Back, Up);
+        for (int i = 0; i < 3; ++i) {
+            matrix->SetElement(0, i, side[i]);
+            matrix->SetElement(1, i, Back[i]);
+            matrix->SetElement(2, i, Up[i]);
+        }
+    }
+};
+
+/// Out of the surface around a place.
+vec3f NormalAt(const Scan& scan, const vec3f& place, float radius) {
+    vec3f sum;
+    float nearest = std::numeric_limits<float>::max();
+    for (const vec3f& p : scan.Points) nearest = std::min(nearest, distance2(p, place));
+    radius = std::max(radius, 1.01f * std::sqrt(nearest));
+    for (const ml::triangle_ids& ids : scan.Triangles) {
+        const vec3f& a = scan.Points[ids[0]];
+        if (distance2(a, place) <= radius * radius) sum += cross(scan.Points[ids[1]] - a, scan.Points[ids[2]] - a);
+    }
+    return length(sum) > 0 ? normalized(sum) : vec3f(0, 0, 1);
+}
+
+/// Moves that bring the points together. One or two leave a turn open, of which all are tried.
+std::vector<Matrix> Starts(const Scan& moving, const Scan& still, std::vector<vec3f> from, std::vector<vec3f> to,
+                           float radius) {
+    constexpr float far = 10;
+    const std::size_t count = from.size();
+    std::vector<float> weights(count, 1);
+    const auto fit = [&] {
+        return ml::registration::fit_landmarks(from, to, weights, ml::registration::freedom::rigid);
+    };
+    std::vector<Matrix> starts;
+    if (count > 2) {
+        if (const auto move = fit()) starts.push_back(*move);
+        return starts;
+    }
+    for (std::size_t i = 0; i < count; ++i) {
+        from.push_back(from[i] + far * NormalAt(moving, from[i], radius));
+        to.push_back(to[i] + far * NormalAt(still, to[i], radius));
+        weights.push_back(0.2f);
+    }
+    if (count == 2) {
+        if (const auto move = fit()) starts.push_back(*move);
+        return starts;
+    }
+    const auto aside = [](const vec3f& n) {
+        return normalized(cross(n, std::abs(n.x) < 0.7f ? vec3f(1, 0, 0) : vec3f(0, 1, 0)));
+    };
+    const vec3f up = normalized(from[1] - from[0]), goal = normalized(to[1] - to[0]), side = aside(goal);
+    from.push_back(from[0] + far * aside(up));
+    weights.push_back(1);
+    constexpr int turns = 24;
+    for (int turn = 0; turn < turns; ++turn) {
+        const auto angle = static_cast<float>(2 * M_PI * turn / turns);
+        to.resize(2);
+        to.push_back(to[0] + far * (std::cos(angle) * side + std::sin(angle) * cross(goal, side)));
+        if (const auto move = fit()) starts.push_back(*move);
+    }
+    return starts;
+}
+
+/// What the user painted.
+struct Part {
+    std::vector<vec3f> Points;
+    std::vector<ml::triangle_ids> Triangles;
+
+    Part(const Scan& scan, const std::vector<float>& scalars) : Points(scan.Points.begin(), scan.Points.end()) {
+        for (const ml::triangle_ids& ids : scan.Triangles)
+            if (std::ranges::all_of(ids, [&](auto id) { return scalars[static_cast<std::size_t>(id)] < 0; }))
+                Triangles.push_back(ids);
+    }
+    operator Scan() const { return {Points, Triangles}; }
+};
+
+}  // namespace
+
+xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object)
+    : xMeshEditWidget(object), m_stand(object, -1, true, RenderInView), m_pairs(this) {
+    auto [ids, names] = FindOtherObjects(object);
+    m_params.SetToItems(std::move(ids), std::move(names));
+    m_params.To.ChangedCallback = [this](int, int) { dispatch([this] { ChooseOther(); }); };
+    m_params.Method.ChangedCallback = [this](int, int) { dispatch([this] { ChooseMethod(); }); };
+    m_params.ToolSize.ChangedCallback = [this](float size, float) {
+        for (xAreaSelectionWidget* const area : {m_left, m_right})
+            if (area) area->SetToolSize(size / 2);
+    };
+    m_pairs.Changed = [this] { UpdateButtons(); };
+    m_stand.SetVisibility(true, false);
+    m_stand.SetOpacity(1, false);
+    m_parts.Add(m_stand, m_pairs);
+    Bind(m_params.Assisted, [this] {
+        Match([](const Surfaces& both, Job& job) -> Found {
+            if (const auto match = ml::matching::FindMatch(both.Moving(), both.Still(), job)) return *match;
+            return tl::unexpected(Refused(Nothing()));
+        });
+    });
+    Bind(m_params.Fit, [this] {
+        Match([this](const Surfaces& both, Job& job) { return m_left ? ByAreas(both, job) : ByPoints(both, job); });
+    });
+    Bind(m_params.ClearLastToPoint, [this] { m_pairs.RemoveLast(PointPairs::Left); });
+    Bind(m_params.ClearLastFromPoint, [this] { m_pairs.RemoveLast(PointPairs::Right); });
+    Bind(m_params.ClearPoints, [this] { m_pairs.Clear(); });
+    Bind(m_params.ClearToArea, [this] { m_left->ClearSelection(); });
+    Bind(m_params.ClearFromArea, [this] { m_right->ClearSelection(); });
+    UpdateButtons();
+}
+
+xSTLRegistrationWidget::~xSTLRegistrationWidget() {
+    m_stand.UndoRender();
+}
+
+void xSTLRegistrationWidget::OnStarted() {
+    ChooseOther();
+}
+
+xMeshLabel* xSTLRegistrationWidget::GetOther() const {
+    const params::Selection& to = m_params.To;
+    return to.Selected >= 0 && to.Selected < static_cast<int>(to.Items.size())
+               ? m_document->GetMeshLabelById(to.Items[static_cast<std::size_t>(to.Selected)])
+               : nullptr;
+}
+
+void xSTLRegistrationWidget::ChooseOther() {
+    m_looks.clear();
+    xMeshLabel* const other = GetOther();
+    if (other && IsObjectAlive()) {
+        for (const auto& object : m_document->GetVisualObjects())
+            m_looks.push_back(std::make_unique<BorrowedLook>(object.get(), [other](xVisualObject& one) {
+                if (&one != other) return HideObject(one);
+                one.SetVisibility(true, false);
+                one.SetOpacity(1, false);
+            }));
+        StandBeside(*other);
+    }
+    m_pairs.SetObjects(other, &m_stand);
+    ChooseMethod();
+    SetHint(!other ? QObject::tr("There is no other object to match with.")
+                   : QObject::tr("Press Assisted, or mark the same places on both objects and press Fit. The one that "
+                                 "moves stands at the right."));
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+void xSTLRegistrationWidget::StandBeside(const xMeshLabel& other) {
+    xScene* const scene = xDocumentContext::Get().scene;
+    xView* const view = scene ? scene->GetView(TViewMode::View3D) : nullptr;
+    if (!view) return;
+    const Surfaces both(*m_object, other);
+    vtkNew<vtkTransform> place;
+    place->PostMultiply();
+    place->SetMatrix(m_object->GetTransform()->GetMatrix());
+    vec3d middle, goal;
+    m_object->GetCenter(middle.data(), false);
+    other.GetCenter(goal.data(), false);
+    place->Translate((-middle).data());
+    const Stance own(both.Moving()), theirs(both.Still());
+    if (own.IsKnown() && theirs.IsKnown()) {
+        vtkNew<vtkMatrix4x4> turn, back;
+        own.GetRows(turn);
+        theirs.GetRows(back);
+        back->Transpose();
+        place->Concatenate(turn);
+        place->Concatenate(back);
+    }
+    const vec3d right =
+        cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp()));
+    const vec3d way = normalized(right) * (1.1 * (m_object->GetRadius() + other.GetRadius()));
+    place->Translate((goal + way).data());
+    m_stand.SetTransform(place);
+    double bounds[6], more[6];
+    m_stand.GetTransformedBounds(bounds);
+    other.GetTransformedBounds(more);
+    for (int i = 0; i < 6; ++i) bounds[i] = i % 2 ? std::max(bounds[i], more[i]) : std::min(bounds[i], more[i]);
+    scene->SceneReset(bounds, TViewMode::View3D);
+}
+
+void xSTLRegistrationWidget::ChooseMethod() {
+    for (xAreaSelectionWidget** const area : {&m_left, &m_right}) m_parts.Remove(std::exchange(*area, nullptr));
+    xMeshLabel* const other = GetOther();
+    const bool areas = m_params.Method.Selected == 1 && other;
+    if (areas) {
+        const auto make = [&](xMeshLabel* object) {
+            auto area = std::make_unique<xAreaSelectionWidget>(object, this, TAreaSelectionMode::Brush);
+            area->SetToolSize(m_params.ToolSize.Value / 2);
+            return m_parts.Own(std::move(area));
+        };
+        m_left = make(other);
+        m_right = make(&m_stand);
+    }
+    m_parts.SetActive(&m_pairs, !areas);
+    UpdateButtons();
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+void xSTLRegistrationWidget::UpdateButtons() {
+    const bool points = m_params.Method.Selected == 0, other = GetOther();
+    const bool left = !m_pairs.Get(PointPairs::Left).empty(), right = !m_pairs.Get(PointPairs::Right).empty();
+    m_params.SetMatchingDiameterVisible(points);
+    m_params.SetClearLastToPointVisible(points);
+    m_params.SetClearLastFromPointVisible(points);
+    m_params.SetClearPointsVisible(points);
+    m_params.SetToolSizeVisible(!points);
+    m_params.SetClearToAreaVisible(!points);
+    m_params.SetClearFromAreaVisible(!points);
+    m_params.SetAssistedEnable(other);
+    m_params.SetClearLastToPointEnable(left);
+    m_params.SetClearLastFromPointEnable(right);
+    m_params.SetClearPointsEnable(left || right);
+    m_params.SetFitEnable(other && (!points || (left && right)));
+}
+
+xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByPoints(const Surfaces& both, Job& job) const {
+    std::vector<vec3f> from, to;
+    for (std::size_t i = 0; i < std::min(m_pairs.Get(PointPairs::Left).size(), m_pairs.Get(PointPairs::Right).size());
+         ++i) {
+        from.push_back(ToWorld(m_pairs.Get(PointPairs::Right)[i]));
+        vec3f place;
+        GetOther()->GetTransform()->TransformPoint(m_pairs.Get(PointPairs::Left)[i].data(), place.data());
+        to.push_back(place);
+    }
+    const std::vector<Matrix> starts =
+        Starts(both.Moving(), both.Still(), from, to, m_params.MatchingDiameter.Value / 2);
+    if (starts.empty()) return tl::unexpected(Refused(QObject::tr("Failed to register selected points.")));
+    if (m_params.BestFit.Value || from.size() < 3) {
+        if (const auto match = ml::matching::RefineMatch(both.Moving(), both.Still(), starts, job)) return *match;
+        return tl::unexpected(
+            Refused(QObject::tr("The surfaces don't lie on each other there. Mark the points more exactly.")));
+    }
+    ml::matching::Match match{starts.front(), 0, 1};
+    for (std::size_t i = 0; i < from.size(); ++i)
+        match.Distance += distance(ml::registration::MovePoint(match.Move, from[i]), to[i]) / double(from.size());
+    constexpr double apart = 3;  // mm
+    if (match.Distance < apart) return match;
+    return tl::unexpected(Refused(QObject::tr("The points don't fit together: they stay %1 mm apart on average. Check "
+                                              "that both sides have the same order.")
+                                      .arg(match.Distance, 0, 'f', 1)));
+}
+
+xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByAreas(const Surfaces& both, Job& job) const {
+    if (!m_left->IsSelectionValid() || !m_right->IsSelectionValid())
+        return tl::unexpected(Refused(QObject::tr("Paint the same area on both objects.")));
+    const Part from(both.Moving(), m_right->GetScalars()), to(both.Still(), m_left->GetScalars());
+    const auto match = ml::matching::FindMatch(from, to, job);
+    if (!match) return tl::unexpected(Refused(Nothing() + ' ' + QObject::tr("Paint larger areas.")));
+    if (!m_params.BestFit.Value) return *match;
+    return ml::matching::RefineMatch(both.Moving(), both.Still(), match->Move).value_or(*match);
+}
+
+void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Job&)>& find) {
+    const xMeshLabel* const other = GetOther();
+    if (!other || !IsObjectAlive()) return;
+    const Surfaces both(*m_object, *other);
+    const Found found = RunWithProgress(GetLabel(), [&](Job& job) -> Found {
+        Found result = find(both, job);
+        if (job.IsCancelled()) return Cancelled();
+        return result;
+    });
+    if (!Succeeded(found, GetLabel())) return;
+    vtkNew<vtkMatrix4x4> move;
+    move->DeepCopy(found->Move.data());
+    if (!ShowRegistrationErrorDialog(*m_object, *other, move)) return;
+    {
+        xUndoManager& history = *xDocument::GetUndoManager();
+        const xUndoStep step(&history, GetLabel());
+        history.Add(m_object,
+                    std::make_unique<xVisualObjectNumberUndo>(m_object, xVisualObjectNumberUndo::Property::Matched, 1));
+        history.Add(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object));
+        m_object->AppendMatrix(move, TMatrixAppendMode::After);
+    }
+    Finish();
+}

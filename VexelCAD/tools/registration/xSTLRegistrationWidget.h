@@ -1,0 +1,62 @@
+#pragma once
+
+#include "VexelCAD/library/matching/SurfaceMatch.h"
+#include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/registration/PointPairs.h"
+
+class xSTLRegistrationParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(To, QObject::tr("To:"), {}, {}, 0, 0)
+    PARAM_BUTTON(Assisted, QObject::tr("Assisted"), 1)
+    PARAM_COMBOBOX(Method, QObject::tr("Matching Options"), {0, 1}, {QObject::tr("By Points"), QObject::tr("By Brush")},
+                   0, 2)
+    PARAM_NUMBER(float, MatchingDiameter, QObject::tr("Matching Diameter"), "mm", 5, 0, 50, 1, 3)
+    PARAM_NUMBER(float, ToolSize, QObject::tr("Tool Size"), "mm", 10, 1, 15, 0.5f, 4)
+    PARAM_SWITCH(BestFit, QObject::tr("Apply Best Fit"), true, 5)
+    PARAM_BUTTON(ClearLastToPoint, QObject::tr("Remove Left Point"), 6)
+    PARAM_BUTTON(ClearLastFromPoint, QObject::tr("Remove Right Point"), 6)
+    PARAM_BUTTON(ClearPoints, QObject::tr("Clear All Points"), 7)
+    PARAM_BUTTON(ClearToArea, QObject::tr("Clear Left Area"), 8)
+    PARAM_BUTTON(ClearFromArea, QObject::tr("Clear Right Area"), 8)
+    PARAM_BUTTON(Fit, QObject::tr("Fit"), 9)
+};
+
+/// Brings an object onto another one that shows some of the same: without any marks, by points, or by areas that the
+/// user paints. While he marks, the object stands at the right of the other one. It moves when he agrees to the error.
+class xSTLRegistrationWidget : public xMeshEditWidget {
+public:
+    static constexpr TTool Kind{103};
+
+    explicit xSTLRegistrationWidget(xMeshLabel* object);
+    ~xSTLRegistrationWidget() override;
+
+    /// What stands for the object while it is marked.
+    xMeshLabel& GetStand() { return m_stand; }
+
+    QString GetLabel() const override { return QObject::tr("Matching"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+
+protected:
+    void OnStarted() override;
+
+private:
+    using Found = Result<ml::matching::Match>;
+    struct Surfaces;
+    xMeshLabel* GetOther() const;
+    void ChooseOther();
+    void ChooseMethod();
+    void StandBeside(const xMeshLabel& other);
+    void UpdateButtons();
+    void Match(const std::function<Found(const Surfaces&, Job&)>& find);
+    Found ByPoints(const Surfaces& both, Job& job) const;
+    Found ByAreas(const Surfaces& both, Job& job) const;
+
+    xSTLRegistrationParams m_params;
+    std::vector<std::unique_ptr<BorrowedLook>> m_looks;
+    xMeshLabel m_stand;  ///< beside the other one; not in the document
+    PointPairs m_pairs;
+    xAreaSelectionWidget *m_left = nullptr, *m_right = nullptr;
+};
