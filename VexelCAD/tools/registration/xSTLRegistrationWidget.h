@@ -17,11 +17,11 @@ class xSTLRegistrationParams : public QObject {
     PARAM_NUMBER(float, ToolSize, QObject::tr("Tool Size"), "mm", 10, 1, 15, 0.5f, 4)
     PARAM_SWITCH(BestFit, QObject::tr("Apply Best Fit"), true, 5)
     PARAM_BUTTON(ClearLastToPoint, QObject::tr("Remove Left Point"), 6)
-    PARAM_BUTTON(ClearLastFromPoint, QObject::tr("Remove Right Point"), 6)
-    PARAM_BUTTON(ClearPoints, QObject::tr("Clear All Points"), 7)
-    PARAM_BUTTON(ClearToArea, QObject::tr("Clear Left Area"), 8)
-    PARAM_BUTTON(ClearFromArea, QObject::tr("Clear Right Area"), 8)
-    PARAM_BUTTON(Fit, QObject::tr("Fit"), 9)
+    PARAM_BUTTON(ClearLastFromPoint, QObject::tr("Remove Right Point"), 7)
+    PARAM_BUTTON(ClearPoints, QObject::tr("Clear All Points"), 8)
+    PARAM_BUTTON(ClearToArea, QObject::tr("Clear Left Area"), 9)
+    PARAM_BUTTON(ClearFromArea, QObject::tr("Clear Right Area"), 10)
+    PARAM_BUTTON(Fit, QObject::tr("Fit"), 11)
 };
 
 /// Brings an object onto another one that shows some of the same: without any marks, by points, or by areas that the

@@ -2,6 +2,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/tools/registration/RegistrationTools.h"
+#include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
 #include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "testing/phantom/head.h"
@@ -137,4 +138,51 @@ TEST_F(TwoScans, ComeTogetherByOnePointOnEach) {
     kit::Save(window, "registration_points");
     Invoke(tool, "Fit");
     EXPECT_LT(Error(), 0.02);
+}
+
+/// An object is laid with a flat face onto another one's.
+TEST_F(ScanToEdit, LiesFlatWhereTheUserClicks) {
+    RegisterRegistrationTools();
+    const auto plate = [&](double x, double tilt) {
+        vtkNew<vtkPoints> points;
+        for (const auto& [a, b] : {std::pair(-5, -5), {5, -5}, {5, 5}, {-5, 5}}) points->InsertNextPoint(a, b, 0);
+        const xPolyDataPtr mesh = MakePolyData();
+        mesh->SetPoints(points);
+        mesh->SetPolys(ml::vtk::memory::make_polys(std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}}));
+        auto label = std::make_shared<xMeshLabel>("Plate", TCADObjectType::Generic,
+                                                  document.GetFirstAvailableObjectId(), mesh.get());
+        vtkNew<vtkTransform> place;
+        place->Translate(x, 0, 0);
+        place->RotateX(tilt);
+        label->SetTransform(place);
+        document.AddVisualObject(label, false);
+        return label.get();
+    };
+    document.DeleteVisualObject(scan, false);
+    xMeshLabel *const still = plate(0, 0), *const moving = plate(20, 30);
+    View().SetViewOrientation(TViewOrientation::Top);
+    xDocument::GetDocumentState()->SceneRepaint(true);
+    kit::Settle(200);
+    xDocument::GetInputMode()->SetTool(xMeshAlignmentWidget::Kind, ToolFor(moving));
+    kit::Settle(200);
+    auto& tool = dynamic_cast<xMeshAlignmentWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    tool.SetAlignmentMode(TAlignmentMode::FaceCenterAlignment);
+    const auto click = [&](const ml::vec3d& place) {
+        const ml::vec3d at = At(place);
+        tool.OnMouseMove(int(at.x), int(at.y), 0, 0, TModifierKeys::None, &View());
+        EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(at.x), int(at.y), TModifierKeys::None, &View()));
+        tool.OnMouseLeftEndDrag(int(at.x), int(at.y), TModifierKeys::None, &View());
+    };
+    click({22, 1, 0.6});
+    click({2, 1, 0});
+    ml::vec3d middle, up(0, 0, 1);
+    moving->GetTransform()->TransformPoint(middle.data(), middle.data());
+    moving->GetTransform()->TransformNormal(up.data(), up.data());
+    EXPECT_LT(length(middle), 1e-4);
+    EXPECT_NEAR(up.z, -1, 1e-6) << "face to face";
+    EXPECT_TRUE(still->GetVisibility() && moving->GetRender());
+    xDocument::GetUndoManager()->Undo();
+    ml::vec3d back;
+    moving->GetTransform()->TransformPoint(back.data(), back.data());
+    EXPECT_NEAR(back.x, 20, 1e-6);
 }
