@@ -90,8 +90,7 @@ Mesh BallImplant(double diameter, double length) {
     return lathe.triangles;
 }
 
-Mesh Analog(Connection connection) {
-    constexpr double kLength = 12;
+Mesh Analog(Connection connection, double length) {
     Lathe lathe;
     // A flat keeps it from turning, grooves from being pulled out.
     const auto flattened = [](double radius) {
@@ -100,9 +99,9 @@ Mesh Analog(Connection connection) {
             return towards > 0.2 ? std::min(radius, 1.45 / towards) : radius;
         };
     };
-    lathe.StartClosed(1.5, -kLength);
-    lathe.To(flattened(2.0), -kLength + 0.4);
-    for (double z = -kLength + 1.5; z < -4.5; z += 2.2) {
+    lathe.StartClosed(1.5, -length);
+    lathe.To(flattened(2.0), -length + 0.4);
+    for (double z = -length + 1.5; z < -4.5; z += 2.2) {
         lathe.To(flattened(2.0), z);
         lathe.To(flattened(1.6), z + 0.3);
         lathe.To(flattened(1.6), z + 1.1);

@@ -34,7 +34,7 @@ Mesh MultiUnitScanBody();
 Mesh Sleeve(double outer, double inner, double length, double lipDiameter, double lipHeight);
 Mesh FixationPin(double diameter, double length);
 /// What stands in a printed model for an implant.
-Mesh Analog(Connection connection);
+Mesh Analog(Connection connection, double length = 12);
 Mesh PinAnalog(double diameter);
 
 }  // namespace generic

@@ -27,6 +27,12 @@ vtkSmartPointer<vtkTransform> InitialAxisTransform(const ml::vec3f& axis) {
     return turn;
 }
 
+Result<std::shared_ptr<xPolyData>> LoadUpright(const QString& path, const ml::vec3f& axis) {
+    auto mesh = xFileUtils::LibraryMeshLoad(path);
+    if (const auto upright = InitialAxisTransform(axis); mesh && upright) (*mesh)->TransformPoints(upright, false);
+    return mesh;
+}
+
 bool EndsAlike(const QStringList& all, const QStringList& path, int count) {
     return count > 0 && all.mid(all.size() - count)
                                 .join('\n')
@@ -36,17 +42,22 @@ bool EndsAlike(const QStringList& all, const QStringList& path, int count) {
 }  // namespace
 
 Status xImplantLibraryEntry::LoadMeshes() {
-    const auto upright = InitialAxisTransform(axisOcclusal);
     auto loaded = m_meshes;
     for (std::size_t i = 0; i < filenames.size(); ++i) {
         if (loaded[i] || filenames[i].isEmpty()) continue;
-        auto mesh = xFileUtils::LibraryMeshLoad(QDir(dir).filePath(filenames[i]));
+        const auto mesh = LoadUpright(QDir(dir).filePath(filenames[i]), axisOcclusal);
         if (!mesh) return tl::unexpected(mesh.error());
-        if (upright) (*mesh)->TransformPoints(upright, false);
         loaded[i] = *mesh;
     }
     m_meshes = std::move(loaded);
     return {};
+}
+
+Status xImplantLibraryEntry::Replace(ImplantPart part, const QString& path) {
+    return LoadUpright(path, axisOcclusal).map([&](const std::shared_ptr<xPolyData>& mesh) {
+        m_meshes[static_cast<std::size_t>(part)] = mesh;
+        Filename(part) = path;
+    });
 }
 
 bool xImplantLibraryEntry::IsValid() const {

@@ -76,6 +76,8 @@ public:
     static Result<xImplantLibraryEntry> Read(const QString& folder);
     /// All bodies that it names; a body that can't be read is named in the failure.
     Status LoadMeshes();
+    /// Takes one body from another library, which lies in the same frame. Nothing changes when it can't be read.
+    Status Replace(ImplantPart part, const QString& path);
     /// Null when there is none, or before they were loaded. Copies of the entry share it: only read it.
     const std::shared_ptr<xPolyData>& Mesh(ImplantPart part) const { return m_meshes[static_cast<std::size_t>(part)]; }
     const QString& Filename(ImplantPart part) const { return filenames[static_cast<std::size_t>(part)]; }

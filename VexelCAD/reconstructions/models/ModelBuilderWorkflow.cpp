@@ -236,6 +236,17 @@ Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
     return {};
 }
 
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalog(int tooth,
+                                                        const std::shared_ptr<const xImplantLibraryEntry>& implant) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        const auto found = design.implants.find(tooth);
+        if (found == design.implants.end()) return {};
+        found->second.implant = implant;
+        design.meshes[{Analog, tooth}] = ::ScanBodies::Placed(found->second, ImplantPart::Analog);
+        return {};
+    };
+}
+
 Act<ModelBuilderDesign> ModelBuilderWorkflow::SetMargin(const xMarginLine& line) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
         if (!design.teeth.count(line.tooth)) return {};

@@ -32,6 +32,8 @@ extern const Workflow<ModelBuilderDesign> Table;
 /// Makes all dies anew; for panels, after a change to their values.
 Status MakeDies(ModelBuilderDesign& design, Job& job);
 /// Without points it removes the line.
+/// `implant`: the tooth's own with another analog.
+Act<ModelBuilderDesign> SetAnalog(int tooth, const std::shared_ptr<const xImplantLibraryEntry>& implant);
 Act<ModelBuilderDesign> SetMargin(const xMarginLine& line);
 
 void Register();

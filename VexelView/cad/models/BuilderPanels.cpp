@@ -1,13 +1,16 @@
 #include "VexelView/cad/models/BuilderPanels.h"
 
 #include <QLabel>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/libraries/AnalogCatalogue.h"
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -131,6 +134,19 @@ private:
     QLabel* m_problems = nullptr;
 };
 
+void ChangeAnalog(ModelBuilder& workflow, int tooth, QWidget* parent) {
+    const QString what = QObject::tr("Implant Analog") + ' ' + QString::number(tooth);
+    for (const ModelBuilderDesign& design : workflow.Take()) {
+        const xMarkerRegistration* const found = design.implants.Registered(tooth);
+        if (!found) continue;
+        const auto with = std::make_shared<xImplantLibraryEntry>(*found->implant);
+        const QString path = ChooseAnalog(*with, what, parent);
+        if (!path.isEmpty() && Succeeded(with->Replace(ImplantPart::Analog, path), what))
+            Succeeded(workflow.Change(what, {ModelBuilderWorkflow::SetAnalog(tooth, with)}), what);
+        return;
+    }
+}
+
 QWidget* MakeAnalogsPanel(ModelBuilder& workflow, QWidget* parent) {
     auto* const panel = new ValuesPanel<ModelAnalogsParams>(workflow, parent, {});
     ModelAnalogsParams& params = panel->m_params;
@@ -141,6 +157,18 @@ QWidget* MakeAnalogsPanel(ModelBuilder& workflow, QWidget* parent) {
     panel->Bind(
         params.DetachableGingivaOffset, [](auto& design) -> auto& { return design.gingivaOffset; });
     panel->Show();
+    auto* const analogs = new QVBoxLayout;
+    static_cast<QVBoxLayout*>(panel->layout())->insertLayout(0, analogs);
+    for (const ModelBuilderDesign& design : workflow.Take())
+        for (const auto& [tooth, found] : design.implants) {
+            if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
+            const QString text = QObject::tr("Implant Analog") + ' ' + QString::number(tooth);
+            QObject::connect(
+                page::Button(analogs, ("btnAnalog" + QByteArray::number(tooth)).constData(), text),
+                &QToolButton::clicked, panel, [&workflow, panel, tooth = tooth] {
+                    panel->dispatch([&workflow, panel, tooth] { ChangeAnalog(workflow, tooth, panel->window()); });
+                });
+        }
     return panel;
 }
 

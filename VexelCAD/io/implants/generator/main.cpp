@@ -125,9 +125,30 @@ bool Write(const Line& line, const QDir& folder) {
     return library.Finish();
 }
 
+/// Two analogs for each line.
+bool WriteAnalogs(const QDir& folder) {
+    Library library(folder);
+    library.Open("AnalogLibrary");
+    library.Add("Supplier", "Generic");
+    library.Add("DisplayInformation", "Generic Analogs");
+    for (const Line& line : kLines)
+        for (const auto& [name, length] : {std::pair("Standard", 12.), {"Short", 9.}}) {
+            library.Open("ModelLabAnalogEntry");
+            library.Add("SubtypeInfo", QString("%1, %2").arg(line.name, name));
+            library.AddMesh("ModelLabAnalogFile", QString("%1_%2.stl").arg(line.folder, name).toLower(),
+                            generic::Analog(line.fit, length));
+            library.Open("CompatibleImplants");
+            library.Add("string", line.folder + QString(":*"));
+            library.Close();
+            library.Close();
+        }
+    library.Close();
+    return library.Finish();
+}
+
 }  // namespace
 
-/// Writes the generic implant libraries, a folder each, into the folder named.
+/// Writes the generic libraries of implants, a folder each, into the folder named, and that of analogs beside it.
 int main(int count, char** arguments) {
     if (count != 2) {
         qCritical("usage: generic_implants FOLDER");
@@ -139,5 +160,8 @@ int main(int count, char** arguments) {
         qCritical("The library can't be written: %s", qPrintable(folder.path()));
         return 1;
     }
-    return 0;
+    const QDir analogs(QString::fromLocal8Bit(arguments[1]) + "/../cad_analog_libraries/generic");
+    if (analogs.mkpath(".") && WriteAnalogs(analogs)) return 0;
+    qCritical("The library can't be written: %s", qPrintable(analogs.path()));
+    return 1;
 }

@@ -1,0 +1,94 @@
+#include "VexelCAD/catalogues/xAnalogsDatabase.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+#include <QDir>
+#include <QDomDocument>
+#include <QRegularExpression>
+#include <algorithm>
+
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/io/meshes/MeshLoaders.h"
+#include "foundation/paths/folders.h"
+
+namespace {
+
+QString LastText(const QDomElement& root, const char* tag) {
+    const QDomNodeList all = root.elementsByTagName(tag);
+    return all.isEmpty() ? QString() : all.at(all.size() - 1).toElement().text().trimmed();
+}
+
+bool Read(const QDir& folder, xAnalogLibrary& library) {
+    const QString enciphered = folder.filePath("config.xxml");
+    QByteArray text;
+    QDomDocument document;
+    const bool isRead = QFile::exists(enciphered) ? xFileUtils::LoadEncryptedData(enciphered, text, "")
+                                                  : xFileUtils::LoadData(folder.filePath("config.xml"), text);
+    if (!isRead || !document.setContent(text)) return false;
+    const QDomElement root = document.documentElement();
+    library.supplier = LastText(root, "Supplier");
+    library.displayInformation = LastText(root, "DisplayInformation");
+    const QDomNodeList entries = root.elementsByTagName("ModelLabAnalogEntry");
+    for (int i = 0; i < entries.size(); ++i) {
+        const QDomElement element = entries.at(i).toElement();
+        xAnalogLibraryEntry entry{
+            folder.path(), LastText(element, "SubtypeInfo"), LastText(element, "ModelLabAnalogFile"), {}};
+        const QDomNodeList ids = element.elementsByTagName("string");
+        for (int id = 0; id < ids.size(); ++id) entry.compatibleImplants << ids.at(id).toElement().text();
+        if (!entry.analogFile.isEmpty()) library.entries.push_back(std::move(entry));
+    }
+    return true;
+}
+
+bool Means(const QString& id, const QStringList& keys) {
+    const QStringList pieces = id.split(':');
+    return pieces.size() == keys.size() &&
+           std::equal(pieces.begin(), pieces.end(), keys.begin(), [](const QString& piece, const QString& key) {
+               const QString pattern = QRegularExpression::escape(piece.trimmed()).replace("\\*", ".*");
+               return QRegularExpression(QRegularExpression::anchoredPattern(pattern),
+                                         QRegularExpression::CaseInsensitiveOption)
+                   .match(key)
+                   .hasMatch();
+           });
+}
+
+}  // namespace
+
+int FindCompatibleId(const xImplantLibraryEntry& implant, const QStringList& ids) {
+    QStringList keys = implant.keywords.mid(std::max(implant.keywords.size() - 2, 0));
+    keys.prepend(implant.GetName());
+    const auto find = [&] {
+        const auto found = std::find_if(ids.begin(), ids.end(), [&](const QString& id) { return Means(id, keys); });
+        return found == ids.end() ? -1 : static_cast<int>(found - ids.begin());
+    };
+    const int found = find();
+    if (found >= 0 || keys.size() < 3) return found;
+    keys.removeAt(1);
+    return find();
+}
+
+bool xAnalogLibraryEntry::Find(const xImplantLibraryEntry& implant) const {
+    const QString& body = implant.Filename(ImplantPart::Implant);
+    return FindCompatibleId(implant, compatibleImplants) >= 0 ||
+           (!body.isEmpty() && QFileInfo(body).completeBaseName() == QFileInfo(analogFile).completeBaseName());
+}
+
+xAnalogsDatabase::xAnalogsDatabase(const QStringList& folders) {
+    for (const QString& folder : folders)
+        for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
+            const QDir own(entry.filePath());
+            if (!own.exists("config.xml") && !own.exists("config.xxml")) continue;
+            xAnalogLibrary library;
+            if (Read(own, library))
+                m_libraries.push_back(std::move(library));
+            else
+                qWarning("The analog library has no readable description: %s", qUtf8Printable(own.path()));
+        }
+}
+
+QStringList xAnalogsDatabase::Folders() {
+    return {QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/cad_analog_libraries"),
+            QString::fromStdString(getCADAssetDir()) + "/cad_analog_libraries",
+            QString::fromStdString(getCADAnalogAssetDir()),
+            QString::fromStdString(getCADUserLibrariesDir()) + "/cad_analog_libraries"};
+}

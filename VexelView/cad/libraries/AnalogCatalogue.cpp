@@ -1,0 +1,62 @@
+#include "VexelView/cad/libraries/AnalogCatalogue.h"
+
+#include <QDir>
+
+#include "VexelCAD/catalogues/xAnalogsDatabase.h"
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelView/cad/libraries/TCatalogueWidget.h"
+
+namespace {
+
+class AnalogCatalogue : public Catalogue {
+public:
+    explicit AnalogCatalogue(const xImplantLibraryEntry& implant) : m_implant(implant) {}
+
+    Texts GetTexts() const override {
+        return {.title = QObject::tr("Select Analog Library"),
+                .columns = {QObject::tr("Analog system"), QObject::tr("Analog")},
+                .empty = QObject::tr("No analog library has one for this implant."),
+                .add = {}};
+    }
+    Result<std::vector<QStringList>> Read(Job&) override {
+        m_analogs.clear();
+        std::vector<QStringList> entries;
+        const xAnalogsDatabase known(xAnalogsDatabase::Folders());
+        for (const xAnalogLibrary& library : known.GetAnalogLibraries())
+            for (const xAnalogLibraryEntry& analog : library.entries) {
+                if (!analog.Find(m_implant)) continue;
+                m_analogs.push_back({library.supplier, QDir(analog.folder).filePath(analog.analogFile)});
+                entries.push_back({library.displayInformation, analog.subtypeInfo.isEmpty()
+                                                                   ? QFileInfo(analog.analogFile).completeBaseName()
+                                                                   : analog.subtypeInfo});
+            }
+        return entries;
+    }
+    Result<std::vector<Body>> GetBodies(std::size_t entry) override {
+        xImplantLibraryEntry with = m_implant;
+        return with.Replace(ImplantPart::Analog, m_analogs[entry].path).map([&] {
+            return std::vector<Body>{{with.Mesh(ImplantPart::Analog), xColor(0.75f, 0.6f, 0.35f)}};
+        });
+    }
+    QString GetDetails(std::size_t entry) const override { return m_analogs[entry].supplier; }
+    const QString& GetPath(std::size_t entry) const { return m_analogs[entry].path; }
+
+private:
+    struct Analog {
+        QString supplier, path;
+    };
+    const xImplantLibraryEntry& m_implant;
+    std::vector<Analog> m_analogs;
+};
+
+}  // namespace
+
+QString ChooseAnalog(const xImplantLibraryEntry& implant, const QString& hint, QWidget* parent) {
+    AnalogCatalogue analogs(implant);
+    QStringList present;
+    const auto entries = analogs.Read(Job::Silent());
+    for (std::size_t i = 0; entries && i < entries->size(); ++i)
+        if (analogs.GetPath(i) == implant.Filename(ImplantPart::Analog)) present = (*entries)[i];
+    const auto chosen = TCatalogueWidget(analogs, parent).Choose(present, hint);
+    return chosen ? analogs.GetPath(*chosen) : QString();
+}

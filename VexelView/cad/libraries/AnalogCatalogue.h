@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+class xImplantLibraryEntry;
+
+/// Lets the user choose among the analogs that fit the implant. The path of its mesh, or empty when cancelled.
+QString ChooseAnalog(const xImplantLibraryEntry& implant, const QString& hint, QWidget* parent);
