@@ -17,6 +17,9 @@
 #include "VexelCAD/tools/handles/HandleTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/registration/RegistrationTools.h"
+#include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
+#include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
+#include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
@@ -27,6 +30,7 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
+#include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -319,9 +323,14 @@ void RegisterCadModule() {
     RegisterRegistrationTools();
     RegisterObjectMenu();
     OfferObjectEntries(SurfaceColors::AddEntries);
-    OfferObjectTool({xMirrorSelectionWidget::Kind, QObject::tr("Mirror"), [](const xVisualObject& object) {
-                         return !object.GetLocked() && dynamic_cast<const xMeshLabel*>(&object);
-                     }});
+    OfferObjectEntries(TExportToPlannerWidget::AddEntries);
+    for (const auto& [tool, title] : {std::pair(xMirrorSelectionWidget::Kind, QObject::tr("Mirror")),
+                                      {xSTLRegistrationWidget::Kind, QObject::tr("Matching")},
+                                      {xMeshAlignmentWidget::Kind, QObject::tr("Alignment")},
+                                      {xMeshToMeshRegistrationMergeWidget::Kind, QObject::tr("Merge STL files")}})
+        OfferObjectTool({tool, title, [](const xVisualObject& object) {
+                             return !object.GetLocked() && dynamic_cast<const xMeshLabel*>(&object);
+                         }});
     GuideRegion::Register();
     RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });

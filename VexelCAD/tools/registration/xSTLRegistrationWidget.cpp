@@ -242,6 +242,13 @@ void xSTLRegistrationWidget::StandBeside(const xMeshLabel& other) {
     m_stand.GetTransformedBounds(bounds);
     other.GetTransformedBounds(more);
     for (int i = 0; i < 6; ++i) bounds[i] = i % 2 ? std::max(bounds[i], more[i]) : std::min(bounds[i], more[i]);
+    if (m_toolLayer == TToolLayer::Top) {  // its panel lies over the left side of the view
+        const vec3d free = goal - way * 1.5;
+        for (int i = 0; i < 3; ++i) {
+            bounds[2 * i] = std::min(bounds[2 * i], free[i]);
+            bounds[2 * i + 1] = std::max(bounds[2 * i + 1], free[i]);
+        }
+    }
     scene->SceneReset(bounds, TViewMode::View3D);
 }
 
@@ -338,5 +345,8 @@ void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Jo
         history.Add(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object));
         m_object->AppendMatrix(move, TMatrixAppendMode::After);
     }
+    double bounds[6];
+    m_object->GetTransformedBounds(bounds);
+    xDocumentContext::Get().scene->SceneReset(bounds, TViewMode::View3D);
     Finish();
 }

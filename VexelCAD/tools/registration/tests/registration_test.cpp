@@ -140,6 +140,34 @@ TEST_F(TwoScans, ComeTogetherByOnePointOnEach) {
     EXPECT_LT(Error(), 0.02);
 }
 
+TEST_F(TwoScans, ComeTogetherByPaintedAreas) {
+    auto& tool = Start<xSTLRegistrationWidget>(fresh);
+    auto& params = static_cast<xSTLRegistrationParams&>(*tool.GetParams().first().mParams);
+    params.SetToolSize(15);
+    params.SetMethodSelected(1);
+    kit::Settle(300);
+    const phantom::Head head;
+    for (const xMeshLabel* const object :
+         {static_cast<const xMeshLabel*>(old), static_cast<const xMeshLabel*>(&tool.GetStand())}) {
+        ml::vec3d pixel;
+        for (const int fdi : {42, 41, 31}) {
+            const auto& teeth = head.Truth().teeth;
+            ml::vec3d at(std::ranges::find_if(teeth, [&](const auto& one) { return one.fdi == fdi; })->tip.data());
+            object->GetTransform()->TransformPoint(at.data(), at.data());
+            pixel = At(at);
+            const int x = int(pixel.x), y = int(pixel.y);
+            if (fdi == 42)
+                EXPECT_TRUE(tool.OnMouseLeftBeginDrag(x, y, TModifierKeys::None, &View()));
+            else
+                tool.OnMouseMove(x, y, x, y, TModifierKeys::None, &View());
+        }
+        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
+    }
+    kit::Save(window, "registration_areas");
+    Invoke(tool, "Fit");
+    EXPECT_LT(Error(), 0.02);
+}
+
 /// An object is laid with a flat face onto another one's.
 TEST_F(ScanToEdit, LiesFlatWhereTheUserClicks) {
     RegisterRegistrationTools();

@@ -1,0 +1,110 @@
+#include "VexelView/cad/TExportToPlannerWidget.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QVBoxLayout>
+#include <map>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/scene/PlanStep.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
+#include "foundation/widgets/xError.h"
+
+namespace {
+
+/// With the types of the CAD module that go there by default.
+const std::pair<const char*, std::vector<int>> types[] = {
+    {"Marker Scan", {53, 66, 162, 163, 173, 174}},
+    {"Anatomy", {0, 47, 157, 168}},
+    {"Antagonist", {1, 48, 156, 167}},
+    {"Waxup-Prosthesis", {12, 49, 59, 60, 67, 74, 75, 76, 105, 119, 120, 159, 170}},
+    {"Antagonist Waxup", {50, 158, 169}},
+    {"Bone Surface", {}},
+    {"Bone Graft", {87}},
+    {"Bone Grid", {242}},
+    {"Surgical Guide", {27}},
+    {"Bone Reduction Guide", {}},
+    {"Acrylic Flange", {}},
+    {"Bar", {56, 83}},
+    {"Generic", {}},
+    {"Movement Scan Marker", {141, 142, 188}},
+    {"Face Scan", {93, 189}},
+    {"Other", {}}};
+
+void Export(TMainForm& form, const xMeshLabel& object) {
+    const auto answer = TExportToPlannerWidget(form, object.GetDisplayText(), object.GetType()).showDialog();
+    if (!answer) return;
+    const xPolyDataPtr mesh = MakePolyData();
+    object.GetTransformedMesh(mesh.get());
+    TObject3D* const before = form.Item3DCollection->FindItem(answer->type);
+    TImplant* const made = planmesh::Add(form, *mesh, answer->type, planmesh::ColorOf(answer->type));
+    if (!made) return;
+    made->SetDisplayText(answer->name);
+    if (before) {
+        const PlanStep step(*before, QObject::tr("Delete Object"));
+        form.Item3DCollection->DeleteItem(before);
+    }
+    form.OnChangeItemCount();
+    form.ShowInfo(QObject::tr("%1 is in the plan.").arg(answer->name));
+    xDocument::GetUndoManager()->OnDataRemoved();  // the plan has shown its own undo
+}
+
+}  // namespace
+
+TExportToPlannerWidget::TExportToPlannerWidget(TMainForm& form, const QString& name, TCADObjectType type)
+    : QDialog(&form), m_form(form) {
+    setObjectName("ExportToPlannerWidget");
+    setWindowTitle(tr("Export To Planner"));
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(20, 16, 20, 16);
+    column->addWidget(Named(new QLabel(tr("Name:")), "lblname"));
+    column->addWidget(leName = Named(new QLineEdit(name), "leName"));
+    column->addWidget(Named(new QLabel(tr("Object Type:")), "lblObjectType"));
+    column->addWidget(cmbObjectType = Named(new QComboBox, "cmbObjectType"));
+    for (const auto& [text, from] : types) {
+        cmbObjectType->addItem(text);
+        if (name == text || std::ranges::count(from, static_cast<int>(type)))
+            cmbObjectType->setCurrentIndex(cmbObjectType->count() - 1);
+    }
+    column->addLayout(AnswerButtons(*this));
+}
+
+void TExportToPlannerWidget::accept() {
+    if (leName->text().trimmed().isEmpty()) return (void)xError::ShowError(tr("Invalid name."), tr("Error"));
+    if (m_form.Item3DCollection->FindItem(cmbObjectType->currentText()) &&
+        xError::ShowError(
+            tr("The exported object type is already present in the planner.\nDo you want to overwrite the "
+               "existing object type?"),
+            tr("Error"), true, true) != 0)
+        return;
+    QDialog::accept();
+}
+
+std::optional<TExportToPlannerWidget::Answer> TExportToPlannerWidget::showDialog() {
+    const auto dimmed = xBackgroundOverlay::ShowScoped(&m_form, 0.5);
+    if (exec() != Accepted) return std::nullopt;
+    return Answer{cmbObjectType->currentText(), leName->text()};
+}
+
+void TExportToPlannerWidget::AddEntries(QMenu& menu, const xVisualObject& object) {
+    auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
+    xDocument* const document = xDocument::GetInstance();
+    // Changes of the plan's own surfaces go back by themselves.
+    if (!form || !form->Volume() || !form->Volume()->HasImages() || document->GetMode() == TMode::CAD_EDIT_STL) return;
+    const xMeshLabel* const mesh = document->GetMeshLabelById(object.GetId());
+    if (!mesh || IsPicture(mesh->GetType()) || !mesh->GetMesh()->HasPointsPolys()) return;
+    QObject::connect(menu.addAction(tr("Export To Planner")), &QAction::triggered, form, [form, id = object.GetId()] {
+        if (const xMeshLabel* const chosen = xDocument::GetInstance()->GetMeshLabelById(id)) Export(*form, *chosen);
+    });
+}
