@@ -17,19 +17,19 @@ TEST(CustomObjects, KeepApartWhatWouldShareAFileAndSurviveDamage) {
     ASSERT_TRUE(objects.AddObject("pin 1_5", large));
     for (const char* taken : {"", "pin 1.5"})
         EXPECT_EQ(objects.AddObject(taken, large).error().kind, Failure::Kind::BadInput);
-    ASSERT_TRUE(objects.RenameObject(objects.GetCustomObjectsLibraries()[0], "Anchor"));
+    ASSERT_TRUE(objects.RenameObject(objects.GetEntries()[0], "Anchor"));
     QFile damaged(folder.filePath("damaged.copr"));
     ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write("<Quvero>") > 0);
     damaged.close();
 
     xCustomObjectsDatabase again(folder.path());
     ASSERT_TRUE(again.LoadDatabase());
-    const auto& found = again.GetCustomObjectsLibraries();
+    const auto& found = again.GetEntries();
     ASSERT_EQ(found.size(), 2u);
     EXPECT_EQ(found[0].name, "Anchor");
     EXPECT_NEAR((*again.GetMeshLabel(found[0]))->GetMesh()->GetLength(), small.GetMesh()->GetLength(), 1e-4);
     EXPECT_NEAR((*again.GetMeshLabel(found[1]))->GetMesh()->GetLength(), large.GetMesh()->GetLength(), 1e-4);
-    ASSERT_TRUE(again.RemoveObject(found[0]) && again.RemoveObject(found[0]));
+    ASSERT_TRUE(again.Remove(found[0]) && again.Remove(found[0]));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("damaged.copr"));
 }
 

@@ -16,11 +16,12 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/libraries/KeepNamed.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "VexelView/cad/libraries/TSelectPrimitiveWidget.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Succeeded.h"
 
 namespace {
@@ -31,15 +32,8 @@ QString Folder() {
 
 /// Asks for a name until it can be taken. Empty when nothing was added.
 QString AddNamed(xCustomObjectsDatabase& objects, const xMeshLabel& object, QWidget* parent) {
-    QString name = object.GetDisplayText();
-    for (Status done = Cancelled(); !done;) {
-        bool accepted = false;
-        name = GetInputText(parent, QObject::tr("Saving"), QObject::tr("Name:"), QLineEdit::Normal, name, &accepted);
-        if (!accepted) return {};
-        done = objects.AddObject(name, object);
-        if (!Succeeded(done, QObject::tr("Error"), parent) && done.error().kind != Failure::Kind::BadInput) return {};
-    }
-    return name;
+    return KeepNamed(object.GetDisplayText(), parent,
+                     [&](const QString& name) { return objects.AddObject(name, object); });
 }
 
 class CustomObjectsCatalogue : public Catalogue {
@@ -53,7 +47,7 @@ public:
     Result<std::vector<QStringList>> Read(Job& job) override {
         return m_objects.LoadDatabase(job).map([&] {
             std::vector<QStringList> entries;
-            for (const auto& one : m_objects.GetCustomObjectsLibraries()) entries.push_back({one.name});
+            for (const auto& one : m_objects.GetEntries()) entries.push_back({one.name});
             return entries;
         });
     }
@@ -79,16 +73,14 @@ public:
     }
     bool IsOwn() const override { return true; }
     Status Rename(std::size_t entry, const QString& name) override {
-        return m_objects.RenameObject(m_objects.GetCustomObjectsLibraries()[entry], name);
+        return m_objects.RenameObject(m_objects.GetEntries()[entry], name);
     }
-    Status Remove(std::size_t entry) override {
-        return m_objects.RemoveObject(m_objects.GetCustomObjectsLibraries()[entry]);
-    }
+    Status Remove(std::size_t entry) override { return m_objects.Remove(m_objects.GetEntries()[entry]); }
 
     Result<std::shared_ptr<xMeshLabel>> GetObject(std::size_t entry) const {
-        return m_objects.GetMeshLabel(m_objects.GetCustomObjectsLibraries()[entry]);
+        return m_objects.GetMeshLabel(m_objects.GetEntries()[entry]);
     }
-    QString GetName(std::size_t entry) const { return m_objects.GetCustomObjectsLibraries()[entry].name; }
+    QString GetName(std::size_t entry) const { return m_objects.GetEntries()[entry].name; }
 
 private:
     xCustomObjectsDatabase m_objects{Folder()};
@@ -119,6 +111,21 @@ void MoveIntoView(xMeshLabel& object) {
     object.SetMatrix(placed->GetMatrix());
 }
 
+void AddToProject(const std::shared_ptr<xMeshLabel>& object, const QString& name, const QString& step) {
+    xDocument& document = *xDocument::GetInstance();
+    const bool first = document.GetVisualObjects().empty();
+    object->SetDisplayText({});
+    object->SetName(FreeName(name));
+    object->SetObjectEditingFlags(15);
+    object->SetId(document.GetFirstAvailableObjectId());
+    if (!first) MoveIntoView(*object);
+    {
+        const xUndoStep open(xDocument::GetUndoManager().get(), step);
+        document.AddVisualObject(object, true);
+    }
+    xDocument::GetDocumentState()->SceneRepaint(first);
+}
+
 }  // namespace
 
 void CustomObjects::AddEntries(QMenu& menu, const xVisualObject& object) {
@@ -141,17 +148,14 @@ void CustomObjects::Load(TMainForm& form) {
     const auto chosen = TCatalogueWidget(objects, &form).Choose();
     if (!chosen) return;
     const auto object = objects.GetObject(*chosen);
-    if (!Succeeded(object, QObject::tr("Error"))) return;
-    xDocument& document = *xDocument::GetInstance();
-    const bool first = document.GetVisualObjects().empty();
-    (*object)->SetDisplayText({});
-    (*object)->SetName(FreeName(objects.GetName(*chosen)));
-    (*object)->SetObjectEditingFlags(15);
-    (*object)->SetId(document.GetFirstAvailableObjectId());
-    if (!first) MoveIntoView(**object);
-    {
-        const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Load Object From Library"));
-        document.AddVisualObject(*object, true);
-    }
-    xDocument::GetDocumentState()->SceneRepaint(first);
+    if (Succeeded(object, QObject::tr("Error")))
+        AddToProject(*object, objects.GetName(*chosen), QObject::tr("Load Object From Library"));
+}
+
+void CustomObjects::AddPrimitive(TMainForm& form) {
+    TSelectPrimitiveWidget dialog(&form);
+    if (dialog.exec() != QDialog::Accepted) return;
+    if (const xPolyDataPtr mesh = dialog.GetMesh())
+        AddToProject(std::make_shared<xMeshLabel>(dialog.GetName(), TCADObjectType::Generic, -1, mesh.get()),
+                     dialog.GetName(), QObject::tr("Add Geometric Primitive"));
 }

@@ -11,5 +11,7 @@ namespace CustomObjects {
 void AddEntries(QMenu& menu, const xVisualObject& object);
 /// Puts one that the user chooses into the CAD project, into the middle of the view.
 void Load(TMainForm& form);
+/// The same with a simple body.
+void AddPrimitive(TMainForm& form);
 
 }  // namespace CustomObjects

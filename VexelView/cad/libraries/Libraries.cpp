@@ -16,4 +16,6 @@ void RegisterLibraries() {
                           [](TMainForm& form) { ChooseImplant(nullptr, {}, &form); }});
     Wizard::OfferLibrary({"btnCustomObjects", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Load Object From Library"),
                           CustomObjects::Load});
+    Wizard::OfferLibrary({"btnPrimitive", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Add Geometric Primitive"),
+                          CustomObjects::AddPrimitive});
 }

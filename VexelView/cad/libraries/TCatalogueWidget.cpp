@@ -9,9 +9,9 @@
 #include <algorithm>
 
 #include "VexelView/cad/libraries/CataloguePreview.h"
+#include "VexelView/cad/libraries/KeepNamed.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/AnswerButtons.h"
-#include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -191,14 +191,9 @@ void TCatalogueWidget::Add() {
 void TCatalogueWidget::Rename() {
     const auto entry = Selected();
     if (!entry) return;
-    QString name = m_entries[*entry].last();
-    for (Status done = Cancelled(); !done;) {
-        bool accepted = false;
-        name = GetInputText(this, tr("Saving"), tr("Name:"), QLineEdit::Normal, name, &accepted);
-        if (!accepted) return;
-        done = m_catalogue.Rename(*entry, name);
-        if (!Succeeded(done, tr("Error"), this) && done.error().kind != Failure::Kind::BadInput) return;
-    }
+    const QString name = KeepNamed(m_entries[*entry].last(), this,
+                                   [&](const QString& wanted) { return m_catalogue.Rename(*entry, wanted); });
+    if (name.isEmpty()) return;
     m_wanted = m_entries[*entry].mid(0, m_texts.columns.size() - 1) << name;
     Read();
 }
