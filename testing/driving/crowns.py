@@ -1,5 +1,6 @@
 """What the roads to crowns and bridges share: their first steps on the stumps 35 and 37 of the sample patient, and
 measures of the files that come out."""
+import math
 import struct
 from collections import defaultdict
 from pathlib import Path
@@ -7,8 +8,8 @@ from pathlib import Path
 from driving import find, picture, press, row
 from driving.studies import LOAD, import_scan, open_study, phantom
 
-__all__ = ["PATIENT", "begin_crowns", "check_solid", "click", "cross", "dot", "hit", "sub", "trace_35", "trace_37"]
-__all__ += ["triangles"]
+__all__ = ["PATIENT", "add", "begin_crowns", "check_solid", "click", "cross", "dot", "hit", "middle_of_hole", "sub"]
+__all__ += ["trace_35", "trace_37", "triangles"]
 
 PATIENT = ["--stumps", "35,37"]
 PLACES = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265)}  # on the chart
@@ -77,6 +78,22 @@ def hit(start, way, triangle):
     u, turned = dot(to, across) / volume, cross(to, ab)
     v = dot(way, turned) / volume
     return dot(ac, turned) / volume if u >= 0 and v >= 0 and u + v <= 1 else None
+
+
+def add(a, b, part):
+    return [x + y * part for x, y in zip(a, b)]
+
+
+def middle_of_hole(body, start, axis):
+    """Of the one that the axis passes through, at the height of `start`."""
+    size = math.sqrt(axis[1] ** 2 + axis[2] ** 2)
+    side = (0, axis[2] / size, -axis[1] / size)
+    other, ends = cross(axis, side), []
+    for step in range(72):
+        angle = math.radians(5 * step)
+        way = [math.cos(angle) * x + math.sin(angle) * y for x, y in zip(side, other)]
+        ends.append(add(start, way, min(t for t in (hit(start, way, one) for one in body) if t and t > 0)))
+    return [sum(values) / len(ends) for values in zip(*ends)]
 
 
 def check_solid(crown, least=50, most=800):

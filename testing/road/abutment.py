@@ -7,27 +7,12 @@ from xml.etree import ElementTree
 
 import driving
 from driving import *
-from driving.crowns import check_solid, click, cross, dot, hit, sub, triangles
+from driving.crowns import add, check_solid, click, cross, dot, middle_of_hole, sub, triangles
 from driving.studies import *
 
 program = driving.program
 home = Path.home()
 patient = ["--implants", "46"]
-
-
-def add(a, b, part):
-    return [x + y * part for x, y in zip(a, b)]
-
-
-def middle_of_hole(body, start, axis):
-    size = math.sqrt(axis[1] ** 2 + axis[2] ** 2)
-    side = (0, axis[2] / size, -axis[1] / size)
-    other, ends = cross(axis, side), []
-    for step in range(72):
-        angle = math.radians(5 * step)
-        way = [math.cos(angle) * x + math.sin(angle) * y for x, y in zip(side, other)]
-        ends.append(add(start, way, min(t for t in (hit(start, way, one) for one in body) if t and t > 0)))
-    return [sum(values) / len(ends) for values in zip(*ends)]
 
 
 phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)

@@ -123,9 +123,18 @@ public:
         m_text->setText(text);
         if (text.isEmpty()) m_text->setPlaceholderText(QString(form.DicomPatientName).replace('^', ' '));
         connect(engrave, &QToolButton::clicked, this, [this] { dispatch([this] { Engrave(); }); });
+        if (!text.isEmpty() && IsBlank()) dispatch([this] { Engrave(); });
     }
 
 private:
+    /// The model was made anew since the text was written.
+    bool IsBlank() const {
+        for (const auto& design : m_workflow.Take()) {
+            xPolyData* const blank = design->Mesh(ModelWorkflow::Blank);
+            if (!blank || blank->GetNumberOfPolys() != design->Mesh(Roles::Model)->GetNumberOfPolys()) return false;
+        }
+        return true;
+    }
     void Engrave() {
         const QString text = m_text->text().trimmed();
         std::map<int, MeshPtr> letters;

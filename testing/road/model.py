@@ -1,0 +1,117 @@
+"""A laboratory prints both jaws from scans: a stump that comes out, and holes for the analogs of two implants. The files
+are measured here."""
+import json
+import math
+from collections import defaultdict
+from pathlib import Path
+
+from driving import *
+from driving.crowns import add, check_solid, click, cross, dot, hit, middle_of_hole, sub, triangles
+from driving.studies import *
+
+home = Path.home()
+patient = ["--stumps", "35", "--implants", "36,46"]
+GAP = 0.2
+
+
+def import_jaw(jaw):
+    scan = home / f"{jaw}.stl"
+    phantom("scan", scan, "--jaw", jaw, "--triangles", "60000", *patient)
+    press(label="Import Data")
+    press("importObjectBtn")
+    press("keepOriginalBtn", window="objectImportWidget")
+    file_dialog(scan)
+    press("okButton", window="objectImportWidget")
+
+
+def near(body, start, axis, radius):
+    """The triangles around a line."""
+    apart = lambda point: math.hypot(*cross(sub(point, start), axis))
+    return [one for one in body if min(map(apart, one)) < radius]
+
+
+def flat_end(body):
+    """The area of the side that the body stands on."""
+    sides, areas = [], defaultdict(float)
+    for a, b, c in body:
+        across = cross(sub(b, a), sub(c, a))
+        size = math.hypot(*across)
+        if size > 1e-6:
+            way = [x / size for x in across]
+            sides.append((way, dot(way, a), size / 2))
+            areas[tuple(round(x, 2) for x in way)] += size / 2
+    likely = max(areas, key=areas.get)
+    way, height, _ = max((one for one in sides if math.dist(one[0], likely) < 0.01), key=lambda one: one[2])
+    assert max(dot(way, point) for one in body for point in one) < height + 0.01, "it doesn't stand on its flat side"
+    return sum(area for other, at, area in sides if dot(way, other) > 0.9999 and abs(at - height) < 0.1)
+
+
+open_study(*patient, size="120", spacing="1")
+import_jaw("lower")
+wait_for("btnFilter", patience=LOAD)
+import_jaw("upper")
+press(label="No")  # the other jaw stays
+wait_for("btnFilter", patience=LOAD)
+press(label="CAD Project")
+row("lstDesigns", "Model Builder", window="AddNewReconstructionWidget")
+for place in ((0.714, 0.544), (0.755, 0.4), (0.25, 0.4)):  # 35, 36, 46
+    press("gwMandible", window="AddNewReconstructionWidget", at=place)
+choose("cmbUpperJaw", "Anatomy 2", window="AddNewReconstructionWidget")
+press("okButton", window="AddNewReconstructionWidget")
+find("lblTitle", says="Model Edit", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Boundary Extrude", patience=LOAD)
+menu("Implant Analogs", "nextButton")
+find("lblTitle", says="Scan Bodies", patience=LOAD)
+choose("Library", "Generic Conical Tapered")
+choose("Implant", "4 x 11.5 mm")
+for place, spot in (((0.755, 0.4), (903, 372)), ((0.25, 0.4), (577, 372))):
+    press("gwMandible", at=place)
+    click(spot)
+press("nextButton")
+find("lblTitle", says="Implant Analogs", patience=LOAD)
+picture("model-1-analogs")
+menu("Stump Slots", "nextButton")
+find("lblTitle", says="Stump Slots", patience=LOAD)
+click((850, 443), (880, 414), (909, 440), (880, 470))
+picture("model-2-margin")
+press("nextButton")
+find("lblTitle", says="Detachable Dies", patience=LOAD)
+type(None, str(GAP), kind="QDoubleSpinBox")
+key("Return")
+picture("model-3-die")
+press("nextButton")
+find("lblTitle", says="Add Text", patience=LOAD)
+type("edtText", "Müller")
+press(label="Engrave Text")
+press("nextButton")
+find("lblTitle", says="Review", patience=LOAD)
+picture("model-4-review")
+press("nextButton")
+press(label="Export")
+file_dialog(home / "out.stl")
+press("btnExportManufacturingTools")
+wait_for(label=f"4 files written to {home}", patience=LOAD)
+
+lower, upper = (triangles(home / f"out_{name}.stl") for name in ("Model", "Model_"))
+die = triangles(next(home.glob("out_Detachable Die 35*")))
+for body, least in ((lower, 2000), (upper, 2000), (die, 200)):
+    check_solid(body, least, 50000)
+    assert body is die or flat_end(body) > 250, "it has no flat bottom"
+for implant in json.loads(phantom("truth", *patient))["implants"]:
+    platform, axis = implant["platform"], implant["axis"]
+    around = near(lower, platform, axis, 5)
+    for depth in (-0.5, -2.8):  # below, a flat keeps the analog from turning
+        start = add(platform, axis, depth)
+        away = math.dist(middle_of_hole(around, start, axis), start)
+        assert away < 0.02, f"the analog's hole is {away:.3f} mm beside the axis of {implant['fdi']}"
+corners = sorted((point for one in die for point in one), key=lambda point: point[2])
+ends = [[sum(values) / 200 for values in zip(*some)] for some in (corners[:200], corners[-200:])]
+middle = add(ends[0], sub(ends[1], ends[0]), 0.3)
+around = near(lower, middle, (0, 0, 1), 8)
+gaps = []
+for step in range(12):
+    way = (math.cos(step), math.sin(step), 0)
+    inner, outer = (min(t for t in (hit(middle, way, one) for one in body) if t and t > 0) for body in (die, around))
+    gaps.append(outer - inner)
+assert GAP - 0.01 < min(gaps) < GAP + 0.03 and max(gaps) < 2 * GAP, f"the die has gaps of {gaps} mm"
