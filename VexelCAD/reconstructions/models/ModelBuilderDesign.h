@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/library/dies/SupportPin.h"
 #include "VexelCAD/library/dies/TStumpDieParams.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
@@ -23,6 +24,8 @@ struct ModelBuilderDesign : ModelDesign {
     float gingivaOffset = 0;      ///< the gap around it
     bool stampOut = false;        ///< finished crowns are cut out
     float stampOutOffset = 0.1f;
+    bool hasOtherJaw = false;      ///< which gets a model too
+    std::vector<SupportPin> pins;  ///< the same for both jaws
     /// What couldn't be made, a line each.
     QString problems;
 
@@ -41,6 +44,8 @@ struct ModelBuilderDesign : ModelDesign {
         field("DetachableGingivaOffset", &ModelBuilderDesign::gingivaOffset);
         field("StampOut", &ModelBuilderDesign::stampOut);
         field("StampOutOffset", &ModelBuilderDesign::stampOutOffset);
+        field("HasOtherJaw", &ModelBuilderDesign::hasOtherJaw);
+        field("SupportPins", &ModelBuilderDesign::pins);
         field("Problems", &ModelBuilderDesign::problems);
     }
 };

@@ -169,6 +169,24 @@ Status MakeModel(ModelBuilderDesign& design, Job& job) {
     return {};
 }
 
+Status FusePins(ModelBuilderDesign& design, Job& job) {
+    design.problems.clear();
+    for (const auto& [part, pin] : std::map(design.meshes)) {
+        if (part.first != Pin) continue;
+        xPolyDataPtr body = MakePolyData();
+        body->ShallowCopy(design.Mesh(Model));
+        auto fused = SolidChain(std::move(body), 1, job).Unite("Append Support Pin", pin.get()).Take();
+        if (fused)
+            design.Set(Model, 0, std::move(*fused));
+        else if (fused.error().kind == Failure::Kind::Cancelled)
+            return Cancelled();
+        else
+            Note(design, NameOf(Pin, part.second), fused.error());
+        design.meshes.erase(part);
+    }
+    return {};
+}
+
 /// Takes over what other designs of the project know of the chosen teeth.
 void TakeOver(ModelBuilderDesign& design) {
     for (const auto& one : xDocument::GetInstance()->GetReconstructions()) {
@@ -196,7 +214,10 @@ void TakeOver(ModelBuilderDesign& design) {
 Result<std::vector<ModelBuilderDesign>> Begin(const WorkflowCase& material) {
     auto start = TakeJawScans<ModelBuilderDesign>(material);
     if (start)
-        for (ModelBuilderDesign& design : *start) TakeOver(design);
+        for (ModelBuilderDesign& design : *start) {
+            design.hasOtherJaw = start->size() > 1;
+            TakeOver(design);
+        }
     return start;
 }
 
@@ -247,6 +268,24 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalog(int tooth,
     };
 }
 
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetPins(const std::vector<SupportPin>& pins) {
+    return [=](ModelBuilderDesign& design, Job& job) -> Status {
+        design.problems.clear();
+        design.pins = pins;
+        Forget(design, {Pin});
+        for (int i = 0; i < static_cast<int>(pins.size()); ++i) {
+            auto half = MakeSupportPin(pins[i], design.Mesh(Model), design.jaw == xDocument::Maxilla, job);
+            if (half)
+                design.Set(Pin, i + 1, std::move(*half));
+            else if (half.error().kind == Failure::Kind::Cancelled)
+                return Cancelled();
+            else
+                Note(design, NameOf(Pin, i + 1), half.error());
+        }
+        return {};
+    };
+}
+
 Act<ModelBuilderDesign> ModelBuilderWorkflow::SetMargin(const xMarginLine& line) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
         if (!design.teeth.count(line.tooth)) return {};
@@ -279,7 +318,11 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .next(0, AddText, QT_TR_NOOP("Next Step"), {MakeModel})
         .step(AddText, QT_TR_NOOP("Add Text"), "ModelText").makes({ModelWorkflow::Blank, Gingiva, Fixation})
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}})
-            .next(0, Review, QT_TR_NOOP("Next Step"))
+            .next(0, Review, QT_TR_NOOP("Review"))
+            .next(1, SupportPins, QT_TR_NOOP("Support Pins")).when([](const ModelBuilderDesign& design) { return design.hasOtherJaw; })
+        .step(SupportPins, QT_TR_NOOP("Support Pins"), "SupportPins").makes({Pin})
+            .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}, {Pin, 1}})
+            .next(0, Review, QT_TR_NOOP("Next Step"), {FusePins})
         .step(Review, QT_TR_NOOP("Review"), "ModelReview").shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}});
 // clang-format on
 

@@ -11,6 +11,7 @@ enum Step {
     BoundaryExtrude = 1,
     StumpSlots = 2,
     DetachableDies = 4,
+    SupportPins = 6,
     ImplantAnalogs = 9,
     AddText = 10,
     Review = 11,
@@ -24,6 +25,8 @@ inline constexpr Role Die{"StumpDieId", TCADObjectType{123}, "Detachable Die"};
 /// The clip that holds a die.
 inline constexpr Role Fixation{"StumpFixationId", TCADObjectType{128}, "Stump Fixation"};
 inline constexpr Role Gingiva{"DetachableGingivaId", TCADObjectType{15}, "Detachable Gingiva"};
+/// By its number, from 1.
+inline constexpr Role Pin{"SupportPinId", TCADObjectType::Generic, "Support Pin"};
 /// The crown that another design made for the tooth.
 inline constexpr Role Restoration{"FinalRestorationId", TCADObjectType::Crown, "Restoration"};
 
@@ -31,6 +34,8 @@ extern const Workflow<ModelBuilderDesign> Table;
 
 /// Makes all dies anew; for panels, after a change to their values.
 Status MakeDies(ModelBuilderDesign& design, Job& job);
+/// Replaces those that hold the jaws in the bite.
+Act<ModelBuilderDesign> SetPins(const std::vector<SupportPin>& pins);
 /// Without points it removes the line.
 /// `implant`: the tooth's own with another analog.
 Act<ModelBuilderDesign> SetAnalog(int tooth, const std::shared_ptr<const xImplantLibraryEntry>& implant);

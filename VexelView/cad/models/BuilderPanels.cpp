@@ -28,6 +28,13 @@ class ModelAnalogsParams : public QObject {
     PARAM_NUMBER(float, DetachableGingivaOffset, tr("Detachable Gingiva Offset"), "mm", 0, 0, 1, 0.01f, 3)
 };
 
+class SupportPinsParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, PinLedgeLength, tr("Pin Ledge Length"), "mm", 6, 4, 12, 0.5f, 1)
+    PARAM_BUTTON(Add, tr("Add Support Pins"), 2)
+    PARAM_BUTTON(Delete, tr("Delete Support Pins"), 3)
+};
+
 /// Of all dies of the design.
 class StumpDiesParams : public QObject {
     Q_OBJECT
@@ -49,6 +56,8 @@ class StumpDiesParams : public QObject {
     PARAM_NUMBER(float, ConeVerticalOffset, tr("Base Vertical Offset"), "mm", 0, 0, 2.5f, 0.1f, 18)
     PARAM_NUMBER(float, ConeAngle, tr("Apex Angle"), "°", 0, 0, 60, 1, 19)
     PARAM_NUMBER(float, ConeExtrusion, tr("Extrusion"), "mm", 0, 0, 5, 0.1f, 20)
+    PARAM_SWITCH(StampOut, tr("Stamp-out"), false, 21)
+    PARAM_NUMBER(float, StampOutOffset, tr("Stamp-out Offset"), "mm", 0.1f, 0, 1, 0.01f, 22)
     PARAM_SWITCH(WithFixation, tr("With Die Fixation"), false, 27)
     PARAM_COMBOBOX(FixationShape, tr("Fixation Shape"), {}, {}, 0, 28)
     PARAM_NUMBER(float, FixationHeight, tr("Fixation Height"), "mm", 2, 0, 20, 0.01f, 29)
@@ -105,6 +114,12 @@ public:
             Acts acts{[=](ModelBuilderDesign& design, Job&) -> Status { return value(design) = now, Status(); }};
             acts.insert(acts.end(), m_then.begin(), m_then.end());
             Succeeded(m_workflow.Change(what, acts), what);
+            ShowProblems();
+        });
+    }
+    void Do(const QString& what, const Act<ModelBuilderDesign>& act) {
+        dispatch([=, this] {
+            Succeeded(m_workflow.Change(what, {act}), what);
             ShowProblems();
         });
     }
@@ -172,11 +187,45 @@ QWidget* MakeAnalogsPanel(ModelBuilder& workflow, QWidget* parent) {
     return panel;
 }
 
+/// Which can be cut out of the models.
+bool HasRestorations(const ModelBuilder& workflow) {
+    for (const ModelBuilderDesign& design : workflow.Take())
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == ModelBuilderWorkflow::Restoration) return true;
+    return false;
+}
+
+QWidget* MakePinsPanel(ModelBuilder& workflow, QWidget* parent) {
+    auto* const panel = new ValuesPanel<SupportPinsParams>(workflow, parent, {});
+    SupportPinsParams& params = panel->m_params;
+    params.Add.InvokeCallback = [&workflow, &params, panel] {
+        xPolyData *lower = nullptr, *upper = nullptr;
+        const auto designs = workflow.Take();
+        for (const ModelBuilderDesign& design : designs)
+            (design.jaw == xDocument::Maxilla ? upper : lower) = design.Mesh(Roles::Model);
+        if (lower && upper)
+            panel->Do(QObject::tr("Add Support Pins"),
+                      ModelBuilderWorkflow::SetPins(PlaceSupportPins(lower, upper, params.PinLedgeLength.Value / 2)));
+    };
+    params.Delete.InvokeCallback = [panel] {
+        panel->Do(QObject::tr("Delete Support Pins"), ModelBuilderWorkflow::SetPins({}));
+    };
+    panel->Show();
+    return panel;
+}
+
 QWidget* MakeDiesPanel(ModelBuilder& workflow, QWidget* parent) {
     auto* const panel = new ValuesPanel<StumpDiesParams>(workflow, parent, {ModelBuilderWorkflow::MakeDies});
     StumpDiesParams& params = panel->m_params;
     panel->Bind(
         params.StumpDieOffset, [](auto& design) -> auto& { return design.dieOffset; });
+    panel->Bind(
+        params.StampOut, [](auto& design) -> auto& { return design.stampOut; });
+    panel->Bind(
+        params.StampOutOffset, [](auto& design) -> auto& { return design.stampOutOffset; });
+    const bool hasCrowns = HasRestorations(workflow);
+    params.SetStampOutVisible(hasCrowns);
+    params.SetStampOutOffsetVisible(hasCrowns);
 #define BIND(Name) \
     panel->Bind(   \
         params.Name, [](auto& design) -> auto& { return design.die.Name; })
@@ -253,6 +302,7 @@ void RegisterModelBuilderPanels() {
     });
     RegisterPanel("StumpDies", MakeDiesPanel);
     RegisterPanel("ModelAnalogs", MakeAnalogsPanel);
+    RegisterPanel("SupportPins", MakePinsPanel);
     RegisterPanel("ModelReview", MakeReviewPanel);
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form,

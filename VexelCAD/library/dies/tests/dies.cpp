@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/AnalogHole.h"
+#include "VexelCAD/library/dies/SupportPin.h"
 #include "VexelCAD/library/dies/xStumpDie.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -43,7 +44,7 @@ const Prepared& Stump35() {
         Prepared made;
         for (const auto& p : head.Truth().margins.front().line) made.margin.emplace_back(p.data());
         made.shape.Up = {0, 0, 1};
-        auto base = xModelBuilder::CreateBase(MakeArch(head, {.triangles = 30'000}).get(), {}, made.shape);
+        auto base = xModelBuilder::CreateBase(MakeArch(head, {.triangles = 15'000}).get(), {}, made.shape);
         EXPECT_TRUE(base) << base.error().text;
         made.base = std::move(*base);
         made.floor = {made.base.Up, made.base.Floor};
@@ -135,4 +136,18 @@ TEST(AnalogHole, LetsTheAnalogInFromAbove) {
     EXPECT_NEAR(hole->ComputeVolume(), M_PI * (3.1 * 3.1 * (10 + 3) + 2. / 3 * 27), 25);
     const auto wall = hole->polygon_tree();
     for (const vec3f& p : analog->Points()) EXPECT_GT(wall->closest(p).distance2, 0.05 * 0.05);
+}
+
+TEST(SupportPin, HoldsBothJawsAndComesApart) {
+    const auto lower = MakeBall(30, 20, {0, 0, -21}), upper = MakeBall(30, 20, {0, 0, 21});
+    const auto pins = PlaceSupportPins(lower.get(), upper.get(), 3);
+    ASSERT_EQ(pins.size(), 4);
+    for (const SupportPin& pin : pins) {
+        const auto peg = MakeSupportPin(pin, upper.get(), true), hole = MakeSupportPin(pin, lower.get(), false);
+        ASSERT_TRUE(peg && hole);
+        EXPECT_LT(SharedVolume(peg->get(), hole->get()), 1e-4);
+        EXPECT_GT(SharedVolume(Moved(peg->get(), {0.3, 0, 0}).get(), hole->get()), 0.1);
+        EXPECT_GT(SharedVolume(peg->get(), upper.get()), 1);
+        EXPECT_GT(SharedVolume(hole->get(), lower.get()), 1);
+    }
 }

@@ -70,6 +70,7 @@ const phantom::Head& Implanted() {
     static const phantom::Head head([] {
         phantom::HeadOptions options;
         options.implants = {46};
+        options.stumps = {35};
         return options;
     }());
     return head;
@@ -259,8 +260,7 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
         {AbutmentWorkflow::Table.element,
          {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
         {ModelBuilderWorkflow::Table.element,
-         {{"prepared", {{35, {}}}, MakeArch(Prepared(), {.triangles = 60'000}), upper},
-          {"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 60'000}), nullptr}}},
+         {{"both", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), upper}}},
         {SegmentationWorkflow::Table.element,
          {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {
