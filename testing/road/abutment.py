@@ -14,7 +14,6 @@ program = driving.program
 home = Path.home()
 patient = ["--implants", "46"]
 
-
 phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
 open_study(*patient)
 import_scan(home / "lower.stl")

@@ -14,9 +14,9 @@ patient = ["--stumps", "35", "--implants", "36,46"]
 GAP = 0.2
 
 
-def import_jaw(jaw):
+def import_jaw(jaw, triangles):
     scan = home / f"{jaw}.stl"
-    phantom("scan", scan, "--jaw", jaw, "--triangles", "60000", *patient)
+    phantom("scan", scan, "--jaw", jaw, "--triangles", triangles, *patient)
     press(label="Import Data")
     press("importObjectBtn")
     press("keepOriginalBtn", window="objectImportWidget")
@@ -47,9 +47,9 @@ def flat_end(body):
 
 
 open_study(*patient, size="120", spacing="1")
-import_jaw("lower")
+import_jaw("lower", "150000")
 wait_for("btnFilter", patience=LOAD)
-import_jaw("upper")
+import_jaw("upper", "60000")
 press(label="No")  # the other jaw stays
 wait_for("btnFilter", patience=LOAD)
 press(label="CAD Project")
