@@ -196,6 +196,17 @@ QString TImplant::GetGuidePlan() const {
     return plan;
 }
 
+void TImplant::SetMarkers(const QString& markers) {
+    if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
+    m_others->SetData("MARKERS", markers);
+}
+
+QString TImplant::GetMarkers() const {
+    QString markers;
+    if (m_others) m_others->GetData("MARKERS", markers);
+    return markers;
+}
+
 void TImplant::SetCADItem(int cadType, int cadNumber, bool tracked) {
     if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
     m_others->SetData("CAD_TYPE", cadType);

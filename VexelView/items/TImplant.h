@@ -28,6 +28,9 @@ public:
     /// Of a surgical guide: what it was made for, see guideplan::Describe.
     void SetGuidePlan(const QString& plan);
     QString GetGuidePlan() const;
+    /// Of a prosthesis that was scanned twice: where its markers are in its mesh, four numbers each.
+    void SetMarkers(const QString& markers);
+    QString GetMarkers() const;
     /// The object came out of the CAD document: its kind there, and the number of the workflow that made it.
     void SetCADItem(int cadType, int cadNumber, bool tracked = true);
     bool IsCADItem(int cadType, int cadNumber) const override;

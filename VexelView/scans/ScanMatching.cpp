@@ -23,11 +23,30 @@
 using ml::vec3d;
 using scanfit::Matrix;
 
+/// The markers of a prosthesis go with it into projects, so that it can be matched by them again.
+static QString Write(const std::vector<ml::matching::Spot>& markers) {
+    QStringList numbers;
+    for (const auto& [place, peak] : markers)
+        for (const double value : {place.x, place.y, place.z, peak}) numbers << QString::number(value, 'g', 9);
+    return numbers.join(' ');
+}
+
+static std::vector<ml::matching::Spot> ReadMarkers(const QString& text) {
+    const QStringList numbers = text.split(' ', Qt::SkipEmptyParts);
+    const auto value = [&](int i) { return numbers[i].toDouble(); };
+    std::vector<ml::matching::Spot> markers;
+    for (int i = 0; i + 3 < numbers.size(); i += 4)
+        markers.push_back({{value(i), value(i + 1), value(i + 2)}, value(i + 3)});
+    return markers;
+}
+
 ScanMatching::Scan ScanMatching::Scan::Of(TImplant& object) {
     return {{object.GetPolyObjectVTK()->SharedMesh(), object.GetFileOrigin().value_or(MmPoint())},
             object.Pose(),
             object.GetName(),
-            &object};
+            &object,
+            nullptr,
+            ReadMarkers(object.GetMarkers())};
 }
 
 ScanMatching::ScanMatching(TMainForm& form, Scan scan, double diameter, std::function<void()> changed)
@@ -249,8 +268,8 @@ void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
             const PlanStep step(*scan.Replaces, QCoreApplication::translate("ScanMatching", "Delete Object"));
             form.Item3DCollection->DeleteItem(scan.Replaces);
         }
-        const TImplant* const added =
-            planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
+        TImplant* const added = planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
+        if (added && !scan.Markers.empty()) added->SetMarkers(Write(scan.Markers));
         for (Scan beside : scan.With) {
             if (added) beside.Pose = LikeThat(*added, beside.Surface.Middle);
             PutIntoPlan(form, beside);

@@ -243,7 +243,7 @@ void xSTLRegistrationWidget::StandBeside(const xMeshLabel& other) {
     other.GetTransformedBounds(more);
     for (int i = 0; i < 6; ++i) bounds[i] = i % 2 ? std::max(bounds[i], more[i]) : std::min(bounds[i], more[i]);
     if (m_toolLayer == TToolLayer::Top) {  // its panel lies over the left side of the view
-        const vec3d free = goal - way * 1.5;
+        const vec3d free = goal - way * 2.5;
         for (int i = 0; i < 3; ++i) {
             bounds[2 * i] = std::min(bounds[2 * i], free[i]);
             bounds[2 * i + 1] = std::max(bounds[2 * i + 1], free[i]);

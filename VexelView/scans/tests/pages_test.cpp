@@ -211,3 +211,15 @@ TEST_F(ScanPages, MatchesAScanToAnother) {
     Press("btnMatchingSTL");
     Form().close();  // with the page open
 }
+
+TEST_F(ScanPages, KeepsTheMarkersOfAProsthesis) {
+    ScanMatching::Scan scan;
+    scan.Surface = planmesh::Centre(*Moved([](const vec3d& p) { return p; }));
+    scan.Name = "Lower jaw";
+    scan.Markers = {{{1.25, -3, 7.5}, 2900}, {{4, 5, 6}, 3000}};
+    ScanMatching::PutIntoPlan(Form(), scan);
+    const auto again = ScanMatching::Scan::Of(*planmesh::All(Form()).back()).Markers;
+    ASSERT_EQ(again.size(), 2u);
+    EXPECT_LT(distance(again[0].Place, scan.Markers[0].Place), 1e-6);
+    EXPECT_EQ(again[1].Peak, 3000);
+}
