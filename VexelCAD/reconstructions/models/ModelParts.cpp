@@ -5,7 +5,7 @@
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
-#include "VexelCAD/reconstructions/models/Remembered.h"
+#include "VexelCAD/reconstructions/models/RecentResults.h"
 
 using xModelBuilder::ModelBase;
 
@@ -89,7 +89,7 @@ Result<std::vector<modelparts::Cut>> modelparts::MakeStampOuts(ModelBuilderDesig
 
 Result<std::shared_ptr<const ModelBase>> modelparts::GetBase(const ModelBuilderDesign& design,
                                                              const std::vector<Cut>& cuts, Job& job) {
-    static Remembered<ModelBase> known(Kept);
+    static RecentResults<ModelBase> known(Kept);
     xPolyData* const scan = Surface(design);
     return known.Get(Tell(design, cuts, true), [&] {
         return xModelBuilder::CreateBase(scan, Extrusions(cuts), ModelWorkflow::ShapeOf(design, scan), job);
@@ -98,7 +98,7 @@ Result<std::shared_ptr<const ModelBase>> modelparts::GetBase(const ModelBuilderD
 
 Result<MeshPtr> modelparts::GetModel(ModelBuilderDesign& design, const ModelBase& base, std::vector<Cut>& cuts,
                                      Job& job) {
-    static Remembered<xPolyDataPtr> known(Kept);
+    static RecentResults<xPolyDataPtr> known(Kept);
     const auto shape = ModelWorkflow::ShapeOf(design, Surface(design));
     while (true) {
         const auto model = known.Get(Tell(design, cuts, false),

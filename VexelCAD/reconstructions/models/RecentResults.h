@@ -35,9 +35,9 @@ private:
 
 /// The last results of something slow. Who goes back in a workflow and on again waits only for what has changed.
 template <class T>
-class Remembered {
+class RecentResults {
 public:
-    explicit Remembered(std::size_t most) : m_most(most) {}
+    explicit RecentResults(std::size_t most) : m_most(most) {}
 
     /// Results are shared: only read them.
     template <class Make>
