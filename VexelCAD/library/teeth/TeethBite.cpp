@@ -29,7 +29,6 @@ TeethBite::TeethBite(std::span<const RowTooth> teeth, std::span<const PlacedMesh
     }
 }
 
-/// Until it touches a tooth of the other jaw; below 0 when it has to go back.
 double TeethBite::FreeWay(std::span<const RowTooth> teeth, std::size_t moved, const vec3d& way) const {
     double least = kFar;
     const auto shoot = [&](std::size_t from, std::size_t to, const vec3d& direction) {

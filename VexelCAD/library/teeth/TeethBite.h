@@ -18,13 +18,14 @@ public:
     /// Moves the teeth of one jaw up or down until each touches the other jaw without cutting into it. Those without
     /// an antagonist stay with their row. Neighbours stay in contact.
     void Close(std::span<RowTooth> teeth, bool upperMoves) const;
+    /// How far a tooth can go in a direction until it touches one of the other jaw; below 0 when it has to go back.
+    double FreeWay(std::span<const RowTooth> teeth, std::size_t moved, const ml::vec3d& way) const;
 
 private:
     struct Body {
         std::vector<ml::vec3f> points;  ///< of the chewing half, in the tooth's frame
         std::shared_ptr<const ml::rtree::triangles> surface;
     };
-    double FreeWay(std::span<const RowTooth> teeth, std::size_t moved, const ml::vec3d& way) const;
     std::vector<Body> m_bodies;
 };
 

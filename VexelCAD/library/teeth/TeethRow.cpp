@@ -222,4 +222,24 @@ void CloseContacts(std::span<RowTooth> teeth) {
     }
 }
 
+void FreeTeeth(std::span<RowTooth> teeth, std::span<const int> moved) {
+    const auto moves = [&](const RowTooth& tooth) { return std::ranges::count(moved, tooth.number) > 0; };
+    constexpr double touch = 1e-4;
+    for (int round = 0; round < 150; ++round) {
+        vec3d way;
+        double most = touch;
+        for (const RowTooth& own : teeth)
+            for (const RowTooth& other : teeth) {
+                if (!moves(own) || moves(other) || IsUpper(own.number) != IsUpper(other.number)) continue;
+                const vec3d line = own.Centre() - other.Centre();
+                if (ml::length(line) > 25 || ml::length(line) < 1e-3) continue;
+                const double over = WayToContact(*other.hull, other.pose, *own.hull, own.pose);
+                if (over > most) most = over, way = Unit(line) * over;
+            }
+        if (most <= touch) return;
+        for (RowTooth& tooth : teeth)
+            if (moves(tooth)) tooth.pose = tooth.pose.Moved(way);
+    }
+}
+
 }  // namespace teeth

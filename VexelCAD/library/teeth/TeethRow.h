@@ -51,4 +51,7 @@ void MoveTooth(std::span<RowTooth> teeth, const ToothMove& move);
 /// In each unbroken row the tooth nearest to the midline stays, and the others settle outwards from it.
 void CloseContacts(std::span<RowTooth> teeth);
 
+/// Pushes some teeth, all by the same way, out of the others of their jaw. Only they move.
+void FreeTeeth(std::span<RowTooth> teeth, std::span<const int> moved);
+
 }  // namespace teeth

@@ -1,0 +1,85 @@
+#include "VexelCAD/library/teeth/OwnTeeth.h"
+
+#include <algorithm>
+
+#include "VexelCAD/library/cut/scalar_cutter.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+namespace teeth {
+
+using ml::vec3d;
+using ml::vec3f;
+
+ToothPose Midline::Mirrored(const ToothPose& pose) const {
+    const auto turn = [this](const vec3d& v) { return v - normal * (2 * ml::dot(v, normal)); };
+    return {turn(pose.x), -turn(pose.y), turn(pose.z), Mirrored(pose.origin)};
+}
+
+Result<Midline> FindMidline(std::span<const RowTooth> teeth) {
+    Midline midline;
+    int pairs = 0;
+    for (const RowTooth& left : teeth) {
+        if (QuadrantOf(left.number) != 2 && QuadrantOf(left.number) != 3) continue;
+        const int other = QuadrantOf(left.number) == 2 ? left.number - 10 : left.number + 10;
+        const auto right = std::ranges::find(teeth, other, &RowTooth::number);
+        if (right == teeth.end()) continue;
+        midline.place += (left.Centre() + right->Centre()) / 2;
+        midline.normal += left.Centre() - right->Centre();
+        ++pairs;
+    }
+    if (pairs > 0) {
+        midline.place = midline.place / pairs;
+        midline.normal = ml::normalized(midline.normal);
+        return midline;
+    }
+    for (const RowTooth& tooth : teeth) {
+        if (PlaceOf(tooth.number) != 1) continue;
+        // The y axes lead to the left above, and to the right below.
+        const double left = IsUpper(tooth.number) ? 1 : -1;
+        const bool isLeft = QuadrantOf(tooth.number) == 2 || QuadrantOf(tooth.number) == 3;
+        const vec3d own{0, isLeft ? -left : left, 0};
+        return Midline{tooth.pose(tooth.hull->Farthest(own)), ml::normalized(tooth.pose.y) * left};
+    }
+    return Fail(Failure::Kind::BadInput, "A central incisor is needed to find the midline.");
+}
+
+xPolyDataPtr MirroredBody(xPolyData* body, const Midline& midline) {
+    xPolyDataPtr copy = MakePolyData();
+    copy->DeepCopy(body);
+    copy->ClearNormals();
+    for (vec3f& p : copy->Points()) p = vec3f(midline.Mirrored(vec3d(p)));
+    copy->PointsModified();
+    copy->ReversePolys();
+    copy->ComputeNormals(false);
+    return copy;
+}
+
+Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands) {
+    LibraryTooth tooth{number, PlacedTooth(body, stands.Inverse()), nullptr, {}};
+    tooth.pontic = tooth.crown;
+    float low = 1e9f, high = -1e9f;
+    std::vector<float> heights;
+    for (const vec3f& p : tooth.pontic->Points()) {
+        heights.push_back(p.z);
+        low = std::min(low, p.z), high = std::max(high, p.z);
+    }
+    // Where the neck is, above what closes the body.
+    constexpr double neck = .15;
+    const auto fail = [number] {
+        return Fail(Failure::Kind::NoResult, "Tooth " + std::to_string(number) + " has no usable crown.");
+    };
+    ml::vtk::poly::scalar_cutter cutter;
+    if (!cutter.build(tooth.pontic.get(), std::span<const float>(heights), low + (high - low) * neck)) return fail();
+    std::shared_ptr<xPolyData> crown = MakePolyData();
+    if (cutter.empty(ml::csg::classification::above) ||
+        !crown->Adopt(cutter.take(ml::csg::classification::above, false).mesh) || !crown->HasPointsPolys())
+        return fail();
+    xMeshLibrary::ExtractBiggestMesh(crown.get(), crown.get(), nullptr, false);
+    crown->ComputeNormals(false);
+    tooth.crown = std::move(crown);
+    tooth.landmarks = FindToothLandmarks(tooth.crown.get(), number);
+    return tooth;
+}
+
+}  // namespace teeth

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/TeethRow.h"
+
+/// What it takes to make a library of a patient's own teeth.
+namespace teeth {
+
+/// The plane between the patient's sides. Its normal leads to the left.
+struct Midline {
+    ml::vec3d place, normal;
+
+    ml::vec3d Mirrored(const ml::vec3d& point) const { return point - normal * (2 * ml::dot(point - place, normal)); }
+    /// How the same tooth of the other side stands, whose mesh is a mirror image too.
+    ToothPose Mirrored(const ToothPose& pose) const;
+};
+
+/// From teeth that stand on both sides or, without any, beside a central incisor. Fails when there is neither.
+Result<Midline> FindMidline(std::span<const RowTooth> teeth);
+
+/// A closed body that lies in the patient, on the other side. It faces outwards again.
+xPolyDataPtr MirroredBody(xPolyData* body, const Midline& midline);
+
+/// A tooth of a library from a closed body that lies in the patient. The body is the pontic; without its bottom it is
+/// the crown.
+Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands);
+
+}  // namespace teeth

@@ -1,0 +1,128 @@
+#include "VexelCAD/library/teeth/StandTeeth.h"
+
+#include <algorithm>
+#include <map>
+
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+namespace teeth {
+namespace {
+
+using ml::cross;
+using ml::dot;
+using ml::vec3d;
+
+vec3d SizeOf(const ToothHull& hull) {
+    return {hull.Farthest({1, 0, 0}).x - hull.Farthest({-1, 0, 0}).x,
+            hull.Farthest({0, 1, 0}).y - hull.Farthest({0, -1, 0}).y,
+            hull.Farthest({0, 0, 1}).z - hull.Farthest({0, 0, -1}).z};
+}
+
+vec3d TopOf(const ToothHull& hull) {
+    return {hull.Centre().x, hull.Centre().y, hull.Farthest({0, 0, 1}).z};
+}
+
+/// How many times larger the new tooth becomes to be as large as its room.
+double Fit(double room, double own) {
+    return std::clamp(room / own, .6, 1.6);
+}
+
+ToothPose PoseAt(const NewTooth& tooth, const std::vector<vec3d>& places, const vec3d& up, const RowTooth* before) {
+    const std::size_t at = OrderOf(tooth.number) % 16, a = at ? at - 1 : at, b = std::min<std::size_t>(at + 1, 15);
+    const vec3d right = places[b] - places[a], z = ml::normalized(up);
+    const vec3d along = IsUpper(tooth.number) ? -right : right, y = ml::normalized(along - z * dot(along, z));
+    const vec3d own = SizeOf(*tooth.hull);
+    vec3d size = vec3d(1, 1, 1) * Fit(ml::length(right) / static_cast<double>(b - a), own.y);
+    if (before) {
+        const vec3d room = SizeOf(*before->hull);
+        size = {Fit(room.x, own.x), Fit(room.y, own.y), Fit(room.z, own.z)};
+    }
+    const ToothPose pose{cross(y, z) * size.x, y * size.y, z * size.z, {}};
+    return pose.Moved(places[at] - pose(TopOf(*tooth.hull)));
+}
+
+void Widen(RowTooth& tooth, double factor) {
+    const vec3d centre = tooth.Centre();
+    tooth.pose.y = tooth.pose.y * factor;
+    tooth.pose.origin += centre - tooth.Centre();
+}
+
+/// Puts the tooth beside the other one, so that they touch.
+void Touch(const RowTooth& fixed, RowTooth& moved) {
+    const vec3d away = ml::normalized(moved.Centre() - fixed.Centre());
+    moved.pose = moved.pose.Moved(away * WayToContact(*fixed.hull, fixed.pose, *moved.hull, moved.pose));
+}
+
+/// New teeth side by side, with what stands at both ends or null.
+Status Close(std::vector<RowTooth*> run, const RowTooth* before, const RowTooth* after) {
+    if (!before) std::swap(before, after), std::ranges::reverse(run);
+    const double usual = ml::length(run.front()->pose.y);
+    for (int round = 0; before && round < 40; ++round) {
+        const RowTooth* last = before;
+        for (RowTooth* const tooth : run) Touch(*last, *tooth), last = tooth;
+        if (!after) break;
+        const double over = WayToContact(*after->hull, after->pose, *last->hull, last->pose);
+        if (std::abs(over) < 5e-5) break;
+        double width = 0;
+        for (const RowTooth* tooth : run) width += SizeOf(*tooth->hull).y * ml::length(tooth->pose.y);
+        for (RowTooth* const tooth : run) Widen(*tooth, std::clamp(1 - over / width, .5, 1.5));
+        if (ml::length(run.front()->pose.y) < .5 * usual)
+            return Fail(Failure::Kind::NoResult, "There is no room for tooth " + std::to_string(run.front()->number) +
+                                                     " between its neighbours.");
+    }
+    return {};
+}
+
+}  // namespace
+
+Result<std::vector<RowTooth>> StandTeeth(std::span<const NewTooth> fresh, const JawRoom& jaw) {
+    std::map<int, ToothPlace> known;
+    for (const ToothPlace& mark : jaw.marks) known[mark.number] = mark;
+    std::map<int, const RowTooth*> standing, replaced;
+    for (const RowTooth& tooth : jaw.standing) standing[OrderOf(tooth.number)] = &tooth;
+    for (const RowTooth& tooth : jaw.replaced) replaced[tooth.number] = &tooth;
+    for (const auto* const teeth : {&jaw.standing, &jaw.replaced})
+        for (const RowTooth& tooth : *teeth) known[tooth.number] = {tooth.number, tooth.pose(TopOf(*tooth.hull))};
+    if (fresh.empty()) return std::vector<RowTooth>();
+    if (known.empty())
+        return Fail(Failure::Kind::BadInput, "Mark where at least one tooth of the jaw stands or is to stand.");
+    std::vector<ToothPlace> places;
+    for (const auto& [number, place] : known) places.push_back(place);
+    const std::vector<vec3d> arch = FitArch(places, jaw.up);
+
+    std::vector<RowTooth> stood;
+    for (const NewTooth& tooth : fresh) {
+        const auto old = replaced.find(tooth.number);
+        stood.push_back({tooth.number,
+                         PoseAt(tooth, arch, jaw.up, old == replaced.end() ? nullptr : old->second), tooth.hull});
+    }
+    if (standing.empty()) {
+        CloseContacts(stood);
+        return stood;
+    }
+    std::map<int, RowTooth*> waiting;
+    for (RowTooth& tooth : stood) waiting[OrderOf(tooth.number)] = &tooth;
+    const auto neighbour = [&](int order) {
+        const auto found = standing.find(order);
+        return found == standing.end() || order / 16 != OrderOf(fresh.front().number) / 16 ? nullptr : found->second;
+    };
+    while (!waiting.empty()) {
+        const int first = waiting.begin()->first;
+        std::vector<RowTooth*> run;
+        for (int order = first; waiting.count(order); ++order) run.push_back(waiting.extract(order).mapped());
+        const RowTooth* const before = neighbour(first - 1);
+        const RowTooth* const after = neighbour(first + static_cast<int>(run.size()));
+        if (before || after) {
+            if (Status closed = Close(run, before, after); !closed) return tl::unexpected(closed.error());
+            continue;
+        }
+        // Nothing stands beside them: only among themselves.
+        std::vector<RowTooth> own;
+        for (const RowTooth* tooth : run) own.push_back(*tooth);
+        CloseContacts(own);
+        for (std::size_t i = 0; i < run.size(); ++i) *run[i] = own[i];
+    }
+    return stood;
+}
+
+}  // namespace teeth

@@ -1,0 +1,142 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/teeth/OwnTeeth.h"
+#include "VexelCAD/library/teeth/SelectTeeth.h"
+#include "VexelCAD/library/teeth/StandTeeth.h"
+#include "VexelCAD/library/teeth/TeethArch.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+using namespace teeth;
+using ml::vec3d;
+
+namespace {
+
+std::shared_ptr<const ToothHull> HullOf(int number) {
+    return std::make_shared<ToothHull>((*FindGenericTooth(number))->pontic.get());
+}
+
+/// The patient may lie turned.
+struct Jaw {
+    explicit Jaw(bool upper, double tilt = 0) : up{0, upper ? -std::sin(tilt) : std::sin(tilt), upper ? -std::cos(tilt) : std::cos(tilt)} {
+        const vec3d back{0, std::cos(tilt), -std::sin(tilt)};
+        for (int order = 1; order < 15; ++order) {
+            const int number = NumberOf(order + (upper ? 0 : 16));
+            teeth.push_back({number, {}, HullOf(number)});
+        }
+        std::vector<vec3d> curve;
+        for (double t = -1.2; t <= 1.2; t += .05)
+            curve.push_back(vec3d(27 * t, 0, 0) + back * (48 * std::pow(std::abs(t), 2.4)));
+        LayAlongArch(teeth, curve, up, {});
+    }
+    std::vector<RowTooth> teeth;
+    vec3d up;
+};
+
+double Gap(const std::vector<RowTooth>& teeth, int a, int b) {
+    const auto find = [&](int number) { return *std::ranges::find(teeth, number, &RowTooth::number); };
+    const RowTooth first = find(a), second = find(b);
+    return WayToContact(*first.hull, first.pose, *second.hull, second.pose);
+}
+
+}  // namespace
+
+TEST(StandTeeth, FillsGapsBetweenTeethThatStay) {
+    for (const bool upper : {true, false})
+        for (const double tilt : {0., .5}) {
+            SCOPED_TRACE(std::to_string(upper) + ' ' + std::to_string(tilt));
+            const Jaw jaw(upper, tilt);
+            // One alone, two together, and the last of the row.
+            const std::vector<int> gone = upper ? std::vector{14, 21, 22, 27} : std::vector{44, 31, 32, 37};
+            JawRoom room{.up = jaw.up};
+            std::vector<NewTooth> fresh;
+            for (const RowTooth& tooth : jaw.teeth)
+                std::ranges::count(gone, tooth.number) ? fresh.push_back({tooth.number, tooth.hull})
+                                                       : room.standing.push_back(tooth);
+            const auto stood = StandTeeth(fresh, room);
+            ASSERT_TRUE(stood) << stood.error().text;
+            std::vector<RowTooth> all = room.standing;
+            all.insert(all.end(), stood->begin(), stood->end());
+            for (const RowTooth& tooth : *stood) {
+                const RowTooth& was = *std::ranges::find(jaw.teeth, tooth.number, &RowTooth::number);
+                EXPECT_LT(ml::distance(tooth.Centre(), was.Centre()), 2.5) << tooth.number;
+                EXPECT_GT(dot(ml::normalized(tooth.pose.y), ml::normalized(was.pose.y)), .93) << tooth.number;
+                for (const int step : {-1, 1}) {
+                    const int order = OrderOf(tooth.number) + step;
+                    if (order % 16 != 0 && order % 16 != 15) {
+                        EXPECT_LT(std::abs(Gap(all, NumberOf(order), tooth.number)), 1e-3) << tooth.number;
+                    }
+                }
+            }
+        }
+}
+
+TEST(StandTeeth, FindsTheArchFromAFewMarks) {
+    const Jaw jaw(false);
+    JawRoom room{.up = jaw.up};
+    std::vector<NewTooth> fresh;
+    for (const RowTooth& tooth : jaw.teeth) {
+        fresh.push_back({tooth.number, tooth.hull});
+        if (PlaceOf(tooth.number) == 6 || tooth.number == 31)
+            room.marks.push_back({tooth.number, tooth.Centre() + jaw.up * 4});
+    }
+    const auto stood = StandTeeth(fresh, room);
+    ASSERT_TRUE(stood) << stood.error().text;
+    for (std::size_t i = 0; i < fresh.size(); ++i)
+        EXPECT_LT(ml::distance((*stood)[i].Centre(), jaw.teeth[i].Centre()), 5) << fresh[i].number;
+    room.marks.clear();
+    EXPECT_FALSE(StandTeeth(fresh, room));
+}
+
+TEST(MoveArch, LeavesItsAnchorsAndBendsWhatLiesBetween) {
+    const Jaw jaw(true);
+    std::vector<RowTooth> row = jaw.teeth;
+    const auto moved = [&](int number) {
+        const auto place = std::ranges::find(jaw.teeth, number, &RowTooth::number) - jaw.teeth.begin();
+        return ml::distance(row[place].Centre(), jaw.teeth[place].Centre());
+    };
+    MoveArch(row, {.tooth = 11, .way = {0, -3, 0}, .anchors = {16, 26}});
+    EXPECT_NEAR(moved(11), 3, 1e-6);
+    EXPECT_NEAR(moved(16), 0, 1e-6);
+    EXPECT_GT(moved(13), .5);
+    EXPECT_LT(moved(13), 3);
+    row = jaw.teeth;
+    MoveArch(row, {.tooth = 11, .way = {0, -3, 0}});
+    for (const RowTooth& tooth : jaw.teeth) EXPECT_NEAR(moved(tooth.number), 3, 1e-3);
+}
+
+TEST(OwnTeeth, BecomeALibraryForBothSides) {
+    const Jaw jaw(true);
+    const auto midline = FindMidline(jaw.teeth);
+    ASSERT_TRUE(midline);
+    EXPECT_GT(midline->normal.x, .999);
+    const RowTooth& canine = *std::ranges::find(jaw.teeth, 13, &RowTooth::number);
+    const auto body = PlacedTooth((*FindGenericTooth(13))->pontic.get(), canine.pose);
+    const auto own = MakeLibraryTooth(13, body.get(), canine.pose);
+    ASSERT_TRUE(own) << own.error().text;
+    EXPECT_LT(own->crown->GetNumberOfPolys(), own->pontic->GetNumberOfPolys());
+    EXPECT_GT(own->crown->GetLength(), .85 * own->pontic->GetLength());
+    // Its mirror image stands where the other canine does.
+    const auto other = PlacedTooth(MirroredTooth(*own).pontic.get(), midline->Mirrored(canine.pose));
+    const auto mirrored = MirroredBody(body.get(), *midline);
+    for (const std::size_t i : {std::size_t(0), std::size_t(500)})
+        EXPECT_LT(ml::distance(other->Points()[i], mirrored->Points()[i]), 1e-3f);
+}
+
+TEST(ToothSelection, IsTheSameInEveryWindow) {
+    struct Click {
+        int tooth;
+        bool shift, control, replaces;
+        std::vector<int> teeth;
+    };
+    ToothSelection selection;
+    for (const Click& click : std::vector<Click>{{13, true, false, false, {13, 14, 15, 16, 17, 18}},
+                                                 {34, false, false, false, {13, 14, 15, 16, 17, 18, 34}},
+                                                 {22, false, false, true, {34, 22}},
+                                                 {12, true, false, true, {34, 22, 21, 11, 12}},
+                                                 {21, false, true, true, {34, 22, 11, 12}},
+                                                 {36, true, true, true, {22, 11, 12, 36, 35, 34}}}) {
+        selection.Click(click.tooth, click.shift, click.control, click.replaces);
+        EXPECT_EQ(selection.teeth, click.teeth) << click.tooth;
+    }
+}
