@@ -5,6 +5,7 @@
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
+#include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
 #include "VexelView/models/TModelWizard.h"
@@ -32,6 +33,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterScanBodyPanels();
     RegisterModelBuilderPanels();
     RegisterSegmentationPanels();
+    RegisterTeethPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

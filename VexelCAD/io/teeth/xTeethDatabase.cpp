@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 
+#include "VexelCAD/io/FileNames.h"
 #include "foundation/paths/folders.h"
 #include "foundation/settings/xGUI.h"
 
@@ -14,14 +15,24 @@ namespace {
 /// The teeth that were asked for, by their numbers.
 class Shelf {
 public:
-    Result<std::shared_ptr<const teeth::LibraryTooth>> Find(int number) {
+    static Shelf& Get() {
+        static Shelf shelf;
+        return shelf;
+    }
+    /// The libraries have changed.
+    void Clear() {
+        const std::lock_guard lock(m_mutex);
+        m_database.reset();
+        m_teeth.clear();
+    }
+    Result<std::shared_ptr<const teeth::LibraryTooth>> Find(const QString& guid, int number) {
         const std::lock_guard lock(m_mutex);
         if (!m_database) m_database = std::make_unique<xTeethDatabase>(xTeethDatabase::Folders());
         const auto& all = m_database->GetTeethLibraries();
-        if (all.empty()) return teeth::FindGenericTooth(number);
-        const QString name = xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {});
-        const xTeethLibrary* const chosen =
-            m_database->GetTeethLibrary(name.isEmpty() ? QString("QV Generic JP-1") : name, true);
+        if (all.empty() && guid.isEmpty()) return teeth::FindGenericTooth(number);
+        const QString name = guid.isEmpty() ? xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}) : guid;
+        const xTeethLibrary* const chosen = m_database->GetTeethLibrary(
+            name.isEmpty() ? QString("QV Generic JP-1") : name, guid.isEmpty());
         if (!chosen && !name.isEmpty())
             return Fail(Failure::Kind::NotFound,
                         QObject::tr("The teeth library %1 isn't installed.").arg(name).toStdString());
@@ -69,5 +80,39 @@ const xTeethLibrary* xTeethDatabase::GetTeethLibrary(const QString& key, bool by
 }
 
 void xTeethDatabase::ServeWorkflows() {
-    teeth::SetToothSource([shelf = std::make_shared<Shelf>()](int number) { return shelf->Find(number); });
+    teeth::SetToothSource([](int number) { return Shelf::Get().Find({}, number); });
+}
+
+Result<std::shared_ptr<const teeth::LibraryTooth>> xTeethDatabase::FindTooth(const QString& guid, int number) {
+    return Shelf::Get().Find(guid, number);
+}
+
+Status xTeethDatabase::AddTeethLibrary(xTeethLibrary& library, const teeth::ToothSource& find) {
+    const QDir own(Folders().last());
+    QString name = library.name.toLower().replace(' ', '_');
+    xFileUtils::ValidateFileName(name);
+    if (name.isEmpty()) name = library.guid;
+    const QString fresh = own.filePath(".new");  // hidden folders are no libraries
+    QDir(fresh).removeRecursively();
+    Status written = own.mkpath(fresh) ? library.Write(fresh, find) : Status(Fail(Failure::Kind::Io, ""));
+    QString folder = own.filePath(name);
+    for (int n = 1; QFileInfo::exists(folder); ++n) folder = own.filePath(QString("%1_%2").arg(name).arg(n));
+    const std::vector<xTeethLibrary> before = xTeethDatabase({own.path()}).m_libraries;
+    if (written && !QDir().rename(fresh, folder)) written = Fail(Failure::Kind::Io, "");
+    if (!written) {
+        QDir(fresh).removeRecursively();
+        if (written.error().text.empty())
+            written.error().text = QObject::tr("The folder can't be written: %1").arg(own.path()).toStdString();
+        return written;
+    }
+    library.m_folder = folder;
+    for (const xTeethLibrary& old : before)
+        if (old.guid == library.guid || old.name.compare(library.name, Qt::CaseInsensitive) == 0)
+            QDir(old.m_folder).removeRecursively();
+    Shelf::Get().Clear();
+    return {};
+}
+
+bool xTeethDatabase::IsOwn(const xTeethLibrary& library) {
+    return QFileInfo(library.m_folder).absolutePath() == QDir(Folders().last()).absolutePath();
 }

@@ -17,6 +17,14 @@ public:
     /// By its GUID or, in any case, by its name; null when there is none.
     const xTeethLibrary* GetTeethLibrary(const QString& key, bool byName) const;
 
+    /// Keeps a library among the user's own, in place of one with the same name or GUID. What was there goes only once
+    /// the new one is whole.
+    static Status AddTeethLibrary(xTeethLibrary& library, const teeth::ToothSource& find);
+    /// Whether the user made it.
+    static bool IsOwn(const xTeethLibrary& library);
+    /// A tooth of that library or, without a GUID, of the one that the settings name. It stays in memory.
+    static Result<std::shared_ptr<const teeth::LibraryTooth>> FindTooth(const QString& guid, int number);
+
     /// From now on workflows take their teeth from the library that the settings name. Nothing is read before the first
     /// tooth is needed.
     static void ServeWorkflows();

@@ -27,6 +27,7 @@ public:
     Result<std::shared_ptr<const teeth::LibraryTooth>> LoadTooth(int number) const;
 
 private:
+    friend class xTeethDatabase;
     double TurnToArch(const Tooth& tooth) const;
     QString m_folder;
 };

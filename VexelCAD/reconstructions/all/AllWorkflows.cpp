@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 
 void RegisterWorkflows() {
     ModelWorkflow::Register();
@@ -15,4 +16,5 @@ void RegisterWorkflows() {
     CrownWorkflow::Register();
     AbutmentWorkflow::Register();
     SegmentationWorkflow::Register();
+    SetupWorkflow::Register();
 }

@@ -9,6 +9,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+#include "foundation/settings/xGUI.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
@@ -55,7 +57,14 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
         const int id = workflow->GetId();
         QObject::connect(
             menu.addAction(QObject::tr("Tooth From Library")), &QAction::triggered, qApp,
-            [=] { Replace(id, tooth, nullptr); }, Qt::QueuedConnection);
+            [=] {
+                const auto choice = TTeethReplaceWidget::Ask({tooth}, true, QApplication::activeWindow());
+                if (!choice) return;
+                // From now on all crowns come from it.
+                xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", choice->name);
+                Replace(id, tooth, nullptr);
+            },
+            Qt::QueuedConnection);
         QObject::connect(
             menu.addAction(QObject::tr("Import From File")), &QAction::triggered, qApp,
             [=] {

@@ -11,7 +11,6 @@
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/ShrinkPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
-#include "VexelView/cad/crowns/xCrownPlacementWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 
 namespace {
@@ -32,7 +31,6 @@ void RegisterPanel(const char* name) {
 void RegisterCrownPanels() {
     RegisterTeethTools();
     OfferObjectEntries(AddCrownEntries);
-    RegisterMeshTool<xCrownPlacementWidget>();
     RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();

@@ -14,10 +14,11 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
-#include "VexelView/cad/crowns/xCrownPlacementWidget.h"
+
 #include "VexelView/pages/PageForm.h"
 
 using namespace CrownWorkflow;
@@ -120,10 +121,10 @@ PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) :
         connect(
             button, &QToolButton::clicked, this, [this, tool] { Start(tool); }, Qt::QueuedConnection);
     };
-    mode("btnManualMode", tr("Manual Mode"), xCrownPlacementWidget::Kind);
+    mode("btnManualMode", tr("Manual Mode"), xFreeTransformObjectsByTypeWidget::Kind);
     mode("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind);
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({xCrownPlacementWidget::Kind, xTeethChainsWidget::Kind});
+    controls->SetEnabledFor({xFreeTransformObjectsByTypeWidget::Kind, xTeethChainsWidget::Kind});
     m_items->addWidget(controls);
     AddContacts();
     AddTools();
@@ -133,7 +134,7 @@ PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) :
 void PlacementPanel::Start(TTool tool) {
     auto& input = *xDocument::GetInputMode();
     input.SetTool(tool, ToolFor(Find(Crown)), TToolLayer::Default, true, nullptr, true);
-    auto* const row = dynamic_cast<xTeethChainsWidget*>(input.GetToolWidget());
+    auto* const row = dynamic_cast<xTeethSetupWidget*>(input.GetToolWidget());
     if (!row) return;
     std::vector<xTeethChainsWidget::Tooth> all;
     for (const CrownDesign& design : m_workflow.Take())
@@ -146,7 +147,7 @@ void PlacementPanel::Start(TTool tool) {
 void PlacementPanel::OnToothChosen() {
     ShowContacts();
     const TTool tool = xDocument::GetInputMode()->GetTool();
-    Start(tool == TTool::None ? xCrownPlacementWidget::Kind : tool);
+    Start(tool == TTool::None ? xFreeTransformObjectsByTypeWidget::Kind : tool);
 }
 
 ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)

@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 
 namespace {
 
@@ -124,12 +125,21 @@ Status ClickTeeth(xReconstruction& workflow) {
     return segmentation.Change("Extract Gingiva Segmentation", {withGingiva});
 }
 
+Status MarkTeeth(xReconstruction& workflow) {
+    std::vector<ToothMarker> markers;
+    for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
+        if (tooth.fdi == 35 || tooth.fdi == 45) markers.push_back({tooth.fdi, ml::vec3f(tooth.tip.data())});
+    return dynamic_cast<Reconstruction<SetupDesign>&>(workflow).Change(
+        "Place Marker", {SetupWorkflow::SetMarkers(xDocument::Mandible, markers)});
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
     {"StumpSlots", [](xReconstruction& workflow) { return TraceMargins(workflow, ModelBuilderWorkflow::SetMargin); }},
     {"ScanBodies", PlaceImplants},
     {"ToothMarks", ClickTeeth},
+    {"TeethMarkers", MarkTeeth},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
@@ -261,6 +271,7 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
          {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
         {ModelBuilderWorkflow::Table.element,
          {{"both", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), upper}}},
+        {SetupWorkflow::Table.element, {{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}}},
         {SegmentationWorkflow::Table.element,
          {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {

@@ -1,0 +1,203 @@
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+
+#include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/library/segmentation/ExtractCrown.h"
+#include "VexelCAD/library/teeth/OwnTeeth.h"
+#include "VexelCAD/library/teeth/StandTeeth.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/steps/JawScans.h"
+
+using namespace SetupWorkflow;
+using Roles::Model;
+using teeth::RowTooth;
+
+namespace {
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+bool IsIn(const Design& design, int tooth) {
+    return teeth::IsUpper(tooth) == (design.jaw == xDocument::Maxilla);
+}
+
+std::vector<RowTooth> RowOf(const SetupDesign& design) {
+    std::vector<teeth::PlacedMesh> placed;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Body) placed.push_back({part.second, mesh.get(), design.up});
+    return teeth::RowOf(placed);
+}
+
+/// Those that were chosen and aren't there yet.
+Status PlaceMissing(SetupDesign& design, Job& job) {
+    LibraryTeeth missing;
+    for (const auto& [number, kind] : design.teeth) {
+        if (design.Mesh(Body, number)) continue;
+        const auto found = teeth::FindLibraryTooth(number);
+        if (!found) return tl::unexpected(found.error());
+        missing[number] = *found;
+    }
+    return PlaceTeeth(missing)(design, job);
+}
+
+Status KeepScan(SetupDesign& design, Job&) {
+    const auto scan = design.meshes.find({Model, 0});
+    if (scan == design.meshes.end()) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    design.meshes[{Gum, 0}] = scan->second;
+    return {};
+}
+
+/// What the segmentation has separated.
+Status TakeOwnTeeth(SetupDesign& design, Job&) {
+    const auto& guest = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest);
+    const SegmentationDesign own = guest.TakeJaw(design.jaw);
+    bool any = false;
+    for (const auto& [part, mesh] : own.meshes) {
+        if (!(part.first == SegmentationWorkflow::Crown)) continue;
+        design.meshes[{Body, part.second}] = mesh;
+        design.teeth[part.second];
+        any = true;
+    }
+    if (!any) return Fail(Failure::Kind::BadInput, Tr("To continue at least one crown must be segmented."));
+    if (auto gum = ExtractGingiva(design.Mesh(Model), own.Labels())) design.Set(Gum, 0, std::move(*gum));
+    return {};
+}
+
+std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>& hosts) {
+    auto guest = std::make_unique<Reconstruction<SegmentationDesign>>(SegmentationWorkflow::Table);
+    guest->SetId(xDocument::GetInstance()->GetFirstAvailableReconstructionId());
+    std::vector<SegmentationDesign> start;
+    for (const SetupDesign& host : hosts) {
+        SegmentationDesign& design = start.emplace_back();
+        design.step = SegmentationWorkflow::Marks;
+        design.jaw = host.jaw;
+        if (const auto scan = host.meshes.find({Model, 0}); scan != host.meshes.end()) design.meshes.insert(*scan);
+    }
+    guest->Begin(start);
+    return guest;
+}
+
+Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {
+    for (const auto& [number, kind] : material.teeth)
+        if (!(teeth::IsUpper(number) ? material.upperJaw : material.lowerJaw))
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.").arg(number).toStdString());
+    return TakeJawScans<SetupDesign>(material).map([](std::vector<SetupDesign> designs) {
+        for (SetupDesign& design : designs) {
+            design.step = Markers;
+            design.up = xModelBuilder::FindUp(design.Mesh(Model));
+            if (ml::length(design.up) < 0.5) design.up = {0, 0, design.jaw == xDocument::Maxilla ? -1. : 1.};
+        }
+        return designs;
+    });
+}
+
+}  // namespace
+
+// clang-format off
+const Workflow<SetupDesign> SetupWorkflow::Table =
+    Workflow<SetupDesign>(48, "TeethSetupReconstruction", QT_TR_NOOP("Teeth Setup"), "TeethSetupJaws")
+        .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}})
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, PlaceMissing})
+            .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
+        .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, PlaceMissing})
+        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum}).shows({{Gum, 1}, {Body, 1}});
+// clang-format on
+
+Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, std::vector<ToothMarker> markers) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        if (design.jaw != jaw) return {};
+        design.markers = markers;
+        for (const ToothMarker& marker : markers) design.teeth[marker.tooth];
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        teeth::JawRoom room{.up = design.up};
+        for (const RowTooth& tooth : RowOf(design))
+            (teeth.count(tooth.number) ? room.replaced : room.standing).push_back(tooth);
+        for (const ToothMarker& marker : design.markers)
+            if (!design.Mesh(Body, marker.tooth)) room.marks.push_back({marker.tooth, ml::vec3d(marker.place)});
+        std::vector<teeth::NewTooth> fresh;
+        for (const auto& [number, tooth] : teeth)
+            if (IsIn(design, number))
+                fresh.push_back({number, std::make_shared<teeth::ToothHull>(tooth->pontic.get())});
+        const auto stood = teeth::StandTeeth(fresh, room);
+        if (!stood) return tl::unexpected(stood.error());
+        for (const RowTooth& tooth : *stood) {
+            design.Set(Body, tooth.number, teeth::PlacedTooth(teeth.at(tooth.number)->pontic.get(), tooth.pose));
+            design.teeth[tooth.number];
+        }
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::DeleteTeeth(std::vector<int> teeth) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        for (const int tooth : teeth) {
+            design.teeth.erase(tooth);
+            design.meshes.erase({Body, tooth});
+        }
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::MirrorTeeth(bool fromRight) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        const std::vector<RowTooth> row = RowOf(design);
+        if (row.empty()) return {};
+        const auto midline = teeth::FindMidline(row);
+        if (!midline) return tl::unexpected(midline.error());
+        for (const RowTooth& tooth : row) {
+            const int quadrant = teeth::QuadrantOf(tooth.number), other = teeth::MirroredNumber(tooth.number);
+            if ((quadrant == 1 || quadrant == 4) != fromRight) continue;
+            design.Set(Body, other, teeth::MirroredBody(design.Mesh(Body, tooth.number), *midline));
+            design.teeth[other];
+        }
+        return {};
+    };
+}
+
+Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign>& designs, Job& job) {
+    std::vector<RowTooth> all;
+    std::map<int, xPolyData*> bodies;
+    std::array<int, 5> count{};
+    for (const SetupDesign& design : designs)
+        for (const RowTooth& tooth : RowOf(design)) {
+            all.push_back(tooth);
+            bodies[tooth.number] = design.Mesh(Body, tooth.number);
+            ++count[teeth::QuadrantOf(tooth.number)];
+        }
+    constexpr int enough = 7;
+    if (*std::ranges::max_element(count) < enough)
+        return Fail(Failure::Kind::BadInput, Tr("Left or right arch teeth have to be segmented."));
+    const auto midline = teeth::FindMidline(all);
+    if (!midline) return tl::unexpected(midline.error());
+    const bool right = count[1] + count[4] >= count[2] + count[3];
+    OwnLibrary own;
+    for (const RowTooth& tooth : all) {
+        if (job.IsCancelled()) return Cancelled();
+        const int quadrant = teeth::QuadrantOf(tooth.number), other = teeth::MirroredNumber(tooth.number);
+        if ((quadrant == 1 || quadrant == 4) != right) continue;
+        const teeth::ToothPose stands{ml::normalized(tooth.pose.x), ml::normalized(tooth.pose.y),
+                                      ml::normalized(tooth.pose.z), tooth.Centre()};
+        auto made = teeth::MakeLibraryTooth(tooth.number, bodies[tooth.number], stands);
+        if (!made) return tl::unexpected(made.error());
+        own.teeth[other] = std::make_shared<const teeth::LibraryTooth>(teeth::MirroredTooth(*made));
+        own.teeth[tooth.number] = std::make_shared<const teeth::LibraryTooth>(std::move(*made));
+        own.library.teeth.push_back({tooth.number, stands});
+        own.library.teeth.push_back({other, midline->Mirrored(stands)});
+        job.Report(static_cast<double>(own.teeth.size()) / static_cast<double>(all.size() + 1));
+    }
+    return own;
+}
+
+void SetupWorkflow::Register() {
+    Workflows::Register<SetupDesign>(
+        Table, "TeethSetup", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"),
+        Begin);
+}

@@ -1,0 +1,66 @@
+#include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+using ml::vec3d;
+
+xSetTeethMarkersWidget::xSetTeethMarkersWidget(xMeshLabel* scan) : xMeshEditWidget(scan) {
+    m_parts.Add(m_actors, m_labels);
+    m_actors.Add(m_balls, xColor(16 / 255.f, 222 / 255.f, 16 / 255.f));
+}
+
+void xSetTeethMarkersWidget::SetMarkers(Markers markers, int waiting) {
+    m_markers = std::move(markers);
+    m_waiting = waiting;
+    m_held = -1;
+    SetHint(waiting ? QObject::tr("Click where the middle of the top of tooth %1 is or is to be.").arg(NameTooth(waiting))
+                    : QObject::tr("Choose a tooth in the chart."));
+    Refresh();
+}
+
+void xSetTeethMarkersWidget::Refresh() {
+    std::vector<vec3d> places;
+    std::vector<ToolLabels::Label> labels;
+    for (const auto& [tooth, place] : m_markers) {
+        places.emplace_back(place);
+        labels.push_back({NameTooth(tooth), vec3d(place), xColor(1, 1, 1)});
+    }
+    shapes::SetBalls(m_balls.Get(), places, 0.5);
+    m_balls.Get()->Modified();
+    m_labels.Show(labels);
+    if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
+}
+
+bool xSetTeethMarkersWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    vec3d place;
+    if (m_held < 0 || !view->Pick(x, y, {m_object->GetActor()}, place)) return m_held >= 0;
+    m_markers[m_held].second = ml::vec3f(place);
+    Refresh();
+    return true;
+}
+
+bool xSetTeethMarkersWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    vec3d place;
+    if (!view->IsViewMode3D() || keys != TModifierKeys::None || !view->Pick(x, y, {m_object->GetActor()}, place))
+        return false;
+    constexpr double reach = 1.5;
+    for (std::size_t i = 0; i < m_markers.size(); ++i)
+        if (distance(vec3d(m_markers[i].second), place) < reach) m_held = static_cast<int>(i);
+    m_added = m_held < 0 && m_waiting;
+    if (m_added) {
+        m_held = static_cast<int>(m_markers.size());
+        m_markers.emplace_back(std::exchange(m_waiting, 0), ml::vec3f(place));
+        Refresh();
+    }
+    return m_held >= 0;
+}
+
+bool xSetTeethMarkersWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (std::exchange(m_held, -1) < 0) return false;
+    if (Keep)
+        dispatch([this, step = m_added ? QObject::tr("Place Marker") : QObject::tr("Points Modified")] {
+            Keep(Markers(m_markers), step);
+        });
+    return true;
+}

@@ -1,0 +1,162 @@
+#include "VexelCAD/tools/teeth/xTeethSetupWidget.h"
+
+#include <vtkMatrix4x4.h>
+
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+using ml::vec3d;
+using teeth::ToothPose;
+
+namespace {
+
+ToothPose PoseOf(vtkTransform* transform) {
+    return ToothPose::FromMatrix(transform->GetMatrix()->GetData());
+}
+
+void Place(xMeshLabel& object, const ToothPose& pose) {
+    vtkNew<vtkMatrix4x4> matrix;
+    matrix->DeepCopy(pose.Matrix().data());
+    object.SetMatrix(matrix);
+}
+
+}  // namespace
+
+xTeethSetupWidget::xTeethSetupWidget(xMeshLabel* tooth, bool wholeJaw)
+    : xMeshEditWidget(tooth),
+      m_wholeJaw(wholeJaw),
+      m_hand(tooth->GetName(), TCADObjectType::Model, -1, tooth->GetMesh(), false, RenderInView),
+      m_handles(&m_hand) {
+    m_parts.Add(m_handles);
+    m_handles.OnTransformStart = [this] { Begin(); };
+    m_handles.OnTransformChanged = [this](vtkTransform* step) {
+        m_moved = PoseOf(step) * m_moved;
+        if (m_active < 0) return;
+        std::vector<teeth::RowTooth> row = m_row;
+        Move(row, m_moved);
+        PlaceAll(row);
+    };
+    m_handles.OnTransformEnd = [this] {
+        m_dragging = false;
+        Align();
+        if (m_active < 0) return;
+        Settle();
+        Align();
+    };
+    xDocument::GetUndoManager()->RegisterLambda(this, [this] {
+        if (!m_dragging && IsObjectAlive()) Align();
+    });
+}
+
+xTeethSetupWidget::~xTeethSetupWidget() {
+    xDocument::GetUndoManager()->UnregisterLambda(this);
+    xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(&m_hand), false);
+}
+
+void xTeethSetupWidget::SetTeeth(std::vector<Tooth> teeth) {
+    if (teeth.empty()) teeth.push_back({11, m_object->GetId(), {0, 0, 1}});
+    m_held.clear();
+    m_active = -1;
+    std::vector<xPolyDataPtr> meshes;
+    std::vector<teeth::PlacedMesh> placed;
+    int upper = 0;
+    for (const Tooth& tooth : teeth) {
+        xMeshLabel* const label = m_document->GetMeshLabelById(tooth.object);
+        if (!label || !label->GetMesh()->HasPoints()) continue;
+        if (label == m_object) m_active = static_cast<int>(m_held.size());
+        m_held.push_back({label, label->track_lifetime(), {}});
+        meshes.push_back(MakePolyData());
+        label->GetTransformedMesh(meshes.back().get());
+        placed.push_back({tooth.number, meshes.back().get(), tooth.up});
+        upper += teeth::IsUpper(tooth.number);
+    }
+    m_row = teeth::RowOf(placed);
+    for (std::size_t i = 0; i < m_held.size(); ++i)
+        m_held[i].axes = PoseOf(m_held[i].label->GetTransform()).Inverse() * m_row[i].pose;
+    if (m_active >= 0) {
+        // The handles, and the tooth itself, are taken hold of where it stands.
+        ToothPose hand = Active().pose;
+        xPolyDataPtr body;
+        if (m_wholeJaw) {
+            std::vector<xPolyData*> jaw;
+            vec3d middle;
+            for (std::size_t i = 0; i < m_row.size(); ++i)
+                if (teeth::IsUpper(m_row[i].number) == teeth::IsUpper(Active().number))
+                    jaw.push_back(placed[i].mesh), middle += m_row[i].Centre();
+            hand = ToothPose().Moved(middle / static_cast<double>(jaw.size()));
+            body = MakePolyData();
+            xMeshLibrary::MergePolys(jaw, body.get(), true, false);
+        }
+        m_grip = Active().pose.Inverse() * hand;
+        m_hand.UpdateMesh(teeth::PlacedTooth(body ? body.get() : placed[m_active].mesh, hand.Inverse()).get(), false);
+    }
+    m_bite.reset();
+    if (upper > 0 && upper < static_cast<int>(m_held.size())) m_bite.emplace(m_row, placed);
+    OnTeethSet();
+    xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
+    Align();
+}
+
+void xTeethSetupWidget::Align() {
+    for (std::size_t i = m_held.size(); i-- > 0;) {
+        if (!m_held[i].alive) {
+            m_held.erase(m_held.begin() + static_cast<long>(i));
+            m_row.erase(m_row.begin() + static_cast<long>(i));
+            m_active -= m_active > static_cast<int>(i);
+            m_bite.reset();
+            continue;
+        }
+        m_row[i].pose = PoseOf(m_held[i].label->GetTransform()) * m_held[i].axes;
+    }
+    if (m_active >= 0) Place(m_hand, Active().pose * m_grip);
+}
+
+void xTeethSetupWidget::Begin() {
+    m_dragging = true;
+    m_moved = {};
+    // The step of the handles gets the teeth, too.
+    xUndoManager& history = *xDocument::GetUndoManager();
+    if (!history.Merge()) return;
+    Record();
+    history.Pop();
+}
+
+void xTeethSetupWidget::Record() {
+    for (const Held& tooth : m_held)
+        xDocument::GetUndoManager()->Add(tooth.label, std::make_unique<xVisualObjectTransformUndo>(tooth.label));
+}
+
+void xTeethSetupWidget::Rearrange(const std::function<void(std::vector<teeth::RowTooth>& row)>& change) {
+    if (m_active < 0) return;
+    const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel(), TUndoEvent::Refresh);
+    Record();
+    std::vector<teeth::RowTooth> row = m_row;
+    change(row);
+    PlaceAll(row);
+    Align();
+}
+
+void xTeethSetupWidget::PlaceAll(std::span<const teeth::RowTooth> row) {
+    for (std::size_t i = 0; i < row.size(); ++i) Place(*m_held[i].label, row[i].pose * m_held[i].axes.Inverse());
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+int xTeethSetupWidget::FindTooth(int x, int y, xViewWidget* view) {
+    xPicker picker;
+    for (const Held& tooth : m_held)
+        if (tooth.alive) picker.Add(tooth.label);
+    const int found = picker.Pick(x, y, view);
+    return found < 0 ? 0 : m_row[found].number;
+}
+
+bool xTeethSetupWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view)) return true;
+    const int other = ToothChosen && m_active >= 0 ? FindTooth(x, y, view) : 0;
+    if (!other || other == Active().number) return false;
+    dispatch([this, chosen = ToothChosen, other] { chosen(other); });
+    return true;
+}

@@ -1,0 +1,78 @@
+#include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
+
+#include <QGraphicsSceneMouseEvent>
+#include <QGraphicsView>
+#include <QVBoxLayout>
+
+#include "VexelView/items/ToothNames.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/TTeethView.h"
+
+namespace {
+
+/// Remembers which keys were held, which the chart's signals don't tell.
+class KeyChart : public TTeethView {
+public:
+    using TTeethView::TTeethView;
+    Qt::KeyboardModifiers keys;
+
+protected:
+    void mousePressEvent(QGraphicsSceneMouseEvent* event) override {
+        keys = event->modifiers();
+        TTeethView::mousePressEvent(event);
+    }
+};
+
+}  // namespace
+
+TSelectTeethWidget::TSelectTeethWidget(bool replaces, QWidget* parent) : QWidget(parent), m_replaces(replaces) {
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    for (Jaw* const jaw : {&m_upper, &m_lower}) {
+        const bool upper = jaw == &m_upper;
+        auto* const chart = new KeyChart(upper ? JawboneType::Maxilla : JawboneType::Mandible);
+        *jaw = {chart, page::Chart(column, upper ? "gwUpperJaw" : "gwLowerJaw", chart)};
+        const auto click = [this, chart](const QString& name) { Click(TTeethUtil::ToFdi(name), chart->keys); };
+        connect(chart, &JawChart::addObject, this, click, Qt::QueuedConnection);
+        connect(chart, &JawChart::appendObject, this, click, Qt::QueuedConnection);
+        connect(chart, &JawChart::objectIdLeftClick, this, click, Qt::QueuedConnection);
+    }
+}
+
+void TSelectTeethWidget::SetMaxillaMandibleOnly(bool maxilla) {
+    m_upper.view->setVisible(maxilla);
+    m_lower.view->setVisible(!maxilla);
+}
+
+void TSelectTeethWidget::SetPresent(std::vector<int> teeth) {
+    m_present = std::move(teeth);
+    UpdateTeethMap();
+}
+
+void TSelectTeethWidget::SetSelection(std::vector<int> teeth) {
+    m_selection.teeth = std::move(teeth);
+    UpdateTeethMap();
+}
+
+void TSelectTeethWidget::Click(int tooth, Qt::KeyboardModifiers keys) {
+    if (m_single)
+        m_selection.teeth = {tooth};
+    else
+        m_selection.Click(tooth, keys & Qt::ShiftModifier, keys & Qt::ControlModifier, m_replaces);
+    UpdateTeethMap();
+    if (SelectionChanged) SelectionChanged();
+}
+
+void TSelectTeethWidget::UpdateTeethMap() const {
+    for (const Jaw& jaw : {m_upper, m_lower}) {
+        jaw.chart->reset();
+        const auto set = [&](int tooth, ItemStatus status) {
+            const QString name = QString::number(tooth);
+            jaw.chart->setObjectInfo(UseUSToothMap(0) ? TTeethUtil::Converted(name, true) : name, status, nullptr);
+        };
+        for (const int tooth : m_present) set(tooth, ItemStatus::Used);
+        for (const int tooth : m_selection.teeth)
+            set(tooth, std::ranges::count(m_present, tooth) ? ItemStatus::UsedSelected : ItemStatus::Pending);
+        jaw.chart->updateItems();
+    }
+}

@@ -1,0 +1,84 @@
+#include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+
+#include <vtkPolyDataMapper.h>
+#include <vtkProperty.h>
+
+#include <QComboBox>
+#include <QLabel>
+#include <QPixmap>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/drawing/RenderPicture.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/settings/xGUI.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+
+TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent)
+    : QDialog(parent), m_database(xTeethDatabase::Folders()) {
+    setObjectName("TeethReplaceWidget");
+    setWindowTitle(single ? tr("Tooth Replace") : tr("Teeth Replace"));
+    auto* const column = new QVBoxLayout(this);
+    auto* const row = new QHBoxLayout;
+    row->setSpacing(16);
+    column->addLayout(row, 1);
+    auto* const choices = new QVBoxLayout;
+    row->addLayout(choices);
+    page::Text(choices, "lblTeethLibrary", tr("Teeth Library"));
+    choices->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"));
+    for (const xTeethLibrary& library : m_database.GetTeethLibraries())
+        cmbTeethLibrary->addItem(library.name, library.guid);
+    const QString usual = xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {});
+    cmbTeethLibrary->setCurrentIndex(std::max(0, cmbTeethLibrary->findText(usual)));
+    if (!single) {
+        choices->addWidget(selectTeethWidget = new TSelectTeethWidget(false, this));
+        selectTeethWidget->setObjectName("selectTeethWidget");
+        selectTeethWidget->SetSelection(teeth);
+    }
+    choices->addStretch();
+    row->addWidget(m_picture = Named(new QLabel, "lblPreview"), 1);
+    m_picture->setFixedSize(adjustSz({560, 420}));
+    column->addLayout(AnswerButtons(*this));
+    connect(cmbTeethLibrary, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { ShowLibrary(); });
+    ShowLibrary();
+}
+
+/// From the front, a little from above.
+void TTeethReplaceWidget::ShowLibrary() const {
+    const xTeethLibrary* const library = m_database.GetTeethLibrary(cmbTeethLibrary->currentData().toString(), false);
+    if (!library) return m_picture->setText(tr("Library is empty."));
+    std::vector<xPolyDataPtr> bodies(library->teeth.size());
+    ml::alg::parallel_for(
+        static_cast<long>(bodies.size()),
+        [&](long i) {
+            const auto& [number, pose] = library->teeth[i];
+            if (const auto tooth = xTeethDatabase::FindTooth(library->guid, number))
+                bodies[i] = teeth::PlacedTooth((*tooth)->pontic.get(), pose);
+        },
+        1);
+    std::vector<vtkSmartPointer<vtkActor>> actors;
+    for (const xPolyDataPtr& body : bodies) {
+        if (!body) continue;
+        vtkNew<vtkPolyDataMapper> mapper;
+        mapper->SetInputData(body.get());
+        const auto actor = actors.emplace_back(vtkSmartPointer<vtkActor>::New());
+        actor->SetMapper(mapper);
+        actor->GetProperty()->SetColor(0.93, 0.89, 0.8);
+        actor->GetProperty()->SetSpecular(0.2);
+    }
+    const TCameraParams camera{.direction = {0, 0.96, -0.28}, .viewUp = {0, 0, 1}};
+    m_picture->setPixmap(QPixmap::fromImage(
+        RenderPicture(actors, camera, m_picture->width(), m_picture->height(), QColor(0x11, 0x16, 0x20))));
+}
+
+std::optional<TTeethReplaceWidget::Choice> TTeethReplaceWidget::Ask(const std::vector<int>& teeth, bool single,
+                                                                    QWidget* parent) {
+    TTeethReplaceWidget dialog(teeth, single, parent);
+    if (dialog.exec() != Accepted || dialog.cmbTeethLibrary->currentIndex() < 0) return {};
+    const QComboBox& libraries = *dialog.cmbTeethLibrary;
+    return Choice{libraries.currentData().toString(), libraries.currentText(),
+                  single ? teeth : dialog.selectTeethWidget->GetSelection()};
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QDialog>
+#include <optional>
+#include <vector>
+
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
+
+class QComboBox;
+class QLabel;
+class TSelectTeethWidget;
+
+/// Asks from which library teeth come, and which ones.
+class TTeethReplaceWidget : public QDialog {
+    Q_OBJECT
+
+public:
+    struct Choice {
+        QString guid, name;  ///< of the library
+        std::vector<int> teeth;
+    };
+    /// `teeth` are chosen beforehand; of a single one the user can only change the library. Nothing when cancelled.
+    static std::optional<Choice> Ask(const std::vector<int>& teeth, bool single, QWidget* parent);
+
+private:
+    TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent);
+    void ShowLibrary() const;
+
+    const xTeethDatabase m_database;
+    QComboBox* cmbTeethLibrary;
+    TSelectTeethWidget* selectTeethWidget = nullptr;
+    QLabel* m_picture;
+};
