@@ -31,8 +31,8 @@ public:
         const auto& all = m_database->GetTeethLibraries();
         if (all.empty() && guid.isEmpty()) return teeth::FindGenericTooth(number);
         const QString name = guid.isEmpty() ? xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}) : guid;
-        const xTeethLibrary* const chosen = m_database->GetTeethLibrary(
-            name.isEmpty() ? QString("QV Generic JP-1") : name, guid.isEmpty());
+        const xTeethLibrary* const chosen =
+            m_database->GetTeethLibrary(name.isEmpty() ? QString("QV Generic JP-1") : name, guid.isEmpty());
         if (!chosen && !name.isEmpty())
             return Fail(Failure::Kind::NotFound,
                         QObject::tr("The teeth library %1 isn't installed.").arg(name).toStdString());

@@ -151,7 +151,7 @@ std::vector<vec3d> FitArch(std::span<const ToothPlace> known, const vec3d& up) {
     double size = 0;
     for (const auto& [number, place] : known) {
         const auto own = mean[OrderOf(number) % 16] - from;
-        factor += std::conj(own) * (in(place) - to);
+        factor += std::conj(own) * (in(place)-to);
         size += std::norm(own);
     }
     constexpr double apart = 10;  // mm; nearer places don't tell how the arch lies

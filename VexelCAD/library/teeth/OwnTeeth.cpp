@@ -55,6 +55,29 @@ xPolyDataPtr MirroredBody(xPolyData* body, const Midline& midline) {
     return copy;
 }
 
+void PartTeeth(std::span<const PlacedMesh> teeth) {
+    for (const PlacedMesh& first : teeth)
+        for (const PlacedMesh& second : teeth) {
+            const int order = OrderOf(first.number);
+            if (OrderOf(second.number) != order + 1 || order == 15) continue;
+            const vec3d up = ml::normalized(first.up);
+            const vec3d line = ToothHull(second.mesh).Centre() - ToothHull(first.mesh).Centre();
+            const vec3d way = ml::normalized(line - up * ml::dot(line, up));
+            double to = -1e9, from = 1e9;
+            for (const vec3f& p : first.mesh->Points()) to = std::max(to, ml::dot(vec3d(p), way));
+            for (const vec3f& p : second.mesh->Points()) from = std::min(from, ml::dot(vec3d(p), way));
+            if (to <= from) continue;
+            const double plane = (to + from) / 2;
+            for (const auto& [mesh, side] : {std::pair(first.mesh, 1.), std::pair(second.mesh, -1.)}) {
+                for (vec3f& p : mesh->Points())
+                    if (const double over = (ml::dot(vec3d(p), way) - plane) * side; over > 0)
+                        p = vec3f(vec3d(p) - way * (over * side));
+                mesh->PointsModified();
+                mesh->ComputeNormals(false);
+            }
+        }
+}
+
 Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands) {
     LibraryTooth tooth{number, PlacedTooth(body, stands.Inverse()), nullptr, {}};
     tooth.pontic = tooth.crown;

@@ -21,6 +21,10 @@ Result<Midline> FindMidline(std::span<const RowTooth> teeth);
 /// A closed body that lies in the patient, on the other side. It faces outwards again.
 xPolyDataPtr MirroredBody(xPolyData* body, const Midline& midline);
 
+/// Bodies of separated teeth were closed where no scan could see them, and may reach into each other there. Cuts them
+/// back to upright planes between neighbours. Changes the meshes.
+void PartTeeth(std::span<const PlacedMesh> teeth);
+
 /// A tooth of a library from a closed body that lies in the patient. The body is the pontic; without its bottom it is
 /// the crown.
 Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands);

@@ -93,8 +93,8 @@ Result<std::vector<RowTooth>> StandTeeth(std::span<const NewTooth> fresh, const 
     std::vector<RowTooth> stood;
     for (const NewTooth& tooth : fresh) {
         const auto old = replaced.find(tooth.number);
-        stood.push_back({tooth.number,
-                         PoseAt(tooth, arch, jaw.up, old == replaced.end() ? nullptr : old->second), tooth.hull});
+        stood.push_back(
+            {tooth.number, PoseAt(tooth, arch, jaw.up, old == replaced.end() ? nullptr : old->second), tooth.hull});
     }
     if (standing.empty()) {
         CloseContacts(stood);

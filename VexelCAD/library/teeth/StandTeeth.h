@@ -13,10 +13,10 @@ struct NewTooth {
 
 /// What is known of a jaw before new teeth come into it.
 struct JawRoom {
-    std::vector<RowTooth> standing{}; ///< these stay as they are
-    std::vector<RowTooth> replaced{}; ///< their room is for the new ones
-    std::vector<ToothPlace> marks{};  ///< where the user wants teeth
-    ml::vec3d up;                     ///< out of the gum
+    std::vector<RowTooth> standing{};  ///< these stay as they are
+    std::vector<RowTooth> replaced{};  ///< their room is for the new ones
+    std::vector<ToothPlace> marks{};   ///< where the user wants teeth
+    ml::vec3d up;                      ///< out of the gum
 };
 
 /// Stands new teeth into their places on the arch: as wide as their room, as high as what was there or stands beside

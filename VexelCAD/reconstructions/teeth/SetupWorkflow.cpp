@@ -52,14 +52,18 @@ Status KeepScan(SetupDesign& design, Job&) {
 Status TakeOwnTeeth(SetupDesign& design, Job&) {
     const auto& guest = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest);
     const SegmentationDesign own = guest.TakeJaw(design.jaw);
-    bool any = false;
+    std::vector<teeth::PlacedMesh> found;
     for (const auto& [part, mesh] : own.meshes) {
         if (!(part.first == SegmentationWorkflow::Crown)) continue;
-        design.meshes[{Body, part.second}] = mesh;
+        xPolyDataPtr body = MakePolyData();
+        body->DeepCopy(mesh.get());
+        body->ClearNormals();
+        found.push_back({part.second, body.get(), design.up});
+        design.Set(Body, part.second, std::move(body));
         design.teeth[part.second];
-        any = true;
     }
-    if (!any) return Fail(Failure::Kind::BadInput, Tr("To continue at least one crown must be segmented."));
+    teeth::PartTeeth(found);
+    if (found.empty()) return Fail(Failure::Kind::BadInput, Tr("To continue at least one crown must be segmented."));
     if (auto gum = ExtractGingiva(design.Mesh(Model), own.Labels())) design.Set(Gum, 0, std::move(*gum));
     return {};
 }
@@ -198,6 +202,6 @@ Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign
 
 void SetupWorkflow::Register() {
     Workflows::Register<SetupDesign>(
-        Table, "TeethSetup", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"),
-        Begin);
+        Table, "TeethSetup",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"), Begin);
 }

@@ -38,7 +38,15 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     auto* const teeth = new QHBoxLayout;
     m_items->addLayout(teeth);
     button(teeth, "btnReplace", tr("Replace"), [this] { Replace(); });
-    button(teeth, "btnMirrorTeeth", tr("Mirror Teeth"), [this] {
+    button(teeth, "btnDeleteTooth", tr("Delete Tooth"), [this] {
+        xDocument::GetInputMode()->ResetTools(false);
+        Change(tr("Delete Tooth"), DeleteTeeth(m_chart->GetSelection()));
+        m_chart->SetSelection({});
+        OnToothChosen();
+    });
+    auto* const mirrored = new QHBoxLayout;
+    m_items->addLayout(mirrored);
+    button(mirrored, "btnMirrorTeeth", tr("Mirror Teeth"), [this] {
         // From the side of the chosen tooth.
         const int quadrant = teeth::QuadrantOf(Tooth() ? Tooth() : 11);
         const bool fromRight = quadrant == 1 || quadrant == 4;
@@ -46,12 +54,6 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
             return design.jaw == jaw ? act(design, job) : Status();
         };
         Change(tr("Mirror Teeth"), mirror);
-        OnToothChosen();
-    });
-    button(teeth, "btnDeleteTooth", tr("Delete Tooth"), [this] {
-        xDocument::GetInputMode()->ResetTools(false);
-        Change(tr("Delete Tooth"), DeleteTeeth(m_chart->GetSelection()));
-        m_chart->SetSelection({});
         OnToothChosen();
     });
     for (const auto& modes :
@@ -82,8 +84,10 @@ TTeethSetupPanel::~TTeethSetupPanel() {
 
 int TTeethSetupPanel::Tooth() const {
     const std::vector<int>& chosen = m_chart->GetSelection();
-    const auto last =
-        std::find_if(chosen.rbegin(), chosen.rend(), [this](int tooth) { return m_workflow.Find({Body, tooth}); });
+    const bool upper = Jaw() == xDocument::Maxilla;
+    const auto last = std::find_if(chosen.rbegin(), chosen.rend(), [&](int tooth) {
+        return teeth::IsUpper(tooth) == upper && m_workflow.Find({Body, tooth});
+    });
     return last == chosen.rend() ? 0 : *last;
 }
 
@@ -97,14 +101,12 @@ void TTeethSetupPanel::ShowTeeth() {
 
 void TTeethSetupPanel::OnJawShown() {
     ShowTeeth();
-    const bool upper = Jaw() == xDocument::Maxilla;
-    if (Tooth() && teeth::IsUpper(Tooth()) == upper) return;
-    // The first of the jaw.
-    for (const auto& [part, mesh] : m_workflow.TakeJaw(Jaw()).meshes)
-        if (part.first == Body) {
-            m_chart->SetSelection({part.second});
-            break;
-        }
+    if (!Tooth())
+        for (const auto& [part, mesh] : m_workflow.TakeJaw(Jaw()).meshes)
+            if (part.first == Body) {
+                m_chart->SetSelection({part.second});
+                break;
+            }
     OnToothChosen();
 }
 
@@ -159,7 +161,8 @@ void TTeethSetupPanel::Export() {
     const xTeethDatabase known(xTeethDatabase::Folders());
     const xTeethLibrary* const same = known.GetTeethLibrary(name.trimmed(), true);
     if (same && !xTeethDatabase::IsOwn(*same))
-        return (void)xError::ShowError(tr("The program's own libraries can't be replaced. Choose another name."), title);
+        return (void)xError::ShowError(tr("The program's own libraries can't be replaced. Choose another name."),
+                                       title);
     if (same && !m_form.Ask(title, tr("Local teeth library already exists.") + '\n' + tr("Do you want to replace it?")))
         return;
     const std::vector<SetupDesign> designs = m_workflow.Take();
@@ -169,9 +172,8 @@ void TTeethSetupPanel::Export() {
         own->library.name = name.trimmed();
         own->library.guid = same ? same->guid : QUuid::createUuid().toString(QUuid::WithoutBraces);
         return xTeethDatabase::AddTeethLibrary(
-            own->library, [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> {
-                return own->teeth.at(number);
-            });
+            own->library,
+            [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> { return own->teeth.at(number); });
     });
     if (Succeeded(done, title)) m_form.ShowInfo(tr("The teeth library %1 was saved.").arg(name.trimmed()));
 }

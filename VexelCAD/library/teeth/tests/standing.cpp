@@ -18,7 +18,8 @@ std::shared_ptr<const ToothHull> HullOf(int number) {
 
 /// The patient may lie turned.
 struct Jaw {
-    explicit Jaw(bool upper, double tilt = 0) : up{0, upper ? -std::sin(tilt) : std::sin(tilt), upper ? -std::cos(tilt) : std::cos(tilt)} {
+    explicit Jaw(bool upper, double tilt = 0)
+        : up{0, upper ? -std::sin(tilt) : std::sin(tilt), upper ? -std::cos(tilt) : std::cos(tilt)} {
         const vec3d back{0, std::cos(tilt), -std::sin(tilt)};
         for (int order = 1; order < 15; ++order) {
             const int number = NumberOf(order + (upper ? 0 : 16));

@@ -150,7 +150,8 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
 /// Goes everywhere that a table leads, there and back. A new workflow is tried as soon as it is registered.
 class Walk {
 public:
-    Walk(const WorkflowEntry& known, const WorkflowCase& material) : m_table(Fragile(*known.table)), m_entry(known) {
+    Walk(const WorkflowEntry& known, const WorkflowCase& material)
+        : m_known(known), m_table(Fragile(*known.table)), m_entry(known) {
         m_document.Create({});
         m_entry.table = &m_table;
         DocumentClasses::RegisterReconstruction(m_table.element, [this] { return m_entry.make(m_table); });
@@ -164,6 +165,12 @@ public:
         for (const auto& [number, step] : m_table.steps)
             EXPECT_TRUE(std::ranges::any_of(m_seen, [&](const auto& seen) { return seen.first == number; }))
                 << "no way leads to step " << number << ", " << step.title;
+    }
+
+    /// Others may have it as their guest.
+    ~Walk() {
+        DocumentClasses::RegisterReconstruction(m_table.element,
+                                                [&known = m_known] { return known.make(*known.table); });
     }
 
     /// False when it needs something else than this case has.
@@ -245,6 +252,7 @@ private:
 
     xDocument m_document{"", "", ""};
     const QTemporaryDir m_folder;
+    const WorkflowEntry& m_known;
     const WorkflowTable m_table;
     WorkflowEntry m_entry;
     xReconstruction* m_work = nullptr;

@@ -1,0 +1,150 @@
+"""The teeth of two scans are separated and arranged: four come from a library, one in each jaw is dragged, and its
+neighbours make room without a gap. The setup becomes a library, from which a tooth is taken in another session."""
+import json
+import math
+import random
+from pathlib import Path
+
+import driving
+from driving import *
+from driving.crowns import *
+from driving.studies import *
+
+program = driving.program
+home = Path.home()
+CHART = {47: (0.187, 0.243), 46: (0.22, 0.4), 45: (0.273, 0.541), 37: (0.787, 0.243), 31: (0.52, 0.82)}  # on it
+CHART |= {17: (0.17, 0.72), 15: (0.23, 0.463), 24: (0.7, 0.367), 25: (0.73, 0.463)}
+
+
+def on_view(place, upper):
+    """Where a place of the jaw is seen, from above or from below, as a fraction of the view."""
+    view = find(kind="x3DViewWidget")["rect"]
+    x, y = (733 + 8.1 * place[0], 238 + 8.1 * place[1]) if upper else (733 + 8.7 * place[0], 611 - 8.7 * place[1])
+    return (x - view["x"]) / view["w"], (y - view["y"]) / view["h"]
+
+
+def middle(tooth):
+    return [a + b * tooth["crownHeight"] for a, b in zip(tooth["cervix"], tooth["axis"])]
+
+
+def choose_tooth(fdi, window=None):
+    press("gwUpperJaw" if fdi < 30 else "gwLowerJaw", window=window, at=CHART[fdi])
+
+
+def separate(*order):
+    for fdi in order:  # after a click the next tooth is chosen
+        if fdi in CHART:
+            choose_tooth(fdi)
+        press(kind="x3DViewWidget", at=on_view(places[fdi], fdi < 30))
+
+
+def export(name):
+    """All teeth, by the menu of their group. They can be compared with those of another time."""
+    press("objectsTreeTitle")
+    file_dialog(home / name)
+    press("treeListWidget", at=(0.2, 0.585), button="R")
+    menu("Export To STL")
+    press(label="No")
+    press("objectsTreeTitle")
+    return {int(file.stem[-2:]): triangles(file) for file in home.glob(f"{name}_*_Tooth ??.stl")}
+
+
+def gap(a, b):
+    """Between the hulls of two bodies, as the best of all planes shows it; below 0 they overlap."""
+    a, b = ({tuple(point) for triangle in body for point in triangle} for body in (a, b))
+    centres = [[sum(axis) / len(body) for axis in zip(*body)] for body in (a, b)]
+
+    def unit(v):
+        size = math.sqrt(dot(v, v))
+        return [value / size for value in v]
+
+    way = unit(sub(centres[1], centres[0]))
+    near = 4  # mm; nothing else can touch
+    far_a, far_b = max(dot(p, way) for p in a), min(dot(p, way) for p in b)
+    a = [p for p in a if dot(p, way) > far_a - near]
+    b = [p for p in b if dot(p, way) < far_b + near]
+
+    def apart(n):
+        return min(dot(p, n) for p in b) - max(dot(p, n) for p in a)
+
+    best, step, chance = apart(way), 0.3, random.Random(1)
+    while step > 1e-6:
+        n = unit([value + chance.gauss(0, step) for value in way])
+        found = apart(n)
+        if found > best:
+            best, way = found, n
+        step *= 0.975
+    return best
+
+
+for jaw in ("lower", "upper"):
+    phantom("scan", home / f"{jaw}.stl", "--jaw", jaw, "--triangles", "60000")
+teeth = {tooth["fdi"]: tooth for tooth in json.loads(phantom("truth"))["teeth"]}
+places = {fdi: middle(tooth) for fdi, tooth in teeth.items()}
+places[46] = [(a + b) / 2 for a, b in zip(places[45], places[47])]
+open_study(size="100", spacing="1.2")
+import_scan(home / "lower.stl")
+press(label="Import Data")
+press("importObjectBtn")
+press("keepOriginalBtn", window="objectImportWidget")
+file_dialog(home / "upper.stl")
+press("okButton", window="objectImportWidget")
+press(label="No")  # the other scan stays
+wait_for("btnFilter", patience=LOAD)
+press(label="CAD Project")
+row("lstDesigns", "Teeth Setup", window="AddNewReconstructionWidget")
+choose("cmbUpperJaw", "Anatomy 2", window="AddNewReconstructionWidget")
+press("okButton", window="AddNewReconstructionWidget")
+find("lblTitle", says="Set Teeth Markers", patience=LOAD)
+menu("Crown Segmentation", "nextButton")
+find("lblTitle", says="Crown Segmentation", patience=LOAD)
+separate(47, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 37)
+press("btnMaxilla")
+separate(17, 16, 15, 14, 13, 12, 11, 21, 22, 23, 25, 26, 27)
+picture("setup-1-separated")
+for step in ("Edit Crown Segmentation", "Segmented Crowns", "Teeth Setup"):
+    press("nextButton")
+    find("lblTitle", says=step, patience=LOAD)
+press("btnReplace")
+for fdi in (31, 46, 45, 15, 24):  # the first was chosen
+    choose_tooth(fdi, window="TeethReplaceWidget")
+picture("setup-2-library")
+press("okButton", window="TeethReplaceWidget")
+picture("setup-3-replaced")
+
+DRAGGED = {45: ("btnMandible", 44, 46), 15: ("btnMaxilla", 14, 16)}
+for fdi, (jaw, *neighbours) in DRAGGED.items():
+    press(jaw)
+    choose_tooth(fdi)
+    press("btnChainMode")
+    along = sub(*(places[other] for other in neighbours))
+    x, y = (value / math.hypot(*along[:2]) for value in along[:2])
+    hand = [a + 1.7 * b for a, b in zip(places[fdi], (x - y, y + x))]  # between the handles
+    drag(kind="x3DViewWidget", start=on_view(hand, fdi < 30), end=on_view((hand[0] - 1.5, hand[1]), fdi < 30))
+    picture(f"setup-4-dragged-{fdi}")
+bodies = export("first")
+for fdi, (jaw, *neighbours) in DRAGGED.items():
+    for other in neighbours:
+        between = gap(bodies[fdi], bodies[other])
+        assert abs(between) < 0.001, f"{between:.4f} mm between {fdi} and {other}"
+press("btnExportTeethLibrary")
+picture("setup-5-name")
+key("Return")
+wait_for(label="The teeth library Teeth Setup was saved.", patience=LOAD)
+save_project("Setup")
+program = restart()
+open_project()
+press(label="CAD Project")
+find("lblTitle", says="Teeth Setup", patience=LOAD)
+picture("setup-6-again")
+assert export("again") == bodies, "the teeth aren't where they were"
+press("btnReplace")
+choose("cmbTeethLibrary", "Teeth Setup", window="TeethReplaceWidget")
+for fdi in (31, 37):
+    choose_tooth(fdi, window="TeethReplaceWidget")
+picture("setup-7-own-library")
+press("okButton", window="TeethReplaceWidget")
+find("btnReplace", patience=LOAD)
+picture("setup-8-replaced")
+now = export("own")
+assert now[37] != bodies[37] and now[35] == bodies[35], "the tooth doesn't come from the new library"
