@@ -14,9 +14,6 @@ void xSetTeethMarkersWidget::SetMarkers(Markers markers, int waiting) {
     m_markers = std::move(markers);
     m_waiting = waiting;
     m_held = -1;
-    SetHint(waiting
-                ? QObject::tr("Click where the middle of the top of tooth %1 is or is to be.").arg(NameTooth(waiting))
-                : QObject::tr("Choose a tooth in the chart."));
     Refresh();
 }
 

@@ -1,3 +1,4 @@
+#include <QLabel>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -5,7 +6,6 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
@@ -68,8 +68,8 @@ bool SetupPanel::Change(const QString& what, const Act<SetupDesign>& act) {
 
 TSetTeethMarkersPanel::TSetTeethMarkersPanel(SetupReconstruction& workflow, TMainForm&, QWidget* parent)
     : SetupPanel(workflow, parent) {
-    page::Text(m_items, "lblHelp", tr("Click on Tooth Marker to add a Marker"))->setWordWrap(true);
-    m_items->addWidget(new TActiveToolWidget(this));
+    lblHelp = page::Text(m_items, "lblHelp", {});
+    lblHelp->setWordWrap(true);
     m_items->addStretch();
     m_chart->SetSingleSelection();
     m_chart->SelectionChanged = [this] { OnToothChosen(); };
@@ -108,6 +108,9 @@ void TSetTeethMarkersPanel::Follow() {
     for (const auto& [tooth, place] : design.markers) marked.push_back(tooth), markers.emplace_back(tooth, place);
     m_chart->SetPresent(marked);
     m_chart->SetSelection(waiting ? std::vector{waiting} : std::vector<int>());
+    lblHelp->setText(waiting
+                         ? tr("Click on the scan where the middle of the top of tooth %1 is or is to be.").arg(waiting)
+                         : tr("Click on Tooth Marker to add a Marker"));
     if (!Tool()) return;
     Tool()->SetMarkers(std::move(markers), waiting);
     Tool()->Keep = [this](const xSetTeethMarkersWidget::Markers& set, const QString& step) {

@@ -5,6 +5,7 @@
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "foundation/dispatch/dispatch.h"
 
+class QLabel;
 class QToolButton;
 class QVBoxLayout;
 class TMainForm;
@@ -45,6 +46,8 @@ private:
     void OnJawShown() override { Follow(); }
     void OnToothChosen();
     void Follow();
+
+    QLabel* lblHelp;
 };
 
 /// The teeth are arranged.
