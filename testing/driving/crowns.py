@@ -9,7 +9,7 @@ from driving import find, picture, press, row
 from driving.studies import LOAD, import_scan, open_study, phantom
 
 __all__ = ["PATIENT", "add", "begin_crowns", "check_solid", "click", "cross", "dot", "hit", "middle_of_hole", "sub"]
-__all__ += ["trace_35", "trace_37", "triangles"]
+__all__ += ["trace_35", "trace_37", "triangles", "places", "ways"]
 
 PATIENT = ["--stumps", "35,37"]
 PLACES = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265)}  # on the chart
@@ -94,6 +94,30 @@ def middle_of_hole(body, start, axis):
         way = [math.cos(angle) * x + math.sin(angle) * y for x, y in zip(side, other)]
         ends.append(add(start, way, min(t for t in (hit(start, way, one) for one in body) if t and t > 0)))
     return [sum(values) / len(ends) for values in zip(*ends)]
+
+
+def places(surface):
+    """The middles of its triangles, with the ways out."""
+    for a, b, c in surface:
+        normal = cross(sub(b, a), sub(c, a))
+        size = math.sqrt(dot(normal, normal))
+        if size > 0:
+            yield [sum(axis) / 3 for axis in zip(a, b, c)], [value / size for value in normal]
+
+
+def ways(near, surface):
+    """From some of the places to the surface, along their normals."""
+    cells, found = defaultdict(list), []
+    for triangle in surface:
+        middle = [sum(axis) / 3 for axis in zip(*triangle)]
+        cells[tuple(round(value) for value in middle)].append(triangle)
+    for middle, normal in near[:: max(1, len(near) // 400)]:
+        x, y, z = (round(value) for value in middle)
+        around = [t for i in (-1, 0, 1) for j in (-1, 0, 1) for k in (-1, 0, 1) for t in cells[x + i, y + j, z + k]]
+        hits = [way for way in (hit(middle, normal, triangle) for triangle in around) if way is not None]
+        if hits:
+            found.append(min(hits, key=abs))
+    return found
 
 
 def check_solid(crown, least=50, most=800):

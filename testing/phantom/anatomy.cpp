@@ -110,6 +110,7 @@ void Anatomy::PlaceTeeth() {
             tooth.SetNeighbours(whole(Mesial(fdi)), whole(fdi + 1));
         else
             tooth.Prepare();
+        if (whole(fdi) && has(m_options.cavities, fdi)) tooth.Hollow();
     }
 }
 

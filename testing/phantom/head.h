@@ -16,6 +16,7 @@ struct HeadOptions {
     bool edentulous = false;                                  ///< no tooth at all, whatever `missing` says
     std::vector<int> metalCrowns;                             ///< crowns of metal, which streak in the CT
     std::vector<int> stumps;                                  ///< teeth prepared for a crown
+    std::vector<int> cavities;                                ///< and for an inlay
     std::vector<int> implants;  ///< in places of missing teeth; scans show a scan body on each
     double opening = 2;         ///< how far the lower jaw is from the full bite, in mm
     bool markers = true;        ///< a steel ball and a rod of 10.00 mm beside the chin

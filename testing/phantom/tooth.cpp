@@ -104,6 +104,10 @@ double ToothShape::Top(double x, double y, double* fissure) const {
 
 double ToothShape::Surface(Vec q) const {
     const double natural = Natural(q);
+    if (m_hollow && q.z > 0) {
+        const auto [x, y] = CavityAt(std::max(q.z, CavityFloor()));
+        return std::max(natural, -SmoothMax(Oval(q.x, q.y, x, y, 0), CavityFloor() - q.z, .5));
+    }
     if (!m_prepared || q.z < 0) return natural;
     // A shoulder of 1 mm, walls that lean in by 6 degrees, and a flattened top.
     const double margin = MarginHeight(q.x), over = q.z - margin;
@@ -140,6 +144,16 @@ Line ToothShape::MarginLine() const {
     Line line;
     for (int n = 0; n < 360; ++n) {
         const double c = std::cos(n * M_PI / 180), s = std::sin(n * M_PI / 180);
+        if (m_hollow) {
+            double low = CavityFloor(), high = m_height + 2;
+            const auto wall = [&](double z) { return Vec{CavityAt(z)[0] * c, CavityAt(z)[1] * s, z}; };
+            for (int step = 0; step < 40; ++step) {
+                const double z = (low + high) / 2;
+                (Natural(wall(z)) < 0 ? low : high) = z;
+            }
+            line.push_back(ToWorld(wall(low)));
+            continue;
+        }
         double inside = 0, outside = m_radius * 2;
         for (int step = 0; step < 40; ++step) {
             const double r = (inside + outside) / 2;

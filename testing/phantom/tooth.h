@@ -67,7 +67,9 @@ public:
         m_prepared = true;
         m_papilla = {false, false};
     }
-    bool IsPrepared() const { return m_prepared; }
+    /// Hollowed out for an inlay, with walls that lean outwards by 6 degrees.
+    void Hollow() { m_hollow = true; }
+    bool IsPrepared() const { return m_prepared || m_hollow; }
     double MarginHeight(double x) const { return CervicalLine(x) + 1.6; }
     Line MarginLine() const;
 
@@ -105,6 +107,12 @@ private:
     double Root(const ToothKind::Root& root, Vec q, double shrink) const;
     double Top(double x, double y, double* fissure) const;
     double Pulp(Vec q) const;
+    double CavityFloor() const { return m_height * .4; }
+    /// From the axis to the cavity's walls at this height, along both sides of the tooth.
+    std::array<double, 2> CavityAt(double z) const {
+        const double lean = .105 * (z - CavityFloor());
+        return {m_width * .55 + lean, m_depth * .42 + lean};
+    }
 
     int m_fdi;
     const ToothKind* m_kind;
@@ -114,7 +122,7 @@ private:
     Vec m_low, m_high;
     double m_radius;
     std::array<bool, 2> m_papilla{true, true};
-    bool m_prepared = false;
+    bool m_prepared = false, m_hollow = false;
 };
 
 /// The point of the surface next to `p`, which lies near it.

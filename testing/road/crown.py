@@ -3,7 +3,6 @@ another session. What was written is measured here."""
 import json
 import math
 import statistics
-from collections import defaultdict
 from pathlib import Path
 from xml.etree import ElementTree
 
@@ -15,30 +14,6 @@ from driving.studies import *
 program = driving.program
 home = Path.home()
 GAP = 0.05  # other than at the start
-
-
-def places(surface):
-    """The middles of its triangles, with the ways out."""
-    for a, b, c in surface:
-        normal = cross(sub(b, a), sub(c, a))
-        size = math.sqrt(dot(normal, normal))
-        if size > 0:
-            yield [sum(axis) / 3 for axis in zip(a, b, c)], [value / size for value in normal]
-
-
-def ways(near, surface):
-    """From some of the places to the surface, along their normals."""
-    cells, found = defaultdict(list), []
-    for triangle in surface:
-        middle = [sum(axis) / 3 for axis in zip(*triangle)]
-        cells[tuple(round(value) for value in middle)].append(triangle)
-    for middle, normal in near[:: max(1, len(near) // 400)]:
-        x, y, z = (round(value) for value in middle)
-        around = [t for i in (-1, 0, 1) for j in (-1, 0, 1) for k in (-1, 0, 1) for t in cells[x + i, y + j, z + k]]
-        hits = [way for way in (hit(middle, normal, triangle) for triangle in around) if way is not None]
-        if hits:
-            found.append(min(hits, key=abs))
-    return found
 
 
 def gaps(scan, crown, tooth):

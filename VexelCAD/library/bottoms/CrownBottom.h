@@ -43,26 +43,31 @@ struct GapDrawing {
 /// out of the tooth; the crown comes off along it. Inputs are only read.
 namespace crowns {
 
+/// What a crown sits on: it covers a stump, with an edge of its own around the margin; an inlay or onlay fills a cavity
+/// and ends at the margin, flush with the tooth around it.
+enum class Seat : int { Stump = 0, Cavity = 1 };
+
 /// The direction in which the crown comes off most easily, near `start`, which leads out of the tooth.
 Result<ml::vec3f> FindInsertionDirection(xPolyData* prepared, const ml::vec3f& start, Job& job = Job::Silent());
 
 /// The surface on which the crown sits, and around it the crown's edge. It faces the crown, and its border is where the
 /// outside begins. Fails when the stump holds the crown back.
 Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const ml::vec3f& direction, const TMilledBottomParams& params,
-                                     Job& job = Job::Silent(), const GapDrawing& drawn = {});
+                                     Job& job = Job::Silent(), const GapDrawing& drawn = {}, Seat seat = Seat::Stump);
 
 /// The closed curve `height` above the margin, measured along the surface: where the tight band ends, to be changed by
 /// hand.
 Result<std::vector<ml::vec3f>> FindTightCurve(xPolyData* prepared, float height);
 
 /// The outside of a crown, drawn down to the bottom's border, on which its own then lies. A closed crown is opened
-/// first. `preservation`: the larger, the less of the crown's shape changes (0 to 1).
+/// first. `preservation`: the larger, the less of the crown's shape changes (0 to 1). For a cavity only the part of the
+/// crown above it is taken.
 Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const ml::vec3f& direction,
-                                float preservation = 0.8f, Job& job = Job::Silent());
+                                float preservation = 0.8f, Job& job = Job::Silent(), Seat seat = Seat::Stump);
 
 /// What the outside has to leave free, so that the crown is nowhere thinner.
 Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const ml::vec3f& direction, float thickness,
-                                          Job& job = Job::Silent());
+                                          Job& job = Job::Silent(), Seat seat = Seat::Stump);
 
 struct FinishedCrown {
     xPolyDataPtr body;  ///< closed, in one piece, facing outwards
@@ -72,6 +77,6 @@ struct FinishedCrown {
 /// `outside` comes from MergeCrown and may have been changed since. Where it is thinner than `thickness` it grows
 /// outwards; 0 leaves it as it is.
 Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const ml::vec3f& direction, float thickness,
-                                  Job& job = Job::Silent());
+                                  Job& job = Job::Silent(), Seat seat = Seat::Stump);
 
 }  // namespace crowns

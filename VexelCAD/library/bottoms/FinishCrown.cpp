@@ -21,15 +21,18 @@ constexpr float Ramp = 0.25f;
 /// The way from a crown's inside to places on its outside.
 class walls {
 public:
-    explicit walls(const sheet& inside, std::span<const vec3f> rim)
+    walls(const sheet& inside, std::span<const vec3f> rim, Seat seat)
         : m_tree(inside.points, inside.triangles),
           m_normals(inside.points, inside.triangles),
-          m_edge(ClosedLine(rim)) {}
+          m_edge(ClosedLine(rim)),
+          m_seat(seat) {}
 
-    /// How much of its thickness the wall has so near to the crown's edge.
+    /// How much of its thickness the wall has so near to the crown's edge. The flush surface of an inlay meets the
+    /// walls of the cavity there, so it counts how deep in the cavity the nearest place is.
     float Share(const vec3f& p) const {
-        const auto away = m_edge.closest(p, Ramp * Ramp);
-        return away ? std::sqrt(away.distance2) / Ramp : 1;
+        const float ramp = m_seat == Seat::Cavity ? 2 * Ramp : Ramp;
+        const auto away = m_edge.closest(m_seat == Seat::Cavity ? m_tree.closest(p).point : p, ramp * ramp);
+        return away ? std::sqrt(away.distance2) / ramp : 1;
     }
     struct wall {
         float thickness;  ///< negative where the outside lies within the tooth
@@ -49,6 +52,7 @@ private:
     ml::rtree::triangles m_tree;
     facing m_normals;
     ml::rtree::segments m_edge;
+    Seat m_seat;
 };
 
 /// Moves points that are too near to the inside away from it, and marks them. Some come further from the edge on their
@@ -113,7 +117,7 @@ float Thinnest(const sheet& outside, const walls& inside) {
 }  // namespace
 
 Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const vec3f& direction, float thickness,
-                                  Job& job) {
+                                  Job& job, Seat seat) {
     if (!outside || !outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
     if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
     sheet inside(bottom), body(outside);
@@ -132,14 +136,14 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
         std::vector<vec3f> upright_rim = rim;
         frame.In(upright_rim);
         frame.In(body.points);
-        Result<sheet> drawn = DrawToRim(body, upright_rim, 1, job);
+        Result<sheet> drawn = DrawToRim(body, upright_rim, 1, job, seat);
         if (!drawn) return tl::unexpected(drawn.error());
         body = std::move(*drawn);
         frame.Out(body.points);
         SnapTo(body, rim);
     }
-    const sheet seat = WithoutEdge(inside, border);
-    const walls within(seat, rim);
+    const sheet seated = seat == Seat::Cavity ? inside : WithoutEdge(inside, border);
+    const walls within(seated, rim, seat);
     if (thickness > 0) {
         Thicken(body, within, thickness);
         SnapTo(body, rim);

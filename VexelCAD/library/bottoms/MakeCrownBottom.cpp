@@ -31,8 +31,17 @@ std::vector<vec3f> EvenLine(std::vector<vec3f> border) {
     return ml::crest::resample_closed(border, Step);
 }
 
+/// Amid the prepared surface: the top of a stump, or the floor of a cavity.
+vec3f FarthestFrom(const ml::rtree::segments& margin, const sheet& stump) {
+    vec3f farthest;
+    float most = -1;
+    for (const vec3f& p : stump.points)
+        if (const float away = margin.closest(p).distance2; away > most) most = away, farthest = p;
+    return farthest;
+}
+
 /// The part of the surface within the margin, up to `seam` before it.
-Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin, float seam) {
+Result<sheet> Trim(const sheet& surface, const sheet& stump, std::span<const vec3f> margin, float seam) {
     const ml::rtree::segments line = ClosedLine(margin);
     constexpr float Far = 1;  // longer than any edge that is cut
     std::vector<float> away(surface.points.size(), Far);
@@ -46,7 +55,7 @@ Result<sheet> Trim(const sheet& surface, std::span<const vec3f> margin, float se
     ml::vtk::poly::scalar_cutter cutter;
     if (const Status cut = cutter.build<float>(mesh.get(), away, seam); !cut) return tl::unexpected(cut.error());
     inner->ShallowCopy(cutter.take(ml::csg::classification::above, false).mesh);
-    return HighestPiece(sheet(inner.get()));
+    return PieceAt(sheet(inner.get()), FarthestFrom(line, stump));
 }
 
 /// The crown's edge: from the margin outwards and up.
@@ -99,8 +108,18 @@ Result<cover> EndAt(std::span<const vec3f> line, sheet surface) {
     return made;
 }
 
+/// A hole in the scan of a cavity is where an inlay has to fit; only specks are closed.
+Status NeedWhole(const sheet& cavity) {
+    constexpr float Speck = 4;  // mm around
+    const float hole = SecondBorder(cavity);
+    if (hole < Speck) return {};
+    return Fail(Failure::Kind::BadInput, "The scan of the cavity has a hole of " + std::to_string(std::lround(hole)) +
+                                             " mm around. Scan it again, or close the hole.");
+}
+
 /// The surface that covers a stump with the gap of the parameters.
-Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDrawing& drawn, double spacing, Job& job) {
+Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDrawing& drawn, double spacing, Seat seat,
+                    Job& job) {
     if (CountBorders(stump) > 1) {
         const xPolyDataPtr filled = stump.ToMesh();
         if (const Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, false, false, true, job); !done)
@@ -120,9 +139,9 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDra
                                                  std::to_string(std::lround(100 * held)) + " % of its margin.");
     const Result<cement_gap> gap = MeasureGap(stump, margin, params, drawn);
     if (!gap) return tl::unexpected(gap.error());
-    const Result<room> free = room::Make(stump, margin, *gap, params, spacing, job);
+    const Result<room> free = room::Make(stump, margin, *gap, params, spacing, seat, job);
     if (!free) return tl::unexpected(free.error());
-    Result<sheet> inner = Trim(free->Surface(), line, 0.12f);
+    Result<sheet> inner = Trim(free->Surface(), stump, line, 0.12f);
     if (!inner) return tl::unexpected(inner.error());
     if (job.IsCancelled()) return Cancelled();
     job.Report(0.8);
@@ -132,19 +151,21 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDra
 }  // namespace
 
 Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction, const TMilledBottomParams& params,
-                                     Job& job, const GapDrawing& drawn) {
+                                     Job& job, const GapDrawing& drawn, Seat seat) {
     if (!prepared || !prepared->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "There is no prepared tooth within the margin line.");
     if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
     const upright frame(direction, vec3d(prepared->GetPointsCenter()));
     sheet stump(prepared);
+    if (seat == Seat::Cavity)
+        if (Status whole = NeedWhole(stump); !whole) return tl::unexpected(whole.error());
     frame.In(stump.points);
     GapDrawing placed = drawn;
     frame.In(placed.tightCurve);
     frame.In(placed.customArea);
-    Result<cover> made = Cover(std::move(stump), params, placed, room::Spacing, job);
+    Result<cover> made = Cover(std::move(stump), params, placed, room::Spacing, seat, job);
     if (!made) return tl::unexpected(made.error());
-    AddEdge(made->surface, made->margin, params);
+    if (seat == Seat::Stump) AddEdge(made->surface, made->margin, params);
     frame.Out(made->surface.points);
     xPolyDataPtr bottom = made->surface.ToMesh();
     if (xMeshLibrary::IsSelfIntersecting(bottom.get(), job))
@@ -155,7 +176,8 @@ Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction
     return bottom;
 }
 
-Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direction, float thickness, Job& job) {
+Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direction, float thickness, Job& job,
+                                          Seat seat) {
     if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
     if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
     const upright frame(direction, vec3d(bottom->GetPointsCenter()));
@@ -163,7 +185,7 @@ Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direct
     sheet stump = WithoutEdge(whole, LongestBorder(whole));
     frame.In(stump.points);
     const TMilledBottomParams offset{.TightHeight = 0, .Offset = thickness, .ApplyTool = false};
-    Result<cover> made = Cover(std::move(stump), offset, {}, 2 * room::Spacing, job);
+    Result<cover> made = Cover(std::move(stump), offset, {}, 2 * room::Spacing, seat, job);
     if (!made) return tl::unexpected(made.error());
     frame.Out(made->surface.points);
     return made->surface.ToMesh();

@@ -7,6 +7,8 @@
 #include "VexelCAD/library/bottoms/outside.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/deform/LaplacianDeformation.h"
+#include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/remesh.h"
@@ -51,25 +53,46 @@ Result<sheet> Open(const sheet& crown, std::span<const vec3f> rim) {
     return HighestPiece(sheet(kept.get()));
 }
 
+/// What the rim of a cavity encloses on the crown above it.
+Result<sheet> CutOut(const sheet& crown, std::span<const vec3f> rim, Job& job) {
+    const xPolyDataPtr mesh = crown.ToMesh();
+    const auto surface = mesh->polygon_tree();
+    std::vector<vec3f> line(rim.begin(), rim.end());
+    for (int pass = 0; pass < 3; ++pass) {
+        for (vec3f& p : line) p = surface->closest(p).point;
+        if (pass < 2) line = ml::crest::smooth_closed(ml::crest::resample_closed(line, 0.15f), 3);
+    }
+    const auto cut = ExtractMarginMesh(mesh.get(), {.points = line}, job);
+    if (!cut) {
+        if (cut.error().kind == Failure::Kind::Cancelled) return Cancelled();
+        return Fail(Failure::Kind::BadInput, "The crown doesn't cover the cavity of its tooth.");
+    }
+    return sheet(cut->get());
+}
+
 }  // namespace
 
-Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float preservation, Job& job) {
+Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float preservation, Job& job, Seat seat) {
     const loop before = LongestBorder(outside);
     if (before.empty()) return Fail(Failure::Kind::BadInput, "The crown has no opening for its tooth.");
-    const vec3f& start = outside.points[before.front()];
-    double volume = 0;  // closed by a fan from there, nearly flat
+    double up = 0;  // what it shows to somebody above is as large as its opening
     for (const auto& [a, b, c] : outside.triangles)
-        volume += dot(outside.points[a] - start, cross(outside.points[b] - start, outside.points[c] - start));
-    if (volume <= 0) return Fail(Failure::Kind::BadInput, "The crown is inside out.");
+        up += cross(outside.points[b] - outside.points[a], outside.points[c] - outside.points[a]).z;
+    if (up <= 0) return Fail(Failure::Kind::BadInput, "The crown is inside out.");
     const xPolyDataPtr mesh = outside.ToMesh();
     const float edge = xMeshLibrary::MeanEdgeLength(mesh.get(), false);
     const ml::rtree::points near(rim);
     float way = 0;
     for (const int id : before) way = std::max(way, std::sqrt(near.closest(outside.points[id]).distance2));
 
-    // It ends just above the rim, so that a last row of triangles leads to the rim's own points.
+    // It ends just above the rim, or within that of a cavity, so that a last row of triangles leads to the rim's own
+    // points.
     vtkNew<vtkPoints> target;
-    for (const vec3f& p : rim) target->InsertNextPoint(p.x, p.y, p.z + 0.5f * edge);
+    const std::vector<vec3f> outwards = Outwards(rim);
+    for (std::size_t i = 0; i < rim.size(); ++i) {
+        const vec3f end = rim[i] + (seat == Seat::Cavity ? -outwards[i] : vec3f(0, 0, 1)) * (0.5f * edge);
+        target->InsertNextPoint(end.x, end.y, end.z);
+    }
     const float axis[3]{0, 0, 1};
     const float radius = std::max(2 * edge + 3 * (1 - std::clamp(preservation, 0.f, 1.f)), way);
     const Status moved = xMeshLibrary::LaplacianDeformation(
@@ -100,7 +123,7 @@ Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float 
 }
 
 Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f& direction, float preservation,
-                                Job& job) {
+                                Job& job, Seat seat) {
     if (!crown || !crown->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
     if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
     if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
@@ -113,9 +136,9 @@ Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f
     sheet whole(crown);
     frame.In(whole.points);
 
-    const Result<sheet> open = Open(whole, rim);
+    const Result<sheet> open = seat == Seat::Cavity ? CutOut(whole, rim, job) : Open(whole, rim);
     if (!open) return tl::unexpected(open.error());
-    Result<sheet> drawn = DrawToRim(*open, rim, preservation, job);
+    Result<sheet> drawn = DrawToRim(*open, rim, preservation, job, seat);
     if (!drawn) return tl::unexpected(drawn.error());
     frame.Out(drawn->points);
     SnapTo(*drawn, placed);

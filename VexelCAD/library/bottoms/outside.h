@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
@@ -12,10 +13,12 @@ sheet WithoutEdge(const sheet& bottom, const loop& border);
 
 /// The piece that reaches highest along z.
 sheet HighestPiece(const sheet& surface);
+/// The piece that comes nearest to a place.
+sheet PieceAt(const sheet& surface, const ml::vec3f& place);
 
 /// Deforms an open surface so that it ends at the rim, with the rim's points as its border. z is the direction in which
 /// the crown comes off.
-Result<sheet> DrawToRim(const sheet& outside, std::span<const ml::vec3f> rim, float preservation, Job& job);
+Result<sheet> DrawToRim(const sheet& outside, std::span<const ml::vec3f> rim, float preservation, Job& job, Seat seat);
 
 /// Border points that lie on a point of the rim, but for rounding, get its place to the bit.
 void SnapTo(sheet& outside, std::span<const ml::vec3f> rim);

@@ -45,10 +45,12 @@ loop AddBrim(sheet& stump, const loop& margin, float width, float down) {
 }  // namespace
 
 Result<room> room::Make(const sheet& stump, const loop& margin, const cement_gap& gap,
-                        const TMilledBottomParams& params, double spacing, Job& job) {
+                        const TMilledBottomParams& params, double spacing, Seat seat, Job& job) {
     room made;
     sheet surface = stump;
-    const loop brim = AddBrim(surface, margin, 0.4f, 0.4f);
+    // Around a cavity the tooth is thicker than what the gap takes of it.
+    const float width = seat == Seat::Cavity ? 0.4f + std::max(*std::ranges::max_element(gap.gap), 0.f) : 0.4f;
+    const loop brim = AddBrim(surface, margin, width, 0.4f);
     std::vector<float> all = gap.gap;
     all.resize(surface.points.size(), params.TightOffset);
     const auto [least, most] = std::minmax_element(all.begin(), all.end());
@@ -176,8 +178,8 @@ Status room::Mill(const sheet& stump, const loop& margin, std::span<const unsign
     sheet whole = stump;
     const loop brim = AddBrim(whole, margin, params.ToolDiameter, 0);
     std::vector<vec3f> foot = whole.At(brim);
-    float lowest = foot.front().z;
-    for (const vec3f& p : foot) lowest = std::min(lowest, p.z);
+    float lowest = foot.front().z;  // the floor of a cavity lies deeper
+    for (const vec3f& p : stump.points) lowest = std::min(lowest, p.z);
     for (vec3f& p : foot) p.z = lowest - 2 * params.ToolDiameter;
     whole.JoinPairs(brim, whole.Add(foot));
     Lay(above);

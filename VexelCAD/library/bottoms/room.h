@@ -16,7 +16,7 @@ public:
 
     /// `stump` lies in that frame and has one border, the margin.
     static Result<room> Make(const sheet& stump, const loop& margin, const cement_gap& gap,
-                             const TMilledBottomParams& params, double spacing, Job& job);
+                             const TMilledBottomParams& params, double spacing, Seat seat, Job& job);
 
     /// The crown's inside, facing the crown.
     sheet Surface() const;

@@ -103,6 +103,20 @@ int CountBorders(const sheet& surface) {
     return Borders(surface).size();
 }
 
+float SecondBorder(const sheet& surface) {
+    const auto borders = Borders(surface);
+    float first = 0, second = 0;
+    for (int i = 0; i < borders.size(); ++i) {
+        const auto ids = borders[i];
+        float length = 0;
+        for (std::size_t k = 1; k < ids.size(); ++k)
+            length += distance(surface.points[ids[k - 1]], surface.points[ids[k]]);
+        second = std::max(second, std::min(first, length));
+        first = std::max(first, length);
+    }
+    return second;
+}
+
 loop LongestBorder(const sheet& surface) {
     const auto borders = Borders(surface);
     loop longest;
@@ -120,7 +134,11 @@ loop LongestBorder(const sheet& surface) {
     return longest;
 }
 
-sheet HighestPiece(const sheet& surface) {
+namespace {
+
+/// The piece with the point that `better` prefers to all others.
+template <class Better>
+sheet Piece(const sheet& surface, const Better& better) {
     const int count = static_cast<int>(surface.points.size());
     ml::graph::detail::disjoint_sets pieces(count);
     for (const auto& [a, b, c] : surface.triangles) {
@@ -130,7 +148,7 @@ sheet HighestPiece(const sheet& surface) {
     int top = -1;
     for (const auto& t : surface.triangles)
         for (const long long id : t)
-            if (top < 0 || surface.points[id].z > surface.points[top].z) top = static_cast<int>(id);
+            if (top < 0 || better(surface.points[id], surface.points[top])) top = static_cast<int>(id);
     sheet kept;
     if (top < 0) return kept;
     std::vector<int> ids(count, -1);
@@ -148,6 +166,16 @@ sheet HighestPiece(const sheet& surface) {
         kept.triangles.push_back(moved);
     }
     return kept;
+}
+
+}  // namespace
+
+sheet HighestPiece(const sheet& surface) {
+    return Piece(surface, [](const vec3f& a, const vec3f& b) { return a.z > b.z; });
+}
+
+sheet PieceAt(const sheet& surface, const vec3f& place) {
+    return Piece(surface, [&](const vec3f& a, const vec3f& b) { return distance2(a, place) < distance2(b, place); });
 }
 
 sheet WithoutEdge(const sheet& bottom, const loop& border) {

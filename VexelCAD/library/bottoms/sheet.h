@@ -33,6 +33,8 @@ struct sheet {
 /// The longest border, with the surface on its left; empty for a closed mesh.
 loop LongestBorder(const sheet& surface);
 int CountBorders(const sheet& surface);
+/// The length of the longest border but one; 0 without.
+float SecondBorder(const sheet& surface);
 
 /// The pieces of a closed curve, to find what is near to it.
 ml::rtree::segments ClosedLine(std::span<const ml::vec3f> curve);

@@ -3,6 +3,7 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
+#include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
@@ -14,6 +15,7 @@ void RegisterWorkflows() {
     EditWorkflow::Register();
     GuideWorkflow::Register();
     CrownWorkflow::Register();
+    InlayWorkflow::Register();
     AbutmentWorkflow::Register();
     SegmentationWorkflow::Register();
     SetupWorkflow::Register();

@@ -62,6 +62,7 @@ void WriteBottom(Writer& writer, QDomElement& geometry, QDomElement& used, const
     if (params.FlatTool) writer.Parameter(used, "MillingDiameterFlatToolRatio", params.ToolRoundness);
     writer.Parameter(used, "MinThickness", params.MinimalThickness);
     writer.Curve(geometry, "Margin", line.points);
+    if (design.seat == crowns::Seat::Cavity) return;  // an inlay has no edge of its own
     std::vector<xPolyDataPtr> borders;
     if (xPolyData* const bottom = design.Mesh(CrownWorkflow::Bottom, tooth))
         xMeshLibrary::BoundaryEdges(bottom, borders);
@@ -88,8 +89,11 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
         const bool pontic = design.teeth.at(tooth).type == Tooth::Type::Pontic;
         const TCrownShrinkParams shrink = design.ShrinkOf(tooth);
         const bool cut = design.Mesh(CrownWorkflow::Shrunk, tooth) && !shrink.SkipShrink;
-        writer.Text(own, "ReconstructionType",
-                    cut ? (pontic ? "ReducedPontic" : "Coping") : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
+        if (design.seat == crowns::Seat::Cavity && !pontic)
+            own.setAttribute("type", "AnatomicInlay");
+        else
+            writer.Text(own, "ReconstructionType",
+                        cut ? (pontic ? "ReducedPontic" : "Coping") : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
         if (cut) {
             writer.Parameter(used, "Shrinking", shrink.Shrink);
             writer.Parameter(used, "ShrinkingCustom", shrink.CustomShrink);

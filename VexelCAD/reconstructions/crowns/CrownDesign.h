@@ -25,7 +25,8 @@ struct Joint {
 
 /// Crowns on the prepared teeth of one jaw, and pontics between them.
 struct CrownDesign : Design {
-    PerTooth<xMarginLine> margins;  ///< with the directions in which the crowns come off
+    crowns::Seat seat = crowns::Seat::Stump;  ///< of all crowns that cover prepared teeth
+    PerTooth<xMarginLine> margins;            ///< with the directions in which the crowns come off
     /// What the insides were made with; under 0 what the panel was left with, for those that aren't made yet.
     PerTooth<TMilledBottomParams> bottoms;
     PerTooth<GapDrawing> gaps;             ///< what was drawn for them
@@ -57,6 +58,7 @@ struct CrownDesign : Design {
 
     static void Fields(auto&& field) {
         Design::Fields(field);
+        field("BottomType", &CrownDesign::seat);
         field("MarginLines", &CrownDesign::margins);
         field("BottomParams", &CrownDesign::bottoms);
         field("CementGaps", &CrownDesign::gaps);

@@ -78,7 +78,7 @@ Status ShowMinimalThickness(CrownDesign& design, Job& job) {
         [&](long i) {
             auto made =
                 crowns::MakeMinimalThickness(design.Mesh(Bottom, teeth[i]), design.margins.at(teeth[i]).direction,
-                                             design.bottoms.at(teeth[i]).MinimalThickness, job);
+                                             design.bottoms.at(teeth[i]).MinimalThickness, job, design.seat);
             if (made) shells[i] = std::move(*made);
         },
         1);
@@ -110,7 +110,7 @@ Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) 
             return bridges::RestOnGum(design.Mesh(Crown, tooth), design.Mesh(Model), design.DirectionOf(tooth),
                                       design.gum, job);
         return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
-                                  design.margins.at(tooth).direction, design.preservation, job);
+                                  design.margins.at(tooth).direction, design.preservation, job, design.seat);
     });
 }
 
@@ -126,7 +126,9 @@ Status NeedMerged(CrownDesign& design, Job& job) {
     return Merge(design.preservation)(design, job);
 }
 
-Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
+}  // namespace
+
+Result<std::vector<CrownDesign>> CrownWorkflow::Begin(const WorkflowCase& material) {
     if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get a crown."));
     std::vector<CrownDesign> start;
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
@@ -156,8 +158,6 @@ Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
     }
     return start;
 }
-
-}  // namespace
 
 const Workflow<CrownDesign> CrownWorkflow::Table = [] {
     Workflow<CrownDesign> table(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"));
@@ -242,7 +242,7 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, s
         const std::vector<int> teeth = Chosen(design, tooth);
         Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
             return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job,
-                                           design.GapOf(one));
+                                           design.GapOf(one), design.seat);
         });
         if (!made) return made;
         design.bottoms[0] = params;
@@ -252,7 +252,7 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, s
         if (standing.empty()) return {};
         made = MakeForEach(standing, design, Merged, [&](int one) {
             return crowns::MergeCrown(design.Mesh(Merged, one), design.Mesh(Bottom, one),
-                                      design.margins.at(one).direction, 1, job);
+                                      design.margins.at(one).direction, 1, job, design.seat);
         });
         return made ? ShowMinimalThickness(design, job) : made;
     };
@@ -276,7 +276,7 @@ Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
             if (IsPontic(design, tooth)) return FinishPontic(design.Mesh(Merged, tooth), job);
             return crowns::FinishCrown(design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth),
                                        design.margins.at(tooth).direction, design.bottoms.at(tooth).MinimalThickness,
-                                       job)
+                                       job, design.seat)
                 .map([&](crowns::FinishedCrown&& made) {
                     design.thinnest.at(tooth) = made.thinnest;
                     return std::move(made.body);

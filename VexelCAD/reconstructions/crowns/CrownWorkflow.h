@@ -65,7 +65,10 @@ Act<CrownDesign> FindBestDirection(std::optional<int> tooth, bool together);
 Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
 /// Makes the inside of that tooth's crown anew, or of all. Outsides that stand on them already are led to the new edge.
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
-/// Stands a crown from the library on each prepared tooth, between its neighbours.
+/// What a new workflow begins with: a design for each jaw that has chosen teeth.
+Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
+/// Stands a crown from the library on each prepared tooth, between its neighbours; over a cavity as what is left of the
+/// tooth shows it.
 Status PlaceCrowns(CrownDesign& design, Job& job);
 /// Gives the tooth another crown, which lies in the patient; null: that of the library. A merged one is merged again.
 Act<CrownDesign> ReplaceCrown(int tooth, MeshPtr crown);

@@ -1,10 +1,17 @@
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
 
 using namespace CrownWorkflow;
 
 Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
+    std::vector<NaturalTooth> left;
+    if (design.seat == crowns::Seat::Cavity) {
+        auto found = FindNaturalTeeth(design, job);
+        if (!found) return tl::unexpected(found.error());
+        left = std::move(*found);
+    }
     std::vector<teeth::CrownSite> sites;
     for (const auto& [tooth, kind] : design.teeth) {
         if (kind.type == Tooth::Type::Pontic) {
@@ -13,6 +20,8 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
         }
         const xMarginLine& line = design.margins.at(tooth);
         sites.push_back({tooth, line.points, line.direction});
+        for (const NaturalTooth& natural : left)
+            if (natural.tooth == tooth) sites.back().margin = natural.neck;
     }
     const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Roles::Model), design.Mesh(Antagonist), job);
     if (!poses) return tl::unexpected(poses.error());
@@ -20,7 +29,10 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
         const auto found = teeth::FindLibraryTooth(sites[i].tooth);
         if (!found) return tl::unexpected(found.error());
         const auto& shape = sites[i].margin.empty() ? (*found)->pontic : (*found)->crown;
-        design.Set(Crown, sites[i].tooth, teeth::PlacedTooth(shape.get(), (*poses)[i]));
+        xPolyDataPtr placed = teeth::PlacedTooth(shape.get(), (*poses)[i]);
+        for (const NaturalTooth& natural : left)
+            if (natural.tooth == sites[i].tooth) FitToTooth(*placed, natural);
+        design.Set(Crown, sites[i].tooth, std::move(placed));
     }
     return {};
 }

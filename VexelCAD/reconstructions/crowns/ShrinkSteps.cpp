@@ -93,7 +93,7 @@ Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
                 return copy;
             }
             return crowns::FinishCrown(outside, design.Mesh(Bottom, tooth), design.DirectionOf(tooth),
-                                       ThicknessOf(design, tooth), job)
+                                       ThicknessOf(design, tooth), job, design.seat)
                 .map([&](crowns::FinishedCrown&& made) {
                     design.thinnest.at(tooth) = made.thinnest;
                     return std::move(made.body);

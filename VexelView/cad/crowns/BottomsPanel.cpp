@@ -135,6 +135,7 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     });
     button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
+    m_params.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
     OnToothChosen();
     m_items->addWidget(new MillingPreSetChooser([this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
     AddControls(m_params);

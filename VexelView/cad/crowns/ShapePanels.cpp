@@ -183,6 +183,7 @@ void ModelationPanel::AddBottoms() {
     m_bottoms.SetNoCementGapCurveVisible(false);
     m_bottoms.SetResetNoCementGapCurveVisible(false);
     m_bottoms.SetCustomGapAreaVisible(false);
+    m_bottoms.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
     m_bottoms.Show(Design().BottomOf(Tooth()));
     const auto make = [this](params::Button& button, bool all) {
         button.InvokeCallback = [this, all] {

@@ -29,7 +29,8 @@ The patient, the same for all of these:
       --seed N           --edentulous              --opening MM    between the jaws (2)
       --without N,...    missing teeth, FDI (18,28,38,48,24,36,46)
       --metal N,...      metal crowns              --stumps N,...  prepared teeth
-      --implants N,...   in gaps                   --no-markers
+      --implants N,...   in gaps                   --cavities N,... for inlays
+      --no-markers
 )";
 
 /// Options by name; flags have an empty value.
@@ -41,7 +42,7 @@ public:
         static constexpr std::string_view valued[] = {
             "size",    "spacing", "noise",   "syntax",    "tilt",   "missing-slice", "series",     "name",
             "charset", "id",      "jaw",     "triangles", "holes",  "pieces",        "scan-noise", "fdi",
-            "seed",    "opening", "without", "metal",     "stumps", "implants"};
+            "seed",    "opening", "without", "metal",     "stumps", "implants",      "cavities"};
         Arguments all;
         for (int i = 1; i < count; ++i) {
             const std::string_view word = values[i];
@@ -109,6 +110,7 @@ phantom::Head MakeHead(Arguments& a) {
     options.metalCrowns = a.Whole("metal", {});
     options.stumps = a.Whole("stumps", {});
     options.implants = a.Whole("implants", {});
+    options.cavities = a.Whole("cavities", {});
     options.opening = a.Number("opening", 2);
     options.markers = !a.Has("no-markers");
     return phantom::Head(options);

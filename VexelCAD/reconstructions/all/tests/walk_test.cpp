@@ -10,6 +10,7 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
@@ -66,6 +67,16 @@ const phantom::Head& Prepared() {
     return head;
 }
 
+/// Two for inlays.
+const phantom::Head& Hollowed() {
+    static const phantom::Head head([] {
+        phantom::HeadOptions options;
+        options.cavities = {45, 47};
+        return options;
+    }());
+    return head;
+}
+
 /// And one with an implant.
 const phantom::Head& Implanted() {
     static const phantom::Head head([] {
@@ -95,7 +106,9 @@ template <class D>
 Status TraceMargins(xReconstruction& workflow, Act<D> (*set)(const xMarginLine&)) {
     const auto detection = xMarginLineDetection::Make(workflow.Take().front()->Mesh(Roles::Model));
     if (!detection) return tl::unexpected(detection.error());
-    for (const phantom::MarginTruth& truth : Prepared().Truth().margins) {
+    std::vector<phantom::MarginTruth> margins = Prepared().Truth().margins;
+    for (const phantom::MarginTruth& truth : Hollowed().Truth().margins) margins.push_back(truth);
+    for (const phantom::MarginTruth& truth : margins) {
         if (!workflow.Take().front()->teeth.count(truth.fdi)) continue;
         xMarginLine line;
         line.tooth = truth.fdi;
@@ -275,6 +288,8 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
            {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
            MakeArch(Prepared(), {.triangles = 150'000}),
            upper}}},
+        {InlayWorkflow::Table.element,
+         {{"hollowed", {{45, {}}, {47, {}}}, MakeArch(Hollowed(), {.triangles = 100'000}), upper}}},
         {AbutmentWorkflow::Table.element,
          {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
         {ModelBuilderWorkflow::Table.element,

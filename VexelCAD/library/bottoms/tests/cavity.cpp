@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/tests/shapes.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// A cavity by formulas, in the top of a ball: its margin is a circle of 2.5 mm at z = 0. The walls lean outwards.
+struct Hollow {
+    double lean = 6, depth = 2, round = 0.4;
+    static constexpr double Margin = 2.5, Ball = 6;
+
+    /// The radius at a depth below the margin, above the rounded corner.
+    double At(double below) const { return Margin - below * std::tan(lean * M_PI / 180); }
+
+    xPolyDataPtr Scan(double hole = 0) const {
+        std::vector<std::array<double, 2>> line;  // radius and height, from the margin to the middle
+        const double foot = depth - round, wall = At(foot);
+        for (double z = 0; z < foot; z += 0.1) line.push_back({At(z), -z});
+        for (int k = 0; k < 6; ++k) {
+            const double turn = k * M_PI / 12;
+            line.push_back({wall - round * (1 - std::cos(turn)), -foot - round * std::sin(turn)});
+        }
+        for (double r = wall - round; r > std::max(hole, 0.05); r -= 0.1) line.push_back({r, -depth});
+        std::vector<vec3f> points;
+        std::vector<ml::triangle_ids> triangles;
+        constexpr int Around = 160;
+        for (const auto& [r, z] : line)
+            for (int k = 0; k < Around; ++k)
+                points.push_back(
+                    vec3f(vec3d(r * std::cos(2 * M_PI * k / Around), r * std::sin(2 * M_PI * k / Around), z)));
+        const auto id = [&](std::size_t i, int k) { return static_cast<long long>(i) * Around + k % Around; };
+        for (std::size_t i = 0; i + 1 < line.size(); ++i)
+            for (int k = 0; k < Around; ++k) {
+                triangles.push_back({id(i, k), id(i, k + 1), id(i + 1, k + 1)});
+                triangles.push_back({id(i, k), id(i + 1, k + 1), id(i + 1, k)});
+            }
+        const auto last = static_cast<long long>(points.size());
+        if (hole == 0) {
+            points.emplace_back(0.f, 0.f, static_cast<float>(-depth));
+            for (int k = 0; k < Around; ++k)
+                triangles.push_back({id(line.size() - 1, k), id(line.size() - 1, k + 1), last});
+        }
+        return MakeMesh(points, triangles);
+    }
+};
+
+}  // namespace
+
+TEST(CavityBottom, FillsTheCavityFlushWithTheTooth) {
+    const Hollow cavity;
+    const auto scan = cavity.Scan();
+    const auto middle = static_cast<float>(-std::sqrt(Hollow::Ball * Hollow::Ball - Hollow::Margin * Hollow::Margin));
+    const auto tooth = MakeBall(60, Hollow::Ball, {0.1f, 0, middle + 0.1f});
+    const auto direction = crowns::FindInsertionDirection(scan.get(), {0, 0, 1});
+    ASSERT_TRUE(direction);
+    EXPECT_GT(direction->z, 0.9999f);
+    const TMilledBottomParams params{.TightHeight = 0.5f};
+    using enum crowns::Seat;
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), *direction, params, Job::Silent(), {}, Cavity);
+    ASSERT_TRUE(bottom) << bottom.error().text;
+    const auto outside = crowns::MergeCrown(tooth.get(), bottom->get(), *direction, 0.8f, Job::Silent(), Cavity);
+    ASSERT_TRUE(outside) << outside.error().text;
+    const auto shell = crowns::MakeMinimalThickness(bottom->get(), *direction, 0.4f, Job::Silent(), Cavity);
+    ASSERT_TRUE(shell) << shell.error().text;
+    const auto inlay = crowns::FinishCrown(outside->get(), bottom->get(), *direction, 0.4f, Job::Silent(), Cavity);
+    ASSERT_TRUE(inlay) << inlay.error().text;
+    EXPECT_GE(inlay->thinnest, 0.399f);
+    EXPECT_EQ(inlay->body->GetNumberOfRegions(), 1);
+
+    const auto tree = inlay->body->polygon_tree();
+    for (int k = 0; k < 60; ++k) {
+        const double turn = 0.01 + k * M_PI / 30, x = std::cos(turn), y = std::sin(turn);
+        for (double below = 0.1; below < 1.5; below += 0.1) {
+            const auto wall = tree->first_hit({{0, 0, -below}, {x, y, 0}});
+            ASSERT_TRUE(wall);
+            const double gap = cavity.At(below) - wall.t;
+            EXPECT_GT(gap, -0.004) << below;
+            EXPECT_LT(gap, below < 0.5 ? 0.01 : 0.045) << below;
+        }
+        for (double r = 0; r < 2.45; r += 0.2) {
+            if (r < 1.6) {
+                const auto floor = tree->first_hit({{r * x, r * y, -3}, {0, 0, 1}});
+                ASSERT_TRUE(floor);
+                EXPECT_NEAR(floor.t - 3 + cavity.depth, 0.03, 0.01) << r;
+            }
+            const auto top = tree->first_hit({{r * x, r * y, 5}, {0, 0, -1}});
+            ASSERT_TRUE(top);
+            EXPECT_NEAR(5 - top.t, std::sqrt(Hollow::Ball * Hollow::Ball - r * r) + middle, 0.13) << r;
+        }
+    }
+    for (const vec3f& p : inlay->body->Points())
+        EXPECT_LT(std::hypot(p.x, p.y), Hollow::Margin + 0.03) << "beyond the margin";
+}
+
+TEST(CavityBottom, RefusesAPartialScan) {
+    const auto scan = Hollow().Scan(1);
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), {0, 0, 1}, {}, Job::Silent(), {}, crowns::Seat::Cavity);
+    ASSERT_FALSE(bottom);
+    EXPECT_NE(bottom.error().text.find("hole"), std::string::npos) << bottom.error().text;
+}

@@ -1,0 +1,90 @@
+#include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
+
+#include <vtkTransform.h>
+
+#include "VexelCAD/library/curves/registration/xIterativeClosestPointTransform.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/segmentation/ToothBorders.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+
+namespace {
+
+using ml::vec3d;
+using ml::vec3f;
+
+/// The surface of the tooth that the cavity doesn't take.
+MeshPtr WithoutCavity(xPolyData& scan, const ToothLabels& labels, int tooth, xPolyData& cavity) {
+    constexpr float Beside = 0.05f;  // mm
+    const auto points = scan.Points();
+    const auto hollow = cavity.polygon_tree();
+    std::vector<unsigned char> kept(points.size());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        kept[i] = labels[i] == tooth && !hollow->closest(points[i], Beside * Beside);
+    std::vector<unsigned char> triangles;
+    for (const auto& [a, b, c] : scan.Triangles()) triangles.push_back(kept[a] && kept[b] && kept[c]);
+    xPolyDataPtr crown = MakePolyData();
+    ml::vtk::poly::subset_polys(&scan, crown.get(), ml::alg_r::mapping_from_mask(triangles),
+                                ml::alg_r::mapping_from_mask(kept), false);
+    return MeshPtr(std::move(crown));
+}
+
+}  // namespace
+
+Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Job& job) {
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    const auto separation = ToothSeparation::Make(scan, job);
+    if (!separation) return tl::unexpected(separation.error());
+    constexpr float Stroke = 0.5f;  // mm, around the margin and over the cavity, whose corners look like grooves
+    std::vector<ToothMark> marks;
+    for (const int tooth : design.Crowned()) {
+        const std::vector<vec3f>& margin = design.margins.at(tooth).points;
+        for (std::size_t i = 0; i < margin.size(); i += 4) marks.push_back({tooth, margin[i], Stroke});
+        const auto cavity = design.Mesh(CrownWorkflow::Prepared, tooth)->Points();
+        const std::size_t step = std::max<std::size_t>(1, cavity.size() / 200);
+        for (std::size_t i = 0; i < cavity.size(); i += step) marks.push_back({tooth, cavity[i], Stroke});
+    }
+    const auto labels = separation->Separate(marks, job);
+    if (!labels) return tl::unexpected(labels.error());
+    std::vector<NaturalTooth> teeth;
+    for (const int tooth : design.Crowned()) {
+        const std::vector<ToothBorder> borders = FindToothBorders(scan, *labels, tooth);
+        NaturalTooth found{
+            tooth, {}, WithoutCavity(*scan, *labels, tooth, *design.Mesh(CrownWorkflow::Prepared, tooth))};
+        if (borders.empty() || !borders.front().closed || !found.crown->HasPointsPolys())
+            return Fail(Failure::Kind::BadInput,
+                        ToothName(tooth) + ": " +
+                            QObject::tr("The scan has to show the whole tooth around the cavity.").toStdString());
+        found.neck = borders.front().points;
+        teeth.push_back(std::move(found));
+    }
+    return teeth;
+}
+
+void FitToTooth(xPolyData& crown, const NaturalTooth& natural) {
+    constexpr double Farthest = 6, MostTurned = 60;  // mm, degrees
+    vtkNew<xIterativeClosestPointTransform> fit;
+    fit->SetSource(natural.crown.get());
+    fit->SetTarget(&crown);
+    fit->SetMeanDistanceMode(1);
+    fit->SetWeightComputationMode(3);
+    fit->SetDistanceLimit(5);
+    fit->SetMaximumNumberOfIterations(150);
+    fit->SetPercentageOfOutliers(0.3f);
+    fit->SetCheckMeanDistance(1);
+    fit->SetMaximumMeanDistance(0.005f);
+    fit->Update();
+    if (!fit->GetStatus()) return;
+    vtkNew<vtkTransform> move;
+    move->SetMatrix(fit->GetMatrix());
+    move->Inverse();
+    const vec3d middle(crown.GetPointsCenter());
+    vec3d there;
+    move->TransformPoint(middle.data(), there.data());
+    double turn[4];
+    move->GetOrientationWXYZ(turn);
+    if (distance(middle, there) > Farthest || std::min(turn[0], 360 - turn[0]) > MostTurned) return;
+    crown.TransformPoints(move, false);
+    crown.ComputeNormals(false);
+}

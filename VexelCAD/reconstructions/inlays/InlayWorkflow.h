@@ -1,0 +1,16 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+/// Inlays, onlays and veneers: what fills the cavity of a tooth. The steps are those of crowns; what differs is where
+/// they sit, which their designs say.
+namespace InlayWorkflow {
+
+/// The only step with another number than in the workflow of crowns.
+inline constexpr int ShrunkBridge = 10;
+
+extern const Workflow<CrownDesign> Table;
+
+void Register();
+
+}  // namespace InlayWorkflow
