@@ -84,7 +84,22 @@ find("lblTitle", says="Free Form Modeling", patience=LOAD)
 file_dialog(home / "cut.stl")
 press(label="Export STL")
 wait_for(label=f"2 files written to {home}", patience=LOAD)
+menu("Overpress", "nextButton")
+find("lblTitle", says="Blockout", patience=LOAD)
+press(label="Create Blockout")
+picture("crown-7-blockout")
 press("nextButton")
+find("lblTitle", says="Modelation", patience=LOAD)
+press("nextButton")
+find("lblTitle", says="Free Form Modeling", patience=LOAD)
+picture("crown-8-layer")
+file_dialog(home / "layer.stl")
+press(label="Export STL")
+wait_for(label=f"2 files written to {home}", patience=LOAD)
+for step in ("Modelation", "Blockout", "Free Form Modeling"):
+    press("prevButton")
+    find("lblTitle", says=step, patience=LOAD)
+menu("Parallelometer Milling", "nextButton")
 find("lblTitle", says="Milling Direction", patience=LOAD)
 press("nextButton")
 find("lblTitle", says="Milling Subtraction", patience=LOAD)
@@ -93,7 +108,7 @@ for place in ((0.15, 0.75), (0.4, 0.77), (0.75, 0.75)):  # across 35
 press(label="Subtract")
 assert "35" in text("errorLbl", window="showWarningDialog"), "the wall that is too thin now isn't named"
 press("okButton", window="showWarningDialog")
-picture("crown-7-milled")
+picture("crown-9-milled")
 press("nextButton")
 find("lblTitle", says="Free Form Modeling", patience=LOAD)
 file_dialog(home / "milled.stl")
@@ -118,6 +133,13 @@ for tooth in truth["teeth"]:
     assert abs(statistics.median(measured) - GAP) < 0.005, told
     cut = triangles(home / f"cut_{tooth['fdi']}.stl")
     left = check_solid(cut)
+    layer = triangles(home / f"layer_{tooth['fdi']}.stl")
+    share = (check_solid(layer) + left) / check_solid(crown)
+    assert 0.9 < share < 1, f"{tooth['fdi']}: cut-back crown and pressed layer are {share:.2f} of the whole"
+    over = [(at, out) for at, out in places(cut) if dot(out, tooth["axis"]) > 0.5]
+    measured = ways(over, layer)
+    told = f"{tooth['fdi']}: the layer is {min(measured):.3f}, mostly {statistics.median(measured):.3f} mm above"
+    assert min(measured) > -0.01 and abs(statistics.median(measured) - 0.03) < 0.01, told
     if tooth["fdi"] == 35:
         assert check_solid(triangles(home / "milled_35.stl")) < left - 5, "nothing was milled"
     measured = cuts(cut, crown, tooth)

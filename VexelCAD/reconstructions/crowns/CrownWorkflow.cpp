@@ -7,6 +7,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 
 using namespace CrownWorkflow;
 using Roles::Model;
@@ -166,6 +167,7 @@ const Workflow<CrownDesign> CrownWorkflow::Table = [] {
     AddBridgeSteps(table);
     AddShrinkSteps(table);
     AddMillingSteps(table);
+    AddOverpressSteps(table);
     return table;
 }();
 
@@ -317,6 +319,7 @@ Status CrownWorkflow::ResetMerge(CrownDesign& design, Job&) {
 }
 
 void CrownWorkflow::Register() {
+    Overpress::Register();
     Workflows::Register<CrownDesign>(Table, "Crowns",
                                      QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
                                                 "<li>Scan of the other jaw, for the bite</ul>"),

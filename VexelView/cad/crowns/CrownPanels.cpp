@@ -8,6 +8,7 @@
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/MillingPanels.h"
+#include "VexelView/cad/crowns/OverpressPanels.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/ShrinkPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
@@ -40,6 +41,8 @@ void RegisterCrownPanels() {
     RegisterPanel<PlacementPanel>("CrownPlacement");
     RegisterPanel<ModelationPanel>("CrownModelation");
     RegisterPanel<ShrinkPanel>("CrownShrink");
+    RegisterPanel<OverpressBlockoutPanel>("OverpressBlockout");
+    RegisterPanel<OverpressShapePanel>("OverpressShape");
     RegisterPanel<ConnectorsPanel>("CrownConnectors");
     RegisterPanel<FinishPanel>("CrownFinish");
     RegisterPanel<MillingDirectionPanel>("CrownMillingDirection");
