@@ -34,6 +34,7 @@ xToolInput* ToolOf(const xViewWidget& view) {
 
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
 std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
+xToolInput* ViewInput::Companion = nullptr;
 
 QPoint ViewInput::Pixels(const QPointF& place) const {
     const double ratio = m_view.devicePixelRatioF();
@@ -64,6 +65,7 @@ bool ViewInput::Process(QEvent* event) {
             return false;
         case QEvent::Leave:
             if (tool) tool->OnLeave(&m_view);
+            if (Companion) Companion->OnLeave(&m_view);
             return false;
         default:
             return false;
@@ -97,10 +99,12 @@ void ViewInput::Press(const QMouseEvent& event) {
         tool && (event.button() == Qt::LeftButton    ? tool->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view)
                  : event.button() == Qt::RightButton ? tool->OnMouseRightBeginDrag(at.x(), at.y(), keys, &m_view)
                                                      : false);
+    if (!used && !m_toolDrags && Companion && event.button() == Qt::LeftButton)
+        m_companionDrags = Companion->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view);
     if (event.button() == Qt::MiddleButton && MiddleClick && m_view.IsViewMode3D() && xDocument::GetInstance() &&
         MiddleClick(ObjectAt(at), event.modifiers()))
         return;
-    m_toolDrags = m_toolDrags || used;
+    m_toolDrags = m_toolDrags || used || m_companionDrags;
     Start(m_toolDrags ? Motion::None : ChooseMotion(event.buttons(), keys));
     if (m_motion == Motion::Origin) MoveOrigin(at);
 }
@@ -110,7 +114,9 @@ void ViewInput::Release(const QMouseEvent& event) {
     const TModifierKeys keys = KeysOf(event.modifiers());
     Start(Motion::None);
     bool used = m_toolDrags;
-    if (xToolInput* const tool = ToolOf(m_view)) {
+    if (std::exchange(m_companionDrags, false) && Companion) {
+        Companion->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
+    } else if (xToolInput* const tool = ToolOf(m_view)) {
         if (event.button() == Qt::LeftButton) tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
         if (event.button() == Qt::RightButton) used |= tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
     }
@@ -139,8 +145,11 @@ void ViewInput::OpenMenu(QPoint at, QPoint place) const {
 void ViewInput::Move(const QMouseEvent& event) {
     const QPoint at = Pixels(event.localPos()), before = std::exchange(m_last, at);
     if (m_motion == Motion::None) {
-        if (xToolInput* const tool = ToolOf(m_view))
-            tool->OnMouseMove(at.x(), at.y(), before.x(), before.y(), KeysOf(event.modifiers()), &m_view);
+        const auto move = [&](xToolInput* input) {
+            return input &&
+                   input->OnMouseMove(at.x(), at.y(), before.x(), before.y(), KeysOf(event.modifiers()), &m_view);
+        };
+        if (m_companionDrags || !move(ToolOf(m_view))) move(Companion);
         return;
     }
     if (m_motion == Motion::Origin) return MoveOrigin(at);

@@ -27,6 +27,9 @@ public:
     /// The same for clicks with the middle button, while the object may be null. True when it has used the click.
     static std::function<bool(xVisualObject* object, Qt::KeyboardModifiers keys)> MiddleClick;
 
+    /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
+    static xToolInput* Companion;
+
     /// True when the event needs nobody else.
     bool Process(QEvent* event);
 
@@ -51,6 +54,6 @@ private:
     xVisualObject* ObjectAt(QPoint at) const;
     void OpenMenu(QPoint at, QPoint place) const;
 
-    bool m_toolDrags = false;
+    bool m_toolDrags = false, m_companionDrags = false;
     QPoint m_last, m_pressed;
 };

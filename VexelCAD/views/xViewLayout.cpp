@@ -171,15 +171,23 @@ void xViewLayout::Arrange() {
 }
 
 xViewWidget* xViewLayout::GetViewWidget(TViewMode mode) const {
-    const auto found = m_views.find(mode);
-    return found == m_views.end() ? nullptr : found->second.data();
+    const std::vector<xViewWidget*> all = GetAll();
+    const auto found = std::find_if(all.begin(), all.end(), [&](auto* view) { return view->GetViewMode() == mode; });
+    return found == all.end() ? nullptr : *found;
+}
+
+std::vector<xViewWidget*> xViewLayout::GetAll() const {
+    std::vector<xViewWidget*> views;
+    for (const auto& [mode, view] : m_views)
+        if (view) views.push_back(view);
+    for (const auto& view : m_others)
+        if (view) views.push_back(view);
+    return views;
 }
 
 std::vector<xView*> xViewLayout::GetViews() const {
-    std::vector<xView*> views;
-    for (const auto& [mode, view] : m_views)
-        if (view) views.push_back(view);
-    return views;
+    const std::vector<xViewWidget*> all = GetAll();
+    return {all.begin(), all.end()};
 }
 
 xView* xViewLayout::FindView(vtkProp* actor) const {
@@ -196,11 +204,10 @@ bool xViewLayout::RemoveActor(vtkProp* actor) {
 
 template <class F>
 void xViewLayout::ForEach(const TViewTarget& target, F&& f) const {
-    for (const auto& [mode, view] : m_views) {
-        const xView* const* const wanted = std::get_if<xView*>(&target);
-        const TViewMode* const wantedMode = std::get_if<TViewMode>(&target);
-        if (view && (!wanted || !*wanted || *wanted == view) && (!wantedMode || *wantedMode == mode)) f(*view);
-    }
+    const xView* const* const wanted = std::get_if<xView*>(&target);
+    const TViewMode* const wantedMode = std::get_if<TViewMode>(&target);
+    for (xViewWidget* const view : GetAll())
+        if ((!wanted || !*wanted || *wanted == view) && (!wantedMode || *wantedMode == view->GetViewMode())) f(*view);
 }
 
 void xViewLayout::SceneRepaint(bool resetCamera, const TViewTarget& target,

@@ -50,6 +50,9 @@ public:
     /// Adds the panorama, which arrangements lack until then. Needs a dataset.
     void SetDentalCurve(const xDentalCurve& curve, double height);
 
+    /// One that stands elsewhere, in a place of its own, for as long as it exists.
+    void AddView(xViewWidget* view) { m_others.emplace_back(view); }
+
     std::vector<xView*> GetViews() const override;
     xView* GetView(TViewMode mode) const override { return GetViewWidget(mode); }
     xView* FindView(vtkProp* actor) const override;
@@ -65,6 +68,7 @@ public:
 
 private:
     class Area;
+    std::vector<xViewWidget*> GetAll() const;
     template <class F>
     void ForEach(const TViewTarget& target, F&& f) const;
     void Arrange();
@@ -72,6 +76,7 @@ private:
     QPointer<QWidget> m_area;
     xDataset* const m_dataset;
     std::map<TViewMode, QPointer<xViewWidget>> m_views;
+    std::vector<QPointer<xViewWidget>> m_others;
     TViewLayout m_layout = TViewLayout(xViewLayouts::Stacked);
     std::optional<TViewMode> m_alone;
     bool m_enabled = true;

@@ -5,6 +5,8 @@
 #include <vtkCallbackCommand.h>
 #include <vtkMapper.h>
 #include <vtkMatrix4x4.h>
+#include <vtkPlane.h>
+#include <vtkPlaneCollection.h>
 #include <vtkRenderWindow.h>
 #include <vtkRenderer.h>
 
@@ -46,6 +48,22 @@ Orientation Vectors(TViewOrientation orientation) {
         default:
             return {{0, -1, 0}, {0, 0, 1}};
     }
+}
+
+/// The part of a line that clipping planes leave to be seen.
+std::pair<double, double> Unclipped(vtkPlaneCollection* planes, const vec3d& start, const vec3d& direction) {
+    std::pair<double, double> part{0, std::numeric_limits<double>::max()};
+    for (int i = 0; planes && i < planes->GetNumberOfItems(); ++i) {
+        const vec3d normal(planes->GetItem(i)->GetNormal()), origin(planes->GetItem(i)->GetOrigin());
+        const double height = dot(start - origin, normal), slope = dot(direction, normal);
+        if (slope > 0)
+            part.first = std::max(part.first, -height / slope);
+        else if (slope < 0)
+            part.second = std::min(part.second, -height / slope);
+        else if (height < 0)
+            part.second = -1;
+    }
+    return part;
 }
 
 }  // namespace
@@ -281,7 +299,10 @@ vtkActor* xViewWidget::Pick(int x, int y, const std::vector<vtkActor*>& among, v
         double meshFrom[4], meshAlong[4];
         inverse->MultiplyPoint(from, meshFrom);
         inverse->MultiplyPoint(along, meshAlong);
-        const auto hit = mesh->polygon_tree()->first_hit({vec3d(meshFrom), vec3d(meshAlong)}, 0, nearest);
+        const auto [first, last] = Unclipped(actor->GetMapper()->GetClippingPlanes(), start, direction);
+        if (first >= std::min(last, nearest)) continue;
+        const auto hit =
+            mesh->polygon_tree()->first_hit({vec3d(meshFrom), vec3d(meshAlong)}, first, std::min(last, nearest));
         if (!hit) continue;
         nearest = hit.t;
         picked = actor;

@@ -32,6 +32,7 @@
 #include "VexelView/cad/GuideRegion.h"
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/TSTLEditWizard.h"
+#include "VexelView/cad/review/ReviewTools.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
@@ -139,6 +140,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     AddDirectionHead(*m_views->GetViewWidget(TViewMode::View3D));
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
+    m_review = new ReviewTools(*m_views);
     m_colors = std::make_unique<SurfaceColors>(m_views->GetViewWidget(TViewMode::View3D));
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
@@ -176,6 +178,7 @@ void xVexelCADPlanner::Unload(bool keep) {
     m_open = nullptr;
     delete m_tree;
     delete m_tools;
+    delete m_review;
     m_colors.reset();
     m_region.reset();
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Unregister(this);

@@ -12,6 +12,7 @@
 #include "VexelView/window/CadModule.h"
 
 class GuideRegion;
+class ReviewTools;
 class SurfaceColors;
 class TMainForm;
 class TObjectsTreeListWidget;
@@ -87,6 +88,7 @@ private:
     std::unique_ptr<GuideRegion> m_region;
     QPointer<TObjectsTreeListWidget> m_tree;
     QPointer<TToolPanel> m_tools;
+    QPointer<ReviewTools> m_review;
     std::unique_ptr<SurfaceColors> m_colors;
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;

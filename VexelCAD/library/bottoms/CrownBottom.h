@@ -79,4 +79,11 @@ struct FinishedCrown {
 Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const ml::vec3f& direction, float thickness,
                                   Job& job = Job::Silent(), Seat seat = Seat::Stump);
 
+struct ThinWall {
+    float thickness;
+    ml::vec3f place;  ///< on the outside
+};
+/// The thinnest wall over that inside, of a body that was changed or joined with others since. Its edge doesn't count.
+ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom);
+
 }  // namespace crowns

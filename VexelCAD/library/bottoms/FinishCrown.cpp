@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
@@ -165,6 +166,36 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
         return Fail(Failure::Kind::NoResult, "The crown's outside passes through its inside.");
     if (job.IsCancelled()) return Cancelled();
     return FinishedCrown{std::move(solid), thinnest};
+}
+
+ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom) {
+    const sheet inside(bottom), whole(body);
+    const loop border = LongestBorder(inside);
+    const std::vector<vec3f> rim = inside.At(border);
+    const sheet seat = WithoutEdge(inside, border);
+    const walls within(seat, rim);
+    const auto key = [](const vec3f& p) { return std::tuple(p.x, p.y, p.z); };
+    std::set<std::tuple<float, float, float>> own;
+    for (const vec3f& p : inside.points) own.insert(key(p));
+    std::vector<int> one(whole.points.size(), -1);  // a triangle at each point
+    for (std::size_t t = 0; t < whole.triangles.size(); ++t)
+        for (const auto id : whole.triangles[t]) one[id] = static_cast<int>(t);
+    std::vector<float> thickness(whole.points.size(), ml::rtree::Anywhere);
+    ml::alg::parallel_for(
+        static_cast<long>(whole.points.size()),
+        [&](long i) {
+            const vec3f& p = whole.points[i];
+            if (one[i] < 0 || own.count(key(p)) || within.Share(p) < 1) return;
+            const walls::wall wall = within.At(p);
+            // Neighbours look at the inside from beyond its own wall.
+            const auto& corners = whole.triangles[one[i]];
+            const vec3f out = cross(whole.points[corners[1]] - whole.points[corners[0]],
+                                    whole.points[corners[2]] - whole.points[corners[0]]);
+            if (dot(out, wall.way) > 0) thickness[i] = wall.thickness;
+        },
+        64);
+    const auto least = std::min_element(thickness.begin(), thickness.end());
+    return {*least, whole.points[least - thickness.begin()]};
 }
 
 }  // namespace crowns

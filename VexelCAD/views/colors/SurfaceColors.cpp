@@ -11,6 +11,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/fit/WallThickness.h"
+#include "VexelCAD/library/ml/parallel.h"
 
 namespace {
 
@@ -22,6 +24,49 @@ constexpr float fading = 0.1f;        // mm
 
 void SetColor(vtkColorTransferFunction& colors, double value, const xColor& color) {
     colors.AddRGBPoint(value, color.red, color.green, color.blue);
+}
+
+bool NeedsOther(SurfaceColors::By by) {
+    return by == SurfaceColors::By::Contacts || by == SurfaceColors::By::Distances;
+}
+
+std::vector<float> Thickness(xPolyData* mesh, float scale, float reach) {
+    xMeshLibrary::ThicknessOptions quick;
+    quick.rays = 24;
+    quick.most = reach / scale;
+    auto values = xMeshLibrary::WallThickness(mesh, quick);
+    if (!values) return {};
+    for (float& value : *values) value *= scale;
+    return std::move(*values);
+}
+
+/// How far each point lies from the next one that nothing hides, 0 for those.
+std::vector<float> Undercuts(xMeshLabel& object, float scale) {
+    ml::vec3d out(object.GetUndercutDirection());
+    if (length(out) == 0) out = {0, 0, object.GetMaxilla() ? -1. : 1.};
+    object.GetInverseTransform()->TransformVector(out.data(), out.data());
+    out = normalized(out);
+    xPolyData& mesh = *object.GetMesh();
+    const auto points = mesh.Points();
+    const std::vector<unsigned char>& inside = object.GetProtectionMask();
+    const auto tree = mesh.polygon_tree();
+    const auto count = static_cast<long>(points.size());
+    std::vector<unsigned char> hidden(points.size());
+    ml::alg::parallel_for(count, [&](long i) {
+        constexpr double Lift = 0.02;
+        const ml::vec3d way = inside.size() == points.size() && inside[i] ? -out : out;
+        hidden[i] = tree->first_hit({ml::vec3d(points[i]) + way * (Lift / scale), way}) ? 1 : 0;
+    });
+    std::vector<ml::triangle_ids> lit;
+    for (const ml::triangle_ids& t : mesh.Triangles())
+        if (std::ranges::none_of(t, [&](auto id) { return hidden[id] != 0; })) lit.push_back(t);
+    std::vector<float> depth(points.size());
+    if (lit.empty()) return depth;
+    const ml::rtree::triangles free(points, lit);
+    ml::alg::parallel_for(count, [&](long i) {
+        if (hidden[i]) depth[i] = std::sqrt(free.closest(points[i]).distance2) * scale;
+    });
+    return depth;
 }
 
 }  // namespace
@@ -78,11 +123,14 @@ void SurfaceColors::Hide() {
 void SurfaceColors::Follow(const xMeshLabel* changed, bool shape) {
     if (m_object < 0 || (changed->GetId() != m_object && changed->GetId() != m_other)) return;
     if (shape && changed->GetId() == m_other) m_contacts.reset();
-    if (shape || m_by != By::Curvature) m_later.start();
+    if (shape || NeedsOther(m_by) || m_by == By::Undercuts) m_later.start();
 }
 
 std::vector<float> SurfaceColors::Measure(xMeshLabel& object, float reach) {
     if (m_by == By::Curvature) return PrincipalCurvatures(*object.GetMesh());
+    const auto own = static_cast<float>(std::cbrt(std::abs(object.GetTransform()->GetMatrix()->Determinant())));
+    if (m_by == By::Thickness) return Thickness(object.GetMesh(), own, reach);
+    if (m_by == By::Undercuts) return Undercuts(object, own);
     const xMeshLabel* const other = Find(m_other);
     if (!other || !other->GetMesh()->HasPointsPolys()) return {};
     if (!m_contacts) m_contacts = std::make_unique<xMeshLibrary::xMeshContacts>(other->GetMesh());
@@ -97,7 +145,18 @@ std::vector<float> SurfaceColors::Measure(xMeshLabel& object, float reach) {
     return values;
 }
 
-/// Where the other object isn't near, this one keeps its own colour.
+/// Where there is nothing to see, the object keeps its own colour.
+void SurfaceColors::SetColors(const xScalarBar::Table& table, const xColor& own, float reach) {
+    m_colors->RemoveAllPoints();
+    for (const auto& [value, color] : table)
+        if (value > 0 || (m_by != By::Contacts && m_by != By::Undercuts))
+            SetColor(*m_colors, m_by == By::Contacts ? -value : value, color);
+    if (m_by == By::Undercuts)
+        SetColor(*m_colors, 0, own);
+    else if (m_by != By::Curvature)
+        SetColor(*m_colors, m_by == By::Contacts ? fading : reach, own);
+}
+
 void SurfaceColors::Update() {
     xMeshLabel* const object = Find(m_object);
     if (!object) return;
@@ -107,20 +166,18 @@ void SurfaceColors::Update() {
     const float reach = scale + 1 + fading;
     const std::vector<float> values = Measure(*object, reach);
     if (values.empty()) return Hide();
-    const bool bends = m_by == By::Curvature;
-    xScalarBar::Table table = xScalarBar::GetTable(bends ? -scale : 0, scale);
-    if (m_by == By::Distances)  // near is what stands out
+    xScalarBar::Table table = xScalarBar::GetTable(m_by == By::Curvature ? -scale : 0, scale);
+    if (m_by == By::Distances || m_by == By::Thickness)  // little is what stands out
         for (int i = 0; i < 3; ++i) std::swap(table[i].second, table[5 - i].second);
-    m_colors->RemoveAllPoints();
-    for (const auto& [value, color] : table)
-        if (m_by != By::Contacts || value > 0) SetColor(*m_colors, m_by == By::Contacts ? -value : value, color);
-    if (!bends) SetColor(*m_colors, m_by == By::Contacts ? fading : reach, object->GetColor());
+    SetColors(table, object->GetColor(), reach);
     object->ShowValues(values, m_colors);
-    const xMeshLabel* const other = Find(m_other);
-    m_legend->Show(m_by == By::Contacts ? QObject::tr("Contacts") + " - " + other->GetDisplayText() + ", mm"
-                   : bends              ? QObject::tr("Curvature") + ", 1/mm"
-                                        : QObject::tr("Distances") + " - " + other->GetDisplayText() + ", mm",
-                   table);
+    QString title = m_by == By::Contacts    ? QObject::tr("Contacts")
+                    : m_by == By::Distances ? QObject::tr("Distances")
+                    : m_by == By::Curvature ? QObject::tr("Curvature")
+                    : m_by == By::Thickness ? QObject::tr("Thickness")
+                                            : QObject::tr("Undercuts");
+    if (NeedsOther(m_by)) title += " - " + Find(m_other)->GetDisplayText();
+    m_legend->Show(title + (m_by == By::Curvature ? ", 1/mm" : ", mm"), table);
     m_later.setInterval(time.elapsed() > slow ? rest : 0);
     xDocument::GetDocumentState()->SceneRefresh();
 }
@@ -145,7 +202,7 @@ void SurfaceColors::Add(QMenu& menu, const xMeshLabel& label) {
         QObject::connect(into->addAction(text), &QAction::triggered, &m_later, [this, id, by, other] {
             xMeshLabel* const shown = Find(id);
             const xMeshLabel* const to = Find(other);
-            if (shown && (to || by == By::Curvature)) Show(*shown, by, to);
+            if (shown && (to || !NeedsOther(by))) Show(*shown, by, to);
         });
     };
     QMenu* const colors = menu.addMenu(QObject::tr("Surface Colors"));
@@ -159,6 +216,8 @@ void SurfaceColors::Add(QMenu& menu, const xMeshLabel& label) {
         others->menuAction()->setEnabled(!others->isEmpty());
     }
     add(colors, QObject::tr("Curvature"), By::Curvature, -1);
+    add(colors, QObject::tr("Thickness"), By::Thickness, -1);
+    add(colors, QObject::tr("Undercuts"), By::Undercuts, -1);
     if (label.GetId() == m_object)
         QObject::connect(colors->addAction(QObject::tr("None")), &QAction::triggered, &m_later, [this] { Hide(); });
 }

@@ -17,18 +17,20 @@ namespace xMeshLibrary {
 class xMeshContacts;
 }
 
-/// Colours one object of the document by where it touches another, how far that is, or how it bends. The colours follow
-/// while either object is moved or edited. There is one while the CAD module is loaded; it goes before the document.
+/// Colours one object of the document by where it touches another, how far that is, how it bends, how thick it is, or
+/// how far it reaches below its own overhangs. The colours follow while either object is moved or edited. There is one
+/// while the CAD module is loaded; it goes before the document.
 class SurfaceColors : private IxMeshLabelEvent, private IxObjectsChangeEvent {
 public:
-    enum class By { Contacts, Distances, Curvature };
+    enum class By { Contacts, Distances, Curvature, Thickness, Undercuts };
 
     /// The legend stands in the view.
     explicit SurfaceColors(QWidget* view);
     ~SurfaceColors() override;
     static SurfaceColors* Get();
 
-    /// `other` isn't used for the curvature.
+    /// `other`: for contacts and distances only. Undercuts are those against the object's undercut direction; protected
+    /// points are an inside, which comes off along it.
     void Show(xMeshLabel& object, By by, const xMeshLabel* other);
     void Hide();
     /// For the menu of an object.
@@ -40,6 +42,7 @@ private:
     void Follow(const xMeshLabel* changed, bool shape);
     void Update();
     std::vector<float> Measure(xMeshLabel& object, float reach);
+    void SetColors(const xScalarBar::Table& table, const xColor& own, float reach);
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override { Follow(label, true); }
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) override { Follow(label, false); }
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;

@@ -16,9 +16,9 @@
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
-#include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
-
+#include "VexelView/cad/review/ReviewPanel.h"
 #include "VexelView/pages/PageForm.h"
 
 using namespace CrownWorkflow;
@@ -45,12 +45,6 @@ void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body) {
     for (const ml::vec3f& p : finished.GetMesh()->Points()) mask.push_back(inside.count({p.x, p.y, p.z}) > 0);
 }
 
-std::map<int, float> ThinnestWalls(const CrownReconstruction& workflow) {
-    std::map<int, float> all;
-    for (const CrownDesign& design : workflow.Take()) all.insert(design.thinnest.begin(), design.thinnest.end());
-    return all;
-}
-
 }  // namespace
 
 ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
@@ -61,16 +55,20 @@ ShapePanel::~ShapePanel() {
     if (const auto& input = xDocument::GetInputMode()) input->DisableFreeformTools(TToolLayer::Default);
 }
 
-void ShapePanel::AddContacts() {
-    auto* const row = new QHBoxLayout;
+void ShapePanel::AddContacts(bool finished) {
+    auto* row = new QHBoxLayout;
     m_items->addLayout(row);
-    const auto button = [&](const Role& other, const char* name, const QString& text) {
-        QToolButton* const made = m_contacts[other] = page::Button(row, name, text, true);
-        connect(made, &QToolButton::clicked, this, [this, other] {
+    const auto alone = [this](QToolButton* chosen) {
+        connect(chosen, &QToolButton::clicked, this, [this, chosen] {
             for (const auto& [role, one] : m_contacts)
-                if (!(role == other)) one->setChecked(false);
+                if (one != chosen) one->setChecked(false);
+            for (const auto& [by, one] : m_measures)
+                if (one != chosen) one->setChecked(false);
             ShowContacts();
         });
+    };
+    const auto button = [&](const Role& other, const char* name, const QString& text) {
+        alone(m_contacts[other] = page::Button(row, name, text, true));
     };
     button(Antagonist, "btnContacts", tr("Contacts"));
     button(Roles::Model, "btnAdjacentContacts", tr("Adjacent Contacts"));
@@ -80,6 +78,12 @@ void ShapePanel::AddContacts() {
         m_distances->setToolTip(on ? tr("Switch To Contacts") : tr("Switch To Distances"));
         ShowContacts();
     });
+    if (finished) {
+        m_contacts[Antagonist]->setChecked(false);
+        m_items->addLayout(row = new QHBoxLayout);
+        alone(m_measures[SurfaceColors::By::Thickness] = page::Button(row, "btnThickness", tr("Thickness"), true));
+        alone(m_measures[SurfaceColors::By::Undercuts] = page::Button(row, "btnUndercuts", tr("Undercuts"), true));
+    }
     ShowContacts();
 }
 
@@ -94,6 +98,11 @@ void ShapePanel::ShowContacts() {
                 using enum SurfaceColors::By;
                 return SurfaceColors::Get()->Show(*crown, m_distances->isChecked() ? Distances : Contacts, other);
             }
+    for (const auto& [by, button] : m_measures)
+        if (xMeshLabel* const crown = Shape(); crown && button->isChecked()) {
+            crown->SetUndercutDirection(ml::vec3d(Design().DirectionOf(Tooth())).data());
+            return SurfaceColors::Get()->Show(*crown, by, nullptr);
+        }
     SurfaceColors::Get()->Hide();
 }
 
@@ -230,9 +239,10 @@ void ModelationPanel::Follow() {
 
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, Finished, parent) {
-    for (const auto& [tooth, thinnest] : ThinnestWalls(workflow))
-        page::Text(m_items, "lblThinnest",
-                   tr("Tooth %1: thinnest wall %2 mm when it was made").arg(tooth).arg(thinnest, 0, 'f', 2));
+    auto* const review = new ReviewPanel([&workflow] { return TakeFinishedBodies(workflow); }, this);
+    review->SetKnown(FindThinConnectors(workflow));
+    connect(review, &ReviewPanel::Chosen, this, &FinishPanel::Choose, Qt::QueuedConnection);
+    m_items->addWidget(review);
     for (const CrownDesign& design : workflow.Take())
         if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);
     const auto button = [&](const char* name, const QString& text, bool metadata) {
@@ -246,5 +256,6 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     for (const CrownDesign& design : workflow.Take())
         for (const int tooth : design.Restored())
             if (xMeshLabel* const body = workflow.Find({Finished, tooth})) ProtectInsides(*body, design, tooth);
+    AddContacts(true);
     AddTools();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
 
 /// The steps in which the user works the chosen crown by hand.
@@ -9,8 +10,9 @@ protected:
     ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent);
     ~ShapePanel() override;
 
-    /// Colours the chosen crown where it touches the other jaw, or its neighbours.
-    void AddContacts();
+    /// Colours the chosen crown where it touches the other jaw, or its neighbours; a finished one also by its thickness
+    /// and its undercuts.
+    void AddContacts(bool finished = false);
     void ShowContacts();
     /// The free-form tools, with the panel of the one that is on.
     void AddTools();
@@ -29,6 +31,7 @@ private:
     }
 
     std::map<Role, QToolButton*> m_contacts;  ///< by what the crown touches
+    std::map<SurfaceColors::By, QToolButton*> m_measures;
     QToolButton* m_distances = nullptr;
 };
 

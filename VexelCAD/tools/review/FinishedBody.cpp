@@ -1,0 +1,159 @@
+#include "VexelCAD/tools/review/FinishedBody.h"
+
+#include <vtkMatrix4x4.h>
+
+#include <QObject>
+
+#include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/ml/parallel.h"
+
+using ml::vec3f;
+using Tooth = FinishedBody::Tooth;
+using xMeshLibrary::xMeshContacts;
+
+namespace {
+
+/// Teeth give way by less than that. All in mm.
+constexpr float StrongContact = 0.1f, TightSeat = 0.05f;
+constexpr float Reach = 1;
+
+QString Millimetres(float value) {
+    return QObject::tr("%1 mm").arg(value, 0, 'f', 2);
+}
+
+std::vector<float> Distances(const xMeshContacts& to, xPolyData* mesh, const vec3f& shift, float reach) {
+    vtkNew<vtkMatrix4x4> place;
+    for (int i = 0; i < 3; ++i) place->SetElement(i, 3, shift[i]);
+    return to.Measure(mesh, place, reach);
+}
+
+const Tooth& Nearest(const FinishedBody& body, const vec3f& place) {
+    return *std::ranges::min_element(body.teeth, {},
+                                     [&](const Tooth& tooth) { return ml::length2(tooth.middle - place); });
+}
+
+/// From where on neighbours are touched, and not the gum.
+float AboveGum(const Tooth& tooth, xPolyData& body) {
+    constexpr float AboveMargin = 1, AbovePontic = 2;
+    float top = -1e9f, bottom = 1e9f;
+    if (tooth.inside) {
+        std::vector<std::pair<int, int>> rim;
+        xMeshLibrary::BoundaryEdges(tooth.inside.get(), rim);
+        const auto points = tooth.inside->Points();
+        for (const auto& [a, b] : rim) top = std::max(top, dot(points[a], tooth.up));
+        return top + AboveMargin;
+    }
+    constexpr float Around = 3;
+    for (const vec3f& p : body.Points()) {
+        const vec3f way = p - tooth.middle;
+        if (ml::length(way - tooth.up * dot(way, tooth.up)) < Around) bottom = std::min(bottom, dot(p, tooth.up));
+    }
+    return bottom + AbovePontic;
+}
+
+void FindWalls(const FinishedBody& body, std::vector<Finding>& found) {
+    for (const Tooth& tooth : body.teeth) {
+        if (!tooth.inside) continue;
+        const crowns::ThinWall wall = crowns::FindThinnestWall(body.body.get(), tooth.inside.get());
+        constexpr float Rounding = 0.005f;
+        const bool thin = wall.thickness < tooth.thickness - Rounding;
+        QString text = QObject::tr("thinnest wall %1").arg(Millimetres(wall.thickness));
+        if (thin) text += ", " + QObject::tr("needs %1").arg(Millimetres(tooth.thickness));
+        found.push_back({tooth.number, thin, text, wall.place});
+    }
+}
+
+/// The deepest place of each tooth.
+void FindContacts(const FinishedBody& body, xPolyData* other, bool neighbours, const QString& text,
+                  std::vector<Finding>& found) {
+    if (!other || !other->HasPointsPolys()) return;
+    std::map<int, float> above;
+    for (const Tooth& tooth : body.teeth) above[tooth.number] = neighbours ? AboveGum(tooth, *body.body) : -1e9f;
+    const std::vector<float> distances = Distances(xMeshContacts(other), body.body.get(), {}, Reach);
+    const auto points = body.body->Points();
+    std::map<int, std::pair<float, vec3f>> deepest;
+    for (std::size_t i = 0; i < distances.size(); ++i) {
+        if (distances[i] > -StrongContact) continue;
+        const Tooth& tooth = Nearest(body, points[i]);
+        if (dot(points[i], tooth.up) < above[tooth.number]) continue;
+        auto& [depth, place] = deepest[tooth.number];
+        if (distances[i] < depth) depth = distances[i], place = points[i];
+    }
+    for (const auto& [tooth, contact] : deepest)
+        found.push_back({tooth, true, text.arg(Millimetres(-contact.first)), contact.second});
+}
+
+/// Lifts the body off its teeth, and looks where it sticks.
+void FindUndercuts(const FinishedBody& body, std::vector<Finding>& found, Job& job) {
+    vec3f way;
+    for (const Tooth& tooth : body.teeth) way += tooth.up;
+    if (ml::length(way) < 1e-3f) return;
+    way = normalized(way);
+    for (const Tooth& tooth : body.teeth) {
+        if (!tooth.inside || !tooth.prepared || job.IsCancelled()) continue;
+        constexpr float Step = 0.3f, Edge = 0.5f;
+        const auto points = tooth.inside->Points();
+        // Beyond the margin nothing tells before from behind.
+        std::vector<std::pair<int, int>> rim;
+        xMeshLibrary::BoundaryEdges(tooth.prepared.get(), rim);
+        const auto stump = tooth.prepared->Points();
+        std::vector<vec3f> margin;
+        for (const auto& [a, b] : rim) margin.push_back(stump[a]);
+        xPolyDataPtr seat = MakePolyData();
+        seat->ShallowCopy(tooth.inside.get());
+        float low = 1e9f, high = -1e9f;
+        std::vector<unsigned char> counts(points.size());
+        ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+            counts[i] =
+                std::ranges::none_of(margin, [&](const vec3f& p) { return ml::length2(p - points[i]) < Edge * Edge; });
+        });
+        for (std::size_t i = 0; i < points.size(); ++i)
+            if (counts[i]) low = std::min(low, dot(points[i], way)), high = std::max(high, dot(points[i], way));
+        const xMeshContacts contacts(tooth.prepared.get());
+        float held = 0;
+        vec3f place;
+        for (float lift = Step; lift < high - low && !job.IsCancelled(); lift += Step) {
+            const std::vector<float> distances = Distances(contacts, seat.get(), way * lift, Reach);
+            for (std::size_t i = 0; i < distances.size(); ++i)
+                if (counts[i] && distances[i] < held) held = distances[i], place = points[i];
+        }
+        if (-held > TightSeat)
+            found.push_back({tooth.number, true,
+                             (body.teeth.size() > 1 ? QObject::tr("holds the bridge back by %1")
+                                                    : QObject::tr("comes off only by force: %1"))
+                                 .arg(Millimetres(-held)),
+                             place});
+    }
+}
+
+void FindSurfaceFaults(const FinishedBody& body, std::vector<Finding>& found, Job& job) {
+    const int tooth = body.teeth.front().number;
+    const vec3f place(ml::vec3d(body.body->GetPointsCenter()));
+    const auto add = [&](const QString& text) { found.push_back({tooth, true, text, place}); };
+    std::vector<std::pair<int, int>> rim;
+    xMeshLibrary::BoundaryEdges(body.body.get(), rim);
+    if (!rim.empty())
+        add(QObject::tr("its surface isn't closed"));
+    else if (body.body->GetNumberOfRegions() > 1)
+        add(QObject::tr("it is in several pieces"));
+    else if (xMeshLibrary::IsSelfIntersecting(body.body.get(), job))
+        add(QObject::tr("its surface passes through itself"));
+}
+
+}  // namespace
+
+std::vector<Finding> FindFaults(const FinishedBody& body, Job& job) {
+    std::vector<Finding> found;
+    if (!body.body || !body.body->HasPointsPolys() || body.teeth.empty()) return found;
+    FindSurfaceFaults(body, found, job);
+    if (!job.IsCancelled()) FindWalls(body, found);
+    if (!job.IsCancelled())
+        FindContacts(body, body.antagonist.get(), false, QObject::tr("reaches %1 into the other jaw"), found);
+    if (!job.IsCancelled())
+        FindContacts(body, body.jaw.get(), true, QObject::tr("reaches %1 into its neighbours"), found);
+    FindUndercuts(body, found, job);
+    return found;
+}

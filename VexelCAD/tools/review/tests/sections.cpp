@@ -1,0 +1,106 @@
+#include <gtest/gtest.h>
+#include <vtkPlaneCollection.h>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/tools/review/xClippingPlanes.h"
+#include "VexelCAD/tools/review/xSectionalView.h"
+#include "VexelCAD/tools/review/xSectionalViewPlaneWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "foundation/Context.h"
+#include "testing/kit/screen.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// A ball of 10 mm, seen from above.
+struct Sections : testing::Test {
+    Sections() {
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+        ball = std::make_shared<xMeshLabel>("Ball", TCADObjectType::Model, document.GetFirstAvailableObjectId(),
+                                            MakeBall(60).get());
+        document.AddVisualObject(ball, false);
+        kit::Show(window, {900, 700});
+        views->GetWidget()->resize(900, 700);
+        space = views->GetViewWidget(TViewMode::View3D);
+        space->SetViewOrientation(TViewOrientation::Top);
+        xDocument::GetDocumentState()->SceneRepaint(true);
+    }
+    ~Sections() override { document.Destroy(); }
+    QPoint Pixel(const vec3d& place) const {
+        const vec3d at = space->WorldToDisplay(place);
+        return {static_cast<int>(at.x), space->height() - 1 - static_cast<int>(at.y)};
+    }
+    double Height(const vec3d& place) const {
+        const vec3d at = space->WorldToDisplay(place);
+        vec3d point(0, 0, -99);
+        space->Pick(static_cast<int>(at.x), static_cast<int>(at.y), {}, point);
+        return point.z;
+    }
+
+    Context context;
+    QWidget window;
+    xDocument document{"", "", ""};
+    xViewLayout* views = nullptr;
+    xViewWidget* space = nullptr;
+    std::shared_ptr<xMeshLabel> ball;
+};
+
+}  // namespace
+
+TEST_F(Sections, FollowTheHand) {
+    xSectionalViewPlane plane;
+    xSectionalViewPlaneWidget tool(plane, *space);
+    xSectionalView view(plane, &window);
+    views->AddView(&view);
+    view.resize(300, 300);
+    view.show();
+    plane.Update({0, 0, 0}, {0, 0, 1}, {0, 1, 0});
+    tool.SetVisibility(true);
+    view.ResetCamera();
+    xDocument::GetDocumentState()->SceneRepaint();
+
+    const auto drag = [&](const vec3d& from, const vec3d& to) { kit::Drag(*space, Pixel(from), Pixel(to)); };
+    drag(plane.At(8.25, -8.25), plane.At(11.25, -8.25));
+    EXPECT_NEAR(plane.GetOrigin().x, 3, 0.2);
+    EXPECT_NEAR(plane.GetNormal().z, 1, 1e-6);
+
+    // The ball outline in the section: a circle around the world's origin.
+    xPolyData* const outline = ball->Get2DRepresentationContours(&view);
+    ASSERT_TRUE(outline && outline->GetNumberOfPoints() > 50);
+    for (const vec3f& p : outline->Points()) EXPECT_NEAR(std::hypot(p.x, p.y), 10, 0.05);
+
+    const vec3d before = plane.GetOrigin();
+    drag(plane.At(10, 0), plane.At(6, 0));
+    EXPECT_LT(plane.GetNormal().z, 0.97) << "an edge turns the plane";
+    EXPECT_NEAR(plane.GetNormal().y, 0, 0.02) << "about its own direction";
+    EXPECT_LT(ml::distance(plane.GetOrigin(), before), 1e-6);
+
+    tool.SetRedrawMode(true);
+    drag({-12, 2, 0}, {12, 2, 0});
+    EXPECT_NEAR(std::abs(plane.GetNormal().y), 1, 0.01);
+    EXPECT_NEAR(plane.GetOrigin().y, 2, 0.1);
+}
+
+TEST_F(Sections, OpenWhatTheyClip) {
+    EXPECT_NEAR(Height({0, 0, 0}), 10, 0.1);
+    {
+        xClippingPlanes planes(*space);
+        planes.AddClippingPlane();
+        EXPECT_NEAR(Height({0, 0, 0}), -10, 0.1) << "what is cut away can't be picked";
+        planes.Invert(*planes.GetPlanes()[0]);
+        EXPECT_NEAR(Height({0, 0, 0}), 10, 0.1);
+        while (planes.CanAddClippingPlane()) planes.AddClippingPlane();
+        EXPECT_EQ(planes.GetPlanes().size(), 6u);
+    }
+    EXPECT_NEAR(Height({0, 0, 0}), 10, 0.1);
+    EXPECT_FALSE(ball->GetMapper()->GetClippingPlanes() && ball->GetMapper()->GetClippingPlanes()->GetNumberOfItems());
+}

@@ -1,0 +1,73 @@
+#include "VexelCAD/tools/review/xSectionalView.h"
+
+#include <QPainter>
+#include <QWheelEvent>
+#include <cmath>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+
+using ml::vec3d;
+
+xSectionalView::xSectionalView(xSectionalViewPlane& plane, QWidget* parent)
+    : xViewWidget(TViewMode::Sectional, parent), m_plane(plane) {
+    GetRenderer(TRenderingLayer::Scene)->SetBackground(0.05, 0.08, 0.12);
+    GetRenderer(TRenderingLayer::Scene)->SetGradientBackground(false);
+    m_plane.RegisterLambda(this, [this] { Follow(); });
+}
+
+xSectionalView::~xSectionalView() {
+    m_plane.UnregisterLambda(this);
+}
+
+void xSectionalView::ResetCamera() {
+    constexpr double Around = 10;  // mm
+    m_up = {};
+    Follow();
+    MoveCamera([](xCameraInterface& camera) { camera.SetParallelScale(Around); });
+    Refresh();
+}
+
+/// What is in the middle of the view stays there while the plane moves and turns.
+void xSectionalView::Follow() {
+    const vec3d origin = m_plane.GetOrigin(), normal = m_plane.GetNormal(), up = m_plane.GetViewUp();
+    vec3d focus = origin;
+    if (ml::length2(m_up) > 0) {
+        const vec3d away = vec3d(GetCamera()->GetFocalPoint()) - m_origin;
+        focus = origin + cross(up, normal) * dot(away, cross(m_up, m_normal)) + up * dot(away, m_up);
+    }
+    m_origin = origin, m_normal = normal, m_up = up;
+    MoveCamera([&](xCameraInterface& camera) {
+        const vec3d from = focus + normal * 100.;
+        camera.SetFocalPoint(focus.x, focus.y, focus.z);
+        camera.SetPosition(from.x, from.y, from.z);
+        camera.SetViewUp(up.x, up.y, up.z);
+    });
+    Notify<std::function<void(vtkPlane*)>>(m_plane.GetPlane());
+    Refresh();
+}
+
+bool xSectionalView::event(QEvent* event) {
+    if (event->type() != QEvent::Wheel) return xViewWidget::event(event);
+    const int turned = static_cast<QWheelEvent*>(event)->angleDelta().y();
+    if (turned) m_plane.Push(turned > 0 ? 1 : -1);
+    event->accept();
+    return true;
+}
+
+void xSectionalView::PaintOver(QPainter& painter) {
+    const QSize size = FrameSize();
+    const double pixels = size.height() / (2 * GetCamera()->GetParallelScale()), ratio = devicePixelRatioF();
+    const double spacing = pixels >= 5 * ratio ? 1 : 10;  // mm
+    const vec3d middle = WorldToDisplay(m_plane.GetOrigin());
+    const double step = spacing * pixels;
+    const auto first = [&](double through) { return through - std::floor(through / step) * step; };
+    painter.setPen(QPen(QColor(170, 255, 255, 38), ratio));
+    for (double x = first(middle.x); x < size.width(); x += step) painter.drawLine(QLineF(x, 0, x, size.height()));
+    for (double y = first(size.height() - middle.y); y < size.height(); y += step)
+        painter.drawLine(QLineF(0, y, size.width(), y));
+    QFont font("Roboto");
+    font.setPixelSize(static_cast<int>(12 * ratio));
+    painter.setFont(font);
+    painter.setPen(QColor(170, 255, 255, 200));
+    painter.drawText(QPointF(8 * ratio, 18 * ratio), tr("Grid: %1 mm").arg(spacing));
+}

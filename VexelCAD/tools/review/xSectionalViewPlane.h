@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vtkNew.h>
+#include <vtkPlane.h>
+
+#include "VexelCAD/document/observers/xLambdaObserver.h"
+#include "VexelCAD/library/ml/vec3.h"
+
+/// The plane through the document's objects that the sectional view looks at. Callbacks without arguments hear of every
+/// change.
+class xSectionalViewPlane : public xLambdaObserver {
+public:
+    enum class TRotate { Normal, ViewUp, Across };
+    static constexpr double HalfSize = 10;  ///< of what is drawn of it, in mm
+
+    /// Its normal looks at the viewer. What is given needs no unit length, and `viewUp` only a part along the plane.
+    void Update(const ml::vec3d& origin, const ml::vec3d& normal, const ml::vec3d& viewUp);
+    /// About its origin, by an angle in radians.
+    void Rotate(TRotate axis, double angle);
+    /// Against its normal, a tenth of a millimetre a step.
+    void Push(double steps);
+    bool IsInitialized() const { return ml::length2(m_up) > 0; }
+
+    vtkPlane* GetPlane() const { return m_plane; }
+    ml::vec3d GetOrigin() const { return ml::vec3d(m_plane->GetOrigin()); }
+    ml::vec3d GetNormal() const { return ml::vec3d(m_plane->GetNormal()); }
+    const ml::vec3d& GetViewUp() const { return m_up; }
+    ml::vec3d GetRight() const { return cross(m_up, GetNormal()); }
+    /// A place on it, `x` to the right and `y` upwards from its origin.
+    ml::vec3d At(double x, double y) const { return GetOrigin() + GetRight() * x + m_up * y; }
+
+private:
+    vtkNew<vtkPlane> m_plane;
+    ml::vec3d m_up;
+};
+
+/// Turns a vector about a unit axis, right-handed.
+ml::vec3d Turned(const ml::vec3d& v, const ml::vec3d& axis, double angle);

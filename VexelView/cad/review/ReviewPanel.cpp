@@ -1,0 +1,72 @@
+#include "VexelView/cad/review/ReviewPanel.h"
+
+#include <QLabel>
+#include <QListWidget>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+
+namespace {
+
+constexpr int Rest = 400;  // ms
+const QColor Wrong(255, 120, 90);
+
+}  // namespace
+
+ReviewPanel::ReviewPanel(std::function<std::vector<FinishedBody>()> take, QWidget* parent)
+    : QWidget(parent), m_take(std::move(take)) {
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(adjustHeight(4));
+    m_state = page::Section(column, "lblReview", tr("Review"));
+    column->addWidget(m_rows = Named(new QListWidget, "lstReview"));
+    m_rows->setWordWrap(true);
+    m_rows->setResizeMode(QListView::Adjust);
+    m_rows->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_rows->setFixedHeight(adjustHeight(132));
+    connect(m_rows, &QListWidget::itemClicked, this,
+            [this](const QListWidgetItem* row) { emit Chosen(row->data(Qt::UserRole).toInt()); });
+    m_later.setSingleShot(true);
+    m_later.setInterval(Rest);
+    connect(&m_later, &QTimer::timeout, this, &ReviewPanel::Look);
+    xDocument::GetInputMode()->xMeshLabelEventSource::Register(this);
+    Look();
+}
+
+ReviewPanel::~ReviewPanel() {
+    if (const auto& input = xDocument::GetInputMode()) input->xMeshLabelEventSource::Unregister(this);
+}
+
+void ReviewPanel::SetKnown(std::vector<Finding> known) {
+    m_known = std::move(known);
+    Look();
+}
+
+void ReviewPanel::Look() {
+    m_state->setText(tr("Review") + "...");
+    m_preview.Ask(
+        [bodies = m_take(), known = m_known](Job& job) {
+            std::vector<Finding> found = known;
+            for (const FinishedBody& body : bodies)
+                for (Finding& one : FindFaults(body, job)) found.push_back(std::move(one));
+            return found;
+        },
+        [this](std::vector<Finding> found) { Show(std::move(found)); });
+}
+
+void ReviewPanel::Show(std::vector<Finding> found) {
+    std::ranges::stable_sort(found, [](const Finding& a, const Finding& b) {
+        return std::pair(!a.wrong, a.tooth) < std::pair(!b.wrong, b.tooth);
+    });
+    m_state->setText(tr("Review"));
+    m_rows->clear();
+    for (const Finding& one : found) {
+        auto* const row = new QListWidgetItem(tr("Tooth %1: %2").arg(one.tooth).arg(one.text), m_rows);
+        row->setData(Qt::UserRole, one.tooth);
+        if (one.wrong) row->setForeground(Wrong);
+    }
+}

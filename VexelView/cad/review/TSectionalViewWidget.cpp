@@ -1,0 +1,124 @@
+#include "VexelView/cad/review/TSectionalViewWidget.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QSizeGrip>
+#include <QSlider>
+#include <QToolButton>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/review/xSectionalView.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/review/ReviewTools.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+
+TSectionalViewWidget::TSectionalViewWidget(xViewLayout& views)
+    : QFrame(views.GetWidget()),
+      m_space(*views.GetViewWidget(TViewMode::View3D)),
+      m_tool(m_plane, m_space),
+      m_view(Named(new xSectionalView(m_plane, this), "cadViewSectional")) {
+    StyleReviewFrame(*this, "sectionalView");
+    views.AddView(m_view);
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(adjustWidth(8), adjustHeight(4), adjustWidth(4), adjustHeight(4));
+    auto* const title = new QHBoxLayout;
+    column->addLayout(title);
+    page::Section(title, "lblSectionalView", tr("Sectional View"));
+    const auto button = [&](const char* name, const char* icon, const QString& hint, bool checkable, auto press) {
+        QToolButton* const made = page::IconButton(title, name, icon, hint, checkable);
+        connect(made, &QToolButton::clicked, this, press, Qt::QueuedConnection);
+        return made;
+    };
+    m_place = button("btnPlace", "ik_objectPlacement", tr("Toggle Placement Mode"), true, [this] {
+        m_tool.SetPlacementMode(!m_tool.GetPlacementMode());
+        ShowModes();
+    });
+    m_redraw = button("btnRedraw", "ik_draw_plane", tr("Redraw Plane"), true, [this] {
+        m_tool.SetRedrawMode(!m_tool.GetRedrawMode());
+        ShowModes();
+    });
+    button("btnReset", "TB_03", tr("Reset"), false, [this] {
+        m_tool.SetPlacementMode(false);
+        ShowModes();
+        InitializePlane();
+        m_view->ResetCamera();
+    });
+    button("btnCloseSection", "IKD_32_01", tr("Close"), false, [this] { hide(); });
+
+    auto* const grid = new QGridLayout;
+    column->addLayout(grid, 1);
+    grid->addWidget(m_view, 0, 0);
+    grid->addWidget(AddSlider(Qt::Vertical, xSectionalViewPlane::TRotate::Across), 0, 1);
+    grid->addWidget(AddSlider(Qt::Horizontal, xSectionalViewPlane::TRotate::ViewUp), 1, 0);
+    grid->addWidget(new QSizeGrip(this), 1, 1);
+    grid->setRowStretch(0, 1);
+    grid->setColumnStretch(0, 1);
+    hide();
+}
+
+TSectionalViewWidget::~TSectionalViewWidget() {
+    delete m_view;
+}
+
+/// It turns the plane by as much as it is dragged, and springs back.
+QSlider* TSectionalViewWidget::AddSlider(Qt::Orientation way, xSectionalViewPlane::TRotate about) {
+    auto* const slider = Named(new QSlider(way), way == Qt::Vertical ? "sldVertical" : "sldHorizontal");
+    slider->setRange(-180, 180);
+    slider->setFocusPolicy(Qt::NoFocus);
+    connect(slider, &QSlider::sliderMoved, this, [this, about, last = 0, slider](int value) mutable {
+        if (slider->property("begun").toBool() == false) last = 0;
+        slider->setProperty("begun", true);
+        m_plane.Rotate(about, (value - last) * M_PI / 180);
+        last = value;
+    });
+    connect(slider, &QSlider::sliderReleased, this, [slider] {
+        slider->setProperty("begun", false);
+        slider->setValue(0);
+    });
+    return slider;
+}
+
+void TSectionalViewWidget::InitializePlane() {
+    xCameraInterface& camera = *m_space.GetCamera();
+    m_plane.Update(ml::vec3d(camera.GetFocalPoint()), -ml::vec3d(camera.GetDirectionOfProjection()),
+                   ml::vec3d(camera.GetViewUp()));
+}
+
+void TSectionalViewWidget::ShowModes() {
+    m_place->setChecked(m_tool.GetPlacementMode());
+    m_redraw->setChecked(m_tool.GetRedrawMode());
+}
+
+void TSectionalViewWidget::showEvent(QShowEvent* event) {
+    QFrame::showEvent(event);
+    if (!std::exchange(m_positioned, true)) {
+        const QSize area = parentWidget()->size();
+        resize(std::min(area.width() / 2, adjustWidth(500)), std::min(area.height() * 6 / 10, adjustHeight(500)));
+        move(area.width() - width(), area.height() - height());
+    }
+    const bool fresh = !m_plane.IsInitialized();
+    if (fresh) InitializePlane();
+    m_tool.SetVisibility(true);
+    if (fresh) m_view->ResetCamera();
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+void TSectionalViewWidget::hideEvent(QHideEvent* event) {
+    QFrame::hideEvent(event);
+    m_tool.SetVisibility(false);
+    ShowModes();
+}
+
+void TSectionalViewWidget::mousePressEvent(QMouseEvent* event) {
+    m_grabbed = event->pos();
+}
+
+void TSectionalViewWidget::mouseMoveEvent(QMouseEvent* event) {
+    const QPoint to = mapToParent(event->pos() - m_grabbed);
+    const QSize room = parentWidget()->size() - size();
+    move(std::clamp(to.x(), 0, std::max(room.width(), 0)), std::clamp(to.y(), 0, std::max(room.height(), 0)));
+}
