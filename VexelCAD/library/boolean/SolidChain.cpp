@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/mend.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/graph.h"
@@ -35,12 +36,14 @@ xPolyDataPtr LargePieces(xPolyData* mesh, double share) {
     xPolyDataPtr pieces = MakePolyData();
     ml::vtk::poly::subset_polys(mesh, pieces.get(), ml::alg_r::mapping_from_mask(kept),
                                 ml::alg_r::mapping_from_mask(used), true);
+    ml::csg::inherit_fit(mesh, pieces.get());
     return pieces;
 }
 
 xPolyDataPtr CopyOf(xPolyData* mesh) {
     xPolyDataPtr copy = MakePolyData();
     copy->ShallowCopy(mesh);
+    ml::csg::inherit_fit(mesh, copy.get());
     return copy;
 }
 

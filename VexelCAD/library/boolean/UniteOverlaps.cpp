@@ -6,6 +6,7 @@
 #include "VexelCAD/library/boolean/assemble.h"
 #include "VexelCAD/library/boolean/carry.h"
 #include "VexelCAD/library/boolean/codes.h"
+#include "VexelCAD/library/boolean/mend.h"
 #include "VexelCAD/library/boolean/tidy.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -42,6 +43,7 @@ Status UniteOverlaps(xPolyData* mesh, Job& job) {
         xMeshLibrary::CleanPolysWithoutTolerance(united.get(), united.get(), true);
         if (!xMeshLibrary::IsMeshClosed(united.get())) continue;
         mesh->ShallowCopy(united.get());
+        ml::csg::set_fit(mesh);  // tiny crossings that come from rounding would only come again
         return {};
     }
     return Fail(Failure::Kind::NoResult, "The surface crosses itself.");

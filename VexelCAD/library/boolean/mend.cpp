@@ -247,6 +247,10 @@ void set_fit(xPolyData* mesh) {
     Fit().add(mesh);
 }
 
+void inherit_fit(xPolyData* from, xPolyData* to) {
+    if (Fit().has(from)) Fit().add(to);
+}
+
 Result<xPolyDataPtr> mend(xPolyData* mesh, Job& job) {
     if (Fit().has(mesh)) return xPolyDataPtr();
     if (const Status sound = exact::check_numbers({{mesh->Points(), {}}, mesh->Triangles()}); !sound)

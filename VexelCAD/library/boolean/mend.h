@@ -13,5 +13,7 @@ Result<xPolyDataPtr> mend(xPolyData* mesh, Job& job);
 
 /// Remembers, until the mesh changes, that there is nothing to mend: a chain of operations needs no new look each time.
 void set_fit(xPolyData* mesh);
+/// A copy, or some whole pieces, of a mesh with nothing to mend have nothing to mend either.
+void inherit_fit(xPolyData* from, xPolyData* to);
 
 }  // namespace ml::csg

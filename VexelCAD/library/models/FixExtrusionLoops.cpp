@@ -112,9 +112,14 @@ Status CutAlong(xPolyData* mesh, vtkPoints* loop) {
     select->Update();
     auto* const distances = vtkFloatArray::SafeDownCast(select->GetOutput()->GetPointData()->GetScalars());
     if (!distances) return failed;
-    const std::span<const float> values(distances->GetPointer(0), distances->GetNumberOfValues());
+    const std::span<float> values(distances->GetPointer(0), distances->GetNumberOfValues());
+    // Where the line nearly meets a point it goes through it. Else the rim gets edges so short that walls on them
+    // cross.
+    const float near = 0.2f * xMeshLibrary::MeanEdgeLength(mesh, false);
+    for (float& value : values)
+        if (std::abs(value) < near) value = 0;
     ml::vtk::poly::scalar_cutter cutter;
-    if (const Status done = cutter.build(mesh, values, 0); !done) return done;
+    if (const Status done = cutter.build(mesh, std::span<const float>(values), 0); !done) return done;
     const xPolyDataPtr kept = MakePolyData();
     kept->ShallowCopy(cutter.take(ml::csg::classification::below, false).mesh);
     if (!kept->HasPolys()) return failed;

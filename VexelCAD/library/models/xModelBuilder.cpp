@@ -7,6 +7,7 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
+#include "VexelCAD/library/boolean/mend.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
@@ -62,7 +63,7 @@ Result<std::vector<xPolyDataPtr>> Prepare(xPolyData* scan, Job& job) {
 }
 
 /// A piece of the scan with its wall, closed by a point far below.
-xPolyDataPtr CloseBelow(xPolyData* surface, const xBoundaryExtrude& base, double depth) {
+xPolyDataPtr CloseBelow(const xBoundaryExtrude& base, double depth) {
     const xPolyDataPtr cap = MakePolyData();
     vtkNew<vtkPoints> points;
     const auto ring = base.GetExtrudeMesh()->Points();
@@ -78,7 +79,8 @@ xPolyDataPtr CloseBelow(xPolyData* surface, const xBoundaryExtrude& base, double
     cap->SetPoints(points);
     cap->SetPolys(ml::vtk::memory::make_polys(fan));
     xPolyDataPtr body = MakePolyData();
-    xMeshLibrary::MergePolys({surface, base.GetExtrudeMesh(), cap.get()}, body.get(), true, false);
+    // Not the mesh that the base was made from: there the rim can have more points than the wall.
+    xMeshLibrary::MergePolys({base.GetMesh(), base.GetExtrudeMesh(), cap.get()}, body.get(), true, false);
     xMeshLibrary::CleanPolysWithoutTolerance(body.get(), body.get(), false);
     return body;
 }
@@ -195,6 +197,9 @@ Result<xModelBuilder::ModelBase> xModelBuilder::CreateBase(xPolyData* scan, cons
     if (const Status trimmed = TrimRim(surface); !trimmed) return tl::unexpected(trimmed.error());
     if (const auto trimmed = FixExtrusionLoops(surface, vec3d(axis), job); !trimmed)
         return tl::unexpected(trimmed.error());
+    // A cut can leave a small hole beside the rim.
+    if (const Status filled = xMeshLibrary::FillAllHoles(surface, 0, false, false, true, job); !filled)
+        return tl::unexpected(filled.error());
 
     xBoundaryExtrude base(surface, shape.Height, axis.data(), any.data(), 0);
     base.Update();
@@ -229,14 +234,14 @@ Result<xModelBuilder::ModelBase> xModelBuilder::CreateBase(xPolyData* scan, cons
     std::vector<xPolyDataPtr> bodies;
     for (const xPolyDataPtr& piece : *pieces) {
         if (piece.get() == surface) {
-            bodies.push_back(CloseBelow(surface, base, beyond));
+            bodies.push_back(CloseBelow(base, beyond));
         } else if (xMeshLibrary::IsMeshClosed(piece.get())) {
             bodies.push_back(MakePolyData());
             bodies.back()->ShallowCopy(piece.get());
         } else {
             xBoundaryExtrude wall(piece.get(), shape.Height, axis.data(), any.data(), 0);
             reach(wall, floor.depth + beyond);
-            bodies.push_back(CloseBelow(piece.get(), wall, beyond));
+            bodies.push_back(CloseBelow(wall, beyond));
         }
         if (const Status united = UniteOverlaps(bodies.back().get(), job); !united)
             return tl::unexpected(united.error());
@@ -256,6 +261,7 @@ Result<xPolyDataPtr> xModelBuilder::FinishModel(const ModelBase& base, const std
     const Floor floor{-base.Up, -base.Floor};
     xPolyDataPtr body = MakePolyData();
     body->ShallowCopy(base.Body.get());
+    ml::csg::inherit_fit(base.Body.get(), body.get());
     SolidChain chain(std::move(body), 5 + 2 * static_cast<int>(cuts->size()), job);
     if (!base.IsClosedScan) {
         Result<xPolyDataPtr> hollow;

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
@@ -94,6 +95,17 @@ TEST(PrintableModel, KeepsTheJawAndStandsFlatWithWallsAndHoles) {
         }
 }
 
+TEST(PrintableModel, StandsUnderDenseAndNoisyScans) {
+    const auto scan = MakeArch({.triangles = 400'000, .holes = 3, .noise = 0.01});
+    xModelBuilder::ModelShape shape;
+    shape.Shell = false;
+    shape.Up = {0, 0, 1};
+    const auto model = xModelBuilder::CreateModel(scan.get(), {}, shape);
+    ASSERT_TRUE(model) << model.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(model->get()));
+    EXPECT_EQ((*model)->GetNumberOfRegions(), 1);
+}
+
 TEST(PrintableModel, KeepsTeethThatArePiecesOfTheirOwn) {
     phantom::HeadOptions toothless;
     toothless.edentulous = true;
@@ -161,6 +173,16 @@ TEST(PrintableModel, LeavesNoFoldsInTheRim) {
     ASSERT_TRUE(cut) << cut.error().text;
     EXPECT_TRUE(*cut);
     EXPECT_FALSE(xModelBuilder::FixExtrusionLoops(scan.get(), {0, 0, -1}).value_or(true));
+}
+
+TEST(PrintableModel, LeavesNoTinyEdgesInTheRim) {
+    const auto scan = MakeArch({.triangles = 60'000}), rim = MakePolyData();
+    const float usual = xMeshLibrary::MeanEdgeLength(scan.get(), false);
+    ASSERT_TRUE(xModelBuilder::TrimRim(scan.get()));
+    xMeshLibrary::BoundaryEdges(scan.get(), rim.get());
+    const auto points = rim->Points();
+    ASSERT_GT(points.size(), 100u);
+    for (std::size_t i = 1; i < points.size(); ++i) EXPECT_GT(distance(points[i - 1], points[i]), 0.02f * usual);
 }
 
 TEST(SolidChain, StopsAtTheStepThatFailsAndLeavesInputsAlone) {
