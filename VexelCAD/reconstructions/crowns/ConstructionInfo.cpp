@@ -73,6 +73,11 @@ void WriteBottom(Writer& writer, QDomElement& geometry, QDomElement& used, const
     writer.Parameter(used, "CrownBorderAngle", params.Angle * 180 / std::numbers::pi);
 }
 
+/// Other programs read it, whatever numbering the user has.
+QString Number(int tooth) {
+    return QString::number(tooth);
+}
+
 }  // namespace
 
 QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile) {
@@ -113,7 +118,7 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
     QDomElement numbers = writer.Add(file, "ToothNumbers");
     for (const int tooth : teeth) writer.Text(numbers, "int", QString::number(tooth));
     writer.Text(file, "PartType", "MergedTooth");
-    writer.Text(file, "PartName", TeethName(teeth) + (teeth.size() > 1 ? "-bridge" : "-crown"));
+    writer.Text(file, "PartName", TeethName(teeth, Number) + (teeth.size() > 1 ? "-bridge" : "-crown"));
     writer.Text(file, "IsScrewRetained", "false");
     writer.Text(file, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
     writer.Text(writer.root, "ConstructionFileCount", "1");

@@ -195,10 +195,12 @@ ml::vec3f CrownDesign::DirectionOf(int tooth) const {
     return ml::normalized(sum);
 }
 
-QString TeethName(std::vector<int> row) {
+QString TeethName(const std::vector<int>& row, QString (*name)(int tooth)) {
     if (row.empty()) return {};
-    const auto [least, most] = std::ranges::minmax(row);
-    return least == most ? QString::number(least) : QString("%1-%2").arg(least).arg(most);
+    const auto [first, last] = std::ranges::minmax(row, {}, ::teeth::OrderOf);
+    if (first == last) return name(first);
+    const QString from = name(first), to = name(last);
+    return from.toInt() < to.toInt() ? from + '-' + to : to + '-' + from;
 }
 
 TMilledBottomParams CrownDesign::BottomOf(int tooth) const {

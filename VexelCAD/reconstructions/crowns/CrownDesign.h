@@ -4,6 +4,7 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/cutback/CutBack.h"
 #include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/DesignKind.h"
 
 /// Values by the numbers of their teeth.
@@ -77,5 +78,5 @@ struct CrownDesign : Design {
     }
 };
 
-/// As the user calls several teeth in a row: "35-37".
-QString TeethName(std::vector<int> teeth);
+/// As the user calls several teeth in a row: "35-37". `name` calls one of them.
+QString TeethName(const std::vector<int>& teeth, QString (*name)(int tooth) = ToothText);

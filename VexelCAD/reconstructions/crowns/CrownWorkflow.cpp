@@ -5,7 +5,8 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 
@@ -44,7 +45,7 @@ Status NeedMargins(CrownDesign& design, Job&) {
     QStringList missing;
     for (const int tooth : design.Crowned())
         if (const auto line = design.margins.find(tooth); line == design.margins.end() || !line->second.IsDefined())
-            missing << QString::number(tooth);
+            missing << ToothText(tooth);
     if (missing.isEmpty()) return {};
     return Fail(
         Failure::Kind::BadInput,
@@ -143,18 +144,11 @@ Result<std::vector<CrownDesign>> CrownWorkflow::Begin(const WorkflowCase& materi
                       other = upper ? material.lowerJaw : material.upperJaw;
         if (!scan)
             return Fail(Failure::Kind::BadInput, QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.")
-                                                     .arg(design.teeth.begin()->first)
+                                                     .arg(ToothText(design.teeth.begin()->first))
                                                      .toStdString());
         design.meshes[{Model, 0}] = scan;
         if (other) design.meshes[{Antagonist, 0}] = other;
-        for (const int tooth : design.Restored()) {
-            const std::vector<int> prepared = design.Crowned();
-            const auto isBefore = [&](int other) { return teeth::OrderOf(other) < teeth::OrderOf(tooth); };
-            const auto before = std::ranges::count_if(prepared, isBefore);
-            if (IsPontic(design, tooth) && (before == 0 || before == std::ssize(prepared)))
-                return Fail(Failure::Kind::BadInput,
-                            QObject::tr("The pontic %1 needs a prepared tooth on each side.").arg(tooth).toStdString());
-        }
+        if (const Status fits = CheckTeeth(design); !fits) return tl::unexpected(fits.error());
         start.push_back(std::move(design));
     }
     return start;
@@ -260,9 +254,10 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, s
     };
 }
 
-Act<CrownDesign> CrownWorkflow::Merge(float preservation) {
+Act<CrownDesign> CrownWorkflow::Merge(float preservation, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job& job) -> Status {
         design.preservation = preservation;
+        if (tooth) return design.teeth.count(*tooth) ? MergeTeeth({*tooth}, design, job) : Status();
         return MergeTeeth(Without(design, design.Restored(), Merged), design, job);
     };
 }
@@ -291,12 +286,14 @@ Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
     return [=](CrownDesign& design, Job& job) -> Status {
         if (!design.teeth.count(tooth)) return {};
         const std::vector<int> own{tooth};
-        if (crown && !(IsPontic(design, tooth) ? Replaces(*crown, design.Mesh(Crown, tooth))
-                                               : Covers(*crown, design.margins.at(tooth))))
-            return Fail(Failure::Kind::BadInput, ToothName(tooth) + ": " + Tr("The crown doesn't lie over the tooth."));
         CrownDesign placed = design;
-        if (crown)
+        xPolyData* const standing = design.Mesh(Crown, tooth);
+        if (crown && (IsPontic(design, tooth) ? Replaces(*crown, standing) : Covers(*crown, design.margins.at(tooth))))
             placed.meshes[{Crown, tooth}] = crown;
+        else if (crown && standing)
+            placed.meshes[{Crown, tooth}] = StandIn(*crown, *standing, design.DirectionOf(tooth));
+        else if (crown)
+            return Fail(Failure::Kind::BadInput, ToothName(tooth) + ": " + Tr("The crown doesn't lie over the tooth."));
         else if (Status done = PlaceCrowns(placed, job); !done)
             return done;
         design.meshes[{Crown, tooth}] = placed.meshes.at({Crown, tooth});
@@ -313,9 +310,12 @@ Act<CrownDesign> CrownWorkflow::CutPontics(float distance) {
     };
 }
 
-Status CrownWorkflow::ResetMerge(CrownDesign& design, Job&) {
-    for (const int tooth : design.Restored()) Forget(design, tooth, {Merged});
-    return {};
+Act<CrownDesign> CrownWorkflow::ResetMerge(std::optional<int> tooth) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        for (const int one : design.Restored())
+            if (!tooth || one == *tooth) Forget(design, one, {Merged});
+        return {};
+    };
 }
 
 void CrownWorkflow::Register() {

@@ -70,16 +70,17 @@ Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 /// Stands a crown from the library on each prepared tooth, between its neighbours; over a cavity as what is left of the
 /// tooth shows it.
 Status PlaceCrowns(CrownDesign& design, Job& job);
-/// Gives the tooth another crown, which lies in the patient; null: that of the library. A merged one is merged again.
+/// Gives the tooth another crown, which lies in the patient; null: that of the library. One that lies elsewhere is
+/// moved there. A merged one is merged again.
 Act<CrownDesign> ReplaceCrown(int tooth, MeshPtr crown);
 /// Closes each merged crown to a body, as thick as it has to be. Pontics are closed already.
 Act<CrownDesign> FinishCrowns(const Role& body);
-/// Merges the crowns that aren't yet.
-Act<CrownDesign> Merge(float preservation);
+/// Merges the crowns that aren't yet, or that tooth's anew.
+Act<CrownDesign> Merge(float preservation, std::optional<int> tooth = {});
 /// Cuts the pontics anew, so that they stand that far above the gum.
 Act<CrownDesign> CutPontics(float distance);
-/// Back to the crowns as they were placed.
-Status ResetMerge(CrownDesign& design, Job& job);
+/// Back to the crowns as they were placed, or to that tooth's.
+Act<CrownDesign> ResetMerge(std::optional<int> tooth = {});
 
 /// Joins the whole crowns that touch. Those that can't be united stay apart, and a remark says so.
 Status JoinTouching(CrownDesign& design, Job& job);

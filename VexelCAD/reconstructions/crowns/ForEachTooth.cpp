@@ -1,9 +1,10 @@
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 
 std::string ToothName(int tooth) {
-    return QObject::tr("Tooth %1").arg(tooth).toStdString();
+    return QObject::tr("Tooth %1").arg(ToothText(tooth)).toStdString();
 }
 
 Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Role& role,

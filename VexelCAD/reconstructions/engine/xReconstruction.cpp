@@ -9,6 +9,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -321,7 +322,7 @@ std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& m
     const auto& [role, tooth] = part;
     QString name = role.name;
     if (tooth)
-        name += ' ' + QString::number(tooth);
+        name += ' ' + ToothText(tooth);
     else if (m_jaws.size() > 1)
         name += ' ' + xDocument::GetBoneType(jaw);
     auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);

@@ -1,11 +1,16 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 
 #include <vtkArrowSource.h>
+#include <vtkProperty.h>
 #include <vtkTransformPolyDataFilter.h>
+
+#include <algorithm>
+#include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
 
@@ -31,10 +36,8 @@ void xVolumeUndercutWidget::SetInsertDirectionFromView() {
 
 void xVolumeUndercutWidget::Update() {
     const vec3d direction = GetDirection();
-    double middle[3];
-    m_model->GetCenter(middle, true);
-    const double size = 1.5 * m_model->GetRadius();
-    const vec3d from = vec3d(middle) + direction * size;
+    const double size = Reach();
+    const vec3d from = Middle() + direction * size;
     // The arrow of the toolkit points along x and has length 1. This one points at the model.
     const vec3d x = -direction, side = std::abs(x.z) < 0.9 ? vec3d(0, 0, 1) : vec3d(1, 0, 0);
     const vec3d y = normalized(cross(side, x)), z = cross(x, y);
@@ -83,6 +86,51 @@ void xVolumeUndercutWidget::Update() {
             xDocument::GetDocumentState()->SceneRefresh();
         });
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+vec3d xVolumeUndercutWidget::Middle() const {
+    vec3d middle;
+    m_model->GetCenter(middle.data(), true);
+    return middle;
+}
+
+bool xVolumeUndercutWidget::IsOverArrow(int x, int y, const xViewWidget* view) const {
+    const vec3d end = view->WorldToDisplay(Middle() + GetDirection() * Reach()),
+                tip = view->WorldToDisplay(Middle() + GetDirection() * (Reach() / 2));
+    const double wx = tip.x - end.x, wy = tip.y - end.y, size2 = wx * wx + wy * wy;
+    const double t = size2 > 0 ? std::clamp(((x - end.x) * wx + (y - end.y) * wy) / size2, 0., 1.) : 0;
+    return std::hypot(end.x + t * wx - x, end.y + t * wy - y) < 10 * view->GetPixelRatio();
+}
+
+bool xVolumeUndercutWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {
+    if (!view->IsViewMode3D() || !IsOverArrow(x, y, view)) return false;
+    const vec3d middle = Middle();
+    m_grip = middle + GetDirection() * Reach() - view->DisplayToWorld(x, y, &middle);
+    m_moved = false;
+    return true;
+}
+
+/// The arrow's end moves on a ball around the model, on the side from which it is looked at.
+bool xVolumeUndercutWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    if (!view->IsViewMode3D()) return false;
+    if (!m_grip) {
+        const xColor color = IsOverArrow(x, y, view) ? xColor(1, 1, 0) : xColor(0.22f, 0.87f, 0.13f);
+        m_actors.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
+        return false;
+    }
+    const vec3d middle = Middle(), look = normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+    vec3d way = view->DisplayToWorld(x, y, &middle) + *m_grip - middle;
+    way = (way - look * dot(way, look)) / Reach();
+    SetDirection(way - look * std::sqrt(std::max(0., 1 - length2(way))));
+    m_moved = true;
+    return true;
+}
+
+bool xVolumeUndercutWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (!m_grip) return false;
+    m_grip.reset();
+    if (m_moved && Dragged) Dragged();
+    return true;
 }
 
 void xVolumeUndercutWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {

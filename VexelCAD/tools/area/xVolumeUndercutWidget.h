@@ -19,13 +19,23 @@ public:
     /// Towards whoever looks at the space view.
     void SetInsertDirectionFromView();
 
+    /// The user has dragged the arrow into another direction. The tool may be ended only after that.
+    std::function<void()> Dragged;
+
     QString GetLabel() const override { return QObject::tr("Undercut Generation"); }
     /// It has no steps of its own, and stands beside the work on others.
     bool IgnoreUndoWidget() const override { return true; }
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
     void Update();
+    ml::vec3d Middle() const;
+    /// From the middle of the model to the arrow's end, which the mouse drags.
+    double Reach() const { return 1.5 * m_model->GetRadius(); }
+    bool IsOverArrow(int x, int y, const xViewWidget* view) const;
 
     xMeshLabel* m_model;
     std::shared_ptr<xPolyData> m_copy;
@@ -33,4 +43,6 @@ private:
     ToolActors m_actors;
     vtkNew<vtkPolyData> m_arrow;
     Preview m_preview;
+    std::optional<ml::vec3d> m_grip;  ///< from the mouse to the arrow's end, while that is dragged
+    bool m_moved = false;
 };

@@ -2,6 +2,8 @@
 
 #include <vtkAppendPolyData.h>
 
+#include "VexelCAD/library/teeth/ToothText.h"
+
 using ml::vec3d;
 using ml::vec3f;
 
@@ -16,7 +18,7 @@ ToolLabels::Label NumberOf(const xMarginLine& line) {
     vec3d centre;
     for (const vec3f& p : line.points) centre += vec3d(p) / static_cast<double>(line.points.size());
     const vec3d first(line.points[0]);
-    return {QString::number(line.tooth), first + normalized(first - centre) * 1.5, textColor};
+    return {ToothText(line.tooth), first + normalized(first - centre) * 1.5, textColor};
 }
 
 /// Tubes along the marked points, around the line's own.

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/margins/CrownIntersection.h"
 #include "VexelCAD/tools/margins/FindScanMove.h"
@@ -247,9 +248,9 @@ void xMarginLinesWidget::CheckTooth() {
     };
     if (std::none_of(m_lines.begin(), m_lines.end(), isSame)) return;
     dispatch([tooth = line.tooth] {
-        xError::ShowError(
-            QObject::tr("Detected margin line doesn't overlap with the corresponding %1 tooth number.").arg(tooth),
-            QObject::tr("Margin Detection Warning"));
+        xError::ShowError(QObject::tr("Detected margin line doesn't overlap with the corresponding %1 tooth number.")
+                              .arg(ToothText(tooth)),
+                          QObject::tr("Margin Detection Warning"));
     });
 }
 
@@ -304,9 +305,9 @@ Status xMarginLinesWidget::Import(const QString& folder) {
     for (const StoredMargin& margin : wanted) {
         const auto [line, away] = place(margin, move);
         if (!(away < Near))
-            return Fail(
-                Failure::Kind::BadInput,
-                QObject::tr("The margin line of tooth %1 doesn't lie on this scan.").arg(line.tooth).toStdString());
+            return Fail(Failure::Kind::BadInput, QObject::tr("The margin line of tooth %1 doesn't lie on this scan.")
+                                                     .arg(ToothText(line.tooth))
+                                                     .toStdString());
         lines.push_back(line);
     }
     TakeOver(lines);

@@ -11,6 +11,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/cad/crowns/BorderPicture.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "foundation/widgets/xError.h"
 
@@ -45,11 +46,14 @@ TCrownBottomWidgetParams::TCrownBottomWidgetParams() {
                            &ResetNoCementGapCurve, &CustomGapArea});
     group(UndercutCollapsible, {&ExtendUndercuts, &AllowUndercuts, &UndercutsUpTo});
     group(MillingCollapsible, {&AnticipateMilling, &FlatTool, &Diameter, &FlatPercentage, &Smooth});
-    group(BorderCollapsible, {&Horizontal, &Angle, &Angled, &Vertical});
+    group(BorderCollapsible, {&Horizontal, &Angle, &Angled, &Vertical, &Border});
     group(ThicknessCollapsible, {&MinimalThickness});
     GapCollapsible.Expanded = true;
     for (params::Switch* const one : {&AllowUndercuts, &AnticipateMilling, &FlatTool})
         one->ChangedCallback = [this](bool, bool) { ShowWhatCounts(); };
+    Border.ImageFunction = [this](int width, int height) { return DrawBorder(Get(), width, height); };
+    for (params::Number<float>* const one : {&Horizontal, &Angle, &Angled, &Vertical})
+        one->ChangedCallback = [this](float, float) { NotifyBorderImageModified(); };
     ShowWhatCounts();
 }
 
@@ -136,6 +140,7 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
     m_params.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
+    WarnOfCollisions();
     OnToothChosen();
     m_items->addWidget(new MillingPreSetChooser([this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
     AddControls(m_params);
@@ -153,6 +158,7 @@ void BottomsPanel::ShowBottoms() {
     for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Crowned())
             if (const xMeshLabel* const bottom = m_workflow.Find({Bottom, tooth})) DrawInFront(*bottom);
+    WarnOfCollisions();
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
@@ -162,6 +168,14 @@ void BottomsPanel::ShowDirection() {
     prepared->SetUndercutDirection(ml::vec3d(Design().margins.at(Tooth()).direction).data());
     xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(prepared), TToolLayer::Default, true,
                                        nullptr, true);
+    auto* const arrow = dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    if (!arrow) return;
+    arrow->Dragged = [this, arrow, tooth = Tooth()] {
+        dispatch([this, tooth, direction = ml::vec3f(arrow->GetDirection())] {
+            Change(tr("Change Insert Direction"), {CrownWorkflow::SetDirection(direction, tooth)});
+            ShowDirection();
+        });
+    };
 }
 
 bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {

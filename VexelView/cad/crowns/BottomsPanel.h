@@ -37,10 +37,11 @@ class TCrownBottomWidgetParams : public QObject {
     PARAM_NUMBER(float, Angle, "B - " + QObject::tr("Angle"), QString(QChar(0xb0)), 60, 0, 90, 1, 24)
     PARAM_NUMBER(float, Angled, "C - " + QObject::tr("Angled"), "mm", 0.3f, 0.01f, 2, 0.01f, 25)
     PARAM_NUMBER(float, Vertical, "D - " + QObject::tr("Vertical"), "mm", 0.01f, 0.01f, 2, 0.01f, 26)
-    PARAM_COLLAPSIBLE(ThicknessCollapsible, QObject::tr("Minimal Thickness"), TParamsGroup(5), 27)
-    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 28)
-    PARAM_BUTTON(CreateBottom, QObject::tr("Selected Bottom"), 29)
-    PARAM_BUTTON(CreateAllBottoms, QObject::tr("All Bottoms"), 29)
+    PARAM_IMAGE(Border, 27)
+    PARAM_COLLAPSIBLE(ThicknessCollapsible, QObject::tr("Minimal Thickness"), TParamsGroup(5), 28)
+    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 29)
+    PARAM_BUTTON(CreateBottom, QObject::tr("Selected Bottom"), 30)
+    PARAM_BUTTON(CreateAllBottoms, QObject::tr("All Bottoms"), 30)
 
 public:
     TCrownBottomWidgetParams();

@@ -9,6 +9,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
 #include "foundation/settings/xGUI.h"
 #include "foundation/settings/xIni.h"
@@ -71,5 +72,6 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
                 if (const MeshPtr crown = AskForFile()) Replace(id, tooth, crown);
             },
             Qt::QueuedConnection);
+        AddShapeEntries(menu, *workflow, tooth);
     }
 }

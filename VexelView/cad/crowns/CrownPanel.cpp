@@ -1,6 +1,8 @@
 #include "VexelView/cad/crowns/CrownPanel.h"
 
 #include <QGraphicsView>
+#include <QLabel>
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -10,9 +12,13 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 
 namespace {
@@ -21,6 +27,10 @@ namespace {
 int lastTooth = 0;
 int lookedAt = 0;
 constexpr double surroundings = 9;  // mm
+
+int JawOf(int tooth) {
+    return teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
+}
 
 }  // namespace
 
@@ -35,15 +45,16 @@ CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pont
         const bool upper = jaw == xDocument::Maxilla, worked = std::ranges::count(teeth, lastTooth);
         if (!m_tooth || worked) m_tooth = worked ? lastTooth : teeth.front();
         auto* const chart = new TTeethView(upper ? JawboneType::Maxilla : JawboneType::Mandible);
-        m_jaws[jaw] = {teeth.front(), chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
+        m_jaws[jaw] = {chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
                        page::Button(buttons, upper ? "btnMaxilla" : "btnMandible", xDocument::GetBoneType(jaw), true)};
         chart->SetAllTeethMode(ToothEditMode::SelectOnly);
         connect(
-            chart, &JawChart::objectIdLeftClick, this, [this](const QString& tooth) { Choose(tooth.toInt()); },
-            Qt::QueuedConnection);
+            chart, &JawChart::objectIdLeftClick, this,
+            [this](const QString& tooth) { Choose(TTeethUtil::ToFdi(tooth)); }, Qt::QueuedConnection);
         connect(
             m_jaws[jaw].button, &QToolButton::clicked, this,
-            [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(m_jaws[jaw].first); }, Qt::QueuedConnection);
+            [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(Teeth(m_workflow.TakeJaw(jaw)).front()); },
+            Qt::QueuedConnection);
     }
     ShowJaw();
     LookAtTooth();
@@ -54,7 +65,7 @@ CrownPanel::~CrownPanel() {
 }
 
 int CrownPanel::Jaw() const {
-    return m_tooth < 30 ? xDocument::Maxilla : xDocument::Mandible;
+    return JawOf(m_tooth);
 }
 
 /// The other one would cover the teeth; the tree of objects shows it again.
@@ -95,7 +106,8 @@ void CrownPanel::LookAtTooth() const {
 }
 
 void CrownPanel::Choose(int tooth) {
-    if (tooth == m_tooth) return;
+    // Of the others the chart only shows what they get.
+    if (tooth == m_tooth || !std::ranges::count(Teeth(m_workflow.TakeJaw(JawOf(tooth))), tooth)) return;
     const bool other = (tooth < 30) != (m_tooth < 30);
     m_tooth = lastTooth = tooth;
     if (other) ShowJaw();
@@ -107,9 +119,11 @@ void CrownPanel::Choose(int tooth) {
 void CrownPanel::ShowTeeth() {
     for (const auto& [jaw, choice] : m_jaws) {
         const CrownDesign design = m_workflow.TakeJaw(jaw);
-        for (const int tooth : Teeth(design)) {
-            const bool done = IsDone(design, tooth), active = tooth == m_tooth;
-            choice.chart->setObjectInfo(QString::number(tooth),
+        const std::vector<int> own = Teeth(design);
+        choice.chart->reset();
+        for (const int tooth : m_choosesTeeth ? design.Restored() : own) {
+            const bool done = !std::ranges::count(own, tooth) || IsDone(design, tooth), active = tooth == m_tooth;
+            choice.chart->setObjectInfo(ToothText(tooth),
                                         done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
                                              : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
                                         nullptr);
@@ -122,6 +136,65 @@ bool CrownPanel::Change(const QString& what, const std::vector<Act<CrownDesign>>
     const bool done = Succeeded(m_workflow.Change(what, acts), what);
     ShowTeeth();
     return done;
+}
+
+void CrownPanel::LetChooseTeeth() {
+    m_choosesTeeth = true;
+    for (const auto& [jaw, choice] : m_jaws) {
+        choice.chart->SetAllTeethMode(ToothEditMode::Default);
+        const auto add = [this](const QString& tooth) { SetTooth(TTeethUtil::ToFdi(tooth), ::Tooth{}); };
+        connect(choice.chart, &JawChart::addObject, this, add, Qt::QueuedConnection);
+        connect(choice.chart, &JawChart::appendObject, this, add, Qt::QueuedConnection);
+        choice.view->setContextMenuPolicy(Qt::CustomContextMenu);
+        connect(choice.view, &QWidget::customContextMenuRequested, this,
+                [this, jaw = jaw](const QPoint& at) { OpenToothMenu(jaw, at); });
+    }
+}
+
+void CrownPanel::SetTooth(int tooth, std::optional<::Tooth> kind) {
+    if (!Change(tr("Set Type"), {CrownWorkflow::SetTooth(tooth, kind)})) return;
+    const std::vector<int> left = Teeth(m_workflow.TakeJaw(JawOf(tooth)));
+    if (std::ranges::count(left, tooth))
+        Choose(tooth);
+    else if (tooth == m_tooth)
+        Choose(left.front());
+    OnToothChosen();
+}
+
+void CrownPanel::OpenToothMenu(int jaw, const QPoint& at) {
+    const JawChoice& choice = m_jaws.at(jaw);
+    const QPointF place = choice.view->mapToScene(at);
+    const CrownDesign design = m_workflow.TakeJaw(jaw);
+    const auto away = [&](int tooth) { return QLineF(choice.chart->Centre(ToothText(tooth)), place).length(); };
+    const int tooth = std::ranges::min(design.Restored(), {}, away);
+    if (away(tooth) > adjustWidth(20)) return;
+    QMenu menu;
+    const auto entry = [&](const QString& text, std::optional<::Tooth> kind) {
+        QAction* const action = menu.addAction(text);
+        action->setCheckable(kind.has_value());
+        action->setChecked(kind == design.teeth.at(tooth));
+        connect(
+            action, &QAction::triggered, this, [=, this] { SetTooth(tooth, kind); }, Qt::QueuedConnection);
+    };
+    entry(tr("Crown"), ::Tooth{::Tooth::Type::Crown});
+    entry(tr("Pontic"), ::Tooth{::Tooth::Type::Pontic});
+    menu.addSeparator();
+    entry(tr("Remove Tooth"), {});
+    menu.exec(choice.view->mapToGlobal(at));
+}
+
+void CrownPanel::WarnOfCollisions() {
+    QStringList pairs;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const auto& [one, next] : CrownWorkflow::GetBottomCollisionPairs(design))
+            pairs << ToothText(one) + '-' + ToothText(next);
+    if (!m_collisions) {
+        m_collisions = page::Text(m_items, "lblCollisions", {});
+        m_collisions->setWordWrap(true);
+    }
+    m_collisions->setText(
+        tr("Margin borders are colliding (%1), which may result in unacceptable behaviour.").arg(pairs.join(", ")));
+    m_collisions->setVisible(!pairs.isEmpty());
 }
 
 QWidget* CrownPanel::AddControls(QObject& params) {

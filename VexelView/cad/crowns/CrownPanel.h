@@ -7,6 +7,7 @@
 #include "foundation/dispatch/dispatch.h"
 
 class QGraphicsView;
+class QLabel;
 class QToolButton;
 class QVBoxLayout;
 class TMainForm;
@@ -36,6 +37,10 @@ protected:
     /// Whether this step is done for the tooth.
     virtual bool IsDone(const CrownDesign& design, int tooth) const = 0;
     void ShowTeeth();
+    /// The chart adds teeth, takes them out, and makes them crowns or pontics.
+    void LetChooseTeeth();
+    /// Tells which crowns run into each other at their margins, if there are any.
+    void WarnOfCollisions();
 
     /// As one step of undo. Tells why it can't be done.
     bool Change(const QString& what, const std::vector<Act<CrownDesign>>& acts);
@@ -47,15 +52,18 @@ protected:
 private:
     void ShowJaw() const;
     void LookAtTooth() const;
+    void SetTooth(int tooth, std::optional<::Tooth> kind);
+    void OpenToothMenu(int jaw, const QPoint& at);
 
     struct JawChoice {
-        int first;  ///< of its teeth
         TTeethView* chart;
         QGraphicsView* view;
         QToolButton* button;
     };
     std::map<int, JawChoice> m_jaws;
     const bool m_pontics;
+    bool m_choosesTeeth = false;
+    QLabel* m_collisions = nullptr;
     std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
     int m_tooth = 0;
 };

@@ -25,7 +25,7 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
             const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth});
             if (design.BodyOf(tooth) != tooth) continue;
             if (mesh == design.meshes.end()) {
-                missing << QString::number(tooth);
+                missing << ToothText(tooth);
                 continue;
             }
             const QString base = QString("%1_%2").arg(stem, TeethName(design.TeethOf(tooth)));

@@ -13,6 +13,7 @@ MarginsPanel::MarginsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     page::Text(m_items, "lblMarginHelp", tr("Trace the margin by points on the active tooth"))->setWordWrap(true);
     m_items->addWidget(new TActiveToolWidget(this));
     m_items->addStretch();
+    LetChooseTeeth();
     OnToothChosen();
     ShowTeeth();
 }

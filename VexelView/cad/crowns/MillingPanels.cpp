@@ -38,15 +38,18 @@ MillingDirectionPanel::MillingDirectionPanel(CrownReconstruction& workflow, QWid
         [this] {
             const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
             if (!space) return;
-            const ml::vec3f direction(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection()));
-            Change(tr("Milling Direction"), {[=, jaw = Jaw()](CrownDesign& design, Job& job) -> Status {
-                       return design.jaw == jaw ? CrownWorkflow::SetMillingDirection(direction)(design, job) : Status();
-                   }});
-            ShowDirection();
+            SetDirection(ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
         },
         Qt::QueuedConnection);
     m_items->addStretch();
     ShowTeeth();
+    ShowDirection();
+}
+
+void MillingDirectionPanel::SetDirection(const ml::vec3f& direction) {
+    Change(tr("Milling Direction"), {[=, jaw = Jaw()](CrownDesign& design, Job& job) -> Status {
+               return design.jaw == jaw ? CrownWorkflow::SetMillingDirection(direction)(design, job) : Status();
+           }});
     ShowDirection();
 }
 
@@ -56,6 +59,9 @@ void MillingDirectionPanel::ShowDirection() {
     body->SetUndercutDirection(ml::vec3d(Design().millingDirection).data());
     xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(body), TToolLayer::Default, true, nullptr,
                                        true);
+    auto* const arrow = dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    if (!arrow) return;
+    arrow->Dragged = [this, arrow] { dispatch([this, d = ml::vec3f(arrow->GetDirection())] { SetDirection(d); }); };
 }
 
 MillingPanel::MillingPanel(CrownReconstruction& workflow, QWidget* parent) : BodiesPanel(workflow, parent) {

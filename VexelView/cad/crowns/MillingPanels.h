@@ -21,6 +21,7 @@ public:
 private:
     void OnToothChosen() override { ShowDirection(); }
     void ShowDirection();
+    void SetDirection(const ml::vec3f& direction);
 };
 
 /// What a tool takes away from them along curves that the user draws.

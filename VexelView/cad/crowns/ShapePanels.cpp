@@ -168,7 +168,7 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
     m_params.ResetMerge.InvokeCallback = [this] {
         dispatch([this] {
             xDocument::GetInputMode()->ResetTools();
-            Change(tr("Reset Merge"), {CrownWorkflow::ResetMerge});
+            Change(tr("Reset Merge"), {CrownWorkflow::ResetMerge()});
         });
     };
     AddControls(m_params);

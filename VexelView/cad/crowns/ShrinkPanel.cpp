@@ -145,9 +145,9 @@ void ShrinkPanel::Follow() {
             const auto least = design.leastCuts.find(tooth);
             if (params.SkipShrink || least == design.leastCuts.end()) continue;
             cuts << (least->second > params.Shrink - Noticed
-                         ? tr("Tooth %1: cut back by %2 mm").arg(tooth).arg(params.Shrink, 0, 'f', 2)
+                         ? tr("Tooth %1: cut back by %2 mm").arg(ToothText(tooth)).arg(params.Shrink, 0, 'f', 2)
                          : tr("Tooth %1: cut back by %2 mm, in places only by %3 mm to keep the minimal thickness")
-                               .arg(tooth)
+                               .arg(ToothText(tooth))
                                .arg(params.Shrink, 0, 'f', 2)
                                .arg(least->second, 0, 'f', 2));
         }

@@ -2,6 +2,8 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -38,10 +40,40 @@ TEST(Crowns, RefuseAShapeThatLiesElsewhere) {
     const auto replace = [&](const ml::vec3f& centre) {
         return ReplaceCrown(35, MeshPtr(MakeBall(6, 4, centre)))(design, Job::Silent());
     };
-    EXPECT_TRUE(replace({1, 0, 4}));
     const Status refused = replace({20, 0, 4});
     ASSERT_FALSE(refused);
     EXPECT_NE(refused.error().text.find("35"), std::string::npos);
+    ASSERT_TRUE(replace({1, 0, 4}));
+    // Now there is a crown in whose place it can stand.
+    ASSERT_TRUE(replace({20, 5, 9}));
+    EXPECT_LT(ml::distance(ml::vec3f(design.Mesh(Crown, 35)->GetPointsCenter()), {1, 0, 4}), 0.01f);
+}
+
+TEST(Crowns, AreMirroredIntoTheOtherSide) {
+    const xPolyDataPtr right = MakeBall(12, 4, {-20, 3, 5}), left = MakeBall(6, 4, {21, 0, 4});
+    right->Points()[0] = {-26, 3, 5};  // a cusp on the cheek's side
+    const MeshPtr mirrored = Mirrored(*right, *left, {0, 0, 1});
+    EXPECT_GT(mirrored->ComputeVolume(), 0);
+    const ml::vec3f cusp = mirrored->Points()[0], middle(mirrored->GetPointsCenter());
+    EXPECT_GT(cusp.x - middle.x, 5);
+    EXPECT_LT(std::abs(middle.x - 21), 1.5f);
+}
+
+TEST(Crowns, TakeOnlyTeethThatCanBeMade) {
+    CrownDesign design;
+    design.jaw = xDocument::Mandible;
+    for (const int tooth : {35, 37}) design.teeth[tooth] = {};
+    const auto set = [&](int tooth, std::optional<Tooth> kind) {
+        CrownDesign changed = design;
+        if (!SetTooth(tooth, kind)(changed, Job::Silent())) return false;
+        design = changed;
+        return true;
+    };
+    EXPECT_TRUE(set(36, Tooth{Tooth::Type::Pontic}));
+    EXPECT_FALSE(set(37, Tooth{Tooth::Type::Pontic}));
+    EXPECT_FALSE(set(37, {}));
+    EXPECT_TRUE(set(16, Tooth{}));  // of the other jaw
+    EXPECT_EQ(design.Restored(), (std::vector{37, 36, 35}));
 }
 
 TEST(Crowns, ForgetAnInsideThatAnotherDirectionNeedsAnew) {

@@ -1,0 +1,58 @@
+#include "VexelCAD/reconstructions/crowns/CrownShapes.h"
+
+#include <limits>
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// In the middle of what is seen from above, at the highest place.
+vec3d TopOf(xPolyData& mesh, const vec3d& up) {
+    const vec3d x = normalized(cross(up, std::abs(up.x) < 0.8 ? vec3d(1, 0, 0) : vec3d(0, 1, 0))), y = cross(up, x);
+    vec3d least(1, 1, 1), most(-1, -1, -1);
+    least = least * std::numeric_limits<double>::max();
+    most = most * std::numeric_limits<double>::max();
+    for (const vec3f& p : mesh.Points()) {
+        const vec3d own(dot(vec3d(p), x), dot(vec3d(p), y), dot(vec3d(p), up));
+        for (int axis = 0; axis < 3; ++axis) {
+            least[axis] = std::min(least[axis], own[axis]);
+            most[axis] = std::max(most[axis], own[axis]);
+        }
+    }
+    return x * ((least.x + most.x) / 2) + y * ((least.y + most.y) / 2) + up * most.z;
+}
+
+xPolyDataPtr Copy(xPolyData& mesh) {
+    xPolyDataPtr copy = MakePolyData();
+    copy->DeepCopy(&mesh);
+    copy->ClearNormals();
+    return copy;
+}
+
+MeshPtr MoveTo(xPolyDataPtr shape, xPolyData& standing, const vec3f& up) {
+    const vec3d direction = normalized(vec3d(up));
+    const vec3f way(TopOf(standing, direction) - TopOf(*shape, direction));
+    for (vec3f& p : shape->Points()) p += way;
+    shape->PointsModified();
+    shape->ComputeNormals(false);
+    return MeshPtr(std::move(shape));
+}
+
+}  // namespace
+
+MeshPtr CrownWorkflow::StandIn(xPolyData& shape, xPolyData& standing, const vec3f& up) {
+    return MoveTo(Copy(shape), standing, up);
+}
+
+MeshPtr CrownWorkflow::Mirrored(xPolyData& opposite, xPolyData& standing, const vec3f& up) {
+    xPolyDataPtr shape = Copy(opposite);
+    const vec3d from(opposite.GetPointsCenter()), to(standing.GetPointsCenter());
+    // The plane between both sides stands upright.
+    vec3d across = to - from;
+    const vec3d direction = normalized(vec3d(up));
+    across = normalized(across - direction * dot(across, direction));
+    for (vec3f& p : shape->Points()) p = vec3f(vec3d(p) - across * (2 * dot(vec3d(p) - from, across)));
+    shape->ReversePolys();
+    return MoveTo(std::move(shape), standing, up);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/engine/Design.h"
+
+/// Shapes that come from elsewhere, for the place of a crown.
+namespace CrownWorkflow {
+
+/// A copy, moved so that it stands where the other one does: its middle over the other's, and as high. `up` leads out
+/// of the gum.
+MeshPtr StandIn(xPolyData& shape, xPolyData& standing, const ml::vec3f& up);
+
+/// The mirror image of a crown of the other side, in the place of the one that stands here.
+MeshPtr Mirrored(xPolyData& opposite, xPolyData& standing, const ml::vec3f& up);
+
+}  // namespace CrownWorkflow

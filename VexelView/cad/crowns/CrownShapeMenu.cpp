@@ -1,0 +1,100 @@
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
+
+#include <QApplication>
+#include <QMenu>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/CrownShapes.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "foundation/widgets/Succeeded.h"
+
+using namespace CrownWorkflow;
+using CrownReconstruction = Reconstruction<CrownDesign>;
+
+namespace {
+
+/// Separated from a scan.
+constexpr TCADObjectType segmented{95};
+
+/// Crowns that other workflows have for the tooth: from setups, scans and earlier designs.
+std::vector<const xMeshLabel*> FindElsewhere(const xReconstruction& own, int tooth) {
+    std::vector<const xMeshLabel*> found;
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
+        const auto* const other = dynamic_cast<const xReconstruction*>(known.get());
+        if (!other || other == &own) continue;
+        for (const Role& role : other->GetTable().GetRoles())
+            if (role.type == TCADObjectType::Crown || role.type == segmented)
+                if (const xMeshLabel* const crown = other->Find({role, tooth})) found.push_back(crown);
+    }
+    return found;
+}
+
+/// As it is being worked on.
+const xMeshLabel* FindCrown(const xReconstruction& workflow, int tooth) {
+    const xMeshLabel* const merged = workflow.Find({Merged, tooth});
+    return merged ? merged : workflow.Find({Crown, tooth});
+}
+
+class Entries {
+public:
+    Entries(const CrownReconstruction& workflow, int tooth) : m_workflow(workflow.GetId()), m_tooth(tooth) {}
+
+    void Add(QMenu& menu, const QString& text, const Act<CrownDesign>& act, const QString& step) const {
+        Connect(
+            menu.addAction(text), [=](CrownReconstruction&) { return act; }, step);
+    }
+    /// The object's shape as it is when the entry is chosen.
+    void AddShape(QMenu& menu, const QString& text, const xMeshLabel& object, bool mirrored) const {
+        const auto replace = [id = object.GetId(), mirrored, tooth = m_tooth](CrownReconstruction& workflow) {
+            const xMeshLabel* const source = xDocument::GetInstance()->GetMeshLabelById(id);
+            const xMeshLabel* const standing = FindCrown(workflow, tooth);
+            if (!source || !standing) return Act<CrownDesign>();
+            const MeshPtr shape = PatientMesh(*source), place = PatientMesh(*standing);
+            if (!mirrored) return ReplaceCrown(tooth, shape);
+            const int jaw = teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
+            return ReplaceCrown(tooth, Mirrored(*shape, *place, workflow.TakeJaw(jaw).DirectionOf(tooth)));
+        };
+        Connect(menu.addAction(text), replace, QObject::tr("Replace"));
+    }
+
+private:
+    void Connect(const QAction* entry, const std::function<Act<CrownDesign>(CrownReconstruction&)>& make,
+                 const QString& step) const {
+        const auto change = [make, step, id = m_workflow] {
+            auto* const found = dynamic_cast<CrownReconstruction*>(xDocument::GetInstance()->GetReconstructionById(id));
+            const Act<CrownDesign> act = found ? make(*found) : Act<CrownDesign>();
+            if (act) Succeeded(found->Change(step, {act}), step);
+        };
+        QObject::connect(entry, &QAction::triggered, qApp, change, Qt::QueuedConnection);
+    }
+
+    const int m_workflow, m_tooth;
+};
+
+}  // namespace
+
+void AddShapeEntries(QMenu& menu, const CrownReconstruction& workflow, int tooth) {
+    const Entries entries(workflow, tooth);
+    const int opposite = teeth::MirroredNumber(tooth);
+    const xMeshLabel* modelled = FindCrown(workflow, opposite);
+    if (const auto others = FindElsewhere(workflow, opposite); !modelled && !others.empty()) modelled = others.front();
+    if (modelled) entries.AddShape(menu, QObject::tr("Mirror Modelled Crown"), *modelled, true);
+
+    QMenu* const imported = menu.addMenu(QObject::tr("Select From Imported"));
+    for (const xMeshLabel* const crown : FindElsewhere(workflow, tooth))
+        entries.AddShape(*imported, crown->GetDisplayText(), *crown, false);
+    for (const xVisualObject* const object : xDocument::GetInstance()->GetUnarrangedVisualObjects())
+        if (const auto* const mesh = dynamic_cast<const xMeshLabel*>(object); mesh && mesh->GetMesh()->HasPointsPolys())
+            entries.AddShape(*imported, mesh->GetDisplayText(), *mesh, false);
+    imported->menuAction()->setEnabled(!imported->isEmpty());
+
+    if (workflow.GetWizardStep() != Modelation) return;
+    menu.addSeparator();
+    const int jaw = teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
+    entries.Add(menu, QObject::tr("Merge"), Merge(workflow.TakeJaw(jaw).preservation, tooth), QObject::tr("Merge"));
+    if (workflow.Find({Merged, tooth}))
+        entries.Add(menu, QObject::tr("Reset Merge"), ResetMerge(tooth), QObject::tr("Reset Merge"));
+}

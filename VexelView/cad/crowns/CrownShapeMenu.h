@@ -1,0 +1,8 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+class QMenu;
+
+/// Entries for a crown that is being placed or modelled: other shapes for it, and its merge with the margin.
+void AddShapeEntries(QMenu& menu, const Reconstruction<CrownDesign>& workflow, int tooth);
