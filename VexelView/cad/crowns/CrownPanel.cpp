@@ -3,6 +3,7 @@
 #include <QGraphicsView>
 #include <QLabel>
 #include <QMenu>
+#include <QMouseEvent>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -145,10 +146,17 @@ void CrownPanel::LetChooseTeeth() {
         const auto add = [this](const QString& tooth) { SetTooth(TTeethUtil::ToFdi(tooth), ::Tooth{}); };
         connect(choice.chart, &JawChart::addObject, this, add, Qt::QueuedConnection);
         connect(choice.chart, &JawChart::appendObject, this, add, Qt::QueuedConnection);
-        choice.view->setContextMenuPolicy(Qt::CustomContextMenu);
-        connect(choice.view, &QWidget::customContextMenuRequested, this,
-                [this, jaw = jaw](const QPoint& at) { OpenToothMenu(jaw, at); });
+        choice.view->viewport()->installEventFilter(this);
     }
+}
+
+bool CrownPanel::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() != QEvent::MouseButtonRelease) return QWidget::eventFilter(watched, event);
+    const auto& click = static_cast<const QMouseEvent&>(*event);
+    for (const auto& [jaw, choice] : m_jaws)
+        if (watched == choice.view->viewport() && click.button() == Qt::RightButton)
+            dispatch([this, jaw = jaw, at = click.pos()] { OpenToothMenu(jaw, at); });
+    return QWidget::eventFilter(watched, event);
 }
 
 void CrownPanel::SetTooth(int tooth, std::optional<::Tooth> kind) {

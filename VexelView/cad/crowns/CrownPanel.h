@@ -50,6 +50,7 @@ protected:
     QVBoxLayout* m_items;
 
 private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void ShowJaw() const;
     void LookAtTooth() const;
     void SetTooth(int tooth, std::optional<::Tooth> kind);

@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
+#include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
@@ -125,15 +126,19 @@ void ShapePanel::OnToothChosen() {
 PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) : ShapePanel(workflow, Crown, parent) {
     auto* const modes = new QHBoxLayout;
     m_items->addLayout(modes);
-    const auto mode = [&](const char* name, const QString& text, TTool tool) {
-        QToolButton* const button = page::Button(modes, name, text);
+    const auto mode = [&](const char* name, const QString& text, TTool tool, QBoxLayout* row) {
+        QToolButton* const button = page::Button(row, name, text);
         connect(
             button, &QToolButton::clicked, this, [this, tool] { Start(tool); }, Qt::QueuedConnection);
     };
-    mode("btnManualMode", tr("Manual Mode"), xFreeTransformObjectsByTypeWidget::Kind);
-    mode("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind);
+    mode("btnManualMode", tr("Manual Mode"), xFreeTransformObjectsByTypeWidget::Kind, modes);
+    mode("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind, modes);
+    if (Design().teeth.size() > 1)
+        mode("btnAnatomicalMode", tr("Anatomical Mode"), xLaplacianLandmarkWidget::Kind, m_items);
+    WarnOfCollisions();
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({xFreeTransformObjectsByTypeWidget::Kind, xTeethChainsWidget::Kind});
+    controls->SetEnabledFor(
+        {xFreeTransformObjectsByTypeWidget::Kind, xTeethChainsWidget::Kind, xLaplacianLandmarkWidget::Kind});
     m_items->addWidget(controls);
     AddContacts();
     AddTools();
@@ -151,6 +156,7 @@ void PlacementPanel::Start(TTool tool) {
             if (const xMeshLabel* const crown = m_workflow.Find({Crown, tooth}))
                 all.push_back({tooth, crown->GetId(), ml::vec3d(design.DirectionOf(tooth))});
     row->SetTeeth(std::move(all));
+    row->ToothChosen = [this](int tooth) { dispatch([this, tooth] { Choose(tooth); }); };
 }
 
 void PlacementPanel::OnToothChosen() {
