@@ -184,9 +184,11 @@ void CrownPanel::OpenToothMenu(int jaw, const QPoint& at) {
         connect(
             action, &QAction::triggered, this, [=, this] { SetTooth(tooth, kind); }, Qt::QueuedConnection);
     };
-    entry(tr("Crown"), ::Tooth{::Tooth::Type::Crown});
-    entry(tr("Pontic"), ::Tooth{::Tooth::Type::Pontic});
-    menu.addSeparator();
+    if (m_workflow.GetTable().pontics) {
+        entry(tr("Crown"), ::Tooth{::Tooth::Type::Crown});
+        entry(tr("Pontic"), ::Tooth{::Tooth::Type::Pontic});
+        menu.addSeparator();
+    }
     entry(tr("Remove Tooth"), {});
     menu.exec(choice.view->mapToGlobal(at));
 }
