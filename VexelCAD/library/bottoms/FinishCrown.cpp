@@ -173,7 +173,7 @@ ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom) {
     const loop border = LongestBorder(inside);
     const std::vector<vec3f> rim = inside.At(border);
     const sheet seat = WithoutEdge(inside, border);
-    const walls within(seat, rim);
+    const walls within(seat, rim, Seat::Stump);
     const auto key = [](const vec3f& p) { return std::tuple(p.x, p.y, p.z); };
     std::set<std::tuple<float, float, float>> own;
     for (const vec3f& p : inside.points) own.insert(key(p));
