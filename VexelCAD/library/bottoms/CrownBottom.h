@@ -84,6 +84,6 @@ struct ThinWall {
     ml::vec3f place;  ///< on the outside
 };
 /// The thinnest wall over that inside, of a body that was changed or joined with others since. Its edge doesn't count.
-ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom);
+ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat = Seat::Stump);
 
 }  // namespace crowns

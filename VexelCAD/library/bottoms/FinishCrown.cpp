@@ -168,12 +168,12 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     return FinishedCrown{std::move(solid), thinnest};
 }
 
-ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom) {
+ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat) {
     const sheet inside(bottom), whole(body);
     const loop border = LongestBorder(inside);
     const std::vector<vec3f> rim = inside.At(border);
-    const sheet seat = WithoutEdge(inside, border);
-    const walls within(seat, rim, Seat::Stump);
+    const sheet seated = seat == Seat::Cavity ? inside : WithoutEdge(inside, border);
+    const walls within(seated, rim, seat);
     const auto key = [](const vec3f& p) { return std::tuple(p.x, p.y, p.z); };
     std::set<std::tuple<float, float, float>> own;
     for (const vec3f& p : inside.points) own.insert(key(p));

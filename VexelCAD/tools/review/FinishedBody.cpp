@@ -5,7 +5,6 @@
 #include <QObject>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
-#include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -57,7 +56,7 @@ float AboveGum(const Tooth& tooth, xPolyData& body) {
 void FindWalls(const FinishedBody& body, std::vector<Finding>& found) {
     for (const Tooth& tooth : body.teeth) {
         if (!tooth.inside) continue;
-        const crowns::ThinWall wall = crowns::FindThinnestWall(body.body.get(), tooth.inside.get());
+        const crowns::ThinWall wall = crowns::FindThinnestWall(body.body.get(), tooth.inside.get(), body.seat);
         constexpr float Rounding = 0.005f;
         const bool thin = wall.thickness < tooth.thickness - Rounding;
         QString text = QObject::tr("thinnest wall %1").arg(Millimetres(wall.thickness));

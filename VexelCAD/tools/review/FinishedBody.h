@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/vec3.h"
 #include "foundation/Job.h"
@@ -21,6 +22,7 @@ struct FinishedBody {
     };
     std::vector<Tooth> teeth;
     Mesh body, jaw, antagonist;
+    crowns::Seat seat = crowns::Seat::Stump;
 };
 
 /// What was measured on a body, or is wrong with it.

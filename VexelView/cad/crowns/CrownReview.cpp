@@ -41,6 +41,7 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
             body.body = std::move(copy);
             body.jaw = Find(design, Roles::Model);
             body.antagonist = Find(design, Antagonist);
+            body.seat = design.seat;
         }
     return bodies;
 }
