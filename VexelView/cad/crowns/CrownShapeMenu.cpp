@@ -76,7 +76,8 @@ private:
 
 }  // namespace
 
-void AddShapeEntries(QMenu& menu, const CrownReconstruction& workflow, int tooth) {
+void AddShapeEntries(QMenu& object, const CrownReconstruction& workflow, int tooth) {
+    QMenu& menu = *object.addMenu(QObject::tr("Crown"));  // all in one row don't fit onto small screens
     const Entries entries(workflow, tooth);
     const int opposite = teeth::MirroredNumber(tooth);
     const xMeshLabel* modelled = FindCrown(workflow, opposite);

@@ -4,5 +4,5 @@
 
 class QMenu;
 
-/// Entries for a crown that is being placed or modelled: other shapes for it, and its merge with the margin.
-void AddShapeEntries(QMenu& menu, const Reconstruction<CrownDesign>& workflow, int tooth);
+/// Entries in the menu of a crown that is being placed or modelled: other shapes for it, and its merge with the margin.
+void AddShapeEntries(QMenu& object, const Reconstruction<CrownDesign>& workflow, int tooth);
