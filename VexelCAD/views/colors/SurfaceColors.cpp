@@ -99,12 +99,14 @@ xMeshLabel* SurfaceColors::Find(int id) const {
     return xDocument::GetInstance()->GetMeshLabelById(id);
 }
 
-void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other) {
+void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other,
+                         const std::vector<const xMeshLabel*>& more) {
     Hide();
     m_object = object.GetId();
     const auto& all = xDocument::GetInstance()->GetVisualObjects();
     m_shown = *std::find_if(all.begin(), all.end(), [&](const auto& one) { return one.get() == &object; });
-    m_other = other ? other->GetId() : -1;
+    if (other) m_others[other->GetId()];
+    for (const xMeshLabel* const one : more) m_others[one->GetId()];
     m_by = by;
     m_scale = 1;
     Update();
@@ -112,17 +114,17 @@ void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other) {
 
 void SurfaceColors::Hide() {
     m_later.stop();
-    m_contacts.reset();
+    m_others.clear();
     m_legend->hide();
-    m_other = -1;
     m_object = -1;
     if (const auto shown = std::exchange(m_shown, {}).lock()) static_cast<xMeshLabel&>(*shown).ShowValues({}, nullptr);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SurfaceColors::Follow(const xMeshLabel* changed, bool shape) {
-    if (m_object < 0 || (changed->GetId() != m_object && changed->GetId() != m_other)) return;
-    if (shape && changed->GetId() == m_other) m_contacts.reset();
+    const auto other = m_others.find(changed->GetId());
+    if (m_object < 0 || (changed->GetId() != m_object && other == m_others.end())) return;
+    if (shape && other != m_others.end()) other->second.reset();
     if (shape || NeedsOther(m_by) || m_by == By::Undercuts) m_later.start();
 }
 
@@ -131,18 +133,23 @@ std::vector<float> SurfaceColors::Measure(xMeshLabel& object, float reach) {
     const auto own = static_cast<float>(std::cbrt(std::abs(object.GetTransform()->GetMatrix()->Determinant())));
     if (m_by == By::Thickness) return Thickness(object.GetMesh(), own, reach);
     if (m_by == By::Undercuts) return Undercuts(object, own);
-    const xMeshLabel* const other = Find(m_other);
-    if (!other || !other->GetMesh()->HasPointsPolys()) return {};
-    if (!m_contacts) m_contacts = std::make_unique<xMeshLibrary::xMeshContacts>(other->GetMesh());
-    vtkNew<vtkMatrix4x4> place;
-    vtkMatrix4x4::Multiply4x4(other->GetInverseTransform()->GetMatrix(), object.GetTransform()->GetMatrix(), place);
-    const auto scale = static_cast<float>(std::cbrt(std::abs(other->GetTransform()->GetMatrix()->Determinant())));
-    std::vector<float> values = m_contacts->Measure(object.GetMesh(), place, reach / scale);
-    for (float& value : values) {
-        value = value == xMeshLibrary::xMeshContacts::Far ? reach : value * scale;
-        if (m_by == By::Distances) value = std::abs(value);
+    std::vector<float> nearest;
+    for (auto& [id, contacts] : m_others) {
+        const xMeshLabel* const other = Find(id);
+        if (!other || !other->GetMesh()->HasPointsPolys()) continue;
+        if (!contacts) contacts = std::make_unique<xMeshLibrary::xMeshContacts>(other->GetMesh());
+        vtkNew<vtkMatrix4x4> place;
+        vtkMatrix4x4::Multiply4x4(other->GetInverseTransform()->GetMatrix(), object.GetTransform()->GetMatrix(), place);
+        const auto scale = static_cast<float>(std::cbrt(std::abs(other->GetTransform()->GetMatrix()->Determinant())));
+        const std::vector<float> values = contacts->Measure(object.GetMesh(), place, reach / scale);
+        nearest.resize(values.size(), reach);
+        for (std::size_t i = 0; i < values.size(); ++i) {
+            if (values[i] == xMeshLibrary::xMeshContacts::Far) continue;
+            const float value = values[i] * scale;
+            nearest[i] = std::min(nearest[i], m_by == By::Distances ? std::abs(value) : value);
+        }
     }
-    return values;
+    return nearest;
 }
 
 /// Where there is nothing to see, the object keeps its own colour.
@@ -176,14 +183,17 @@ void SurfaceColors::Update() {
                     : m_by == By::Curvature ? QObject::tr("Curvature")
                     : m_by == By::Thickness ? QObject::tr("Thickness")
                                             : QObject::tr("Undercuts");
-    if (NeedsOther(m_by)) title += " - " + Find(m_other)->GetDisplayText();
+    QStringList names;
+    for (const auto& [id, contacts] : m_others)
+        if (const xMeshLabel* const other = Find(id)) names << other->GetDisplayText();
+    if (NeedsOther(m_by)) title += " - " + names.join(", ");
     m_legend->Show(title + (m_by == By::Curvature ? ", 1/mm" : ", mm"), table);
     m_later.setInterval(time.elapsed() > slow ? rest : 0);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SurfaceColors::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
-    if (event == TVisualObjectEvent::Removed && m_object >= 0 && (id == m_object || id == m_other)) Hide();
+    if (event == TVisualObjectEvent::Removed && m_object >= 0 && (id == m_object || m_others.count(id))) Hide();
 }
 
 void SurfaceColors::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object,

@@ -5,8 +5,10 @@
 
 #include <QPointer>
 #include <QTimer>
+#include <map>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/DocumentEvents.h"
@@ -30,8 +32,8 @@ public:
     static SurfaceColors* Get();
 
     /// `other`: for contacts and distances only. Undercuts are those against the object's undercut direction; protected
-    /// points are an inside, which comes off along it.
-    void Show(xMeshLabel& object, By by, const xMeshLabel* other);
+    /// points are an inside, which comes off along it. `more` count like parts of the other.
+    void Show(xMeshLabel& object, By by, const xMeshLabel* other, const std::vector<const xMeshLabel*>& more = {});
     void Hide();
     /// For the menu of an object.
     static void AddEntries(QMenu& menu, const xVisualObject& object);
@@ -50,10 +52,11 @@ private:
 
     QPointer<xScalarBar> m_legend;
     QTimer m_later;
-    int m_object = -1, m_other = -1;
+    int m_object = -1;
+    /// The others, with what was prepared for their shapes as they are.
+    std::map<int, std::unique_ptr<xMeshLibrary::xMeshContacts>> m_others;
     std::weak_ptr<xVisualObject> m_shown;  ///< also when the document has lost it
     By m_by = By::Contacts;
     double m_scale = 1;
-    std::unique_ptr<xMeshLibrary::xMeshContacts> m_contacts;  ///< to the other's shape as it is
     vtkNew<vtkColorTransferFunction> m_colors;
 };

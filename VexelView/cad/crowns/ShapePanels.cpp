@@ -12,6 +12,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
@@ -88,6 +89,19 @@ void ShapePanel::AddContacts(bool finished) {
     ShowContacts();
 }
 
+std::vector<const xMeshLabel*> ShapePanel::FindCrownsOf(const Role& scan) const {
+    std::vector<const xMeshLabel*> found;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : design.Restored()) {
+            const bool beside = std::abs(teeth::OrderOf(tooth) - teeth::OrderOf(Tooth())) == 1;
+            if (scan == Antagonist ? design.jaw == Jaw() : design.jaw != Jaw() || !beside) continue;
+            const xMeshLabel* crown = m_workflow.Find({m_shaped, PlaceOf(design, tooth)});
+            if (!crown) crown = m_workflow.Find({Crown, tooth});
+            if (crown) found.push_back(crown);
+        }
+    return found;
+}
+
 void ShapePanel::ShowContacts() {
     if (m_contacts.empty() || !SurfaceColors::Get()) return;
     const bool bites = m_workflow.Find({Antagonist, 0}, Jaw());
@@ -97,7 +111,8 @@ void ShapePanel::ShowContacts() {
         if (button->isChecked())
             if (xMeshLabel* const crown = Shape(), * const other = m_workflow.Find({role, 0}, Jaw()); crown && other) {
                 using enum SurfaceColors::By;
-                return SurfaceColors::Get()->Show(*crown, m_distances->isChecked() ? Distances : Contacts, other);
+                return SurfaceColors::Get()->Show(*crown, m_distances->isChecked() ? Distances : Contacts, other,
+                                                  FindCrownsOf(role));
             }
     for (const auto& [by, button] : m_measures)
         if (xMeshLabel* const crown = Shape(); crown && button->isChecked()) {

@@ -26,6 +26,8 @@ protected:
     const Role m_shaped;
 
 private:
+    /// The crowns that are made for the other jaw, or for the neighbours of the chosen one.
+    std::vector<const xMeshLabel*> FindCrownsOf(const Role& scan) const;
     int PlaceOf(const CrownDesign& design, int tooth) const {
         return m_shaped == CrownWorkflow::Finished ? design.BodyOf(tooth) : tooth;
     }
