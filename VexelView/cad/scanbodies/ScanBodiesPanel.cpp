@@ -10,12 +10,14 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -126,8 +128,8 @@ void ScanBodiesPanel::AddCharts() {
                        page::Button(buttons, upper ? "btnMaxilla" : "btnMandible", xDocument::GetBoneType(jaw), true)};
         chart->SetAllTeethMode(ToothEditMode::SelectOnly);
         connect(
-            chart, &JawChart::objectIdLeftClick, this, [this](const QString& tooth) { Choose(tooth.toInt()); },
-            Qt::QueuedConnection);
+            chart, &JawChart::objectIdLeftClick, this,
+            [this](const QString& tooth) { Choose(TTeethUtil::ToFdi(tooth)); }, Qt::QueuedConnection);
         connect(
             m_jaws[jaw].button, &QToolButton::clicked, this,
             [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(m_jaws[jaw].first); }, Qt::QueuedConnection);
@@ -233,14 +235,15 @@ bool ScanBodiesPanel::FindLibrary(const ml::vec3d& point) {
                                        [&](Job& job) { return FindWhichScanBody(bodies, *scan->second, point, job); });
     if (!found) {
         if (found.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(tr("Tooth %1: %2").arg(m_tooth).arg(tr(found.error().text.c_str())), tr("Best Fit"));
+            xError::ShowError(tr("Tooth %1: %2").arg(ToothText(m_tooth)).arg(tr(found.error().text.c_str())),
+                              tr("Best Fit"));
         return false;
     }
     const xImplantLibraryEntry& library = *libraries[*found];
     const auto sizes = library.Leaves();
     if (sizes.size() == 1) return Select(std::make_shared<const xImplantLibraryEntry>(*sizes.front())), true;
     return SelectMarker(&library, tr("Tooth %1: the scan body belongs to %2. Choose the implant.")
-                                      .arg(m_tooth)
+                                      .arg(ToothText(m_tooth))
                                       .arg(library.producer + ' ' + library.systemName));
 }
 
@@ -294,7 +297,7 @@ void ScanBodiesPanel::Follow() {
         const auto own = TakeJaw(jaw);
         for (const int tooth : Teeth(*own)) {
             const bool done = own->implants.Registered(tooth), active = tooth == m_tooth;
-            choice.chart->setObjectInfo(QString::number(tooth),
+            choice.chart->setObjectInfo(ToothText(tooth),
                                         done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
                                              : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
                                         nullptr);
