@@ -9,6 +9,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/gui/objects/TToolPanel.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
@@ -32,6 +33,7 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
+#include "VexelView/cad/T3DToolbarCAD.h"
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/cad/review/ReviewTools.h"
@@ -140,6 +142,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_greeted.clear();
     Open(step);
     AddDirectionHead(*m_views->GetViewWidget(TViewMode::View3D));
+    m_toolbar = new T3DToolbarCAD(m_form, *m_views);
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     m_review = new ReviewTools(*m_views);
@@ -178,6 +181,7 @@ void xVexelCADPlanner::Unload(bool keep) {
             QObject::tr("What was designed can't be kept.") + '\n' + QString::fromStdString(stored.error().text),
             QObject::tr("Error"));
     m_open = nullptr;
+    delete m_toolbar;
     delete m_tree;
     delete m_tools;
     delete m_review;
@@ -328,6 +332,7 @@ void RegisterCadModule() {
     RegisterRegistrationTools();
     RegisterMeshTool<xSectionAnalysisWidget>();
     RegisterObjectMenu();
+    OfferMaterialOptions(&TAdvanceMaterialOptionsWidget::Edit);
     OfferObjectEntries(SurfaceColors::AddEntries);
     OfferObjectEntries(TExportToPlannerWidget::AddEntries);
     for (const auto& [tool, title] : {std::pair(xMirrorSelectionWidget::Kind, QObject::tr("Mirror")),

@@ -15,6 +15,7 @@ class GuideRegion;
 class ReviewTools;
 class SurfaceColors;
 class TMainForm;
+class T3DToolbarCAD;
 class TObjectsTreeListWidget;
 class TToolPanel;
 class ToolPanelInput;
@@ -86,6 +87,7 @@ private:
     std::unique_ptr<xDataset> m_dataset;
     std::unique_ptr<ToolPanelInput> m_panels;
     std::unique_ptr<GuideRegion> m_region;
+    QPointer<T3DToolbarCAD> m_toolbar;
     QPointer<TObjectsTreeListWidget> m_tree;
     QPointer<TToolPanel> m_tools;
     QPointer<ReviewTools> m_review;

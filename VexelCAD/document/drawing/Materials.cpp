@@ -1,6 +1,8 @@
-#include "VexelCAD/document/drawing/Materials.h"
+#include "VexelCAD/document/drawing/MaterialStore.h"
 
 #include <map>
+
+#include "foundation/settings/xIni.h"
 
 namespace {
 
@@ -25,9 +27,81 @@ Material Metal(xColor base, double diffuse, double power) {
     return {base, base, base, 1, diffuse, 0, power, 0, 0, 0, 0, false};
 }
 
+/// The names that the settings have for them.
+const std::map<TCurvatureRendering, const char*>& Names() {
+    using M = TCurvatureRendering;
+    static const std::map<M, const char*> names{
+        {M::Tooth, "Tooth"},
+        {M::Model, "Model"},
+        {M::ModelAntagonist, "ModelAntagonist"},
+        {M::Bar, "Bar"},
+        {M::Gingiva, "Gingiva"},
+        {M::Titanium, "Titanium"},
+        {M::Blockout, "Blockout"},
+        {M::Denture, "Denture"},
+        {M::ColorScan, "ColorScan"},
+        {M::BiteSplint, "BiteSplint"},
+        {M::ToothA1, "ToothA1"},
+        {M::ToothA2, "ToothA2"},
+        {M::ToothA3, "ToothA3"},
+        {M::ToothB1, "ToothB1"},
+        {M::ToothB2, "ToothB2"},
+        {M::GingivaLight, "GingivaLight"},
+        {M::GingivaMedium, "GingivaMedium"},
+        {M::GingivaDark, "GingivaDark"},
+    };
+    return names;
+}
+
+constexpr std::pair<const char*, double Material::*> Numbers[]{
+    {"Object_Specular", &Material::specular},  {"Object_SpecularPower", &Material::specularPower},
+    {"Object_Diffuse", &Material::diffuse},    {"Object_Ambient", &Material::ambient},
+    {"Object_Groove", &Material::bulgeFrom},   {"Object_Ridge", &Material::furrowFrom},
+    {"Object_BaseStart", &Material::baseFrom}, {"Object_BaseEnd", &Material::baseTo}};
+constexpr std::pair<const char*, xColor Material::*> Colors[]{
+    {"Base", &Material::base}, {"Groove", &Material::bulge}, {"Ridge", &Material::furrow}};
+constexpr std::pair<const char*, float xColor::*> Parts[]{
+    {"_Red", &xColor::red}, {"_Green", &xColor::green}, {"_Blue", &xColor::blue}};
+
+/// All of them from the start, so that readers on other threads never see the table grow.
+std::map<TCurvatureRendering, Material>& Present() {
+    static std::map<TCurvatureRendering, Material> present = [] {
+        std::map<TCurvatureRendering, Material> all;
+        for (const auto& [material, name] : Names()) {
+            Material& look = all[material] = GetDefaultMaterial(material);
+            const QString group = QString(name) + "Rendering";
+            if (!ExistsSection(group)) continue;
+            for (const auto& [key, member] : Numbers) look.*member = ReadFloatSetting(group, key, look.*member);
+            for (const auto& [key, member] : Colors)
+                for (const auto& [part, value] : Parts) {
+                    float& channel = look.*member.*value;
+                    channel = ReadIntegerSetting(group, QString(key) + part, qRound(channel * 255)) / 255.f;
+                }
+        }
+        return all;
+    }();
+    return present;
+}
+
 }  // namespace
 
 const Material& GetMaterial(TCurvatureRendering material) {
+    const auto found = Present().find(material);
+    return found == Present().end() ? GetDefaultMaterial(material) : found->second;
+}
+
+void SetMaterial(TCurvatureRendering material, const Material& look) {
+    const auto found = Present().find(material);
+    if (found == Present().end()) return;
+    found->second = look;
+    const QString group = QString(Names().at(material)) + "Rendering";
+    for (const auto& [key, member] : Numbers) WriteFloatSetting(group, key, look.*member);
+    for (const auto& [key, member] : Colors)
+        for (const auto& [part, value] : Parts)
+            WriteIntegerSetting(group, QString(key) + part, qRound(look.*member.*value * 255));
+}
+
+const Material& GetDefaultMaterial(TCurvatureRendering material) {
     using M = TCurvatureRendering;
     static const std::map<M, Material> materials{
         {M::Tooth, Tooth(Rgb(242, 238, 225))},

@@ -25,7 +25,7 @@ TToolPanel::TToolPanel(QWidget* parent, TToolLayer layer)
     column->addWidget(m_controls);
     column->addWidget(done, 0, Qt::AlignRight);
     m_controls->setFixedWidth(adjustWidth(250));
-    move(adjustWidth(8), adjustHeight(8));
+    move(adjustWidth(8), adjustHeight(36));  // under the toolbar of the view
     hide();
     static_cast<xToolChangeEventSource&>(*xDocument::GetInputMode()).Register(this);
 }

@@ -11,7 +11,8 @@ TToolButton::TToolButton(QObject* params, const TToolMethods& methods, QWidget* 
     setHintText(label);
     setProperty("toolPanelButton", !iconOnly);
     if (!icon.isEmpty() && iconOnly) {
-        createColorSchemeIcons(icon, label, false, 32, 32, false);
+        const int size = width.value_or(32);
+        createColorSchemeIcons(icon, label, false, size, size, false);
     } else if (!icon.isEmpty()) {
         const int size = okCancel ? 26 : 22;
         createColorSchemeBesideIcons(icon, size, size);

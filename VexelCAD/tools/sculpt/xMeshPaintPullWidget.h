@@ -6,17 +6,26 @@
 
 class xMeshPaintPullParams : public QObject {
     Q_OBJECT
-    PARAM_BUTTON(BrushMode, QObject::tr("Brush"), 0)
-    PARAM_BUTTON(LassoMode, QObject::tr("Lasso"), 1)
+    PARAM_LABEL(SelectionModeLabel, QObject::tr("Selection Mode"), 0)
+    PARAM_BUTTON(BrushMode, QObject::tr("Brush"), 101)
+    PARAM_BUTTON(LassoMode, QObject::tr("Lasso"), 101)
     PARAM_NUMBER(float, ToolSize, QObject::tr("Tool Size"), "mm", 10, 1, 30, 0.5f, 2)
-    PARAM_BUTTON(PaintMoving, QObject::tr("Moving"), 3)
-    PARAM_BUTTON(PaintFixed, QObject::tr("Fixed"), 4)
-    PARAM_BUTTON(Invert, QObject::tr("Swap"), 5)
-    PARAM_BUTTON(Reset, QObject::tr("Reset"), 6)
-    PARAM_NUMBER(float, LocalityScale, QObject::tr("Deformation Strength"), "", 0.5f, 0, 1, 0.01f, 7)
+    PARAM_LABEL(RegionsLabel, QObject::tr("Regions"), 4)
+    PARAM_BUTTON(PaintMoving, QObject::tr("Moving"), 105)
+    PARAM_BUTTON(PaintFixed, QObject::tr("Fixed"), 105)
+    PARAM_BUTTON(Reset, QObject::tr("Reset"), 106)
+    PARAM_BUTTON(Invert, QObject::tr("Swap"), 106)
+    PARAM_LABEL(DeformationLabel, QObject::tr("Deformation"), 7)
     PARAM_BUTTON(PullMovingParts, QObject::tr("Transform"), 8)
-    PARAM_BUTTON(Apply, QObject::tr("Apply"), 9)
-    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 10)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 109)
+    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 109)
+    PARAM_NUMBER(float, LocalityScale, QObject::tr("Deformation Strength"), "", 0.5f, 0, 1, 0.01f, 11)
+
+public:
+    xMeshPaintPullParams() {
+        for (params::Label* const heading : {&SelectionModeLabel, &RegionsLabel, &DeformationLabel})
+            heading->BottomBorder = true;
+    }
 };
 
 /// Pulls a part of a mesh that the user marks, while another marked part stays in its place and the surface between

@@ -14,6 +14,7 @@
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectShortcuts.h"
+#include "VexelCAD/views/menu/TSaveAsWidget.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/xError.h"
 
@@ -39,6 +40,8 @@ std::vector<AddObjectEntries>& Entries() {
     static std::vector<AddObjectEntries> entries;
     return entries;
 }
+
+EditMaterials editMaterials = nullptr;
 
 class Menu : public QMenu {
 public:
@@ -177,6 +180,9 @@ void Menu::AddMaterials(QMenu* menu) {
                                          {tr("Color Scan"), M::ColorScan},
                                          {tr("None"), M::None}})
         add(menu, text, material);
+    if (!editMaterials) return;
+    menu->addSeparator();
+    Add(menu, tr("Advanced Options"), [this](const Objects& objects) { editMaterials(objects, parentWidget()); });
 }
 
 void Menu::AddExports() {
@@ -282,6 +288,10 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
         addSeparator();
         AddExports();
     }
+    if (exportable && mode != TMode::CAD_IP_TRY_IN_RX_GUIDE_ONLY) {
+        addSeparator();
+        Add(this, tr("Save As"), [this](const Objects& objects) { SaveAs(objects, parentWidget()); });
+    }
 }
 
 }  // namespace
@@ -293,6 +303,10 @@ void OfferObjectTool(ObjectTool tool) {
 
 void OfferObjectEntries(AddObjectEntries add) {
     if (std::find(Entries().begin(), Entries().end(), add) == Entries().end()) Entries().push_back(add);
+}
+
+void OfferMaterialOptions(EditMaterials edit) {
+    editMaterials = edit;
 }
 
 void ShowObjectMenu(const Objects& objects, ObjectMenuPlace where, QPoint place, QWidget* parent) {

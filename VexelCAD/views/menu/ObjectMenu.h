@@ -28,5 +28,9 @@ void OfferObjectTool(ObjectTool tool);
 using AddObjectEntries = void (*)(QMenu& menu, const xVisualObject& object);
 void OfferObjectEntries(AddObjectEntries add);
 
+/// Who edits how materials look. Without it the menus don't offer that.
+using EditMaterials = void (*)(const std::vector<xVisualObject*>& objects, QWidget* parent);
+void OfferMaterialOptions(EditMaterials edit);
+
 /// Opens it for objects that are clicked in space with the right button; the middle one has shortcuts.
 void RegisterObjectMenu();

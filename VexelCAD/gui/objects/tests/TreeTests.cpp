@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <vtkActor.h>
+#include <vtkProperty.h>
 
 #include <QApplication>
 #include <QMenu>
@@ -8,6 +10,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
 #include "VexelCAD/library/tests/shapes.h"
@@ -119,4 +122,30 @@ TEST_F(Tree, FollowsTheDocument) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     kit::Settle();
     EXPECT_TRUE(panel->isVisible());
+}
+
+TEST_F(Tree, MaterialsAreChangedForAllSurfacesUntilCancelled) {
+    const auto material = TCurvatureRendering::Denture;
+    const xColor own(0, 0, 1), base = GetMaterial(material).base;
+    xMeshLabel* const third = Add("Painted", TCADObjectType::Model);
+    for (xMeshLabel* const label : {lower, third}) label->SetCurvatureRendering(material, false);
+    third->SetColor(own, false);
+    const xColor before = upper->GetColor();
+    TAdvanceMaterialOptionsWidget dialog({upper}, &window);
+    auto& params = *dialog.findChild<TAdvanceMaterialOptionsParams*>();
+    params.SetMaterialSelectedItemEmit(material, true);
+    EXPECT_EQ(upper->GetColor(), base);
+    params.SetRealisticRenderingDiffuse(0.25f);
+    EXPECT_FLOAT_EQ(lower->GetActor()->GetProperty()->GetDiffuse(), 0.25);
+    EXPECT_EQ(third->GetColor(), own);
+    dialog.reject();
+    EXPECT_EQ(GetMaterial(material).diffuse, GetDefaultMaterial(material).diffuse);
+    EXPECT_EQ(upper->GetColor(), before);
+    EXPECT_EQ(upper->GetCurvatureRendering(), TCurvatureRendering::None);
+
+    params.SetMaterialSelectedItemEmit(material, true, true);
+    dialog.accept();
+    EXPECT_EQ(upper->GetColor(), base);
+    ASSERT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(upper->GetColor(), before);
 }

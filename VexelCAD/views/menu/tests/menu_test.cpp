@@ -88,6 +88,29 @@ TEST_F(Menu, CopiesGetTheFirstFreeNumber) {
     EXPECT_EQ(objectcommands::Duplicate(*objects[0])->GetName(), "Scan Copy 2");
 }
 
+TEST_F(Menu, SavesSeveralObjectsAsOne) {
+    const int triangles = objects[0]->GetMesh()->GetNumberOfPolys();
+    objects[1]->GetTransform()->Translate(20, 0, 0);
+    const auto answer = [](const QString& name) {
+        QTimer::singleShot(0, [name] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            dialog->findChild<QLineEdit*>("leName")->setText(name);
+            dialog->findChild<QPushButton*>("okButton")->click();
+        });
+    };
+    answer("Both");
+    Choose({"Save As"});
+    ASSERT_EQ(document.GetVisualObjects().size(), 3u);
+    const xVisualObject& made = *document.GetVisualObjects().back();
+    EXPECT_EQ(made.GetName(), "Both");
+    EXPECT_EQ(made.GetMesh()->GetNumberOfPolys(), 2 * triangles);
+    double center[3];
+    made.GetCenter(center, false);
+    EXPECT_NEAR(center[0], 10, 0.1) << "both stay where they are";
+    ASSERT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(document.GetVisualObjects().size(), 2u);
+}
+
 TEST_F(Menu, MiddleClicksHideAndShowWhileAKeyIsHeld) {
     objectshortcuts::WatchKeys();
     const auto click = [&](int key, xVisualObject* object) {

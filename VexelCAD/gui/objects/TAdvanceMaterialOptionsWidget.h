@@ -1,0 +1,82 @@
+#pragma once
+
+#include <QDialog>
+
+#include "VexelCAD/document/drawing/MaterialStore.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xMeshLabel;
+class xVisualObject;
+
+class TAdvanceMaterialOptionsParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(Material, QObject::tr("Material"), {}, {}, 0, 0)
+    PARAM_NUMBER(float, RealisticRenderingDiffuse, QObject::tr("Diffuse"), "", 0, 0, 1, 0.01f, 502)
+    PARAM_BUTTON(RealisticRenderingDiffuseDefault, QObject::tr("Restore Default"), 102)
+    PARAM_NUMBER(float, RealisticRenderingAmbient, QObject::tr("Ambient"), "", 0, 0, 1, 0.01f, 503)
+    PARAM_BUTTON(RealisticRenderingAmbientDefault, QObject::tr("Restore Default"), 103)
+    PARAM_NUMBER(float, RealisticRenderingSpecular, QObject::tr("Specular"), "", 0, 0, 1, 0.01f, 504)
+    PARAM_BUTTON(RealisticRenderingSpecularDefault, QObject::tr("Restore Default"), 104)
+    PARAM_NUMBER(float, RealisticRenderingSpecularPower, QObject::tr("Specular Power"), "", 0, 0, 255, 1, 505)
+    PARAM_BUTTON(RealisticRenderingSpecularPowerDefault, QObject::tr("Restore Default"), 105)
+    PARAM_NUMBER(float, RealisticRenderingRidge, QObject::tr("Cavity"), "", 0, 0, 5, 0.01f, 507)
+    PARAM_BUTTON(RealisticRenderingRidgeDefault, QObject::tr("Restore Default"), 107)
+    PARAM_NUMBER(float, RealisticRenderingGroove, QObject::tr("Ridge"), "", 0, -5, 0, 0.01f, 508)
+    PARAM_BUTTON(RealisticRenderingGrooveDefault, QObject::tr("Restore Default"), 108)
+    PARAM_NUMBER(float, RealisticRenderingBaseStart, QObject::tr("Base Start"), "", 0, -2.5f, 2.5f, 0.01f, 509)
+    PARAM_BUTTON(RealisticRenderingBaseStartDefault, QObject::tr("Restore Default"), 109)
+    PARAM_NUMBER(float, RealisticRenderingBaseEnd, QObject::tr("Base End"), "", 0, -2.5f, 3.5f, 0.01f, 510)
+    PARAM_BUTTON(RealisticRenderingBaseEndDefault, QObject::tr("Restore Default"), 110)
+    PARAM_LABEL(RealisticRenderingRidgeColorLabel, QObject::tr("Cavity Color"), 211)
+    PARAM_LABEL(RealisticRenderingRidgeColorName, {}, 211)
+    PARAM_BUTTON(RealisticRenderingRidgeColor, QObject::tr("Change"), 111)
+    PARAM_BUTTON(RealisticRenderingRidgeColorDefault, QObject::tr("Restore Default"), 111)
+    PARAM_LABEL(RealisticRenderingGrooveColorLabel, QObject::tr("Ridge Color"), 212)
+    PARAM_LABEL(RealisticRenderingGrooveColorName, {}, 212)
+    PARAM_BUTTON(RealisticRenderingGrooveColor, QObject::tr("Change"), 112)
+    PARAM_BUTTON(RealisticRenderingGrooveColorDefault, QObject::tr("Restore Default"), 112)
+    PARAM_LABEL(RealisticRenderingBaseColorLabel, QObject::tr("Base Color"), 213)
+    PARAM_LABEL(RealisticRenderingBaseColorName, {}, 213)
+    PARAM_BUTTON(RealisticRenderingBaseColor, QObject::tr("Change"), 113)
+    PARAM_BUTTON(RealisticRenderingBaseColorDefault, QObject::tr("Restore Default"), 113)
+    PARAM_BUTTON(RestoreDefaults, QObject::tr("Restore Defaults"), 27)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 129)
+    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 129)
+
+public:
+    explicit TAdvanceMaterialOptionsParams(QObject* parent);
+};
+
+/// Gives surfaces a material, and changes how materials look, for all that is made of them. The views follow at once.
+class TAdvanceMaterialOptionsWidget : public QDialog {
+    Q_OBJECT
+public:
+    TAdvanceMaterialOptionsWidget(const std::vector<xVisualObject*>& objects, QWidget* parent);
+
+    /// For the menu of objects.
+    static void Edit(const std::vector<xVisualObject*>& objects, QWidget* parent);
+
+    void accept() override;
+    /// Everything looks again as it did.
+    void reject() override;
+
+private:
+    TCurvatureRendering Chosen() const;
+    void LoadMaterial();
+    /// Changes the chosen material, and shows it.
+    void Change(const std::function<void(Material&)>& change);
+    void ChangeColor(xColor Material::*color);
+    void Show();
+
+    struct Before {
+        xMeshLabel* label;
+        TCurvatureRendering material;
+        xColor color;
+    };
+    void PutBack(const Before& before) const;
+
+    std::vector<Before> m_before;
+    std::map<TCurvatureRendering, Material> m_materials;  ///< those that were changed, as they were
+    TAdvanceMaterialOptionsParams m_params{this};
+    std::vector<std::function<void(const Material&, bool shaded, bool known)>> m_load;
+};

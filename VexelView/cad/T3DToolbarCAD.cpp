@@ -1,0 +1,160 @@
+#include "VexelView/cad/T3DToolbarCAD.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QHBoxLayout>
+#include <QTimer>
+#include <QToolButton>
+#include <set>
+
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/views/menu/ObjectCommands.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/review/ReviewTools.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/widgets/ScreenScale.h"
+
+using objectcommands::Objects;
+using Number = xVisualObjectNumberUndo;
+
+namespace {
+
+constexpr int HoldAfter = 250, FadeFor = 2000;  // ms
+
+struct KindInfo {
+    const char *name, *icon, *hint;
+    std::set<int> types;
+};
+const KindInfo kinds[]{
+    {"btnImplants", "ik_implant", QT_TRANSLATE_NOOP("QObject", "Show/Hide Implants"), {22, 33}},
+    {"btnAbutments", "ik_abutment", QT_TRANSLATE_NOOP("QObject", "Show/Hide Abutments"), {52}},
+    {"btnSleeves", "ik_sleeve", QT_TRANSLATE_NOOP("QObject", "Show/Hide Sleeves"), {35}},
+    {"btnAnatomy", "IKD_32_04", QT_TRANSLATE_NOOP("QObject", "Show/Hide Anatomy"), {0}},
+    {"btnProsthesis", "IKD_32_05", QT_TRANSLATE_NOOP("QObject", "Show/Hide Prosthesis"), {30}},
+    {"btnUndercut", "ik_undercut", QT_TRANSLATE_NOOP("QObject", "Show/Hide Undercut"), {25}},
+    {"btnGuide", "ik_guide", QT_TRANSLATE_NOOP("QObject", "Show/Hide Guide"), {27, 31}},
+};
+
+}  // namespace
+
+/// One button, and the objects that it stands for.
+struct T3DToolbarCAD::Kind {
+    Kind(const KindInfo& about, QToolButton* with) : info(about), button(with) {
+        QObject::connect(&timer, &QTimer::timeout, button, [this] { Fade(); });
+        QObject::connect(button, &QToolButton::pressed, button, [this] { timer.start(HoldAfter); });
+        QObject::connect(button, &QToolButton::released, button, [this] { Release(); });
+    }
+
+    Objects Find() const {
+        Objects found;
+        for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+            if (info.types.contains(static_cast<int>(object->GetType()))) found.push_back(object.get());
+        return found;
+    }
+    /// From the end of the wait on, faster and faster.
+    void Fade() {
+        if (before.empty()) {
+            held.start();
+            timer.start(50);
+        }
+        const double part = std::min<qint64>(held.elapsed(), FadeFor) / double(FadeFor);
+        for (xVisualObject* const object : Find()) {
+            before.try_emplace(object->GetId(), object->GetOpacity(), object->GetVisibility());
+            object->SetVisibility(true, false);
+            object->SetOpacity(part * part, false);
+        }
+        xDocument::GetDocumentState()->SceneRefresh();
+    }
+    void Release() {
+        timer.stop();
+        const Objects objects = Find();
+        if (before.empty()) return Click(objects);
+        Fade();
+        std::map<int, double> reached;
+        for (xVisualObject* const object : objects) {
+            const auto& [opacity, visible] = before[object->GetId()];
+            reached[object->GetId()] = object->GetOpacity();
+            object->SetOpacity(opacity, false);
+            object->SetVisibility(visible, false);
+        }
+        before.clear();
+        Show(objects, true, [&](const xVisualObject& object) { return reached[object.GetId()]; });
+    }
+    void Click(const Objects& objects) const {
+        if (QApplication::keyboardModifiers() & Qt::ControlModifier)
+            return Show(objects, {}, [](const xVisualObject&) { return 1; });
+        const bool shown = std::ranges::any_of(objects, [](const auto* object) { return object->GetVisibility(); });
+        Show(objects, !shown, [](const xVisualObject& object) { return object.GetOpacity(); });
+    }
+    /// One step of the history.
+    void Show(const Objects& objects, std::optional<bool> visible, auto opacity) const {
+        const QString step = QObject::tr(info.hint);
+        xUndoManager* const history = xDocument::GetUndoManager().get();
+        {
+            const xUndoStep open(history, step);
+            for (xVisualObject* const object : objects) {
+                if (const double wanted = opacity(*object); wanted != object->GetOpacity())
+                    history->Add(object, std::make_unique<Number>(object, Number::Property::Opacity, wanted));
+                if (visible && *visible != object->GetVisibility())
+                    history->Add(object, std::make_unique<xVisualObjectVisibleUndo>(object, *visible, nullptr));
+            }
+        }
+        xDocument::GetDocumentState()->SceneRepaint();
+    }
+
+    const KindInfo& info;
+    QToolButton* const button;
+    QTimer timer;
+    QElapsedTimer held;
+    std::map<int, std::pair<double, bool>> before;  ///< while the button is held
+};
+
+T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views)
+    : QFrame(views.GetViewWidget(TViewMode::View3D)), m_row(new QHBoxLayout(this)) {
+    StyleReviewFrame(*this, "viewToolbarCAD");
+    m_row->setContentsMargins(1, 1, 1, 1);
+    m_row->setSpacing(1);
+    m_row->setSizeConstraint(QLayout::SetFixedSize);
+    connect(Add("btnFullscreen", "small-fullscreen", tr("Toggle Fullscreen")), &QToolButton::clicked, this,
+            [&views] { views.ToggleFullScreen(TViewMode::View3D); });
+    connect(Add("btnCapture", "TB_07", tr("Capture Screenshot")), &QToolButton::clicked, this, [this, &form] {
+        hide();  // the picture shows the view, not what floats over it
+        form.UpperToolbar->takeScreenshot(parentWidget());
+        show();
+    });
+    const QString hold = "\n(" + tr("Hold to change opacity") + ")\n(" + tr("CTRL + Click to reset opacity") + ")";
+    for (const KindInfo& kind : kinds)
+        m_kinds.push_back(std::make_unique<Kind>(
+            kind, Add(kind.name, kind.icon, QCoreApplication::translate("QObject", kind.hint) + hold)));
+    move(adjustWidth(4), adjustHeight(4));
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+    ShowKinds();
+    show();
+}
+
+T3DToolbarCAD::~T3DToolbarCAD() {
+    if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
+}
+
+QToolButton* T3DToolbarCAD::Add(const char* name, const QString& icon, const QString& hint) {
+    QToolButton* const button = page::IconButton(m_row, name, icon, hint, false);
+    button->setFocusPolicy(Qt::NoFocus);  // keys go on to the view
+    return button;
+}
+
+/// Many changes come in one go, some of them from a worker.
+void T3DToolbarCAD::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
+    if (!std::exchange(m_waiting, true)) dispatch([this] { ShowKinds(); });
+}
+
+void T3DToolbarCAD::ShowKinds() {
+    m_waiting = false;
+    if (xDocument::GetInstance())
+        for (const auto& kind : m_kinds) kind->button->setVisible(!kind->Find().empty());
+}
