@@ -10,8 +10,10 @@
 namespace xFileUtils {
 namespace {
 
-bool IsFinite(const ml::vec3f& p) {
-    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+/// Within a kilometre; farther away lie only broken numbers.
+bool IsPlace(const ml::vec3f& p) {
+    constexpr float Farthest = 1e6f;
+    return std::abs(p.x) < Farthest && std::abs(p.y) < Farthest && std::abs(p.z) < Farthest;
 }
 
 bool All(std::size_t count, auto&& isTrue) {
@@ -86,10 +88,10 @@ Result<MeshFile> Finish(xPolyDataPtr mesh, bool merge) {
         return Damaged("triangles name points that don't exist");
 
     MeshFile file;
-    if (!All(points.size(), [&](long i) { return IsFinite(points[i]); })) {
-        // Infinite ones are of no more use.
+    if (!All(points.size(), [&](long i) { return IsPlace(points[i]); })) {
+        // Huge and infinite ones are of no more use.
         for (ml::vec3f& point : points)
-            if (!IsFinite(point)) point.x = std::numeric_limits<float>::quiet_NaN();
+            if (!IsPlace(point)) point.x = std::numeric_limits<float>::quiet_NaN();
         file.invalidPointsRemoved = ml::vtk::poly::remove_polys_with_nans(mesh.get(), mesh.get(), true);
         if (!mesh->HasPolys()) return Damaged("its points have no valid coordinates");
     }

@@ -155,11 +155,14 @@ TEST(MeshFiles, LongTextsAreReadInPiecesThatFit) {
 }
 
 TEST(MeshFiles, PointsWithoutValidCoordinatesGo) {
-    const auto read =
-        Read("stl", QByteArray(kStl).replace("vertex 10 0 0\nvertex 0 10 0", "vertex 10 0 0\nvertex nan 10 0"));
-    ASSERT_TRUE(read);
-    EXPECT_TRUE(read->invalidPointsRemoved);
-    EXPECT_EQ(read->mesh->GetNumberOfPolys(), 3);
+    for (const char* const broken : {"nan", "1e38"}) {
+        const auto read =
+            Read("stl", QByteArray(kStl).replace("vertex 10 0 0\nvertex 0 10 0",
+                                                 QByteArray("vertex 10 0 0\nvertex ") + broken + " 10 0"));
+        ASSERT_TRUE(read);
+        EXPECT_TRUE(read->invalidPointsRemoved);
+        EXPECT_EQ(read->mesh->GetNumberOfPolys(), 3);
+    }
     EXPECT_FALSE(Read("off", "OFF\n3 1 0\n0 0 0\n1 0 0\n0 inf 0\n3 0 1 2\n"));
 }
 
