@@ -25,6 +25,7 @@ Status UniteOverlaps(xPolyData* mesh, Job& job) {
     const auto data = prepare(view, [&] { return tree; }), nothing = prepare({});
     if (!data) return tl::unexpected(data.error());
     if (!nothing) return tl::unexpected(nothing.error());
+    if (!data->closed) return Fail(Failure::Kind::BadInput, "The surface has holes.");
     for (const bool corners : {false, true}) {
         const space in(view, {});
         arrangement divided(in);
