@@ -5,6 +5,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <cmath>
+#include <limits>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -19,6 +20,7 @@ struct Entry {
     QString Name;
     Kind What = Left;
     std::vector<double> Directions, Lengths;
+    bool InOtherJaw = false;
 
     bool IsLike(const Entry& other) const {
         const auto same = [](const std::vector<double>& a, const std::vector<double>& b, double most) {
@@ -54,14 +56,17 @@ Entry Describe(const TPin& pin, const TRawData& volume) {
     return entry;
 }
 
-std::vector<Entry> Now(const TItem3DCollection& plan) {
+std::vector<Entry> Now(const TItem3DCollection& plan, std::optional<bool> upper) {
     std::vector<Entry> entries;
+    const auto others = upper ? guideplan::InOtherJaw(plan, *upper) : std::set<const TPin*>();
     const TRawData* const volume = plan.Host().Volume();
     for (const TObject3D* const item : plan.AllItems()) {
         const auto* const pin = dynamic_cast<const TPin*>(item);
         if (!volume || !pin || pin->IsDeleted() || !pin->GetPolyObjectVTK()) continue;
         if (pin->GetSubType() != _STL_OBJECT) {
             entries.push_back(Describe(*pin, *volume));
+            entries.back().InOtherJaw = others.count(pin);
+            if (entries.back().InOtherJaw) entries.back().What = Entry::Left;
         } else {
             entries.push_back(Placed(*pin, *volume));
             entries.back().What = Entry::Scan;
@@ -91,9 +96,32 @@ QString Outdated(const TImplant& guide, const QStringList& changes) {
 
 }  // namespace
 
-QString guideplan::Describe(const TItem3DCollection& plan, const TImplant* scan) {
+std::set<const TPin*> guideplan::InOtherJaw(const TItem3DCollection& plan, bool upper) {
+    constexpr double none = std::numeric_limits<double>::infinity();
+    double lowestAbove = none, highestBelow = -none;
+    std::set<const TPin*> others;
+    std::vector<const TPin*> pins;
+    for (const TObject3D* const item : plan.AllItems()) {
+        const auto* const pin = dynamic_cast<const TPin*>(item);
+        if (!pin || pin->IsDeleted() || !pin->GetPolyObjectVTK() || pin->GetSubType() == _STL_OBJECT) continue;
+        if (pin->GetType() != _IMPLANT_OBJECT) {
+            pins.push_back(pin);
+            continue;
+        }
+        const bool isUpper = pin->Pose().Axis.v[2] < 0;
+        const double height = pin->Pose().Position.v[2];
+        isUpper ? lowestAbove = std::min(lowestAbove, height) : highestBelow = std::max(highestBelow, height);
+        if (isUpper != upper) others.insert(pin);
+    }
+    const double middle = (lowestAbove + highestBelow) / 2;
+    for (const TPin* const pin : pins)
+        if (std::isfinite(middle) && (pin->Pose().Position.v[2] > middle) != upper) others.insert(pin);
+    return others;
+}
+
+QString guideplan::Describe(const TItem3DCollection& plan, const TImplant* scan, std::optional<bool> upper) {
     QJsonArray list;
-    for (const Entry& entry : Now(plan)) {
+    for (const Entry& entry : Now(plan, upper)) {
         if (entry.What == Entry::Scan && !(scan && scan->GetDisplayText() == entry.Name)) continue;
         list.append(QJsonObject{{"name", entry.Name},
                                 {"kind", entry.What},
@@ -106,11 +134,18 @@ QString guideplan::Describe(const TItem3DCollection& plan, const TImplant* scan)
 QStringList guideplan::Changes(const QString& made, const TItem3DCollection& plan) {
     QStringList changed;
     if (made.isEmpty()) return changed;
-    std::vector<Entry> now = Now(plan);
-    QStringList leftOut;
+    std::vector<Entry> before;
+    double up = 0;
     for (const QJsonValue& value : QJsonDocument::fromJson(made.toUtf8()).array()) {
-        const Entry then{value["name"].toString(), Entry::Kind(value["kind"].toInt()), FromJson(value["directions"]),
-                         FromJson(value["lengths"])};
+        before.push_back({value["name"].toString(), Entry::Kind(value["kind"].toInt()), FromJson(value["directions"]),
+                          FromJson(value["lengths"])});
+        const Entry& entry = before.back();
+        if (entry.What == Entry::Held && entry.Directions.size() > 2) up += entry.Directions[2];
+    }
+    constexpr double Upright = 0.3;  // pins alone don't tell the jaw
+    std::vector<Entry> now = Now(plan, std::abs(up) > Upright ? std::optional(up < 0) : std::nullopt);
+    QStringList leftOut;
+    for (const Entry& then : before) {
         // Items may get other names, so it is their place that counts.
         const auto same = std::find_if(now.begin(), now.end(), [&](const Entry& entry) {
             return (entry.What == Entry::Scan) == (then.What == Entry::Scan) && entry.IsLike(then);
@@ -126,7 +161,7 @@ QStringList guideplan::Changes(const QString& made, const TItem3DCollection& pla
         }
     }
     for (const Entry& entry : now)
-        if (entry.What != Entry::Scan && !leftOut.contains(entry.Name)) changed << entry.Name;
+        if (entry.What != Entry::Scan && !entry.InOtherJaw && !leftOut.contains(entry.Name)) changed << entry.Name;
     changed.removeDuplicates();
     return changed;
 }

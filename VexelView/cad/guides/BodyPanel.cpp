@@ -3,6 +3,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/curves/meshes/ExtractCurves.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
@@ -199,7 +200,8 @@ void BodyPanel::CreateGuide() {
     const auto& plan = static_cast<const TItem3DCollection&>(*m_form.Item3DCollection);
     const bool made =
         Change(tr("Surgical Guide"),
-               {GuideWorkflow::MakeGuide(areas, Recipe(), guideplan::Describe(plan, FindGuideBase(before, m_form)))});
+               {GuideWorkflow::MakeGuide(areas, Recipe(),
+                                         guideplan::Describe(plan, FindGuideBase(before, m_form), IsUpper()))});
     if (made && before.Mesh(Guide)) m_tools.Restore(before);
     ShowGuide();
 }

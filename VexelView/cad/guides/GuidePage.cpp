@@ -2,6 +2,7 @@
 
 #include <QInputDialog>
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelView/cad/guides/BodyPanel.h"
@@ -31,25 +32,15 @@ int TypeOfGuide(const GuideDesign& design) {
     return static_cast<int>(design.prosthesis ? TCADObjectType::ProsthesisGuide : TCADObjectType::Guide);
 }
 
-/// Where the sleeves of implants stand, or else the side that the scan shows: an upper jaw is worked on from below.
-bool IsUpper(const TMainForm& form, const TImplant& scan, const std::vector<PlannedSleeve>& sleeves) {
-    double up = 0;
-    for (const PlannedSleeve& planned : sleeves)
-        if (!planned.IsPin) up -= planned.Support.Sleeve.Direction.z;
-    if (std::abs(up) < 0.3) up = planmesh::Facing(scan.GetPolyObjectVTK()->Mesh()).z;
-    return std::abs(up) < 0.1 ? form.IsMaxillaOrientation() : up < 0;
-}
-
 Result<WorkflowCase> Begin(TMainForm& form) {
     const auto scans = FindGuideScans(form);
     const TImplant* const prosthesis = FindProsthesis(form);
     if (scans.empty() && !prosthesis)
         return Fail(Failure::Kind::NotFound,
                     QObject::tr("A surgical guide is made on a scan of the jaw. Import one first.").toStdString());
-    const auto sleeves = GuideSupports(form);
-    if (!sleeves) return tl::unexpected(sleeves.error());
     WorkflowCase begin;
-    begin.isUpper = IsUpper(form, scans.empty() ? *prosthesis : *scans.front(), *sleeves);
+    begin.isUpper = IsForUpperJaw(form, scans.empty() ? *prosthesis : *scans.front());
+    if (const auto sleeves = GuideSupports(form, begin.isUpper); !sleeves) return tl::unexpected(sleeves.error());
     if (!scans.empty())
         (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
     if (prosthesis &&
@@ -94,7 +85,7 @@ Result<MeshPtr> Finished(const GuideDesign& design, TMainForm& form, QString& te
                     QObject::tr("The plan changed since the guide was created: %1. Create the guide anew.")
                         .arg(changes.join(", "))
                         .toStdString());
-    const auto sleeves = GuideSupports(form);
+    const auto sleeves = GuideSupports(form, design.jaw == xDocument::Maxilla);
     if (!sleeves) return tl::unexpected(sleeves.error());
     QStringList names;
     for (const PlannedSleeve& planned : *sleeves)

@@ -53,12 +53,19 @@ GuidePanel::GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, Q
     m_items->setContentsMargins(0, 0, 0, 0);
     m_notice = page::Text(m_items, "lblOutdated", {});
     m_notice->setWordWrap(true);
-    if (auto sleeves = GuideSupports(form))
-        m_sleeves = std::move(*sleeves);
-    else
-        m_problem = QString::fromStdString(sleeves.error().text);
-    m_bodies.emplace(*xDocument::GetInstance(), m_sleeves);
+    ShowPlan();
     ShowOutdated();
+}
+
+bool GuidePanel::IsUpper() const {
+    return Design().jaw == xDocument::Maxilla;
+}
+
+void GuidePanel::ShowPlan() {
+    auto sleeves = GuideSupports(m_form, IsUpper());
+    m_problem = sleeves ? QString() : QString::fromStdString(sleeves.error().text);
+    m_sleeves = sleeves ? std::move(*sleeves) : std::vector<PlannedSleeve>();
+    m_bodies.emplace(*xDocument::GetInstance(), m_sleeves);
     LookAtTeeth();
 }
 
@@ -77,7 +84,7 @@ bool GuidePanel::Change(const QString& what, const std::vector<Act<GuideDesign>>
 }
 
 bool GuidePanel::UpdateSleeves() {
-    auto sleeves = GuideSupports(m_form);
+    auto sleeves = GuideSupports(m_form, IsUpper());
     if (!Succeeded(sleeves, tr("Surgical Guide"))) return false;
     m_sleeves = std::move(*sleeves);
     m_problem.clear();

@@ -34,6 +34,7 @@ protected:
     ~GuidePanel() override;
 
     GuideDesign Design() const { return m_workflow.Take().front(); }
+    bool IsUpper() const;
     xMeshLabel* Find(const Role& role) const { return m_workflow.Find({role, 0}); }
     /// As one step of undo. Tells why it can't be done.
     bool Change(const QString& what, const std::vector<Act<GuideDesign>>& acts);
@@ -44,6 +45,8 @@ protected:
     /// Says that the plan has it no more; otherwise empty.
     QString FindMissingBase() const;
     void ShowOutdated();
+    /// The implants of the design's jaw, and the jaw from the side of its teeth.
+    void ShowPlan();
     void AddControls(QObject& params);
 
     Reconstruction<GuideDesign>& m_workflow;

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/curves/shape/Polygon2D.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
@@ -80,15 +81,15 @@ bool IsWiderThanItsSeat(const TSleeveInfo& sleeve) {
 
 }  // namespace
 
-Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
+Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper) {
     std::vector<PlannedSleeve> found;
-    QStringList without, wider, upper, lower;
+    QStringList without, wider;
+    const auto others = guideplan::InOtherJaw(static_cast<const TItem3DCollection&>(*form.Item3DCollection), upper);
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
         auto* const pin = dynamic_cast<TPin*>(item);
         if (!pin || pin->IsDeleted() || !pin->IsVisible() || !pin->GetPolyObjectVTK() ||
-            pin->GetSubType() == _STL_OBJECT)
+            pin->GetSubType() == _STL_OBJECT || others.count(pin))
             continue;
-        if (pin->GetType() == _IMPLANT_OBJECT) (pin->Pose().Axis.v[2] < 0 ? upper : lower) << pin->GetDisplayText();
         if (!pin->HasSleeve())
             without << pin->GetDisplayText();
         else if (IsWiderThanItsSeat(pin->SleeveInfo()))
@@ -96,12 +97,6 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
         else
             found.push_back(Describe(*pin, *form.Volume()));
     }
-    if (!upper.isEmpty() && !lower.isEmpty())
-        return Fail(Failure::Kind::BadInput,
-                    QObject::tr("A guide is made for one jaw. Hide the implants of the other one.\nUpper jaw: %1\n"
-                                "Lower jaw: %2")
-                        .arg(upper.join(", "), lower.join(", "))
-                        .toStdString());
     if (!without.isEmpty())
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("Sleeve Parameters are not set! A guide needs them for: %1. Choose a sleeve for each, "
@@ -115,6 +110,18 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form) {
                         .arg(wider.join(", "))
                         .toStdString());
     return found;
+}
+
+bool IsForUpperJaw(const TMainForm& form, const TImplant& scan) {
+    bool upper = false, lower = false;
+    for (const TObject3D* const item : form.Item3DCollection->AllItems())
+        if (const auto* const implant = dynamic_cast<const TImplant*>(item);
+            implant && !implant->IsDeleted() && implant->IsVisible() && implant->GetPolyObjectVTK() &&
+            implant->GetType() == _IMPLANT_OBJECT && implant->GetSubType() != _STL_OBJECT)
+            (implant->Pose().Axis.v[2] < 0 ? upper : lower) = true;
+    if (upper != lower) return upper;
+    const double up = planmesh::Facing(scan.GetPolyObjectVTK()->Mesh()).z;
+    return std::abs(up) < 0.1 ? form.IsMaxillaOrientation() : up < 0;
 }
 
 std::vector<GuideSupport> SupportsOf(const std::vector<PlannedSleeve>& sleeves) {

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 
+class TImplant;
 class TMainForm;
 class TPin;
 
@@ -16,8 +17,11 @@ struct PlannedSleeve {
     int ConnectionSides = 0;  ///< of the implant, 0 when it fits in every turn
 };
 
-/// Of all implants and pins that are shown. Fails, and names them, when some have no sleeve or stand in both jaws.
-Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form);
+/// Of all implants and pins of the jaw that are shown. Fails, and names them, when some have no sleeve.
+Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper);
+
+/// Which jaw a guide on the scan is for: the one that has implants, or else the one that the scan shows.
+bool IsForUpperJaw(const TMainForm& form, const TImplant& scan);
 
 /// The sleeves as the geometry needs them.
 std::vector<GuideSupport> SupportsOf(const std::vector<PlannedSleeve>& sleeves);

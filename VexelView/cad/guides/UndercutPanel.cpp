@@ -7,6 +7,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
@@ -139,14 +140,20 @@ void UndercutPanel::ChooseScan(const QString& name) {
     const TImplant* const scan = FindGuideBase(chosen, m_form);
     if (!scan) return;
     const MeshPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
-    const Act<GuideDesign> take = [surface, name](GuideDesign& design, Job&) -> Status {
+    const bool upper = IsForUpperJaw(m_form, *scan);
+    const Act<GuideDesign> take = [surface, name, upper](GuideDesign& design, Job&) -> Status {
         design.scan = name;
+        if (upper != (design.jaw == xDocument::Maxilla)) {
+            design.jaw = upper ? xDocument::Maxilla : xDocument::Mandible;
+            design.direction = {0, 0, upper ? -1. : 1.};
+        }
         design.meshes[{Model, 0}] = surface;
         design.meshes.erase({Undercut, 0});
         return {};
     };
     xDocument::GetInputMode()->ResetTools();
     Change(tr("Scan"), {take});
+    ShowPlan();
     Follow();
 }
 

@@ -23,6 +23,8 @@ TEST(GuidePlan, AGuideIsOutdatedAsLongAsThePlanDiffers) {
     const auto changes = [&] { return guideplan::Changes(*guide).join(' '); };
     const QString name = first->GetDisplayText();
     EXPECT_EQ(changes(), "");
+    window.PlaceInGap(24, 4, 10);
+    EXPECT_EQ(changes(), "") << "the other jaw isn't its matter";
 
     const ItemPose pose = first->Pose();
     first->MoveDelta({{1, 0, 0}}, 0.1);

@@ -105,6 +105,11 @@ TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
     sleeve.lSleeve = 5;
     sleeve.distanceFromImplant = 4;
     implant->SetSleeveParameters(sleeve);
+    // The upper jaw's implant waits for its own guide, and has no sleeve yet.
+    const auto above = std::ranges::find(head.Truth().gaps, 24, &phantom::GapTruth::fdi);
+    const ml::vec3d there(above->crest.data()), down(above->axis.data());
+    const VolumePoint place = window->Volume()->Convertmm_3D({{there.x, there.y, there.z}});
+    items.AddImplantAtPoint(place)->CreateImplantAt3DPoint(place, {{down.x, down.y, down.z}});
     const auto scan = MakeArch({.triangles = 40'000});
     ASSERT_TRUE(planmesh::Add(*window, *scan, "Anatomy", QColor(230, 220, 200)));
 
