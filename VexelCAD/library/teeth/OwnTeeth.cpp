@@ -5,6 +5,7 @@
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 
 namespace teeth {
 
@@ -90,7 +91,7 @@ Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPo
     // Where the neck is, above what closes the body.
     constexpr double neck = .15;
     const auto fail = [number] {
-        return Fail(Failure::Kind::NoResult, "Tooth " + std::to_string(number) + " has no usable crown.");
+        return Fail(Failure::Kind::NoResult, "Tooth " + ToothText(number).toStdString() + " has no usable crown.");
     };
     ml::vtk::poly::scalar_cutter cutter;
     if (!cutter.build(tooth.pontic.get(), std::span<const float>(heights), low + (high - low) * neck)) return fail();

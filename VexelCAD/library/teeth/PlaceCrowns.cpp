@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/teeth/placement/seats.h"
 
 namespace teeth {
@@ -101,10 +102,10 @@ Result<ToothPose> Touch(const Seat& seat, xPolyData* body, const std::vector<con
     const vec3d usual = crown.high - crown.low, found = room.high - room.low;
     if (found.y < usual.y * kNarrowest)
         return Fail(Failure::Kind::NoResult,
-                    "There is no room for tooth " + std::to_string(seat.tooth) + " between its neighbours.");
+                    "There is no room for tooth " + ToothText(seat.tooth).toStdString() + " between its neighbours.");
     if (found.z < usual.z * kLowest)
         return Fail(Failure::Kind::NoResult,
-                    "There is no room for tooth " + std::to_string(seat.tooth) + " before the other jaw.");
+                    "There is no room for tooth " + ToothText(seat.tooth).toStdString() + " before the other jaw.");
     return seat.frame * Fill(room, crown);
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 
 namespace teeth {
 namespace {
@@ -67,7 +68,8 @@ Status Close(std::vector<RowTooth*> run, const RowTooth* before, const RowTooth*
         for (const RowTooth* tooth : run) width += SizeOf(*tooth->hull).y * ml::length(tooth->pose.y);
         for (RowTooth* const tooth : run) Widen(*tooth, std::clamp(1 - over / width, .5, 1.5));
         if (ml::length(run.front()->pose.y) < .5 * usual)
-            return Fail(Failure::Kind::NoResult, "There is no room for tooth " + std::to_string(run.front()->number) +
+            return Fail(Failure::Kind::NoResult, "There is no room for tooth " +
+                                                     ToothText(run.front()->number).toStdString() +
                                                      " between its neighbours.");
     }
     return {};

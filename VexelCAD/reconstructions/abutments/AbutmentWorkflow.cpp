@@ -6,6 +6,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 
 using namespace AbutmentWorkflow;
@@ -21,7 +22,8 @@ std::string Tr(const char* text) {
 
 Status Named(int tooth, const Failure& failure) {
     if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
-    return Fail(failure.kind, QObject::tr("Tooth %1").arg(tooth).toStdString() + ": " + Tr(failure.text.c_str()));
+    return Fail(failure.kind,
+                QObject::tr("Tooth %1").arg(ToothText(tooth)).toStdString() + ": " + Tr(failure.text.c_str()));
 }
 
 /// Half as wide as the tooth's neck.
@@ -80,7 +82,7 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
 Status NeedLimits(const AbutmentDesign& design, bool profile, const char* warning) {
     QStringList outside;
     for (const auto& [tooth, plan] : design.plans)
-        if (!std::ranges::all_of(FindLimits(design, tooth, profile), &Limit::IsKept)) outside << QString::number(tooth);
+        if (!std::ranges::all_of(FindLimits(design, tooth, profile), &Limit::IsKept)) outside << ToothText(tooth);
     if (outside.isEmpty()) return {};
     return Fail(Failure::Kind::BadInput, QObject::tr(warning).arg(outside.join(", ")).toStdString());
 }
@@ -143,7 +145,7 @@ Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
             return Fail(Failure::Kind::BadInput,
                         QObject::tr("Tooth %1: the abutment was changed after it was made, and its crown wouldn't fit. "
                                     "Undo that, or shape it in the step before.")
-                            .arg(tooth)
+                            .arg(ToothText(tooth))
                             .toStdString());
     }
     return {};
@@ -177,7 +179,7 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
                       other = upper ? material.lowerJaw : material.upperJaw;
         if (!scan)
             return Fail(Failure::Kind::BadInput, QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.")
-                                                     .arg(design.teeth.begin()->first)
+                                                     .arg(ToothText(design.teeth.begin()->first))
                                                      .toStdString());
         design.meshes[{Model, 0}] = scan;
         if (other) design.meshes[{AbutmentCrowns::Antagonist, 0}] = other;

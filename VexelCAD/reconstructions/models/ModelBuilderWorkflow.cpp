@@ -7,6 +7,7 @@
 #include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/dies/xStumpDie.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelParts.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
@@ -23,7 +24,7 @@ namespace {
 constexpr float NeckRadius = 3.2f, BelowGum = 0.5f;
 
 QString NameOf(const Role& role, int tooth) {
-    return QObject::tr(role.name) + ' ' + QString::number(tooth);
+    return QObject::tr(role.name) + ' ' + ToothText(tooth);
 }
 
 void Forget(ModelBuilderDesign& design, const std::set<Role>& roles) {

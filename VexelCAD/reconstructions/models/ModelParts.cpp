@@ -3,6 +3,7 @@
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/dies/AnalogHole.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/models/RecentResults.h"
@@ -51,7 +52,7 @@ std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& des
     std::vector<Cut> cuts;
     for (const auto& [tooth, found] : design.implants) {
         if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
-        const QString name = QObject::tr("Implant Analog") + ' ' + QString::number(tooth);
+        const QString name = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
         const auto& analog = found.implant->Mesh(ImplantPart::Analog);
         xPolyDataPtr hole = MakeAnalogHole(analog.get(), design.analogOffset, Access);
         if (!hole) {

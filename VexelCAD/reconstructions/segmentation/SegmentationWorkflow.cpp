@@ -4,6 +4,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/segmentation/ExtractCrown.h"
 #include "VexelCAD/library/segmentation/ToothBorders.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using namespace SegmentationWorkflow;
@@ -72,7 +73,8 @@ Status TakeOut(SegmentationDesign& design, Job& job) {
     std::string failures;
     for (std::size_t i = 0; i < teeth.size(); ++i)
         if (!crowns[i])
-            failures += QObject::tr("Tooth %1").arg(teeth[i]).toStdString() + ": " + crowns[i].error().text + '\n';
+            failures +=
+                QObject::tr("Tooth %1").arg(ToothText(teeth[i])).toStdString() + ": " + crowns[i].error().text + '\n';
     if (!failures.empty()) return Fail(Failure::Kind::NoResult, failures.substr(0, failures.size() - 1));
     for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(Crown, teeth[i], std::move(*crowns[i]));
     return {};

@@ -7,6 +7,7 @@
 
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
 namespace {
@@ -45,8 +46,9 @@ Result<ScanBodyFit> RefineTurned(const ScanBody& body, xPolyData& scan, const te
 Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
     const auto named = [&](const Failure& failure) -> Status {
         if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
-        return Fail(failure.kind,
-                    QObject::tr("Tooth %1: %2").arg(tooth).arg(QObject::tr(failure.text.c_str())).toStdString());
+        return Fail(
+            failure.kind,
+            QObject::tr("Tooth %1: %2").arg(ToothText(tooth)).arg(QObject::tr(failure.text.c_str())).toStdString());
     };
     xPolyData* const scan = design.Mesh(Roles::Model);
     if (!scan) return named({Failure::Kind::NotFound, "There is no scan of the jaw any more."});
@@ -57,8 +59,9 @@ Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registratio
     constexpr double Apart = 2;  // mm; implants are wider
     for (const auto& [other, known] : design.implants)
         if (other != tooth && known.IsRegistered() && distance(known.GetOrigin(), fit->pose.origin) < Apart)
-            return named({Failure::Kind::BadInput,
-                          QObject::tr("That scan body belongs to tooth %1 already.").arg(other).toStdString()});
+            return named(
+                {Failure::Kind::BadInput,
+                 QObject::tr("That scan body belongs to tooth %1 already.").arg(ToothText(other)).toStdString()});
     registration.transform = fit->pose;
     Put(design, tooth, registration);
     return {};
@@ -69,8 +72,7 @@ Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registratio
 Status ScanBodies::NeedImplants(Design& design, Job&) {
     QStringList missing;
     for (const auto& [number, tooth] : design.teeth)
-        if (tooth.type != Tooth::Type::Pontic && !design.implants.Registered(number))
-            missing << QString::number(number);
+        if (tooth.type != Tooth::Type::Pontic && !design.implants.Registered(number)) missing << ToothText(number);
     if (missing.isEmpty()) return {};
     return Fail(
         Failure::Kind::BadInput,

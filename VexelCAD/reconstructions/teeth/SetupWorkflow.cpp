@@ -5,6 +5,7 @@
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/StandTeeth.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
@@ -85,8 +86,9 @@ std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>
 Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {
     for (const auto& [number, kind] : material.teeth)
         if (!(teeth::IsUpper(number) ? material.upperJaw : material.lowerJaw))
-            return Fail(Failure::Kind::BadInput,
-                        QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.").arg(number).toStdString());
+            return Fail(
+                Failure::Kind::BadInput,
+                QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.").arg(ToothText(number)).toStdString());
     return TakeJawScans<SetupDesign>(material).map([](std::vector<SetupDesign> designs) {
         for (SetupDesign& design : designs) {
             design.step = Markers;

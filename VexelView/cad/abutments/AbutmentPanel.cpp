@@ -11,6 +11,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/pages/PageForm.h"
@@ -35,7 +36,7 @@ AbutmentPanel::AbutmentPanel(AbutmentReconstruction& workflow, QWidget* parent)
     for (const AbutmentDesign& design : workflow.Take())
         for (const auto& [tooth, plan] : design.plans) {
             QToolButton* const button = m_teeth[tooth] =
-                page::Button(row, "btnTooth", QObject::tr("Tooth %1").arg(tooth), true);
+                page::Button(row, "btnTooth", QObject::tr("Tooth %1").arg(ToothText(tooth)), true);
             connect(
                 button, &QToolButton::clicked, this, [this, tooth = tooth] { Choose(tooth); }, Qt::QueuedConnection);
         }
@@ -164,10 +165,10 @@ void RingsPanel::ShowLimits(bool tell) const {
         const QString value = QString::number(broken[0].value, 'g', 4) + broken[0].unit;
         if (broken.size() > 1)
             xError::ShowError(tr("Multiple abutment parameters are outside constraints!"),
-                              QString::number(tooth) + ": " + tr("Abutment parameters error"));
+                              ToothText(tooth) + ": " + tr("Abutment parameters error"));
         else
             xError::ShowError(tr("%1 (%2) is outside constraints!").arg(name, value),
-                              QString::number(tooth) + ": " + tr("%1 error").arg(name));
+                              ToothText(tooth) + ": " + tr("%1 error").arg(name));
     }
     xDocument::GetDocumentState()->SceneRefresh();
 }

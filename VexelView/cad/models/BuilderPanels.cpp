@@ -8,6 +8,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/libraries/AnalogCatalogue.h"
@@ -150,7 +151,7 @@ private:
 };
 
 void ChangeAnalog(ModelBuilder& workflow, int tooth, QWidget* parent) {
-    const QString what = QObject::tr("Implant Analog") + ' ' + QString::number(tooth);
+    const QString what = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
     for (const ModelBuilderDesign& design : workflow.Take()) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
         if (!found) continue;
@@ -177,7 +178,7 @@ QWidget* MakeAnalogsPanel(ModelBuilder& workflow, QWidget* parent) {
     for (const ModelBuilderDesign& design : workflow.Take())
         for (const auto& [tooth, found] : design.implants) {
             if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
-            const QString text = QObject::tr("Implant Analog") + ' ' + QString::number(tooth);
+            const QString text = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
             QObject::connect(
                 page::Button(analogs, ("btnAnalog" + QByteArray::number(tooth)).constData(), text),
                 &QToolButton::clicked, panel, [&workflow, panel, tooth = tooth] {

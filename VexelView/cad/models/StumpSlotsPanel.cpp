@@ -10,6 +10,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -104,7 +105,8 @@ void StumpSlotsPanel::ShowTeeth() {
         const ModelBuilderDesign design = m_workflow.TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible);
         const auto line = design.margins.find(tooth);
         const bool known = line != design.margins.end() && line->second.IsDefined();
-        row.setText(known ? tr("Tooth %1").arg(tooth) : tr("Tooth %1: no margin line").arg(tooth));
+        row.setText(known ? tr("Tooth %1").arg(ToothText(tooth))
+                          : tr("Tooth %1: no margin line").arg(ToothText(tooth)));
         row.setCheckState(known && design.GetsDie(tooth) ? Qt::Checked : Qt::Unchecked);
     }
 }

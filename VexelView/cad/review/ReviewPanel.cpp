@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -25,7 +26,7 @@ ReviewPanel::ReviewPanel(std::function<std::vector<FinishedBody>()> take, QWidge
     m_state = page::Section(column, "lblReview", tr("Review"));
     column->addWidget(m_rows = Named(new QListWidget, "lstReview"));
     m_rows->setWordWrap(true);
-    m_rows->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);  // rows are as high as their lines need beside it
+    m_rows->setResizeMode(QListView::Adjust);
     m_rows->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_rows->setFixedHeight(adjustHeight(132));
     connect(m_rows, &QListWidget::itemClicked, this,
@@ -65,7 +66,7 @@ void ReviewPanel::Show(std::vector<Finding> found) {
     m_state->setText(tr("Review"));
     m_rows->clear();
     for (const Finding& one : found) {
-        auto* const row = new QListWidgetItem(tr("Tooth %1: %2").arg(one.tooth).arg(one.text), m_rows);
+        auto* const row = new QListWidgetItem(tr("Tooth %1: %2").arg(ToothText(one.tooth)).arg(one.text), m_rows);
         row->setData(Qt::UserRole, one.tooth);
         if (one.wrong) row->setForeground(Wrong);
     }

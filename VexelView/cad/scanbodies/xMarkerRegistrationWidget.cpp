@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -38,7 +39,7 @@ void xMarkerRegistrationWidget::ShowPoints() {
         if (!known.IsRegistered()) continue;
         const teeth::ToothPose& pose = *known.transform;
         constexpr double Above = 13;
-        numbers.push_back({QString::number(tooth), pose({0, 0, Above})});
+        numbers.push_back({ToothText(tooth), pose({0, 0, Above})});
         for (const auto& [axis, end] : {std::pair(0, vec3d(6, 0, 0)), {1, {0, 6, 0}}, {2, {0, 0, Above - 1}}}) {
             vtkNew<vtkPolyData> tube;
             shapes::SetTube(tube, {ml::vec3f(pose.origin), ml::vec3f(pose(end))}, false, Thin);

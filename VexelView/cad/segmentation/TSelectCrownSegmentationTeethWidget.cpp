@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/segmentation/ToothColors.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
@@ -30,11 +31,6 @@ protected:
 };
 
 }  // namespace
-
-QString GetToothName(int tooth) {
-    const QString number = QString::number(tooth);
-    return UseUSToothMap(0) ? TTeethUtil::Converted(number, true) : number;
-}
 
 TSelectCrownSegmentationTeethWidget::TSelectCrownSegmentationTeethWidget(const std::vector<int>& jaws,
                                                                          CrownSelectionMode mode, QWidget* parent)
@@ -95,7 +91,7 @@ void TSelectCrownSegmentationTeethWidget::SetTeeth(const std::vector<int>& wante
     for (const auto& [jaw, shown] : m_jaws) {
         shown.chart->reset();
         const auto set = [&, chart = shown.chart](int tooth, ItemStatus status) {
-            chart->setObjectInfo(GetToothName(tooth), status, nullptr);
+            chart->setObjectInfo(ToothText(tooth), status, nullptr);
         };
         for (const int tooth : wanted) set(tooth, ItemStatus::FreeMarked);
         if (selected && m_mode == SegmentCrowns) set(selected, ItemStatus::HighlightedSelected);

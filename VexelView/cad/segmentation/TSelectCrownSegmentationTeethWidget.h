@@ -10,9 +10,6 @@ class QToolButton;
 class QVBoxLayout;
 class TTeethView;
 
-/// In the numbering that the user has chosen.
-QString GetToothName(int tooth);
-
 /// The chart on which crowns of a scan are named, chosen, taken away and shifted. Of two jaws one is shown at a time.
 /// Teeth are given by their numbers from 11 to 48, whatever numbering the chart shows.
 class TSelectCrownSegmentationTeethWidget : public QWidget {

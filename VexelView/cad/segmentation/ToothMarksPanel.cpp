@@ -3,6 +3,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelView/cad/segmentation/ExportSegmentation.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
@@ -94,7 +95,7 @@ void ToothMarksPanel::Follow() {
         xDocument::GetInputMode()->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(scan), TToolLayer::Default,
                                            true, nullptr, true);
     if (!Tool()) return;
-    Tool()->NameTooth = GetToothName;
+    Tool()->NameTooth = ToothText;
     Tool()->SetTeeth(design.marks, design.labels);
     Tool()->SetTooth(Tooth());
     Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };

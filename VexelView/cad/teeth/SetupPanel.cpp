@@ -6,6 +6,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
@@ -108,9 +109,10 @@ void TSetTeethMarkersPanel::Follow() {
     for (const auto& [tooth, place] : design.markers) marked.push_back(tooth), markers.emplace_back(tooth, place);
     m_chart->SetPresent(marked);
     m_chart->SetSelection(waiting ? std::vector{waiting} : std::vector<int>());
-    lblHelp->setText(waiting
-                         ? tr("Click on the scan where the middle of the top of tooth %1 is or is to be.").arg(waiting)
-                         : tr("Click on Tooth Marker to add a Marker"));
+    lblHelp->setText(
+        waiting
+            ? tr("Click on the scan where the middle of the top of tooth %1 is or is to be.").arg(ToothText(waiting))
+            : tr("Click on Tooth Marker to add a Marker"));
     if (!Tool()) return;
     Tool()->SetMarkers(std::move(markers), waiting);
     Tool()->Keep = [this](const xSetTeethMarkersWidget::Markers& set, const QString& step) {

@@ -9,6 +9,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
@@ -195,7 +196,7 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
     for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, number))
         form.Item3DCollection->DeleteItem(before);
     for (const auto& [tooth, mesh] : teeth) {
-        const QString fdi = QString::number(tooth), name = UseUSToothMap(0) ? TTeethUtil::Converted(fdi, true) : fdi;
+        const QString name = ToothText(tooth);
         if (TImplant* const given =
                 planmesh::Add(form, *mesh, QObject::tr("Tooth %1").arg(name), QColor(238, 228, 205)))
             given->SetCADItem(type, number, false);

@@ -4,6 +4,7 @@
 #include <map>
 #include <vector>
 
+#include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/reconstructions/engine/Design.h"
 #include "VexelView/scene/ViewTypes.h"
 
@@ -30,21 +31,31 @@ public:
 
 private:
     TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
+    void AddQuickPicks(QVBoxLayout& column);
+    /// Adds those that aren't known yet.
     void FindScans();
-    QComboBox* AddJaw(QVBoxLayout& column, const char* name, bool upper);
+    /// A list of the scans, and a button that brings another one, as an object of this type.
+    QComboBox* AddSource(QVBoxLayout& column, const char* name, TCADObjectType type);
+    void Import(QComboBox& source, TCADObjectType type);
+    void ChooseFitting(QComboBox& source, bool upper) const;
     /// A click gives a tooth the chosen kind, or takes it away again.
     void Click(int tooth);
     void ShowTeeth();
     void ShowPictures();
     void ShowDesign();
+    /// Tells what is missing, and asks about what was left out.
+    bool Validate();
     void Add();
 
     struct Scan {
         QString name;
         std::function<MeshPtr()> mesh;
         double facing;                     ///< up for a lower jaw, down for an upper one
-        const TImplant* object = nullptr;  ///< of the plan
+        const void* source;                ///< the object that it is
+        const TImplant* object = nullptr;  ///< when it is one of the plan
     };
+
+    static bool Shows(const Scan& scan, bool upper);
 
     TMainForm& m_form;
     xDocument& m_document;
@@ -55,5 +66,6 @@ private:
     QListWidget* lstDesigns;
     QLabel* lblDescription;
     QLineEdit* edtName;
+    QWidget* frmMaterial;
     QComboBox *cmbLowerJaw, *cmbUpperJaw;
 };

@@ -14,17 +14,14 @@
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
-#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
-#include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelView/cad/workflows/AssetFiles.h"
+#include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
-#include "VexelView/scans/ScanNames.h"
-#include "VexelView/scans/SideFiles.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/archive/TZIPUtil.h"
@@ -37,30 +34,6 @@
 #include "foundation/widgets/xError.h"
 
 namespace {
-
-constexpr TCADObjectType upperJaw{156}, lowerJaw{157};
-
-/// The name tells, or else the shape: an open scan shows its teeth. A closed one may be anything.
-TCADObjectType TypeOf(xPolyData& mesh, const QString& file = {}) {
-    const ScannedPart part = PartOf(file);
-    if (part == ScannedPart::UpperJaw) return upperJaw;
-    if (part == ScannedPart::LowerJaw) return lowerJaw;
-    if (part == ScannedPart::Bite) return TCADObjectType::Generic;
-    const double up = xModelBuilder::FindUp(&mesh)[2];
-    return up > 0.2 ? lowerJaw : up < -0.2 ? upperJaw : TCADObjectType::Generic;
-}
-
-std::shared_ptr<xMeshLabel> Object(const xFileUtils::ImportedMesh& read, TCADObjectType type, const QString& path) {
-    auto object = ImportedObject::Make(read, type, path);
-    object->SetMaxilla(type == upperJaw);
-    return object;
-}
-
-/// Long lists don't fit on the screen.
-QString List(const QStringList& lines) {
-    constexpr int most = 10;
-    return lines.mid(0, most).join('\n') + (lines.size() > most ? "\n…" : "");
-}
 
 std::vector<TProjectSetupWizard::Library>& Libraries() {
     static std::vector<TProjectSetupWizard::Library> libraries;
@@ -86,7 +59,7 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     };
     page::Section(column, "lblImportScans", tr("Import New Files"));
     AddObjectTypes(column);
-    button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { ImportFiles(); });
+    button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { Import(ScanImport::AskForFiles(&m_form)); });
     AddPictureButton(column);
     page::Section(column, "lblImportFromPlanner", tr("Import From Quvero Project"));
     button("btnImportFromPlanner", tr("3D Objects"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
@@ -140,61 +113,10 @@ void TProjectSetupWizard::AddPictureButton(QVBoxLayout* column) {
     button->setMenu(sides);
 }
 
-void TProjectSetupWizard::Add(const std::vector<std::shared_ptr<xMeshLabel>>& objects, const QString& step) {
-    if (objects.empty()) return;
-    const bool first = m_document.GetVisualObjects().empty();
-    {
-        const xUndoStep open(xDocument::GetUndoManager().get(), step);
-        for (const auto& object : objects) {
-            object->SetId(m_document.GetFirstAvailableObjectId());
-            m_document.AddVisualObject(object, true);
-        }
-    }
-    xDocument::GetDocumentState()->SceneRepaint(first);
-}
-
-void TProjectSetupWizard::ImportFiles() {
-    const QStringList files =
-        QFileDialog::getOpenFileNames(&m_form, tr("Scans"), ReadStringSetting("ImportScans", "Path", QDir::homePath()),
-                                      xFileUtils::MeshFileFilter(tr("Scans")));
-    if (files.isEmpty()) return;
-    WriteStringSetting("ImportScans", "Path", QFileInfo(files.first()).absolutePath());
-    Import(files);
-}
-
 void TProjectSetupWizard::Import(const QStringList& files) {
+    if (files.isEmpty()) return;
     const int chosen = m_types->currentData().toInt();
-    std::vector<xFileUtils::ImportedMesh> read;
-    QStringList problems, moved;
-    const Status done = RunWithProgress(tr("Import Object"), [&](Job& job) -> Status {
-        for (const QString& file : files) {
-            // The seams of a texture stay open where it is shown as it is.
-            auto one = xFileUtils::ImportMeshFiles(
-                {file}, {.weld = !ImportedObject::KeepsTexture(TCADObjectType(chosen))}, job);
-            if (!one) return tl::unexpected(one.error());
-            for (const Failure& failure : one->failures) problems << QString::fromStdString(failure.text);
-            if (one->content.invalidPointsRemoved)
-                problems << tr("%1 contained invalid points, which have been removed. It can have holes now.")
-                                .arg(QFileInfo(file).fileName());
-            if (const SidePlace place = ReadSidePlace(file); place.Transform && one->content.mesh) {
-                one->transform = place.Transform;
-                moved << tr("%1 lies where %2 beside it says.").arg(QFileInfo(file).fileName(), place.File);
-            }
-            read.push_back(std::move(*one));
-        }
-        return {};
-    });
-    if (!Succeeded(done, tr("Error"))) return;
-    std::vector<std::shared_ptr<xMeshLabel>> objects;
-    for (std::size_t i = 0; i < read.size(); ++i)
-        if (read[i].content.mesh)
-            objects.push_back(
-                Object(read[i],
-                       chosen < 0 ? TypeOf(*read[i].content.mesh, files[static_cast<int>(i)]) : TCADObjectType(chosen),
-                       files[static_cast<int>(i)]));
-    Add(objects, tr("Import Object"));
-    if (!moved.isEmpty()) m_form.ShowInfo(List(moved));
-    if (!problems.isEmpty()) xError::ShowError(List(problems), tr("Error"));
+    ScanImport::Import(m_form, m_document, files, chosen < 0 ? std::nullopt : std::optional(TCADObjectType(chosen)));
 }
 
 void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::PictureSide side) {
@@ -224,23 +146,24 @@ void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::P
         read.transform->Translate(move.data());
         objects.push_back(ImportedObject::Make(read, type, file));
     }
-    Add(objects, tr("Import Picture"));
+    ScanImport::Add(m_document, objects, tr("Import Picture"));
     // From its edge a picture can't be seen.
     xScene* const scene = xDocumentContext::Get().scene;
     if (xView* const view = scene ? scene->GetView(TViewMode::View3D) : nullptr; view && !objects.empty())
         objects.back()->UpdateCameraToImageCenter(view, true);
-    if (!problems.isEmpty()) xError::ShowError(List(problems), tr("Error"));
+    if (!problems.isEmpty()) xError::ShowError(ScanImport::List(problems), tr("Error"));
 }
 
 void TProjectSetupWizard::ImportFromPlan() {
     std::vector<std::shared_ptr<xMeshLabel>> objects;
     for (const TImplant* const object : planmesh::All(m_form))
         if (xPolyDataPtr mesh = planmesh::InPatient(*object, *m_form.Volume())) {
-            const TCADObjectType type = TypeOf(*mesh);
-            objects.push_back(Object({{std::move(mesh), {}, {}}, object->GetDisplayText(), {}, {}}, type, {}));
+            const TCADObjectType type = ScanImport::TypeOf(*mesh);
+            objects.push_back(
+                ScanImport::Object({{std::move(mesh), {}, {}}, object->GetDisplayText(), {}, {}}, type, {}));
         }
     if (objects.empty()) return (void)xError::ShowError(tr("The plan has no surfaces."), tr("3D Objects"));
-    Add(objects, tr("Import Object"));
+    ScanImport::Add(m_document, objects, tr("Import Object"));
 }
 
 void TProjectSetupWizard::OpenProject() {
@@ -288,5 +211,6 @@ void TProjectSetupWizard::TurnFiles(const QString& title,
         RunWithProgress(title, [&](Job& job) -> Result<QStringList> { return turn(folder, job); });
     if (!failed) return (void)xError::ShowError(QString::fromStdString(failed.error().text), tr("Error"));
     if (!failed->isEmpty())
-        xError::ShowError(tr("These files couldn't be read or written:") + '\n' + List(*failed), tr("Error"));
+        xError::ShowError(tr("These files couldn't be read or written:") + '\n' + ScanImport::List(*failed),
+                          tr("Error"));
 }

@@ -36,14 +36,11 @@ public:
 private:
     void AddObjectTypes(QVBoxLayout* column);
     void AddPictureButton(QVBoxLayout* column);
-    void ImportFiles();
     void ImportFromPlan();
     void OpenProject();
     void EncryptFiles(int kind);
     void DecryptFiles();
     void TurnFiles(const QString& title, const std::function<QStringList(const QString&, Job&)>& turn);
-    /// As one step of undo.
-    void Add(const std::vector<std::shared_ptr<xMeshLabel>>& objects, const QString& step);
 
     TMainForm& m_form;
     xDocument& m_document;

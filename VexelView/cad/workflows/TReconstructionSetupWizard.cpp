@@ -9,6 +9,7 @@
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/pages/PageForm.h"
@@ -99,7 +100,7 @@ void TReconstructionSetupWizard::LoadActiveReconstruction() {
         if (workflow)
             for (const auto& design : workflow->Take())
                 for (const auto& [number, tooth] : design->teeth) {
-                    m_charts[number / 10 > 2]->setObjectInfo(QString::number(number), ItemStatus::Used, nullptr);
+                    m_charts[number / 10 > 2]->setObjectInfo(ToothText(number), ItemStatus::Used, nullptr);
                     teeth = true;
                 }
     }

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelView/core/TRawData.h"
@@ -60,7 +61,7 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
         TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name));
         if (!given) continue;
         given->SetCADItem(type, number, false);
-        if (tooth) given->SetDisplayText(name + ' ' + QString::number(tooth));
+        if (tooth) given->SetDisplayText(name + ' ' + ToothText(tooth));
     }
     form.OnChangeItemCount();
     form.ShowInfo(done);

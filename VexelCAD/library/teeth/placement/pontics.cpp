@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/teeth/generic/CrownForm.h"
 #include "VexelCAD/library/teeth/placement/seats.h"
 
@@ -21,7 +22,7 @@ Status FindRoom(CrownSite& site, std::span<const CrownSite> prepared, xPolyData*
     }
     if (!before || !after)
         return Fail(Failure::Kind::BadInput,
-                    "Tooth " + std::to_string(site.tooth) + " doesn't stand between two prepared teeth.");
+                    "Tooth " + ToothText(site.tooth).toStdString() + " doesn't stand between two prepared teeth.");
     // Each tooth from one to the other gets room by its usual width.
     double width = 0, until = 0, own = 0;
     for (int place = OrderOf(before->tooth); place <= OrderOf(after->tooth); ++place) {
@@ -39,7 +40,7 @@ Status FindRoom(CrownSite& site, std::span<const CrownSite> prepared, xPolyData*
     const auto gum = jaw->polygon_tree()->first_hit({middle + up * 8., -up}, 0, 20);
     if (!gum)
         return Fail(Failure::Kind::NoResult,
-                    "There is no gum in the scan where tooth " + std::to_string(site.tooth) + " stood.");
+                    "There is no gum in the scan where tooth " + ToothText(site.tooth).toStdString() + " stood.");
     middle = gum.point;
     const vec3d along = ml::normalized(to - from - up * ml::dot(to - from, up)), across = ml::cross(up, along);
     for (int i = 0; i < 48; ++i) {

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 
 namespace teeth {
 
@@ -212,7 +213,8 @@ Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& j
     std::vector<CrownSite> all(sites.begin(), sites.end());
     for (const CrownSite& site : all)
         if (!site.margin.empty() && (site.margin.size() < 3 || ml::length(site.direction) == 0))
-            return Fail(Failure::Kind::BadInput, "Tooth " + std::to_string(site.tooth) + " has no margin line.");
+            return Fail(Failure::Kind::BadInput,
+                        "Tooth " + ToothText(site.tooth).toStdString() + " has no margin line.");
     if (Status found = FindRoomForPontics(all, jaw); !found) return tl::unexpected(found.error());
     return SeatSearch(all, sites, jaw).Run(job);
 }

@@ -4,6 +4,7 @@
 #include <QGraphicsView>
 #include <QVBoxLayout>
 
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
@@ -67,8 +68,7 @@ void TSelectTeethWidget::UpdateTeethMap() const {
     for (const Jaw& jaw : {m_upper, m_lower}) {
         jaw.chart->reset();
         const auto set = [&](int tooth, ItemStatus status) {
-            const QString name = QString::number(tooth);
-            jaw.chart->setObjectInfo(UseUSToothMap(0) ? TTeethUtil::Converted(name, true) : name, status, nullptr);
+            jaw.chart->setObjectInfo(ToothText(tooth), status, nullptr);
         };
         for (const int tooth : m_present) set(tooth, ItemStatus::Used);
         for (const int tooth : m_selection.teeth)

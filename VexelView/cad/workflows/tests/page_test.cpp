@@ -13,6 +13,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
@@ -23,6 +24,7 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
@@ -30,6 +32,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
+#include "foundation/settings/xIni.h"
 
 namespace {
 
@@ -122,6 +125,17 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
     window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->GetLayoutType() == _WIZARD_CAD_ANALOG_MODEL; }, 20000));
     RegisterPlannerPart("one workflow", 63, [](TMainForm&) {});
+}
+
+TEST(ToothMap, NamesEveryToothAsTheChartsDo) {
+    const Program program;
+    for (const int american : {0, 1}) {
+        WriteIntegerSetting("MainSettings", "UseUSToothMap", american);
+        for (const QStringList& jaw : {TTeethUtil::getMaxillaTeethNames(), TTeethUtil::getMandibleTeethNames()})
+            for (const QString& name : jaw) EXPECT_EQ(ToothText(TTeethUtil::ToFdi(name)), name);
+    }
+    EXPECT_EQ(ToothText(36), "19");
+    WriteIntegerSetting("MainSettings", "UseUSToothMap", 0);
 }
 
 TEST(ToolPage, BeginsWithTheMandibleAndEndsItsTool) {

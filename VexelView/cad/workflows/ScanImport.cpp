@@ -1,0 +1,94 @@
+#include "VexelView/cad/workflows/ScanImport.h"
+
+#include <QDir>
+#include <QFileDialog>
+
+#include "VexelCAD/document/objects/ImportedObject.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelView/scans/ScanNames.h"
+#include "VexelView/scans/SideFiles.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
+
+TCADObjectType ScanImport::TypeOf(xPolyData& mesh, const QString& file) {
+    const ScannedPart part = PartOf(file);
+    if (part == ScannedPart::UpperJaw) return UpperJaw;
+    if (part == ScannedPart::LowerJaw) return LowerJaw;
+    if (part == ScannedPart::Bite) return TCADObjectType::Generic;
+    const double up = xModelBuilder::FindUp(&mesh)[2];
+    return up > 0.2 ? LowerJaw : up < -0.2 ? UpperJaw : TCADObjectType::Generic;
+}
+
+std::shared_ptr<xMeshLabel> ScanImport::Object(const xFileUtils::ImportedMesh& read, TCADObjectType type,
+                                               const QString& path) {
+    auto object = ImportedObject::Make(read, type, path);
+    object->SetMaxilla(type == UpperJaw);
+    return object;
+}
+
+void ScanImport::Add(xDocument& document, const std::vector<std::shared_ptr<xMeshLabel>>& objects,
+                     const QString& step) {
+    if (objects.empty()) return;
+    const bool first = document.GetVisualObjects().empty();
+    {
+        const xUndoStep open(xDocument::GetUndoManager().get(), step);
+        for (const auto& object : objects) {
+            object->SetId(document.GetFirstAvailableObjectId());
+            document.AddVisualObject(object, true);
+        }
+    }
+    xDocument::GetDocumentState()->SceneRepaint(first);
+}
+
+QStringList ScanImport::AskForFiles(QWidget* parent) {
+    const QStringList files = QFileDialog::getOpenFileNames(parent, QObject::tr("Scans"),
+                                                            ReadStringSetting("ImportScans", "Path", QDir::homePath()),
+                                                            xFileUtils::MeshFileFilter(QObject::tr("Scans")));
+    if (!files.isEmpty()) WriteStringSetting("ImportScans", "Path", QFileInfo(files.first()).absolutePath());
+    return files;
+}
+
+void ScanImport::Import(TMainForm& form, xDocument& document, const QStringList& files,
+                        std::optional<TCADObjectType> type) {
+    std::vector<xFileUtils::ImportedMesh> read;
+    QStringList problems, moved;
+    const Status done = RunWithProgress(QObject::tr("Import Object"), [&](Job& job) -> Status {
+        for (const QString& file : files) {
+            // The seams of a texture stay open where it is shown as it is.
+            auto one =
+                xFileUtils::ImportMeshFiles({file}, {.weld = !(type && ImportedObject::KeepsTexture(*type))}, job);
+            if (!one) return tl::unexpected(one.error());
+            for (const Failure& failure : one->failures) problems << QString::fromStdString(failure.text);
+            if (one->content.invalidPointsRemoved)
+                problems << QObject::tr("%1 contained invalid points, which have been removed. It can have holes now.")
+                                .arg(QFileInfo(file).fileName());
+            if (const SidePlace place = ReadSidePlace(file); place.Transform && one->content.mesh) {
+                one->transform = place.Transform;
+                moved << QObject::tr("%1 lies where %2 beside it says.").arg(QFileInfo(file).fileName(), place.File);
+            }
+            read.push_back(std::move(*one));
+        }
+        return {};
+    });
+    if (!Succeeded(done, QObject::tr("Error"))) return;
+    std::vector<std::shared_ptr<xMeshLabel>> objects;
+    for (std::size_t i = 0; i < read.size(); ++i)
+        if (read[i].content.mesh)
+            objects.push_back(Object(read[i], type ? *type : TypeOf(*read[i].content.mesh, files[static_cast<int>(i)]),
+                                     files[static_cast<int>(i)]));
+    Add(document, objects, QObject::tr("Import Object"));
+    if (!moved.isEmpty()) form.ShowInfo(List(moved));
+    if (!problems.isEmpty()) xError::ShowError(List(problems), QObject::tr("Error"));
+}
+
+QString ScanImport::List(const QStringList& lines) {
+    constexpr int most = 10;
+    return lines.mid(0, most).join('\n') + (lines.size() > most ? "\n…" : "");
+}
