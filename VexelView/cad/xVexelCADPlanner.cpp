@@ -13,6 +13,7 @@
 #include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/gui/objects/TToolPanel.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
@@ -23,6 +24,7 @@
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
+#include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
@@ -328,6 +330,7 @@ void RegisterCadModule() {
     RegisterSculptTools();
     RegisterVoxelTools();
     RegisterRegistrationTools();
+    RegisterMeshTool<xSectionAnalysisWidget>();
     RegisterObjectMenu();
     OfferMaterialOptions(&TAdvanceMaterialOptionsWidget::Edit);
     OfferObjectEntries(SurfaceColors::AddEntries);
@@ -335,7 +338,8 @@ void RegisterCadModule() {
     for (const auto& [tool, title] : {std::pair(xMirrorSelectionWidget::Kind, QObject::tr("Mirror")),
                                       {xSTLRegistrationWidget::Kind, QObject::tr("Matching")},
                                       {xMeshAlignmentWidget::Kind, QObject::tr("Alignment")},
-                                      {xMeshToMeshRegistrationMergeWidget::Kind, QObject::tr("Merge STL files")}})
+                                      {xMeshToMeshRegistrationMergeWidget::Kind, QObject::tr("Merge STL files")},
+                                      {xSectionAnalysisWidget::Kind, QObject::tr("Section Analysis")}})
         OfferObjectTool({tool, title, [](const xVisualObject& object) {
                              return !object.GetLocked() && dynamic_cast<const xMeshLabel*>(&object);
                          }});

@@ -26,7 +26,7 @@ ReviewPanel::ReviewPanel(std::function<std::vector<FinishedBody>()> take, QWidge
     m_state = page::Section(column, "lblReview", tr("Review"));
     column->addWidget(m_rows = Named(new QListWidget, "lstReview"));
     m_rows->setWordWrap(true);
-    m_rows->setResizeMode(QListView::Adjust);
+    m_rows->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);  // rows are as high as their lines need beside it
     m_rows->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_rows->setFixedHeight(adjustHeight(132));
     connect(m_rows, &QListWidget::itemClicked, this,

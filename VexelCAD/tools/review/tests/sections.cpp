@@ -6,6 +6,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/review/xClippingPlanes.h"
+#include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/review/xSectionalView.h"
 #include "VexelCAD/tools/review/xSectionalViewPlaneWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
@@ -103,4 +104,14 @@ TEST_F(Sections, OpenWhatTheyClip) {
     }
     EXPECT_NEAR(Height({0, 0, 0}), 10, 0.1);
     EXPECT_FALSE(ball->GetMapper()->GetClippingPlanes() && ball->GetMapper()->GetClippingPlanes()->GetNumberOfItems());
+}
+
+TEST_F(Sections, AreMeasuredUnderTheMouse) {
+    xSectionAnalysisWidget tool(ball.get());
+    for (const double x : {0., 6.}) {
+        const vec3d at = space->WorldToDisplay({x, 0, 0});
+        EXPECT_TRUE(tool.OnMouseMove(static_cast<int>(at.x), static_cast<int>(at.y), 0, 0, TModifierKeys::None, space));
+        EXPECT_NEAR(tool.GetArea(), M_PI * (100 - x * x), 3);
+    }
+    EXPECT_FALSE(tool.OnMouseMove(1, 1, 0, 0, TModifierKeys::None, space));
 }
