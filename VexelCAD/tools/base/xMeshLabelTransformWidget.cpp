@@ -102,12 +102,19 @@ xMeshLabelTransformWidget::~xMeshLabelTransformWidget() {
 
 bool xMeshLabelTransformWidget::IsShown(int handle) const {
     const auto [kind, axis, sign] = Get(handle);
-    return m_options[kind] & 1 << axis;
+    const bool turned = m_reorientates || !m_turned->GetMatrix()->IsIdentity();
+    return (kind != Scale || !turned) && m_options[kind] & 1 << axis;
 }
 
 void xMeshLabelTransformWidget::SetOptions(Kind kind, int mask) {
     m_options[kind] = mask;
     for (int handle = 0; handle < Count; ++handle) m_actors.Get(handle)->SetVisibility(IsShown(handle));
+}
+
+void xMeshLabelTransformWidget::SetReOrientate(bool on) {
+    m_reorientates = on;
+    SetOptions(Scale, m_options[Scale]);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 vec3d xMeshLabelTransformWidget::Place(int handle) const {
@@ -118,9 +125,11 @@ vec3d xMeshLabelTransformWidget::Place(int handle) const {
 }
 
 void xMeshLabelTransformWidget::Layout() {
-    m_frame->Identity();
+    vtkNew<vtkTransform> placed;
+    m_object->DecomposePureTransform(placed);
     m_frame->PostMultiply();
-    m_object->DecomposePureTransform(m_frame);
+    m_frame->SetMatrix(m_turned->GetMatrix());
+    m_frame->Concatenate(placed->GetMatrix());
     const vec3d center = Center();
     const double turned[]{m_facing->GetMatrix()->GetElement(0, 3), m_facing->GetMatrix()->GetElement(1, 3),
                           m_facing->GetMatrix()->GetElement(2, 3)};
@@ -227,6 +236,7 @@ void xMeshLabelTransformWidget::Highlight(int handle) {
 void xMeshLabelTransformWidget::Begin(TModifierKeys keys, const xViewWidget* view) {
     const auto [kind, axis, sign] = Get(m_active);
     m_start.matrix->DeepCopy(m_object->GetTransform()->GetMatrix());
+    m_start.turned->DeepCopy(m_turned->GetMatrix());
     m_start.center = Center();
     m_start.keys = keys;
     m_start.value = 0;
@@ -270,6 +280,7 @@ void xMeshLabelTransformWidget::Drag(const vec3d& target) {
     m_start.last = target;
     if (m_active == Ball) {
         Record();
+        if (m_reorientates) return SetPivot(m_start.center + target - m_start.from);
         vtkNew<vtkTransform> placed;
         placed->PostMultiply();
         placed->SetMatrix(m_start.matrix);
@@ -301,17 +312,13 @@ void xMeshLabelTransformWidget::Record() {
 
 /// What the active handle does by so much, from where the object stood at the start.
 void xMeshLabelTransformWidget::Apply(double value) {
-    Record();
     m_start.value = value;
+    if (TurnsItself()) return TurnItself(value);
+    Record();
     const Kind kind = Get(m_active).kind;
     const vec3d center = m_start.center, axis = m_start.axis;
     if (kind == Scale) return ApplyScale(1 + value / 100);
-    if (kind == Pivot) {
-        vec3d pivot = center + axis * value;
-        m_object->GetInverseTransform()->TransformPoint(pivot.data(), pivot.data());
-        m_object->SetOrigin(pivot.data());
-        return Layout();
-    }
+    if (kind == Pivot || m_reorientates) return SetPivot(center + axis * value);
     vtkNew<vtkTransform> placed;
     placed->PostMultiply();
     placed->SetMatrix(m_start.matrix);
@@ -323,6 +330,25 @@ void xMeshLabelTransformWidget::Apply(double value) {
         placed->Translate(center.data());
     }
     SetMatrix(placed->GetMatrix());
+}
+
+void xMeshLabelTransformWidget::SetPivot(vec3d place) {
+    m_object->GetInverseTransform()->TransformPoint(place.data(), place.data());
+    m_object->SetOrigin(place.data());
+    Layout();
+}
+
+void xMeshLabelTransformWidget::TurnItself(double value) {
+    m_start.moved = true;
+    vtkNew<vtkTransform> object;
+    m_object->DecomposePureTransform(object);
+    vec3d axis = m_start.axis;
+    object->Inverse();
+    object->TransformVector(axis.data(), axis.data());
+    m_turned->PostMultiply();
+    m_turned->SetMatrix(m_start.turned);
+    m_turned->RotateWXYZ(value, axis.data());
+    Layout();
 }
 
 /// About the middle of the mesh, along its own axes. With Control the side across from the handle stays where it is.
@@ -373,7 +399,7 @@ void xMeshLabelTransformWidget::AskForValue(int x, int y, xViewWidget* view) {
                                       Begin(keys, view);
                                       Apply(value);
                                       Layout();
-                                      if (OnTransformEnd) OnTransformEnd();
+                                      if (OnTransformEnd && !TurnsItself()) OnTransformEnd();
                                       Highlight(-1);
                                   });
 }
@@ -389,6 +415,11 @@ void xMeshLabelTransformWidget::ResetPivot() {
 
 void xMeshLabelTransformWidget::ResetRotation() {
     if (!m_alive) return;
+    if (m_reorientates) {
+        m_turned->Identity();
+        Layout();
+        return xDocument::GetDocumentState()->SceneRefresh();
+    }
     xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
                                          QObject::tr("Reset Rotation"), TUndoEvent::Refresh);
     const vec3d center = Center();
@@ -444,7 +475,7 @@ bool xMeshLabelTransformWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys, 
         Layout();
         if (!m_start.moved)
             AskForValue(x, y, view);
-        else if (OnTransformEnd)
+        else if (OnTransformEnd && !TurnsItself())
             OnTransformEnd();
     }
     xDocument::GetDocumentState()->SceneRefresh();

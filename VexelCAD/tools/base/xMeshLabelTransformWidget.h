@@ -32,12 +32,17 @@ public:
     void SetOriginTranslationOptions(int mask) { SetOptions(Pivot, mask); }
     void SetScaleOptions(int mask) { SetOptions(Scale, mask); }
 
+    /// While on, the handles turn and shift themselves and leave the object where it is. Nothing scales until they lie
+    /// along the object's axes again.
+    void SetReOrientate(bool on);
+
     /// Handles may reach out of a view that the object fills: then that is widened.
     void ShowAll() const;
 
     /// The point that the object turns about goes to its middle.
     void ResetPivot();
-    /// The object stands again as it did when this was made, wherever it is now.
+    /// The object stands again as it did when this was made, wherever it is now; or the handles, while they turn
+    /// themselves.
     void ResetRotation();
 
     std::function<void()> OnTransformStart;                 ///< the step is recorded, the object still in its place
@@ -61,7 +66,7 @@ private:
     static Handle Get(int handle);
     /// What a drag or a typed value starts from.
     struct Start {
-        vtkNew<vtkMatrix4x4> matrix;
+        vtkNew<vtkMatrix4x4> matrix, turned;
         ml::vec3d center, axis, from, last;
         double length = 0;  ///< of what is scaled, along the axis
         double value = 0;   ///< since then: degrees, mm or percent
@@ -82,6 +87,9 @@ private:
     void Drag(const ml::vec3d& target);
     void Record();
     void Apply(double value);
+    bool TurnsItself() const { return m_reorientates && Get(m_active).kind == Turn; }
+    void TurnItself(double value);
+    void SetPivot(ml::vec3d place);
     void ApplyScale(double factor);
     void SetMatrix(vtkMatrix4x4* matrix);
     void AskForValue(int x, int y, xViewWidget* view);
@@ -91,6 +99,7 @@ private:
     const qv::is_live_t m_alive;
     vtkSmartPointer<xCallbackCommand> m_follow;
     vtkNew<vtkTransform> m_frame, m_facing;
+    vtkNew<vtkTransform> m_turned;  ///< of the handles, in the object's frame
     vtkNew<vtkMatrix4x4> m_made;
     vtkNew<vtkPolyData> m_shapes[Count];
     ToolActors m_actors;
@@ -100,5 +109,5 @@ private:
     double m_radius = 10, m_size = 1;
     Start m_start;
     int m_active = -1;
-    bool m_dragging = false;
+    bool m_dragging = false, m_reorientates = false;
 };

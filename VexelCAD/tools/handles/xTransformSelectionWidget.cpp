@@ -10,6 +10,7 @@ xTransformSelectionWidget::xTransformSelectionWidget(xVisualObject* handled, std
     m_handles.SetOriginTranslationOptions(7);
     m_handles.SetScaleOptions(15);
     m_parts.Add(m_handles);
+    m_params.ReOrientateWidget.ChangedCallback = [this](bool on, bool) { m_handles.SetReOrientate(on); };
     Bind(m_params.ResetPivot, [this] { m_handles.ResetPivot(); });
     Bind(m_params.ResetRotation, [this] { m_handles.ResetRotation(); });
     SetHint(

@@ -6,6 +6,7 @@
 
 class xTransformSelectionParams : public QObject {
     Q_OBJECT
+    PARAM_SWITCH(ReOrientateWidget, QObject::tr("Re-Orientate Widget"), false, 0)
     PARAM_BUTTON(ResetPivot, QObject::tr("Reset Center Of Rotation"), 1)
     PARAM_BUTTON(ResetRotation, QObject::tr("Reset Rotation"), 2)
 };

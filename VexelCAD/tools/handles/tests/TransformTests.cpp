@@ -144,6 +144,20 @@ TEST_F(Handles, TakeTypedValues) {
     EXPECT_EQ(block->GetOrigin()[1], 0);
 }
 
+TEST_F(Handles, TurnThemselvesAndThenPushAlongTheirNewAxes) {
+    auto& tool = dynamic_cast<xTransformSelectionWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    auto& params = *static_cast<xTransformSelectionParams*>(tool.GetParams().front().mParams);
+    params.SetReOrientateWidget(true);
+    Type({radius * 0.6, radius * 0.8, 0}, "30");  // clockwise: along the world's axes
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo()) << "the block stays";
+    params.SetReOrientateWidget(false);
+    const vec3d start = World({});
+    const double cone = radius + 0.2 * size, turned = cone * 0.8660254;
+    Type({turned, -cone / 2, 0}, "5");
+    ExpectNear(World({}) - start, {5, 0, 0}, 1e-6);
+    ExpectOneStep();
+}
+
 TEST_F(Handles, MoveSeveralObjectsAsOne) {
     auto other = std::make_shared<xMeshLabel>(block, document.GetFirstAvailableObjectId());
     vtkNew<vtkTransform> place;
