@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/x2DViewWidget.h"
@@ -35,6 +36,7 @@ xToolInput* ToolOf(const xViewWidget& view) {
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
 std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
 xToolInput* ViewInput::Companion = nullptr;
+bool ViewInput::ChangesContrast = false;
 
 QPoint ViewInput::Pixels(const QPointF& place) const {
     const double ratio = m_view.devicePixelRatioF();
@@ -64,6 +66,7 @@ bool ViewInput::Process(QEvent* event) {
             if (tool) tool->OnEnter(&m_view);
             return false;
         case QEvent::Leave:
+            if (auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view)) slice->LeaveHandles();
             if (tool) tool->OnLeave(&m_view);
             if (Companion) Companion->OnLeave(&m_view);
             return false;
@@ -94,6 +97,11 @@ void ViewInput::Press(const QMouseEvent& event) {
     m_view.setFocus();
     const QPoint at = m_last = m_pressed = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
+    auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
+    if (slice && event.buttons() == Qt::LeftButton && keys == TModifierKeys::None) {
+        if (ChangesContrast) return Start(Motion::Contrast);
+        if (slice->HoverHandle(at.x(), at.y())) return Start(Motion::Handle);
+    }
     xToolInput* const tool = ToolOf(m_view);
     const bool used =
         tool && (event.button() == Qt::LeftButton    ? tool->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view)
@@ -112,6 +120,7 @@ void ViewInput::Press(const QMouseEvent& event) {
 void ViewInput::Release(const QMouseEvent& event) {
     const QPoint at = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
+    if (m_motion == Motion::Handle || m_motion == Motion::Contrast) return Start(Motion::None);
     Start(Motion::None);
     bool used = m_toolDrags;
     if (std::exchange(m_companionDrags, false) && Companion) {
@@ -123,6 +132,7 @@ void ViewInput::Release(const QMouseEvent& event) {
     const bool clicked = (at - m_pressed).manhattanLength() <= 4 * m_view.devicePixelRatioF();
     if (event.button() == Qt::RightButton && clicked && !used && keys == TModifierKeys::None)
         OpenMenu(at, event.globalPos());
+    if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::None) Centre(at);
     if (event.buttons() == Qt::NoButton)
         m_toolDrags = false;
     else if (!m_toolDrags)
@@ -144,6 +154,14 @@ void ViewInput::OpenMenu(QPoint at, QPoint place) const {
 
 void ViewInput::Move(const QMouseEvent& event) {
     const QPoint at = Pixels(event.localPos()), before = std::exchange(m_last, at);
+    auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
+    if (m_motion == Motion::Contrast) return ShiftWindowLW(before - at);
+    if (m_motion == Motion::Handle) {
+        slice->DragHandle(before, at);
+        if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
+        return;
+    }
+    if (slice && event.buttons() == Qt::NoButton) slice->HoverHandle(at.x(), at.y());
     if (m_motion == Motion::None) {
         const auto move = [&](xToolInput* input) {
             return input &&
@@ -211,6 +229,30 @@ void ViewInput::MoveOrigin(QPoint at) const {
     if (!slice || !slice->GetDataset()) return;
     slice->MoveOrigin(at.x(), at.y());
     if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
+}
+
+/// In space that is the surface under the mouse, about which the view then turns.
+void ViewInput::Centre(QPoint at) const {
+    vec3d point;
+    if (!m_view.IsViewMode3D()) {
+        MoveOrigin(at);
+        point = dynamic_cast<x2DViewWidget&>(m_view).PickedWorldPoint(at.x(), at.y());
+    } else if (!m_view.Pick(at.x(), at.y(), {}, point)) {
+        return;
+    }
+    m_view.MoveCamera([&](xCameraInterface& camera) {
+        const vec3d position = point + vec3d(camera.GetPosition()) - vec3d(camera.GetFocalPoint());
+        camera.SetFocalPoint(point.x, point.y, point.z);
+        camera.SetPosition(position.x, position.y, position.z);
+    });
+    m_view.Refresh();
+}
+
+void ViewInput::ShiftWindowLW(QPoint way) const {
+    constexpr double step = 3;
+    for (xView* const view : xDocument::GetViewLayout()->GetViews())
+        if (auto* const slice = dynamic_cast<x2DViewWidget*>(view))
+            slice->ShiftWindowLW(step * way.x(), step * way.y());
 }
 
 void ViewInput::PushOrigin(int slices) const {

@@ -15,7 +15,8 @@ class xVisualObject;
 /// Turns what the user does in a view into calls of the tool that is switched on. What the tool leaves, moves the
 /// camera or the slice.
 /// In space: left turns, right zooms, both or the middle one pan, the wheel zooms towards the mouse. In slices: left
-/// moves the other slices to the mouse, right zooms, the middle one pans, the wheel leafs through.
+/// moves the other slices to the mouse, or by their handles, right zooms, the middle one pans, the wheel leafs through.
+/// A click with the middle button brings a place into the middle.
 class ViewInput {
 public:
     explicit ViewInput(xViewWidget& view) : m_view(view) {}
@@ -29,12 +30,15 @@ public:
 
     /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
     static xToolInput* Companion;
+    /// While on, dragging with the left button changes the contrast of all slices: across the window, upwards the
+    /// level.
+    static bool ChangesContrast;
 
     /// True when the event needs nobody else.
     bool Process(QEvent* event);
 
 private:
-    enum class Motion { None, Rotate, Pan, Zoom, Origin };
+    enum class Motion { None, Rotate, Pan, Zoom, Origin, Handle, Contrast };
 
     void Press(const QMouseEvent& event);
     void Release(const QMouseEvent& event);
@@ -46,6 +50,8 @@ private:
     void MoveCamera(QPoint now, QPoint before);
     void MoveOrigin(QPoint at) const;
     void PushOrigin(int slices) const;
+    void Centre(QPoint at) const;
+    void ShiftWindowLW(QPoint way) const;
     QPoint Pixels(const QPointF& place) const;
 
     xViewWidget& m_view;

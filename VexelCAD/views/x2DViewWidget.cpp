@@ -16,7 +16,24 @@ using ml::vec3d;
 
 namespace {
 
-constexpr TViewMode sliceModes[]{TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial};
+/// The first and the second of the two that cross a slice.
+TViewMode OtherSlice(TViewMode mode, int line) {
+    const int first = static_cast<int>(TViewMode::Sagittal);
+    return TViewMode(first + (static_cast<int>(mode) - first + 1 + line) % 3);
+}
+
+QColor LineColor(TViewMode mode) {
+    return {mode == TViewMode::Axial ? 230 : 60, mode == TViewMode::Sagittal ? 200 : 60,
+            mode == TViewMode::Coronal ? 255 : 60, 190};
+}
+
+/// The vector after the shortest turn that takes one direction to another. Both have length 1.
+vec3d TurnedAlong(const vec3d& v, const vec3d& from, const vec3d& to) {
+    const vec3d axis = cross(from, to);
+    const double cosine = dot(from, to);
+    if (cosine < -1 + 1e-9) return v;  // seen from behind, with the same side up
+    return v * cosine + cross(axis, v) + axis * (dot(axis, v) / (1 + cosine));
+}
 
 }  // namespace
 
@@ -51,8 +68,8 @@ x2DViewWidget::x2DViewWidget(TViewMode mode, xDataset* dataset, QWidget* parent)
     m_crossCommand->SetClientData(this);
     m_crossCommand->SetCallback(
         [](vtkObject*, unsigned long, void* view, void*) { static_cast<x2DViewWidget*>(view)->Refresh(); });
-    for (const TViewMode other : sliceModes)
-        if (dataset && other != mode) m_crossing.emplace_back(dataset->GetPlane(other));
+    if (dataset && mode != TViewMode::DentalCurve)
+        for (const int line : {0, 1}) m_crossing.emplace_back(dataset->GetPlane(OtherSlice(mode, line)));
     for (const auto& plane : m_crossing) plane->AddObserver(vtkCommand::ModifiedEvent, m_crossCommand);
     FaceSlice(false);
 }
@@ -73,18 +90,23 @@ void x2DViewWidget::OnPlaneChanged() {
 }
 
 /// Patients lie on their backs with x to their left: axial slices are seen from below, the others from the front and
-/// from the right, as in the planning window.
+/// from the right, as in the planning window. The camera turns with its slice, on the shortest way.
 void x2DViewWidget::FaceSlice(bool fit) {
     const vec3d normal(m_plane->GetNormal());
+    const int axis = static_cast<int>(GetViewMode()) - static_cast<int>(TViewMode::Sagittal);
+    const vec3d straight(axis == 0, axis != 0 && axis != 2, axis == 2);
     const vec3d up = GetViewMode() == TViewMode::Axial ? vec3d(0, -1, 0) : vec3d(0, 0, 1);
     double bounds[6]{};
     if (m_dataset) m_dataset->GetImage()->GetBounds(bounds);
     MoveCamera([&](xCameraInterface& camera) {
         const vec3d focus(camera.GetFocalPoint()), origin(m_plane->GetOrigin());
         const vec3d on = focus + normal * dot(origin - focus, normal), from = on - normal * 100.;
+        const vec3d turned =
+            fit || !m_fitted ? TurnedAlong(up, straight, normal)
+                             : TurnedAlong(vec3d(camera.GetViewUp()), vec3d(camera.GetDirectionOfProjection()), normal);
         camera.SetFocalPoint(on.x, on.y, on.z);
         camera.SetPosition(from.x, from.y, from.z);
-        camera.SetViewUp(up.x, up.y, up.z);
+        camera.SetViewUp(turned.x, turned.y, turned.z);
     });
     if (fit && m_dataset) ResetCamera(bounds);
 }
@@ -113,6 +135,7 @@ void x2DViewWidget::ShiftWindowLW(double window, double level) {
 
 void x2DViewWidget::OnResetView(double) {
     if (!isVisible()) return;
+    if (m_dataset) m_dataset->ResetOrientations();
     FaceSlice(true);
     if (!m_dataset) xViewWidget::OnResetView(1.);
     Refresh();
@@ -127,30 +150,63 @@ QString x2DViewWidget::GetOrientationLabels() const {
             if (std::abs(axis[i]) > 0.8) return QString(names[i][axis[i] < 0]);
         return QStringLiteral("  ");
     };
+    if (m_dataset && m_dataset->IsAcrossArch() && GetViewMode() == TViewMode::Coronal) return ends(up) + "BL";
     return ends(up) + ends(-right);
 }
 
-void x2DViewWidget::PaintSlices(QPainter& painter) const {
-    const QSize size = FrameSize();
+QPointF x2DViewWidget::FromTop(QPointF pixel) const {
+    return {pixel.x(), FrameSize().height() - 1 - pixel.y()};
+}
+
+void x2DViewWidget::UpdateLineIndicators() {
     const vec3d origin = m_dataset->GetOrigin(), at = WorldToDisplay(origin);
-    for (const TViewMode mode : sliceModes) {
-        if (mode == GetViewMode()) continue;
-        const vec3d along = cross(vec3d(m_plane->GetNormal()), vec3d(m_dataset->GetPlane(mode)->GetNormal()));
+    m_indicators.DisableRotation(!m_dataset->AreRotationsEnabled());
+    for (int line = 0; line < 2; ++line) {
+        const vec3d along = cross(vec3d(m_plane->GetNormal()), vec3d(m_crossing[line]->GetNormal()));
         const vec3d way = WorldToDisplay(origin + along) - at;
-        const double length = std::hypot(way.x, way.y);
-        if (length == 0) continue;
-        const QPointF middle(at.x, size.height() - at.y);
-        const QPointF reach = QPointF(way.x, -way.y) / length * 2 * (size.width() + size.height());
-        painter.setPen(QPen(QColor(mode == TViewMode::Axial ? 230 : 60, mode == TViewMode::Sagittal ? 200 : 60,
-                                   mode == TViewMode::Coronal ? 255 : 60, 190),
-                            devicePixelRatioF()));
-        painter.drawLine(middle - reach, middle + reach);
+        m_indicators.SetLine(line, FromTop({at.x, at.y}), {way.x, -way.y}, LineColor(OtherSlice(GetViewMode(), line)),
+                             QRectF(QPointF(), QSizeF(FrameSize())), devicePixelRatioF());
+    }
+}
+
+bool x2DViewWidget::HoverHandle(int x, int y) {
+    if (!m_dataset || !ShowsWorld()) return false;
+    UpdateLineIndicators();
+    const int handle = m_indicators.OnHover(FromTop(QPointF(x, y)));
+    const bool entered = m_indicators.ShowHandles(true), found = handle != x2DSliceIndicators::Nothing;
+    if (m_indicators.UpdateHover(handle))
+        found ? setCursor(Qt::PointingHandCursor) : unsetCursor();
+    else if (!entered)
+        return found;
+    Refresh();
+    return found;
+}
+
+void x2DViewWidget::LeaveHandles() {
+    if (m_indicators.UpdateHover(x2DSliceIndicators::Nothing)) unsetCursor();
+    if (m_indicators.ShowHandles(false)) Refresh();
+}
+
+void x2DViewWidget::DragHandle(QPoint from, QPoint to) {
+    const int handle = m_indicators.GetHovered();
+    if (handle == x2DSliceIndicators::Nothing) return;
+    const vec3d origin = m_dataset->GetOrigin(), normal(m_plane->GetNormal());
+    const vec3d before = PickedWorldPoint(from.x(), from.y()), now = PickedWorldPoint(to.x(), to.y());
+    if (x2DSliceIndicators::IsRing(handle)) {
+        const vec3d a = before - origin, b = now - origin;
+        m_dataset->Rotate(std::atan2(dot(cross(a, b), normal), dot(a, b)), normal);
+    } else {
+        const vec3d across(m_crossing[x2DSliceIndicators::LineOf(handle)]->GetNormal());
+        m_dataset->SetOrigin(origin + across * dot(now - before, across));
     }
 }
 
 void x2DViewWidget::PaintOver(QPainter& painter) {
     if (!m_dataset) return;
-    if (ShowsWorld()) PaintSlices(painter);
+    if (ShowsWorld()) {
+        UpdateLineIndicators();
+        m_indicators.Paint(painter);
+    }
     const QSize size = FrameSize();
     const double ratio = devicePixelRatioF(), edge = 5 * ratio;
     QFont font("Roboto");

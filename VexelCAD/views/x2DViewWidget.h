@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/views/x2DSliceIndicators.h"
 #include "VexelCAD/views/xDataset.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -24,6 +25,11 @@ public:
     ml::vec3d PickedWorldPoint(int x, int y) const;
     /// Moves the slices to what lies under a pixel.
     virtual void MoveOrigin(int x, int y);
+    /// Lights up the handle of another slice under the mouse. False when there is none.
+    bool HoverHandle(int x, int y);
+    void LeaveHandles();
+    /// Moves or turns the other slices by their handle that is lit, while the mouse goes from one pixel to another.
+    void DragHandle(QPoint from, QPoint to);
     void SetScalarRange(double window, double level);
     /// Widens or narrows the window, and shifts it.
     void ShiftWindowLW(double window, double level);
@@ -31,7 +37,7 @@ public:
     using xViewWidget::OnResetView;
 
     /// The patient's sides at the top, bottom, left and right edge, such as "SIPA"; blanks where the slice lies across
-    /// them.
+    /// them. Across the arch they tell cheek and tongue: "SIBL".
     QString GetOrientationLabels() const;
 
 protected:
@@ -42,7 +48,8 @@ private:
     void OnPlaneChanged();
     void FaceSlice(bool fit);
     /// Where the other slices cross this one, in the colours of their frames.
-    void PaintSlices(QPainter& painter) const;
+    void UpdateLineIndicators();
+    QPointF FromTop(QPointF pixel) const;
 
     xDataset* m_dataset;
     vtkSmartPointer<vtkPlane> m_plane;
@@ -50,5 +57,6 @@ private:
     vtkSmartPointer<vtkCallbackCommand> m_planeCommand, m_crossCommand;
     vtkSmartPointer<vtkImageResliceMapper> m_mapper;
     vtkSmartPointer<vtkImageSlice> m_slice;
+    x2DSliceIndicators m_indicators;
     bool m_fitted = false;
 };

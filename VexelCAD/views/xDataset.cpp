@@ -1,6 +1,7 @@
 #include "VexelCAD/views/xDataset.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -33,26 +34,70 @@ vtkPlane* xDataset::GetPlane(TViewMode mode) const {
 void xDataset::SetOrigin(const ml::vec3d& origin) {
     double bounds[6];
     m_image->GetBounds(bounds);
-    for (int axis = 0; axis < 3; ++axis) {
-        const double before = m_origin[axis];
+    for (int axis = 0; axis < 3; ++axis)
         m_origin[axis] = std::clamp(origin[axis], bounds[2 * axis], bounds[2 * axis + 1]);
-        if (m_origin[axis] == before) continue;
-        double place[3];
-        m_planes[axis]->GetOrigin(place);
-        place[axis] = m_origin[axis];
-        m_planes[axis]->SetOrigin(place);
+    for (const auto& plane : m_planes) {
+        const ml::vec3d moved = m_origin - ml::vec3d(plane->GetOrigin());
+        // Within itself a plane stays what it is, and its view needs no new picture.
+        if (std::abs(dot(moved, ml::vec3d(plane->GetNormal()))) > 1e-9)
+            plane->SetOrigin(m_origin.x, m_origin.y, m_origin.z);
     }
 }
 
 void xDataset::PushOrigin(TViewMode mode, int slices) {
-    const int axis = AxisOf(mode);
-    if (axis < 0) return;
-    ml::vec3d origin = m_origin;
-    origin[axis] += slices * m_image->GetSpacing()[axis];
+    if (vtkPlane* const plane = GetPlane(mode))
+        SetOrigin(m_origin + ml::vec3d(plane->GetNormal()) * (slices * GetSliceSpacing(mode)));
+}
+
+void xDataset::Rotate(double angle, const ml::vec3d& axis) {
+    const double size = length(axis);
+    if (!m_rotations || angle == 0 || size == 0) return;
+    m_acrossArch = false;
+    const ml::vec3d about = axis / size;
+    for (const auto& plane : m_planes) {
+        const ml::vec3d normal(plane->GetNormal());
+        const ml::vec3d turned = normalized(normal * std::cos(angle) + cross(about, normal) * std::sin(angle) +
+                                            about * (dot(about, normal) * (1 - std::cos(angle))));
+        if (distance(turned, normal) < 1e-12) continue;
+        // It has to pass through the point that it turns about before anybody hears of it.
+        Place(*plane, turned);
+    }
+}
+
+void xDataset::SetOriginAlign(const ml::vec3d& origin, const ml::vec3d& up, const ml::vec3d& along) {
     SetOrigin(origin);
+    if (!m_rotations) return;
+    m_acrossArch = true;
+    const ml::vec3d axial = normalized(up), coronal = normalized(axial * dot(along, axial) - along);
+    const ml::vec3d normals[]{cross(coronal, axial), coronal, axial};
+    for (int axis = 0; axis < 3; ++axis)
+        if (distance(ml::vec3d(m_planes[axis]->GetNormal()), normals[axis]) > 1e-9)
+            Place(*m_planes[axis], normals[axis]);
+}
+
+void xDataset::ResetOrientations() {
+    m_acrossArch = false;
+    for (int axis = 0; axis < 3; ++axis) {
+        const ml::vec3d normal(axis == 0, axis == 1, axis == 2);
+        if (distance(ml::vec3d(m_planes[axis]->GetNormal()), normal) > 0) Place(*m_planes[axis], normal);
+    }
+}
+
+void xDataset::Place(vtkPlane& plane, const ml::vec3d& normal) const {
+    std::copy_n(m_origin.data(), 3, plane.GetOrigin());
+    plane.SetNormal(normal.x, normal.y, normal.z);
+}
+
+void xDataset::EnableRotations(bool enable) {
+    m_rotations = enable;
+    if (!enable) ResetOrientations();
 }
 
 double xDataset::GetSliceSpacing(TViewMode mode) const {
-    const int axis = AxisOf(mode);
-    return axis < 0 ? 0 : m_image->GetSpacing()[axis];
+    vtkPlane* const plane = GetPlane(mode);
+    if (!plane) return 0;
+    const double* const normal = plane->GetNormal();
+    const auto nearest =
+        std::max_element(normal, normal + 3, [](double a, double b) { return std::abs(a) < std::abs(b); });
+    return m_image->GetSpacing()[nearest - normal];
 }

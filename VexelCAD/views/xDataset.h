@@ -10,7 +10,7 @@
 #include "VexelCAD/library/ml/vec3.h"
 
 /// The patient's CT under the document: a volume in the world, in mm, and the three planes that the slice views show.
-/// They pass through one point, the origin. The volume belongs to the planner.
+/// They pass through one point, the origin, and stand square on each other. The volume belongs to the planner.
 class xDataset {
 public:
     explicit xDataset(vtkImageData* image);
@@ -23,12 +23,27 @@ public:
     void SetOrigin(const ml::vec3d& origin);
     /// Moves a view's plane by whole slices.
     void PushOrigin(TViewMode mode, int slices);
+    /// Turns all planes about the origin; the angle is in radians.
+    void Rotate(double angle, const ml::vec3d& axis);
+    /// Lays the axial plane square on `up`, and the coronal one across an arch that runs `along` there, seen so that
+    /// the cheek is on the left.
+    void SetOriginAlign(const ml::vec3d& origin, const ml::vec3d& up, const ml::vec3d& along);
+    bool IsAcrossArch() const { return m_acrossArch; }
+    /// Lays them along the volume again.
+    void ResetOrientations();
+    /// Without rotations they stay along it.
+    void EnableRotations(bool enable);
+    bool AreRotationsEnabled() const { return m_rotations; }
+    /// Of an oblique plane that of the slices nearest to it.
     double GetSliceSpacing(TViewMode mode) const;
 
     double window = 4000, level = 1000;
 
 private:
+    void Place(vtkPlane& plane, const ml::vec3d& normal) const;
+
     vtkSmartPointer<vtkImageData> m_image;
     std::array<vtkSmartPointer<vtkPlane>, 3> m_planes;
     ml::vec3d m_origin;
+    bool m_rotations = true, m_acrossArch = false;
 };

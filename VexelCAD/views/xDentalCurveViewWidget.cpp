@@ -47,7 +47,9 @@ xDentalCurveViewWidget::~xDentalCurveViewWidget() {
 }
 
 void xDentalCurveViewWidget::MoveOrigin(int x, int y) {
-    m_ct.SetOrigin(m_curve.ToWorld(PickedWorldPoint(x, y)));
+    const vec3d at = PickedWorldPoint(x, y), place = m_curve.ToWorld(at), step(0.5, 0, 0);
+    m_ct.SetOriginAlign(place, m_curve.ToWorld(at + vec3d(0, 0, 1)) - place,
+                        m_curve.ToWorld(at + step) - m_curve.ToWorld(at - step));
 }
 
 void xDentalCurveViewWidget::Follow(int object) {

@@ -12,8 +12,8 @@
 #include "VexelCAD/views/xDentalCurve.h"
 
 /// The panorama: the CT laid flat along the dental arch, with the outlines of the objects. Two lines mark where the
-/// slices meet; the mouse moves them along the arch, and its wheel leads across it. Tools have no part in it. Made
-/// while the CAD module is loaded.
+/// slices meet; the mouse moves them along the arch, where the coronal one then lies across it, and its wheel leads to
+/// its sides. Tools have no part in it. Made while the CAD module is loaded.
 class xDentalCurveViewWidget : public x2DViewWidget,
                                private IxMeshLabelEvent,
                                private IxObjectsChangeEvent,

@@ -130,7 +130,15 @@ xViewLayout::xViewLayout(QWidget* parent, xDataset* dataset) : m_area(new Area(p
         view->setObjectName(names.at(mode));
         view->installEventFilter(m_area);
     }
+    if (const auto& input = xDocument::GetInputMode()) input->xResliceChangeEventSource::Register(this);
     Arrange();
+}
+
+/// Some tools work on the voxels' own slices.
+void xViewLayout::OnEnableDisableRotations(IxResliceChangeEvent*, bool enabled) {
+    if (!m_dataset) return;
+    m_dataset->EnableRotations(enabled);
+    SceneRefresh({});
 }
 
 void xViewLayout::SetDentalCurve(const xDentalCurve& curve, double height) {
@@ -143,6 +151,7 @@ void xViewLayout::SetDentalCurve(const xDentalCurve& curve, double height) {
 }
 
 xViewLayout::~xViewLayout() {
+    if (const auto& input = xDocument::GetInputMode()) input->xResliceChangeEventSource::Unregister(this);
     delete m_area;
 }
 

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 
+#include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/views/xDataset.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -35,7 +36,7 @@ QRect GetPlace(TViewLayout layout, TViewMode mode, QSize area, int gap);
 
 /// All views of the document, in a widget that the page places. Views exist from the start; those that an arrangement
 /// lacks are hidden.
-class xViewLayout : public xScene {
+class xViewLayout : public xScene, private IxResliceChangeEvent {
 public:
     /// The dataset may be null; it has to outlive the views. The widget is the parent's, but goes with this.
     xViewLayout(QWidget* parent, xDataset* dataset);
@@ -72,6 +73,13 @@ private:
     template <class F>
     void ForEach(const TViewTarget& target, F&& f) const;
     void Arrange();
+    void OnMPRPlaneChange(IxResliceChangeEvent*, int) override {}
+    void OnMPROriginChange(IxResliceChangeEvent*) override {}
+    void OnDentalCurveChange(IxResliceChangeEvent*) override {}
+    void OnDentalPlaneChange(IxResliceChangeEvent*, int) override {}
+    void OnDentalOriginChange(IxResliceChangeEvent*) override {}
+    void OnOriginChange(IxResliceChangeEvent*) override {}
+    void OnEnableDisableRotations(IxResliceChangeEvent*, bool enabled) override;
 
     QPointer<QWidget> m_area;
     xDataset* const m_dataset;

@@ -10,14 +10,17 @@
 #include <vtkRenderWindow.h>
 #include <vtkRenderer.h>
 
+#include <QPainter>
 #include <QShowEvent>
 #include <QSignalBlocker>
+#include <cmath>
 
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/ViewInput.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "foundation/widgets/xColorScheme.h"
 
 using ml::vec3d;
@@ -346,4 +349,31 @@ void xViewWidget::resizeEvent(QResizeEvent* event) {
     QVTKWidgetCAD::resizeEvent(event);
     renderWindow()->SetSize(FrameSize().width(), FrameSize().height());
     m_camera->Modified();
+}
+
+x3DViewWidget::x3DViewWidget(QWidget* parent, TViewMode mode) : xViewWidget(mode, parent) {
+    if (mode == TViewMode::View3D) m_info = std::make_unique<xInfoOverlayCAD>(*this);
+}
+
+x3DViewWidget::~x3DViewWidget() = default;
+
+void x3DViewWidget::paintEvent(QPaintEvent* event) {
+    xViewWidget::paintEvent(event);
+    if (!m_info) return;
+    QPainter painter(this);
+    PaintGrid(painter);
+    m_info->Paint(painter);
+}
+
+double x3DViewWidget::sGridSpacing = 0;
+
+/// The rays of the view are parallel, so a plane that faces the viewer has the same lines at any depth.
+void x3DViewWidget::PaintGrid(QPainter& painter) const {
+    constexpr double leastStep = 3;  // pixels
+    const double step = sGridSpacing * height() / (2 * GetCamera()->GetParallelScale());
+    if (step < leastStep) return;
+    painter.setPen(QColor(170, 255, 255, 90));
+    const QPointF middle = QRectF(rect()).center();
+    for (double x = std::fmod(middle.x(), step); x < width(); x += step) painter.drawLine(QLineF(x, 0, x, height()));
+    for (double y = std::fmod(middle.y(), step); y < height(); y += step) painter.drawLine(QLineF(0, y, width(), y));
 }

@@ -14,6 +14,7 @@
 #include "VexelCAD/views/xToolInput.h"
 
 class ViewInput;
+class xInfoOverlayCAD;
 class vtkCallbackCommand;
 
 /// A view of the CAD document. Its layers lie over each other and share one camera. World positions are in mm, display
@@ -90,5 +91,19 @@ private:
 class x3DViewWidget : public xViewWidget {
     Q_OBJECT
 public:
-    explicit x3DViewWidget(QWidget* parent, TViewMode mode = TViewMode::View3D) : xViewWidget(mode, parent) {}
+    explicit x3DViewWidget(QWidget* parent, TViewMode mode = TViewMode::View3D);
+    ~x3DViewWidget() override;
+
+    /// Lines over all views of the document, to judge sizes by: so many mm apart, or 0 for none.
+    static void SetGridSpacing(double spacing) { sGridSpacing = spacing; }
+    static double GetGridSpacing() { return sGridSpacing; }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    void PaintGrid(QPainter& painter) const;
+
+    static double sGridSpacing;
+    std::unique_ptr<xInfoOverlayCAD> m_info;  ///< null in views that don't show the document
 };

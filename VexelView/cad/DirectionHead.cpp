@@ -5,6 +5,7 @@
 
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/views/TCubeIndicator.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/ScreenScale.h"
 
 namespace {
@@ -18,6 +19,14 @@ public:
             {tr("Front"), TViewOrientation::Front}, {tr("Back"), TViewOrientation::Back}};
         for (const auto& [text, direction] : directions)
             m_menu->addAction(text, this, [this, direction = direction] { m_view.SetViewOrientation(direction); });
+        m_menu->addSeparator();
+        QAction* const grid = m_menu->addAction(tr("Grid"));
+        grid->setCheckable(true);
+        grid->setChecked(x3DViewWidget::GetGridSpacing() > 0);
+        QObject::connect(grid, &QAction::toggled, this, [this](bool on) {
+            x3DViewWidget::SetGridSpacing(on ? ReadFloatSetting("Grid", "Spacing", 5) : 0);
+            m_view.update();
+        });
         EnableOrientationMenu(m_menu);
         setFixedSize(adjustSz({54, 54}));
         view.installEventFilter(this);

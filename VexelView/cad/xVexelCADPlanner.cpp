@@ -27,9 +27,11 @@
 #include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
+#include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xDentalCurve.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
@@ -46,6 +48,7 @@
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/TButton.h"
 #include "foundation/widgets/xError.h"
 
@@ -82,7 +85,10 @@ vtkSmartPointer<vtkImageData> InMillimetres(const TRawData& volume) {
 }  // namespace
 
 xVexelCADPlanner::xVexelCADPlanner(TMainForm& form)
-    : m_form(form), m_document(std::make_unique<xDocument>(HOMEDIR, HOMEDIR, HOMEDIR)) {}
+    : m_form(form), m_document(std::make_unique<xDocument>(HOMEDIR, HOMEDIR, HOMEDIR)) {
+    SetContrastMode(false);
+    SetInfoVisibility(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);
+}
 
 xVexelCADPlanner::~xVexelCADPlanner() {
     Unload(false);
@@ -124,14 +130,24 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_document->SetMode(step.page->cadMode);
     m_document->SetActiveJaw(m_form.IsMaxillaOrientation() ? xDocument::Maxilla : xDocument::Mandible);
     m_cover = new Cover(m_form.ViewArea());
-    if (volume && volume->HasImages()) m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
+    if (volume && volume->HasImages()) {
+        m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
+        if (const auto* const slice = m_form.LayoutManager->FindPresenterWindow(TImageType::Axial, true)) {
+            const auto [width, level] = slice->GetWindowWL();
+            m_dataset->window = width;
+            m_dataset->level = level;
+        }
+    }
     m_document->Create([&] {
         auto views = std::make_unique<xViewLayout>(m_cover, m_dataset.get());
         m_views = views.get();
         return views;
     });
     m_cover->layout()->addWidget(m_views->GetWidget());
-    m_views->SetViewLayout(m_dataset ? step.page->cadViews : TViewLayout(xViewLayouts::View3D));
+    const auto chosen = m_chosenViews.find(step.page->cadViews);
+    m_views->SetViewLayout(!m_dataset                      ? TViewLayout(xViewLayouts::View3D)
+                           : chosen == m_chosenViews.end() ? step.page->cadViews
+                                                           : chosen->second);
     m_panels = std::make_unique<ToolPanelInput>(*xDocument::GetInputMode());
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Register(this);
     m_region = std::make_unique<GuideRegion>(*xDocument::GetInputMode());
@@ -261,6 +277,15 @@ void xVexelCADPlanner::ResetView() {
     xDocument::GetDocumentState()->SceneReset(1);
 }
 
+void xVexelCADPlanner::SetContrastMode(bool on) {
+    ViewInput::ChangesContrast = on;
+}
+
+void xVexelCADPlanner::SetInfoVisibility(bool visible) {
+    xInfoOverlayCAD::SetGlobalInfoVisibility(visible);
+    if (m_views) m_views->GetViewWidget(TViewMode::View3D)->update();
+}
+
 bool xVexelCADPlanner::AddPanorama() {
     if (m_views->GetViewWidget(TViewMode::DentalCurve)) return true;
     const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
@@ -312,6 +337,9 @@ void xVexelCADPlanner::ChooseLayout() {
     const std::vector<TViewMode> shown = xViewLayouts::GetVisibleWidgets(TViewLayout(layout));
     if (std::find(shown.begin(), shown.end(), TViewMode::DentalCurve) != shown.end() && !AddPanorama()) return;
     m_views->SetViewLayout(TViewLayout(layout));
+    // The panorama is made anew with the module.
+    if (!m_views->GetViewWidget(TViewMode::DentalCurve) || !m_views->GetViewWidget(TViewMode::DentalCurve)->isVisible())
+        m_chosenViews[m_open->page->cadViews] = TViewLayout(layout);
     xDocument::GetDocumentState()->SceneRepaint();
 }
 

@@ -58,6 +58,8 @@ public:
     void Undo() override;
     void Redo() override;
     void ResetView() override;
+    void SetContrastMode(bool on) override;
+    void SetInfoVisibility(bool visible) override;
     void ChooseLayout() override;
 
     bool IsModified() const override;
@@ -95,7 +97,8 @@ private:
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;
-    std::set<const Step*> m_greeted;  ///< have seen the document since it was loaded
+    std::set<const Step*> m_greeted;                   ///< have seen the document since it was loaded
+    std::map<TViewLayout, TViewLayout> m_chosenViews;  ///< by the user, for pages that begin with the first one
     bool m_modified = false;
     unsigned long long m_unchanged = 0;  ///< the document's revision that needs no saving
 };

@@ -4,11 +4,11 @@
 #include <QTimer>
 #include <QVariantAnimation>
 
-#include "VexelView/items/PanelPlaces.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/xInfoOverlayForm.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "foundation/widgets/PanelPlaces.h"
 
 /// Those of one view, and below them the lines to what they tell of. It goes with the view.
 class xInfoOverlayManager::Panels : public QWidget {

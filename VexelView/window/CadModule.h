@@ -20,6 +20,9 @@ public:
     virtual void Redo() = 0;
     /// Fits everything into its views again.
     virtual void ResetView() = 0;
+    /// The toolbar's switches: dragging changes the contrast of slices; objects have their names beside them.
+    virtual void SetContrastMode(bool on) = 0;
+    virtual void SetInfoVisibility(bool visible) = 0;
     /// Lets the user pick the arrangement of its views.
     virtual void ChooseLayout() = 0;
 };

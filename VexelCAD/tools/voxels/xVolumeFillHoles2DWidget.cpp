@@ -39,11 +39,13 @@ xVolumeFillHoles2DWidget::xVolumeFillHoles2DWidget(const xVolumeLabel* label) : 
     SetHint(QObject::tr("Click holes in the slices, then press Fill."));
     m_params.Fill.InvokeCallback = [this] { Fill(); };
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+    xDocument::GetInputMode()->NotifyEnableDisableRotations(nullptr, false);
     Update();
 }
 
 xVolumeFillHoles2DWidget::~xVolumeFillHoles2DWidget() {
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
+    if (const auto& input = xDocument::GetInputMode()) input->NotifyEnableDisableRotations(nullptr, true);
     for (const auto& [view, slice] : m_slices) {
         view->UnregisterLambda(this);
         view->RemoveActor(slice.actor);

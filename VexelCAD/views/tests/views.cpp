@@ -6,6 +6,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "testing/kit/screen.h"
@@ -107,4 +108,35 @@ TEST_F(Views, MoveByTheMouse) {
     layout->ToggleFullScreen(TViewMode::Axial);
     EXPECT_FALSE(space->isVisible());
     EXPECT_GT(axial->width(), 900);
+}
+
+/// The coronal slice has the traces of the two others as lines across it, with rings near their ends.
+TEST_F(Views, SlicesAreMovedAndTurnedByTheirLines) {
+    auto* const coronal = dynamic_cast<x2DViewWidget*>(layout->GetViewWidget(TViewMode::Coronal));
+    auto* const axial = dynamic_cast<x2DViewWidget*>(layout->GetViewWidget(TViewMode::Axial));
+    layout->ToggleFullScreen(TViewMode::Coronal);
+    const QPoint middle = coronal->rect().center(), end(coronal->width() - 34, middle.y());
+    kit::Drag(*coronal, end, end - QPoint(0, 60));
+    const double moved = dataset.GetOrigin().z;
+    EXPECT_GT(moved, 1) << "the axial slice went up";
+    EXPECT_NEAR(dataset.GetOrigin().x, 0, 1e-9);
+
+    const ml::vec3d crossing = coronal->WorldToDisplay(dataset.GetOrigin());
+    const QPoint ring(coronal->width() - 84, coronal->height() - 1 - int(crossing.y / coronal->GetPixelRatio()));
+    const int arm = ring.x() - int(crossing.x / coronal->GetPixelRatio());
+    kit::Drag(*coronal, ring, ring - QPoint(0, arm / 2));
+    const ml::vec3d up(axial->GetPlane()->GetNormal()), side(dataset.GetPlane(TViewMode::Sagittal)->GetNormal());
+    EXPECT_NEAR(std::abs(up.x / up.z), 0.5, 0.03);
+    EXPECT_NEAR(dot(up, side), 0, 1e-9);
+    EXPECT_NEAR(dataset.GetPlane(TViewMode::Coronal)->GetNormal()[1], 1, 1e-9);
+    EXPECT_NEAR(dot(ml::vec3d(axial->GetCamera()->GetDirectionOfProjection()), up), 1, 1e-6) << "seen from the front";
+    kit::Save(window, "cad-oblique-slice");
+    layout->ToggleFullScreen(TViewMode::Coronal);
+    kit::Save(window, "cad-oblique-slices");
+
+    kit::Wheel(*axial, axial->rect().center(), 1);
+    EXPECT_NEAR(dot(dataset.GetOrigin() - ml::vec3d(0, 0, moved), up), 0.5, 1e-6) << "along the slice's own normal";
+    xDocument::GetInputMode()->NotifyEnableDisableRotations(nullptr, false);
+    EXPECT_EQ(axial->GetPlane()->GetNormal()[2], 1);
+    xDocument::GetInputMode()->NotifyEnableDisableRotations(nullptr, true);
 }

@@ -10,11 +10,11 @@
 
 #include "VexelView/items/ImplantAngleDialog.h"
 #include "VexelView/items/ImplantAngles.h"
-#include "VexelView/items/PanelPlaces.h"
 #include "VexelView/items/tests/PlanWindow.h"
 #include "VexelView/items/xImplantPinSelectionTool.h"
 #include "VexelView/items/xInfoOverlayForm.h"
 #include "VexelView/items/xInfoOverlayManager.h"
+#include "foundation/widgets/PanelPlaces.h"
 #include "testing/kit/screen.h"
 
 /// Where a place lies in a view, for the mouse.

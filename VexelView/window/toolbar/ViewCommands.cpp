@@ -19,6 +19,7 @@
 #include "foundation/study/ReadableName.h"
 
 void TUpperToolbar::toggleContrast(bool on) {
+    if (form.Cad) form.Cad->SetContrastMode(on);
     if (on) {
         form.Control3DCollection->ActivateContrastControl();
         return;
@@ -31,6 +32,7 @@ void TUpperToolbar::toggleInfo(bool on) {
     for (const TObjectType type : {_IMPLANT_OBJECT, _PIN_OBJECT})
         form.Item3DCollection->SetItemInfoVisiblility(type, on);
     WriteIntegerSetting("Implant", "ShowImplantInfo", on);
+    if (form.Cad) form.Cad->SetInfoVisibility(on);
     form.SetIsSceneChanged();
     form.Draw();
 }

@@ -1,4 +1,4 @@
-#include "VexelView/items/PanelPlaces.h"
+#include "foundation/widgets/PanelPlaces.h"
 
 #include <QRectF>
 #include <algorithm>
