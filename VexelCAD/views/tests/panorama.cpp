@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/views/xDataset.h"
 #include "VexelCAD/views/xDentalCurve.h"
 
 using ml::vec3d;
@@ -84,4 +85,20 @@ TEST(DentalCurve, ShowsVoxelsAndSurfacesAtTheSamePlace) {
     EXPECT_GT(outline.size(), 50u);
     for (const auto& [from, to] : outline) EXPECT_NEAR(distance(vec3d(from), expected), 3, 0.3);
     EXPECT_TRUE(arch.Cut(*mesh, here, 4).empty());
+}
+
+/// On both sides of the mouth the cheek is on the left of the cross-section.
+TEST(DentalCurve, SlicesLieAcrossTheArch) {
+    vtkNew<vtkImageData> ct;
+    ct->SetDimensions(101, 101, 41);
+    ct->SetOrigin(-50, -50, -20);
+    xDataset dataset(ct);
+    const xDentalCurve arch = Arch();
+    for (const double angle : {0.2, 1.5, 2.9}) {
+        const vec3d along = OnArch(angle + 0.01) - OnArch(angle), outwards = OnArch(angle, 1) - vec3d(0, 0, 3);
+        dataset.SetOriginAlign(OnArch(angle), {0, 0, 1}, along);
+        const vec3d normal(dataset.GetPlane(TViewMode::Coronal)->GetNormal());
+        EXPECT_GT(dot(cross(normal, vec3d(0, 0, 1)), -outwards), 0.99);
+        EXPECT_NEAR(dataset.GetPlane(TViewMode::Axial)->GetNormal()[2], 1, 1e-9);
+    }
 }
