@@ -53,6 +53,7 @@ struct placed {
 template <class Found, class GoOn>
 void EachCrossing(const surface& own, const ml::bvh& tree, std::span<const unsigned char> among, Found&& found,
                   GoOn&& go_on) {
+    if (!go_on()) return;
     const space in(own, {});
     const std::span<const int> items = tree.items();
     ml::buffer<placed> faces(items.size());
@@ -65,6 +66,7 @@ void EachCrossing(const surface& own, const ml::bvh& tree, std::span<const unsig
             face.box.add(face.at[k]);
         }
     });
+    if (!go_on()) return;
     constexpr int Leaf = ml::bvh::LeafSize;
     ml::alg::parallel_blocks(static_cast<long>(items.size()) / Leaf, 64, [&](long begin, long end) {
         std::vector<contact> contacts;
