@@ -22,6 +22,10 @@ xMeshAlignmentWidget::xMeshAlignmentWidget(xMeshLabel* object)
     Bind(m_params.ViewAlignment, [this] { SetAlignmentMode(TAlignmentMode::ViewAlignment); });
     Bind(m_params.FaceCenterAlignment, [this] { SetAlignmentMode(TAlignmentMode::FaceCenterAlignment); });
     Bind(m_params.FreeAlignment, [this] { SetAlignmentMode(TAlignmentMode::FreeAlignment); });
+    // These are there while the handles are.
+    m_params.ReOrientateWidget.ChangedCallback = [this](bool on, bool) { m_handles->SetReOrientate(on); };
+    Bind(m_params.ResetPivot, [this] { m_handles->ResetPivot(); });
+    Bind(m_params.ResetRotation, [this] { m_handles->ResetRotation(); });
     Bind(m_params.ResetTransform, [this] { MoveTo(m_first, QObject::tr("Reset Alignment")); });
     xDocument::GetUndoManager()->RegisterLambda(this, [this] { ShowArrow(); });
     vec3d center;
@@ -44,7 +48,15 @@ void xMeshAlignmentWidget::SetAlignmentMode(TAlignmentMode mode) {
     const bool free = mode == TAlignmentMode::FreeAlignment;
     m_params.SetFreeAlignmentState(free);
     m_parts.Remove(std::exchange(m_handles, nullptr));
-    if (free) m_handles = m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(m_object));
+    if (free) {
+        m_handles = m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(m_object));
+        m_handles->SetOriginTranslationOptions(7);
+        m_handles->ShowAll();
+    }
+    m_params.SetReOrientateWidgetEmit(false, false);
+    m_params.SetReOrientateWidgetVisible(free);
+    m_params.SetResetPivotVisible(free);
+    m_params.SetResetRotationVisible(free);
     SetHint(free ? QObject::tr("Move the object with its handles.")
                  : QObject::tr("Click the place of the object that shall touch, then the place on another one where it "
                                "belongs. Control turns it over."));

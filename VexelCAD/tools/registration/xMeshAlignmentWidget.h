@@ -12,7 +12,10 @@ class xMeshAlignmentParams : public QObject {
     PARAM_BUTTON(ViewAlignment, QObject::tr("From View"), 1)
     PARAM_BUTTON(FaceCenterAlignment, QObject::tr("Flat Face Center"), 2)
     PARAM_BUTTON(FreeAlignment, QObject::tr("Custom Transform"), 3)
-    PARAM_BUTTON(ResetTransform, QObject::tr("Reset Transform"), 4)
+    PARAM_SWITCH(ReOrientateWidget, QObject::tr("Re-Orientate Widget"), false, 4)
+    PARAM_BUTTON(ResetPivot, QObject::tr("Reset Center Of Rotation"), 5)
+    PARAM_BUTTON(ResetRotation, QObject::tr("Reset Rotation"), 6)
+    PARAM_BUTTON(ResetTransform, QObject::tr("Reset Transform"), 7)
 };
 
 enum class TAlignmentMode : int { NormalAlignment = 0, ViewAlignment = 1, FreeAlignment = 3, FaceCenterAlignment = 5 };
