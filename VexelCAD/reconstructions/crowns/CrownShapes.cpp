@@ -45,13 +45,16 @@ MeshPtr CrownWorkflow::StandIn(xPolyData& shape, xPolyData& standing, const vec3
     return MoveTo(Copy(shape), standing, up);
 }
 
-MeshPtr CrownWorkflow::Mirrored(xPolyData& opposite, xPolyData& standing, const vec3f& up) {
+MeshPtr CrownWorkflow::Mirrored(xPolyData& opposite, const vec3f& oppositeUp, xPolyData& standing, const vec3f& up) {
     xPolyDataPtr shape = Copy(opposite);
     const vec3d from(opposite.GetPointsCenter()), to(standing.GetPointsCenter());
-    // The plane between both sides stands upright.
+    // Teeth lean to the tongue, on both sides alike: only together do they tell how the jaw stands.
     vec3d across = to - from;
-    const vec3d direction = normalized(vec3d(up));
-    across = normalized(across - direction * dot(across, direction));
+    if (length(oppositeUp) > 0) {
+        const vec3d upright = normalized(normalized(vec3d(up)) + normalized(vec3d(oppositeUp)));
+        across -= upright * dot(across, upright);
+    }
+    across = normalized(across);
     for (vec3f& p : shape->Points()) p = vec3f(vec3d(p) - across * (2 * dot(vec3d(p) - from, across)));
     shape->ReversePolys();
     return MoveTo(std::move(shape), standing, up);

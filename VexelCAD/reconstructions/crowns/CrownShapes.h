@@ -9,7 +9,8 @@ namespace CrownWorkflow {
 /// of the gum.
 MeshPtr StandIn(xPolyData& shape, xPolyData& standing, const ml::vec3f& up);
 
-/// The mirror image of a crown of the other side, in the place of the one that stands here.
-MeshPtr Mirrored(xPolyData& opposite, xPolyData& standing, const ml::vec3f& up);
+/// The mirror image of a crown of the other side, in the place of the one that stands here. `oppositeUp` may be zero
+/// when it isn't known.
+MeshPtr Mirrored(xPolyData& opposite, const ml::vec3f& oppositeUp, xPolyData& standing, const ml::vec3f& up);
 
 }  // namespace CrownWorkflow

@@ -55,7 +55,10 @@ public:
             const MeshPtr shape = PatientMesh(*source), place = PatientMesh(*standing);
             if (!mirrored) return ReplaceCrown(tooth, shape);
             const int jaw = teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
-            return ReplaceCrown(tooth, Mirrored(*shape, *place, workflow.TakeJaw(jaw).DirectionOf(tooth)));
+            const CrownDesign design = workflow.TakeJaw(jaw);
+            const int opposite = teeth::MirroredNumber(tooth);
+            const ml::vec3f up = design.teeth.count(opposite) ? design.DirectionOf(opposite) : ml::vec3f();
+            return ReplaceCrown(tooth, Mirrored(*shape, up, *place, design.DirectionOf(tooth)));
         };
         Connect(menu.addAction(text), replace, QObject::tr("Replace"));
     }

@@ -52,10 +52,11 @@ TEST(Crowns, RefuseAShapeThatLiesElsewhere) {
 TEST(Crowns, AreMirroredIntoTheOtherSide) {
     const xPolyDataPtr right = MakeBall(12, 4, {-20, 3, 5}), left = MakeBall(6, 4, {21, 0, 4});
     right->Points()[0] = {-26, 3, 5};  // a cusp on the cheek's side
-    const MeshPtr mirrored = Mirrored(*right, *left, {0, 0, 1});
+    const MeshPtr mirrored = Mirrored(*right, {0.3f, 0, 1}, *left, {-0.3f, 0, 1});
     EXPECT_GT(mirrored->ComputeVolume(), 0);
     const ml::vec3f cusp = mirrored->Points()[0], middle(mirrored->GetPointsCenter());
     EXPECT_GT(cusp.x - middle.x, 5);
+    EXPECT_LT(std::abs(cusp.z - middle.z), 0.6f) << "it is tilted";
     EXPECT_LT(std::abs(middle.x - 21), 1.5f);
 }
 
