@@ -10,6 +10,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/x2DViewWidget.h"
+#include "foundation/settings/xIni.h"
 
 using ml::vec3d;
 
@@ -88,9 +89,11 @@ ViewInput::Motion ViewInput::ChooseMotion(Qt::MouseButtons held, TModifierKeys k
     if (keys == TModifierKeys::Alt) return held == Qt::LeftButton ? Motion::Pan : Motion::None;
     if (keys != TModifierKeys::None) return Motion::None;
     if (both || held == Qt::MiddleButton) return Motion::Pan;
-    if (held == Qt::RightButton) return Motion::Zoom;
-    if (held == Qt::LeftButton) return m_view.IsViewMode3D() ? Motion::Rotate : Motion::Origin;
-    return Motion::None;
+    if (held != Qt::LeftButton && held != Qt::RightButton) return Motion::None;
+    if (!m_view.IsViewMode3D()) return held == Qt::LeftButton ? Motion::Origin : Motion::Zoom;
+    if (ReadIntegerSetting("MainSettings", "MouseMode3D", 1) != 1)  // the left one is for picking alone
+        return held == Qt::RightButton ? Motion::Rotate : Motion::None;
+    return held == Qt::LeftButton ? Motion::Rotate : Motion::Zoom;
 }
 
 void ViewInput::Press(const QMouseEvent& event) {

@@ -14,9 +14,9 @@ class xVisualObject;
 
 /// Turns what the user does in a view into calls of the tool that is switched on. What the tool leaves, moves the
 /// camera or the slice.
-/// In space: left turns, right zooms, both or the middle one pan, the wheel zooms towards the mouse. In slices: left
-/// moves the other slices to the mouse, or by their handles, right zooms, the middle one pans, the wheel leafs through.
-/// A click with the middle button brings a place into the middle.
+/// In space: left turns and right zooms, or by the user's settings right turns; both or the middle one pan, the
+/// wheel zooms towards the mouse. In slices: left moves the other slices to the mouse, or by their handles, right
+/// zooms, the middle one pans, the wheel leafs through. A click with the middle button brings a place into the middle.
 class ViewInput {
 public:
     explicit ViewInput(xViewWidget& view) : m_view(view) {}
