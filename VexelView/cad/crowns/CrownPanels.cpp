@@ -1,4 +1,5 @@
 #include "VexelView/cad/crowns/CrownPanels.h"
+#include "VexelView/cad/crowns/ExportCrowns.h"
 
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
@@ -36,6 +37,10 @@ void RegisterCrownPanels() {
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();
     RegisterMeshTool<xCrownBridgeConnectorsWidget>();
+    WorkflowPanels::RegisterExport(CrownWorkflow::Table.element, CrownWorkflow::Finished,
+                                   [](xReconstruction& workflow, TMainForm& form) {
+                                       ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, true);
+                                   });
     RegisterPanel<MarginsPanel>("CrownMargins");
     RegisterPanel<BottomsPanel>("CrownBottoms");
     RegisterPanel<PlacementPanel>("CrownPlacement");

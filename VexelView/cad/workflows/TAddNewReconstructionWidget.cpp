@@ -100,7 +100,10 @@ TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocum
     lstDesigns->setGridSize(adjustSz({116, 118}));
     lstDesigns->setWordWrap(true);
     lstDesigns->setMinimumWidth(adjustWidth(480));
-    for (const WorkflowEntry& entry : Workflows::GetAll()) new QListWidgetItem(tr(entry.table->name), lstDesigns);
+    for (const WorkflowEntry& entry : Workflows::GetAll()) {
+        auto* const item = new QListWidgetItem(tr(entry.table->name), lstDesigns);
+        item->setToolTip(item->text());
+    }
     AddQuickPicks(*designs);
     lblDescription = page::Text(designs, "lblDescription", {});
     lblDescription->setMinimumHeight(adjustHeight(90));

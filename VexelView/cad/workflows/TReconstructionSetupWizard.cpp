@@ -12,6 +12,7 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/window/TMainForm.h"
@@ -48,6 +49,9 @@ TReconstructionSetupWizard::TReconstructionSetupWizard(TMainForm& form, xDocumen
     m_grid = new QGridLayout(m_info);
     m_grid->setContentsMargins(0, 0, 0, 0);
     m_grid->setColumnStretch(1, 1);
+    btnExportConstructionInfo =
+        button("btnExportConstructionInfo", tr("Export Production Metadata"), "ik_exportConstructionInfo",
+               &TReconstructionSetupWizard::ExportConstructionInfo);
     for (const JawboneType jaw : {JawboneType::Maxilla, JawboneType::Mandible}) {
         m_charts[int(jaw)] = new TTeethView(jaw);
         page::Chart(column, jaw == JawboneType::Maxilla ? "gwMaxilla" : "gwMandible", m_charts[int(jaw)])
@@ -106,6 +110,9 @@ void TReconstructionSetupWizard::LoadActiveReconstruction() {
     }
     lblActiveReconstruction->setVisible(active);
     m_info->setVisible(active);
+    const auto* const made = dynamic_cast<const xReconstruction*>(active);
+    btnExportConstructionInfo->setVisible(active);
+    btnExportConstructionInfo->setEnabled(made && WorkflowPanels::GetExport(*made));
     for (TTeethView* const chart : m_charts) {
         chart->updateItems();
         chart->views().first()->setVisible(teeth);
@@ -132,6 +139,11 @@ void TReconstructionSetupWizard::DeleteReconstruction() {
     xReconstructionBase* const chosen = m_document.GetReconstructionById(Ask(tr("Delete Reconstruction")));
     if (!chosen) return;
     m_document.DeleteReconstruction(chosen, true, true, true);
+}
+
+void TReconstructionSetupWizard::ExportConstructionInfo() {
+    auto* const active = dynamic_cast<xReconstruction*>(m_document.GetActiveReconstruction());
+    if (const auto write = active ? WorkflowPanels::GetExport(*active) : nullptr) write(*active, m_form);
 }
 
 void TReconstructionSetupWizard::SelectActiveReconstruction() {

@@ -35,12 +35,13 @@ private:
     void Follow();
     void DeleteReconstruction();
     void SelectActiveReconstruction();
+    void ExportConstructionInfo();
     /// Its number, or -1 when the user cancelled.
     int Ask(const QString& title) const;
 
     TMainForm& m_form;
     xDocument& m_document;
-    QToolButton *btnDeleteReconstruction, *btnSelectActiveReconstruction;
+    QToolButton *btnDeleteReconstruction, *btnSelectActiveReconstruction, *btnExportConstructionInfo;
     QLabel* lblActiveReconstruction;
     QWidget* m_info;
     QGridLayout* m_grid;

@@ -215,10 +215,12 @@ void TWorkflowPage::ShowButtons() {
     TMainTabWidget& tabs = *m_form.MainTabWidget;
     const auto ways = Workflow()->Ways();
     const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetElementName());
-    tabs.updateNextButtonText(ways.empty()      ? tr("Finalize")
+    const bool returns = ways.empty() && !ends && m_place.element.isEmpty();  // finished as it is
+    tabs.updateNextButtonText(returns           ? tr("Reconstruction Setup")
+                              : ways.empty()    ? tr("Finalize")
                               : ways.size() > 1 ? tr("Proceed with")
                                                 : ways.begin()->second);
-    tabs.setEnabledForNextButton(!ways.empty() || ends);
+    tabs.setEnabledForNextButton(!ways.empty() || ends || returns);
     tabs.updatePrevButtonText(Workflow()->CanWizardBack() ? tr("Previous Step")
                               : m_place.element.isEmpty() ? tr("Reconstruction Setup")
                                                           : tr("Back"));
@@ -260,7 +262,7 @@ void TWorkflowPage::Next(int choice) {
 
 void TWorkflowPage::Finish() {
     const auto end = WorkflowPanels::GetEnd(Workflow()->GetElementName());
-    if (!end) return;
+    if (!end) return m_place.element.isEmpty() ? ShowSetup() : void();
     // Tools stay, and their undo with them: the user may go back from a question.
     ClosePanel();
     end(*Workflow(), m_form);

@@ -3,7 +3,14 @@
 #include <QString>
 #include <map>
 
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+
 namespace {
+
+struct Export {
+    Role finished;
+    WorkflowPanels::End write;
+};
 
 template <class F>
 std::map<QString, F>& Registered() {
@@ -29,6 +36,19 @@ void WorkflowPanels::RegisterEnd(const QString& element, End end) {
 WorkflowPanels::End WorkflowPanels::GetEnd(const QString& element) {
     const auto found = Registered<End>().find(element);
     return found == Registered<End>().end() ? End() : found->second;
+}
+
+void WorkflowPanels::RegisterExport(const QString& element, const Role& finished, End write) {
+    Registered<Export>().insert_or_assign(element, Export{finished, std::move(write)});
+}
+
+WorkflowPanels::End WorkflowPanels::GetExport(const xReconstruction& workflow) {
+    const auto found = Registered<Export>().find(workflow.GetElementName());
+    if (found == Registered<Export>().end()) return {};
+    for (const auto& design : workflow.Take())
+        for (const auto& [part, mesh] : design->meshes)
+            if (part.first == found->second.finished && mesh) return found->second.write;
+    return {};
 }
 
 void WorkflowPanels::RegisterLayout(const QString& element, TLayoutType layout) {

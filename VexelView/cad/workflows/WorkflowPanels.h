@@ -8,6 +8,7 @@ class QString;
 class QWidget;
 class TMainForm;
 class xReconstruction;
+struct Role;
 
 /// What the steps of workflows show beside the views, by the names in their tables.
 namespace WorkflowPanels {
@@ -23,6 +24,12 @@ using End = std::function<void(xReconstruction& workflow, TMainForm& form)>;
 void RegisterEnd(const QString& element, End end);
 /// Empty when there is none.
 End GetEnd(const QString& element);
+
+/// Writes the finished work together with what milling partners read beside it. Open as soon as there is an object of
+/// the role.
+void RegisterExport(const QString& element, const Role& finished, End write);
+/// Empty when there is nothing to write.
+End GetExport(const xReconstruction& workflow);
 
 /// Workflows that have a page of their own are begun there.
 void RegisterLayout(const QString& element, TLayoutType layout);
