@@ -6,6 +6,7 @@
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
+#include "VexelView/cad/waxups/WaxupPanels.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
 #include "VexelView/models/TModelWizard.h"
@@ -30,6 +31,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterCrownPanels();
     RegisterLibraries();
     RegisterAbutmentPanels();
+    RegisterWaxupPanels();
     RegisterScanBodyPanels();
     RegisterModelBuilderPanels();
     RegisterSegmentationPanels();

@@ -157,6 +157,12 @@ const ToothShape* Anatomy::Find(int fdi) const {
     return nullptr;
 }
 
+const ToothShape* Anatomy::FindPlace(int fdi) const {
+    for (const ToothShape& tooth : m_places)
+        if (tooth.Fdi() == fdi) return &tooth;
+    return nullptr;
+}
+
 Anatomy::Teeth Anatomy::Near(Vec p, double reach) const {
     Teeth near;
     for (const ToothShape& tooth : m_teeth)

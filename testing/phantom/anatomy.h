@@ -41,6 +41,8 @@ public:
     const std::vector<ToothShape>& AllTeeth() const { return m_teeth; }
     const phantom::Truth& Truth() const { return m_truth; }
     const ToothShape* Find(int fdi) const;
+    /// The whole tooth that belongs there, whether it is there or not; null for a wrong number.
+    const ToothShape* FindPlace(int fdi) const;
 
 private:
     struct Ridge {

@@ -32,6 +32,13 @@ struct ScanOptions {
     double noise = 0;         ///< standard deviation along the normal, in mm
 };
 
+/// Teeth modelled in wax, on prepared ones and in gaps. They have the shape that belongs there.
+struct WaxupOptions {
+    std::vector<int> teeth;  ///< FDI numbers along the arch; those that stand side by side are joined
+    int triangles = 60'000;
+    bool open = false;  ///< as it was scanned on its model, where nothing shows it from below
+};
+
 class Anatomy;
 
 class Head {
@@ -52,6 +59,10 @@ public:
     Mesh Scan(const ScanOptions& options = {}) const;
     /// One whole tooth with its root, closed. Empty if the tooth is missing.
     Mesh Tooth(int fdi, int triangles = 20'000) const;
+    Mesh Waxup(const WaxupOptions& options) const;
+    /// What is left of it, in mm3, without the prepared teeth and this gap around them, which begins a millimetre from
+    /// their margins, and without the gum.
+    double WaxupVolume(const std::vector<int>& teeth, double gap) const;
     /// The lower jaw bone, or the upper one with the bones around it, closed; without teeth.
     Mesh Bone(Jaw jaw, int triangles = 200'000) const;
     /// The skin from forehead to chin, open at the back.

@@ -8,6 +8,7 @@
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 void RegisterWorkflows() {
     ModelWorkflow::Register();
@@ -19,4 +20,5 @@ void RegisterWorkflows() {
     AbutmentWorkflow::Register();
     SegmentationWorkflow::Register();
     SetupWorkflow::Register();
+    WaxupWorkflow::Register();
 }

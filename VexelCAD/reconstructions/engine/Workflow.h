@@ -37,6 +37,7 @@ struct WorkflowTable {
     const DesignKind* kind;
     std::set<Role> uses;  ///< objects of the user
     std::map<int, Step> steps;
+    bool waxup = false;    ///< it begins with the scan of one
     bool pontics = false;  ///< the user may choose missing teeth, too
 
     /// All roles in it. Meshes of others don't enter the document.

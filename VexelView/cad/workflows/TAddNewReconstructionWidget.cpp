@@ -144,12 +144,22 @@ TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocum
     };
     cmbLowerJaw = AddSource(*field("lblLowerJaw", tr("Lower Jaw")), "cmbLowerJaw", ScanImport::LowerJaw);
     cmbUpperJaw = AddSource(*field("lblUpperJaw", tr("Upper Jaw")), "cmbUpperJaw", ScanImport::UpperJaw);
+    auto* const waxup = new QWidget;
+    material->addWidget(waxup, 1);
+    auto* const own = new QVBoxLayout(waxup);
+    own->setContentsMargins(0, 0, 0, 0);
+    own->setSpacing(material->spacing());
+    page::Text(own, "lblWaxup", tr("Waxup"));
+    cmbWaxup = AddSource(*own, "cmbWaxup", TCADObjectType{12});
     field("lblName", tr("Name"))->addWidget(edtName = Named(new QLineEdit, "edtName"));
     FindScans();
     ChooseFitting(*cmbLowerJaw, false);
     ChooseFitting(*cmbUpperJaw, true);
-    // One scan is one jaw.
-    for (const auto& [box, other] : {std::pair(cmbLowerJaw, cmbUpperJaw), {cmbUpperJaw, cmbLowerJaw}})
+    // One scan is one jaw, or a waxup.
+    for (const auto& [box, other] : {std::pair(cmbLowerJaw, cmbUpperJaw),
+                                     {cmbUpperJaw, cmbLowerJaw},
+                                     {cmbWaxup, cmbLowerJaw},
+                                     {cmbWaxup, cmbUpperJaw}})
         connect(box, qOverload<int>(&QComboBox::currentIndexChanged), this, [other = other](int now) {
             if (now > 0 && other->currentIndex() == now) other->setCurrentIndex(0);
         });
@@ -197,7 +207,7 @@ void TAddNewReconstructionWidget::FindScans() {
             label && !IsPicture(label->GetType()) && !isKnown(label))
             m_scans.push_back(
                 {label->GetDisplayText(), [label] { return PatientMesh(*label); }, FacingOf(*label), label});
-    for (QComboBox* const source : {cmbLowerJaw, cmbUpperJaw})
+    for (QComboBox* const source : {cmbLowerJaw, cmbUpperJaw, cmbWaxup})
         for (std::size_t i = before; i < m_scans.size(); ++i) source->addItem(m_scans[i].name, int(i));
 }
 
@@ -269,6 +279,7 @@ void TAddNewReconstructionWidget::ShowDesign() {
     lblDescription->setText(tr(entry.description));
     edtName->setPlaceholderText(tr(entry.table->name));
     frmMaterial->setVisible(WorkflowPanels::GetLayout(entry.table->element) == _NOT_DEFINED_TYPE);
+    cmbWaxup->parentWidget()->setVisible(entry.table->waxup);
     btnCrown->setVisible(entry.table->pontics);
     btnPontic->setVisible(entry.table->pontics);
     if (entry.table->pontics) return;
@@ -301,7 +312,7 @@ bool TAddNewReconstructionWidget::Validate() {
         const int taken = other.currentData().toInt();
         if (source.currentIndex() > 0) return false;
         for (int i = 0; i < static_cast<int>(m_scans.size()); ++i)
-            if (i != taken && Shows(m_scans[i], isUpper)) return true;
+            if (i != taken && i != cmbWaxup->currentData().toInt() && Shows(m_scans[i], isUpper)) return true;
         return false;
     };
     QString objects;
@@ -319,7 +330,7 @@ void TAddNewReconstructionWidget::Add() {
     if (WorkflowPanels::GetLayout(entry.table->element) != _NOT_DEFINED_TYPE) return CountUse(entry), accept();
     if (!Validate()) return;
     std::vector<const TImplant*> originals;
-    for (const QComboBox* const box : {cmbLowerJaw, cmbUpperJaw})
+    for (const QComboBox* const box : {cmbLowerJaw, cmbUpperJaw, cmbWaxup})
         if (const int at = box->currentData().toInt(); at >= 0 && m_scans[at].object)
             originals.push_back(m_scans[at].object);
     if (!guideplan::MayLeave(m_form, originals)) return;
@@ -327,8 +338,8 @@ void TAddNewReconstructionWidget::Add() {
         const int at = box.currentData().toInt();
         return at < 0 ? MeshPtr() : m_scans[at].mesh();
     };
-    const auto added =
-        Workflows::Add(entry, {edtName->text().trimmed(), m_teeth, scan(*cmbLowerJaw), scan(*cmbUpperJaw)});
+    const auto added = Workflows::Add(entry, {edtName->text().trimmed(), m_teeth, scan(*cmbLowerJaw),
+                                              scan(*cmbUpperJaw), entry.table->waxup ? scan(*cmbWaxup) : nullptr});
     if (added) return CountUse(entry), accept();
     xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);
 }

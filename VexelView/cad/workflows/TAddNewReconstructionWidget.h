@@ -67,5 +67,5 @@ private:
     QLabel* lblDescription;
     QLineEdit* edtName;
     QWidget* frmMaterial;
-    QComboBox *cmbLowerJaw, *cmbUpperJaw;
+    QComboBox *cmbLowerJaw, *cmbUpperJaw, *cmbWaxup;
 };

@@ -23,6 +23,9 @@ constexpr char kHelp[] = R"(quvero_phantom makes a patient whose truth is known.
   quvero_phantom face FILE       the skin                          --triangles N
   quvero_phantom bone FILE       a jaw bone        --jaw upper|lower  --triangles N
   quvero_phantom tooth FILE      one whole tooth   --fdi N            --triangles N
+  quvero_phantom waxup FILE      teeth modelled in wax; prints how many mm3 are left over the prepared ones
+      --teeth N,...      along the arch            --gap MM        around the prepared teeth (0)
+      --open             from below                --triangles N
   quvero_phantom truth           its measures, as JSON on the standard output
 
 The patient, the same for all of these:
@@ -37,12 +40,12 @@ The patient, the same for all of these:
 class Arguments {
 public:
     static Result<Arguments> Parse(int count, char** values) {
-        static constexpr std::string_view flags[] = {"uneven",      "shuffled",   "closed",
+        static constexpr std::string_view flags[] = {"uneven",      "shuffled",   "closed",    "open",
                                                      "crowns-only", "edentulous", "no-markers"};
         static constexpr std::string_view valued[] = {
-            "size",    "spacing", "noise",   "syntax",    "tilt",   "missing-slice", "series",     "name",
-            "charset", "id",      "jaw",     "triangles", "holes",  "pieces",        "scan-noise", "fdi",
-            "seed",    "opening", "without", "metal",     "stumps", "implants",      "cavities"};
+            "size",    "spacing", "noise",     "syntax",   "tilt",     "missing-slice", "series", "name", "charset",
+            "id",      "jaw",     "triangles", "holes",    "pieces",   "scan-noise",    "fdi",    "seed", "opening",
+            "without", "metal",   "stumps",    "implants", "cavities", "teeth",         "gap"};
         Arguments all;
         for (int i = 1; i < count; ++i) {
             const std::string_view word = values[i];
@@ -177,6 +180,20 @@ Status MakeMesh(Arguments& a, const std::string& what, const std::string& file) 
     return Write(mesh, file);
 }
 
+Status MakeWaxup(Arguments& a, const std::string& file) {
+    phantom::WaxupOptions options;
+    options.teeth = a.Whole("teeth", {});
+    options.triangles = static_cast<int>(a.Number("triangles", options.triangles));
+    options.open = a.Has("open");
+    const double gap = a.Number("gap", 0);
+    const phantom::Head head = MakeHead(a);
+    if (!a.Fault().empty()) return Fail(Failure::Kind::BadInput, a.Fault());
+    const phantom::Mesh mesh = head.Waxup(options);
+    if (mesh.triangles.empty()) return Fail(Failure::Kind::BadInput, "--teeth names the teeth that it covers");
+    std::printf("%.2f\n", head.WaxupVolume(options.teeth, gap));
+    return Write(mesh, file);
+}
+
 Status Run(Arguments& a) {
     const std::vector<std::string>& words = a.Words();
     if (words.size() == 1 && words[0] == "truth") {
@@ -186,6 +203,7 @@ Status Run(Arguments& a) {
         return {};
     }
     if (words.size() != 2) return Fail(Failure::Kind::BadInput, kHelp);
+    if (words[0] == "waxup") return MakeWaxup(a, words[1]);
     if (words[0] == "dicom") return MakeDicom(a, words[1]);
     if (words[0] == "scan" || words[0] == "face" || words[0] == "bone" || words[0] == "tooth")
         return MakeMesh(a, words[0], words[1]);

@@ -14,6 +14,8 @@
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 namespace {
 
@@ -75,6 +77,15 @@ const phantom::Head& Hollowed() {
         return options;
     }());
     return head;
+}
+
+MeshPtr WaxupOf(const phantom::Head& head, const std::vector<int>& teeth) {
+    const phantom::Mesh wax = head.Waxup({.teeth = teeth, .triangles = 40'000});
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : wax.points) points.emplace_back(p[0], p[1], p[2]);
+    for (const auto& t : wax.triangles) triangles.push_back({t[0], t[1], t[2]});
+    return MakeMesh(points, triangles);
 }
 
 /// And one with an implant.
@@ -282,6 +293,11 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
     const std::vector<WorkflowCase> cases{{"lower", {{36, {}}}, lower, nullptr},
                                           {"both", {{16, {}}, {36, {}}}, lower, upper}};
     // Workflows that need more have their own.
+    const WorkflowCase bridge{"waxup",
+                              {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
+                              MakeArch(Prepared(), {.triangles = 150'000}),
+                              upper,
+                              WaxupOf(Prepared(), {35, 36, 37})};
     const std::map<QString, std::vector<WorkflowCase>> own{
         {CrownWorkflow::Table.element,
          {{"prepared",
@@ -290,6 +306,8 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
            upper}}},
         {InlayWorkflow::Table.element,
          {{"hollowed", {{45, {}}, {47, {}}}, MakeArch(Hollowed(), {.triangles = 100'000}), upper}}},
+        {WaxupWorkflow::Table().element, {bridge}},
+        {WaxupBridge::Table().element, {bridge}},
         {AbutmentWorkflow::Table.element,
          {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
         {ModelBuilderWorkflow::Table.element,

@@ -1,0 +1,248 @@
+#include "VexelCAD/library/waxups/PartWaxup.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace waxups {
+
+namespace {
+
+constexpr double Crumb = 0.05;                      ///< share of the area below which a piece is dirt
+constexpr double LargestHole = 2;                   ///< across; what a larger one lacks can't be guessed
+constexpr double FarthestMargin = 2.5;              ///< from the wax
+constexpr double Slice = 0.15;                      ///< half of what two parts have in common
+constexpr double Side = 9, High = 20, Beyond = 15;  ///< of a tooth, generously
+
+Status Refuse(const Site& site, const std::string& why) {
+    return Fail(Failure::Kind::BadInput, "Tooth " + std::to_string(site.tooth) + ": " + why);
+}
+
+std::string Millimetres(double length) {
+    return std::to_string(static_cast<int>(std::ceil(length))) + " mm";
+}
+
+vec3d Middle(std::span<const vec3f> points) {
+    vec3d sum;
+    for (const vec3f& p : points) sum += vec3d(p);
+    return sum / static_cast<double>(std::max<std::size_t>(points.size(), 1));
+}
+
+/// A site and where it is.
+struct place {
+    const Site* site;
+    vec3d at, up;
+    int piece = -1;
+};
+
+std::vector<xPolyDataPtr> Pieces(xPolyData* scan) {
+    xPolyDataPtr clean = MakePolyData();
+    xMeshLibrary::CopyMesh(scan, clean.get(), false, false);
+    ml::vtk::poly::merge_points(clean.get(), clean.get(), false);
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(clean.get(), pieces, false);
+    const double all = clean->ComputeArea();
+    std::erase_if(pieces, [&](const xPolyDataPtr& piece) { return piece->ComputeArea() < Crumb * all; });
+    return pieces;
+}
+
+/// The piece that ends nearest to the margin. It may not end far above.
+Status FindCrown(place& tooth, const std::vector<xPolyDataPtr>& pieces) {
+    double nearest = 1e9;
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        const auto tree = pieces[i]->polygon_tree();
+        double worst = 0;
+        for (const vec3f& p : tooth.site->margin)
+            worst = std::max(worst, std::sqrt(static_cast<double>(tree->closest(p).distance2)));
+        if (worst < nearest) nearest = worst, tooth.piece = static_cast<int>(i);
+    }
+    if (nearest <= FarthestMargin) return {};
+    return Refuse(*tooth.site, "The waxup doesn't reach its margin: it ends up to " + Millimetres(nearest) +
+                                   " away. Scan all of it.");
+}
+
+/// Pontics stand in a row between the prepared teeth beside them, or out of it where the arch bends.
+Status FindPontic(std::vector<place>& places, std::size_t i, const std::vector<xPolyDataPtr>& pieces) {
+    const auto isPrepared = [](const place& one) { return !one.site->margin.empty(); };
+    const auto here = places.begin() + static_cast<std::ptrdiff_t>(i);
+    const auto after = std::find_if(here, places.end(), isPrepared);
+    const auto before = std::find_if(std::make_reverse_iterator(here), places.rend(), isPrepared);
+    place& pontic = *here;
+    if (after == places.end() || before == places.rend())
+        return Refuse(*pontic.site, "A pontic needs a prepared tooth on each side.");
+    const auto first = before.base() - 1;
+    const double part = static_cast<double>(here - first) / static_cast<double>(after - first);
+    const vec3d start = first->at * (1 - part) + after->at * part;
+    const vec3d across = ml::normalized(cross(pontic.up, after->at - first->at));
+    std::size_t most = 0;
+    for (std::size_t k = 0; k < pieces.size(); ++k) {
+        const auto tree = pieces[k]->polygon_tree();
+        vec3d sum;
+        std::size_t hits = 0;
+        for (double aside = -Side; aside <= Side; aside += 0.5) {
+            const vec3d at = start + across * aside;
+            if (!tree->first_hit({at - pontic.up * Side, pontic.up}, 0, High)) continue;
+            sum += at;
+            ++hits;
+        }
+        if (hits <= most) continue;
+        most = hits;
+        pontic.at = sum / static_cast<double>(hits);
+        pontic.piece = static_cast<int>(k);
+    }
+    return most > 0 ? Status() : Refuse(*pontic.site, "The waxup doesn't cover this place.");
+}
+
+/// Closes what a scanner misses. `own`: the places that the piece covers.
+Status Close(xPolyData* piece, const std::vector<const place*>& own, Job& job) {
+    std::vector<xPolyDataPtr> rims;
+    xMeshLibrary::BoundaryEdges(piece, rims);
+    for (const xPolyDataPtr& rim : rims) {
+        const vec3d middle = Middle(rim->Points());
+        double across = 0;
+        for (const vec3f& p : rim->Points()) across = std::max(across, 2 * ml::distance(vec3d(p), middle));
+        if (across <= LargestHole) continue;
+        const place& near =
+            **std::ranges::min_element(own, {}, [&](const place* one) { return ml::distance(one->at, middle); });
+        if (own.size() > 1)
+            return Refuse(*near.site, "The scan of the waxup is open by " + Millimetres(across) +
+                                          " here. Scan a bridge from all sides.");
+        // The opening for the tooth lies at its margin.
+        if (dot(middle - near.at, near.up) > 1)
+            return Refuse(*near.site, "The scan of the waxup has a hole of " + Millimetres(across) +
+                                          " here. Close it, or scan the waxup again.");
+    }
+    if (rims.empty()) return {};
+    const Status filled = xMeshLibrary::FillAllHoles(piece, 0, true, false, false, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (filled && xMeshLibrary::IsMeshClosed(piece)) return {};
+    return Refuse(*own.front()->site, "The waxup can't be closed. Mend its scan first.");
+}
+
+/// An upright cut across the arch.
+struct cut {
+    vec3d at, along;
+};
+
+/// What lies between two cuts, as far to the sides as a tooth goes.
+xPolyDataPtr Between(const cut& from, const cut& to, const vec3d& up) {
+    std::vector<vec3f> points;
+    for (const cut& end : {from, to}) {
+        const vec3d side = ml::normalized(cross(up, end.along));
+        for (const auto& [a, b] : {std::pair(-1., -1.), {1., -1.}, {1., 1.}, {-1., 1.}})
+            points.emplace_back(end.at + side * (a * Side) + up * (b * High));
+    }
+    std::vector<ml::triangle_ids> triangles{{0, 1, 2}, {0, 2, 3}, {4, 6, 5}, {4, 7, 6}};
+    for (long long i = 0; i < 4; ++i) {
+        const long long k = (i + 1) % 4;
+        triangles.push_back({i, i + 4, k + 4});
+        triangles.push_back({i, k + 4, k});
+    }
+    vtkNew<vtkPoints> places;
+    for (const vec3f& p : points) places->InsertNextPoint(p.data());
+    xPolyDataPtr body = MakePolyData();
+    body->SetPoints(places);
+    body->SetPolys(ml::vtk::memory::make_polys(triangles));
+    if (body->ComputeVolume() < 0) body->ReversePolys();
+    return body;
+}
+
+Result<xPolyDataPtr> Common(xPolyData* piece, xPolyData* block, Job& job) {
+    xPolyDataPtr part = MakePolyData();
+    xMeshLibrary::CopyMesh(piece, part.get(), false, false);
+    if (const Status done = xMeshLibrary::Combine(part.get(), block, BooleanIntersection, job); !done)
+        return tl::unexpected(done.error());
+    return part;
+}
+
+/// Where the wax between two places is thinnest.
+Result<cut> FindThinnest(xPolyData* piece, const place& from, const place& to, const vec3d& up, Job& job) {
+    const vec3d way = to.at - from.at, along = ml::normalized(way - up * dot(way, up));
+    const auto joint = Common(piece, Between({from.at, along}, {to.at, along}, up).get(), job);
+    if (!joint) return tl::unexpected(joint.error());
+    cut best{from.at + way / 2., along};
+    double least = 1e9;
+    for (double part = 0.25; part <= 0.75; part += 0.02) {
+        const vec3d at = from.at + way * part;
+        const double area = bridges::SectionArea(joint->get(), at, along);
+        if (area < least) least = area, best.at = at;
+    }
+    return best;
+}
+
+/// A part for each place in the piece, which stand in their order.
+Result<std::vector<xPolyDataPtr>> Divide(xPolyDataPtr piece, const std::vector<const place*>& row, Job& job) {
+    std::vector<xPolyDataPtr> parts;
+    if (row.size() == 1) {
+        parts.push_back(std::move(piece));
+        return parts;
+    }
+    vec3d up;
+    for (const place* one : row) up += one->up;
+    up = ml::normalized(up);
+    std::vector<cut> cuts;
+    for (std::size_t i = 1; i < row.size(); ++i) {
+        const auto thinnest = FindThinnest(piece.get(), *row[i - 1], *row[i], up, job);
+        if (!thinnest) return tl::unexpected(thinnest.error());
+        cuts.push_back(*thinnest);
+    }
+    cuts.insert(cuts.begin(), {row.front()->at - cuts.front().along * Beyond, cuts.front().along});
+    cuts.push_back({row.back()->at + cuts.back().along * Beyond, cuts.back().along});
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        cut from = cuts[i], to = cuts[i + 1];
+        from.at -= from.along * Slice;
+        to.at += to.along * Slice;
+        auto part = Common(piece.get(), Between(from, to, up).get(), job);
+        if (!part) return tl::unexpected(part.error());
+        xMeshLibrary::ExtractBiggestMesh(part->get(), part->get(), nullptr, false);
+        if (!xMeshLibrary::IsMeshClosed(part->get()))
+            return tl::unexpected(Refuse(*row[i]->site, "The waxup can't be parted from its neighbours.").error());
+        parts.push_back(std::move(*part));
+    }
+    return parts;
+}
+
+}  // namespace
+
+Result<std::vector<xPolyDataPtr>> PartWaxup(xPolyData* scan, std::span<const Site> sites, Job& job) {
+    if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::NotFound, "There is no scan of a waxup.");
+    std::vector<xPolyDataPtr> pieces = Pieces(scan);
+    std::vector<place> places;
+    for (const Site& site : sites)
+        places.push_back({&site, Middle(site.margin), ml::normalized(vec3d(site.direction))});
+    for (place& one : places)
+        if (!one.site->margin.empty())
+            if (const Status found = FindCrown(one, pieces); !found) return tl::unexpected(found.error());
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (places[i].site->margin.empty())
+            if (const Status found = FindPontic(places, i, pieces); !found) return tl::unexpected(found.error());
+
+    std::vector<xPolyDataPtr> parts(sites.size());
+    for (std::size_t k = 0; k < pieces.size(); ++k) {
+        std::vector<const place*> own;
+        for (const place& one : places)
+            if (one.piece == static_cast<int>(k)) own.push_back(&one);
+        if (own.empty()) continue;
+        if (job.IsCancelled()) return Cancelled();
+        if (const Status closed = Close(pieces[k].get(), own, job); !closed) return tl::unexpected(closed.error());
+        if (pieces[k]->ComputeVolume() < 0) pieces[k]->ReversePolys();
+        auto divided = Divide(std::move(pieces[k]), own, job);
+        if (!divided) return divided;
+        for (std::size_t i = 0; i < own.size(); ++i) parts[own[i]->site - sites.data()] = std::move((*divided)[i]);
+    }
+    return parts;
+}
+
+}  // namespace waxups

@@ -1,0 +1,164 @@
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+constexpr float Height = 14;  ///< of channels that wait to be cut
+
+WaxupBridgeDesign& Own(CrownDesign& design) {
+    return static_cast<WaxupBridgeDesign&>(design);
+}
+
+xPolyDataPtr MakeChannel(const abutments::Plan& plan) {
+    xPolyDataPtr channel = MakePolyData();
+    xMeshLibrary::MergePolys(abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Height), channel, true, false);
+    return channel;
+}
+
+/// Where two of its points are now tells how the user has moved it.
+void Follow(abutments::Plan& plan, xPolyData* shown) {
+    const xPolyDataPtr made = MakeChannel(plan);
+    if (!shown || shown->GetNumberOfPoints() != made->GetNumberOfPoints()) return;
+    const auto find = [&](const ml::vec3f& place) {
+        const auto points = made->Points();
+        return std::ranges::min_element(points, {}, [&](const ml::vec3f& p) { return ml::distance2(p, place); }) -
+               points.begin();
+    };
+    const ml::vec3f top = plan.channel.Inclined ? abutments::FindChannel(plan.seat, plan.channel).bend
+                                                : plan.seat.platform + plan.seat.axis * Height;
+    const auto from = find(plan.seat.platform), to = find(top);
+    if (ml::distance(shown->Points()[from], made->Points()[from]) < 1e-3f &&
+        ml::distance(shown->Points()[to], made->Points()[to]) < 1e-3f)
+        return;
+    plan.seat.platform = shown->Points()[from];
+    plan.seat.axis = ml::normalized(shown->Points()[to] - shown->Points()[from]);
+}
+
+/// Upright in the middle of each margin.
+Status PlaceChannels(CrownDesign& crowns, Job&) {
+    WaxupBridgeDesign& design = Own(crowns);
+    for (const int tooth : design.Crowned()) {
+        const xMarginLine& line = design.margins.at(tooth);
+        abutments::Plan plan;
+        plan.direction = line.direction;
+        plan.seat = {abutments::Middle(line.points), ml::normalized(line.direction)};
+        float nearest = 99;
+        for (const ml::vec3f& p : line.points) nearest = std::min(nearest, ml::distance(p, plan.seat.platform));
+        constexpr float Wall = 0.8f;
+        plan.seat.radius = nearest;
+        plan.channel.SlotRadii = std::clamp(nearest - Wall, 0.5f, plan.channel.SlotRadii);
+        const std::size_t third = line.points.size() / 3;
+        plan.profile.controls = {{line.points[0], line.points[third], line.points[2 * third]}};
+        design.Set(WaxupBridge::ScrewAccess, tooth, MakeChannel(plan));
+        design.channels[tooth] = std::move(plan);
+    }
+    return {};
+}
+
+Status TakeHand(CrownDesign& crowns, Job&) {
+    WaxupBridgeDesign& design = Own(crowns);
+    for (auto& [tooth, plan] : design.channels) Follow(plan, design.Mesh(WaxupBridge::ScrewAccess, tooth));
+    return {};
+}
+
+Status CutChannels(CrownDesign& crowns, Job& job) {
+    WaxupBridgeDesign& design = Own(crowns);
+    for (const auto& [tooth, plan] : design.channels) {
+        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
+        if (!plan.params.ExtendTube || body == design.meshes.end()) continue;
+        auto open = abutments::CutScrewAccess(body->second.get(), plan, job);
+        if (job.IsCancelled()) return Cancelled();
+        if (!open)
+            return Fail(open.error().kind, QObject::tr("Tooth %1").arg(tooth).toStdString() + ": " + open.error().text);
+        body->second = MeshPtr(std::move(*open));
+    }
+    return {};
+}
+
+}  // namespace
+
+const WorkflowTable& WaxupBridge::Table() {
+    enum Own : int { Modelled = 5, ScrewAccesses = 6, Anatomical = 7, ShrunkWaxup = 14 };
+    static const WorkflowTable table = [] {
+        WorkflowTable own = WaxupWorkflow::MakeTable({{MarginLines, 0},
+                                                      {InsideParts, 2},
+                                                      {Modelation, Modelled},
+                                                      {MergedBridge, Anatomical},
+                                                      {Shrink, 13},
+                                                      {ShrunkCrowns, ShrunkWaxup},
+                                                      {MillingDirection, 18},
+                                                      {MillingSubtraction, 15},
+                                                      {MillingEnd, 16}},
+                                                     {QT_TR_NOOP("Regular Bridge"), QT_TR_NOOP("Modelation")});
+        own.type = 3;
+        own.element = "WaxupBridgeReconstruction";
+        own.name = QT_TR_NOOP("Scanned TiBase Waxup");
+        own.kind = &DesignKind::Of<WaxupBridgeDesign>();
+        const auto any = &Workflow<CrownDesign>::Any;
+        // What follows the modelation follows the channels here.
+        auto& screws = own.steps[ScrewAccesses];
+        screws.title = QT_TR_NOOP("Screw Access");
+        screws.panel = "WaxupScrews";
+        screws.makes = {ScrewAccess};
+        screws.shows = {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}};
+        screws.ways.swap(own.steps.at(Modelled).ways);
+        for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
+        own.steps.at(Modelled).ways = {{0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(PlaceChannels)}, {}}};
+        for (auto& [number, step] : own.steps)
+            for (auto& way : step.ways)
+                if (way.to == Anatomical || way.to == ShrunkWaxup) way.acts.push_back(any(CutChannels));
+        return own;
+    }();
+    return table;
+}
+
+AbutmentPlans WaxupBridge::FindChannels(const xReconstruction& workflow, int jaw) {
+    for (const auto& one : workflow.Take()) {
+        if (one->jaw != jaw) continue;
+        WaxupBridgeDesign design = static_cast<const WaxupBridgeDesign&>(*one);
+        static_cast<void>(TakeHand(design, Job::Silent()));
+        return design.channels;
+    }
+    return {};
+}
+
+Act<CrownDesign> WaxupBridge::SetChannel(int tooth, const TPillarParams& shape, bool enabled,
+                                         const std::optional<ml::vec3f>& axis) {
+    return [=](CrownDesign& crowns, Job& job) -> Status {
+        WaxupBridgeDesign& design = Own(crowns);
+        const auto known = design.channels.find(tooth);
+        if (known == design.channels.end()) return {};
+        if (Status moved = TakeHand(design, job); !moved) return moved;
+        abutments::Plan& plan = known->second;
+        plan.channel = shape;
+        plan.params.ExtendTube = enabled;
+        if (axis) plan.seat.axis = ml::normalized(*axis);
+        design.Set(ScrewAccess, tooth, MakeChannel(plan));
+        return {};
+    };
+}
+
+void WaxupBridge::Register() {
+    Workflows::Register(
+        {&Table(),
+         [](const WorkflowCase& material) {
+             return WaxupWorkflow::Begin(material).map([](const std::vector<CrownDesign>& crowns) {
+                 WorkflowTable::Designs designs;
+                 for (const CrownDesign& one : crowns) {
+                     const auto design = std::make_shared<WaxupBridgeDesign>();
+                     static_cast<CrownDesign&>(*design) = one;
+                     designs.push_back(design);
+                 }
+                 return designs;
+             });
+         },
+         "Crowns",
+         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with titanium bases on its implants"
+                    "<li>Scan of the waxup, matched to it; of a bridge from all sides"
+                    "<li>Scan of the other jaw, for the bite</ul>"),
+         [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
+#include "VexelCAD/reconstructions/crowns/CrownDesign.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+/// Of the channels only their seats and shapes count, and whether they go through the crown.
+struct WaxupBridgeDesign : CrownDesign {
+    AbutmentPlans channels;
+
+    static void Fields(auto&& field) {
+        CrownDesign::Fields(field);
+        field("ScrewAccesses", &WaxupBridgeDesign::channels);
+    }
+};
+
+/// A waxup on scanned titanium bases, to which it is screwed. Panels of crowns work on it, too: to them it is a
+/// Reconstruction<CrownDesign>.
+namespace WaxupBridge {
+
+inline constexpr Role ScrewAccess{"ScrewAccessId", TCADObjectType{63}, "Screw Access"};
+
+const WorkflowTable& Table();
+
+/// The channels of a jaw as they are now, with what the user's hand has moved.
+AbutmentPlans FindChannels(const xReconstruction& workflow, int jaw);
+/// One tooth's channel gets another shape, or another axis through the middle of its seat.
+Act<CrownDesign> SetChannel(int tooth, const TPillarParams& shape, bool enabled,
+                            const std::optional<ml::vec3f>& axis = {});
+
+void Register();
+
+}  // namespace WaxupBridge

@@ -1,0 +1,129 @@
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+#include <cmath>
+
+#include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/waxups/PartWaxup.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+/// The waxup's parts stand where crowns from the library would.
+Status TakeWaxup(CrownDesign& design, Job& job) {
+    std::vector<waxups::Site> sites;
+    for (const int tooth : design.Restored()) {
+        waxups::Site& site = sites.emplace_back(waxups::Site{tooth, {}, design.DirectionOf(tooth)});
+        if (const auto line = design.margins.find(tooth); line != design.margins.end())
+            site.margin = line->second.points;
+    }
+    auto parts = waxups::PartWaxup(design.Mesh(WaxupWorkflow::Waxup), sites, job);
+    if (!parts) return tl::unexpected(parts.error());
+    for (std::size_t i = 0; i < sites.size(); ++i) design.Set(Crown, sites[i].tooth, std::move((*parts)[i]));
+    return {};
+}
+
+/// Where the wax goes on to the next tooth it isn't cut back, or the bridge would fall apart. The user may paint that
+/// over.
+Status KeepJoints(CrownDesign& design, Job& job) {
+    constexpr float Common = 0.35f, Ramp = 1;  // mm: what neighbours share, and where the whole cut begins
+    const std::vector<int> row = design.Restored();
+    for (std::size_t i = 1; i < row.size(); ++i) {
+        const std::array pair{row[i - 1], row[i]};
+        xPolyData *const first = design.Mesh(Merged, pair[0]), *const second = design.Mesh(Merged, pair[1]);
+        if (!first || !second) continue;
+        const ml::vec3f along(
+            ml::normalized(ml::vec3d(second->GetPointsCenter()) - ml::vec3d(first->GetPointsCenter())));
+        if (first->polygon_tree()->close_pairs(*second->polygon_tree(), 0).empty()) continue;
+        for (const int side : {0, 1}) {
+            xPolyData* const base = design.Mesh(ShrinkBase, pair[side]);
+            const auto other = (side ? first : second)->polygon_tree();
+            auto& keep = design.shrinkAreas[pair[side]].keep;
+            if (keep.empty()) keep.assign(base->Points().size(), Ramp);
+            for (std::size_t k = 0; k < keep.size(); ++k)
+                if (const auto near = other->closest(base->Points()[k], (Ramp + Common) * (Ramp + Common)))
+                    keep[k] = std::min(keep[k], std::sqrt(near.distance2) - Common);
+        }
+        if (job.IsCancelled()) return Cancelled();
+    }
+    return {};
+}
+
+}  // namespace
+
+WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels) {
+    WorkflowTable crowns = CrownWorkflow::Table;
+    const auto any = &Workflow<CrownDesign>::Any;
+    auto& inside = crowns.steps.at(InsideParts);
+    inside.ways.front().to = Modelation;
+    inside.ways.front().acts.back() = any(TakeWaxup);  // which placed crowns
+    for (const auto& merge : crowns.steps.at(TeethPlacement).ways.front().acts)
+        inside.ways.front().acts.push_back(merge);
+    crowns.steps.at(Modelation).makes.merge(crowns.steps.at(TeethPlacement).makes);
+    for (auto& way : crowns.steps.at(Modelation).ways)
+        if (way.to == Shrink) way.acts.push_back(any(KeepJoints));
+    crowns.steps.at(MarginLines).ways.front().label = labels[0];
+    inside.ways.front().label = labels[1];
+    crowns.steps.at(MarginLines).shows[Waxup] = 0;
+
+    WorkflowTable table = crowns;
+    table.waxup = true;
+    table.steps.clear();
+    for (const auto& [from, to] : numbers) {
+        auto& step = table.steps[to] = crowns.steps.at(from);
+        std::erase_if(step.ways, [&](const auto& way) { return !numbers.count(way.to); });
+        for (auto& way : step.ways) way.to = numbers.at(way.to);
+        std::ranges::sort(step.ways, {}, &WorkflowTable::Way::to);
+        for (std::size_t i = 0; i < step.ways.size(); ++i) step.ways[i].choice = static_cast<int>(i);
+    }
+    return table;
+}
+
+const WorkflowTable& WaxupWorkflow::Table() {
+    static const WorkflowTable table = [] {
+        WorkflowTable own = MakeTable({{MarginLines, 0},
+                                       {InsideParts, 2},
+                                       {Modelation, 3},
+                                       {MergedBridge, 4},
+                                       {Shrink, 5},
+                                       {ShrunkCrowns, 6},
+                                       {MillingDirection, 14},
+                                       {MillingSubtraction, 12},
+                                       {MillingEnd, 13}},
+                                      {QT_TR_NOOP("Regular Waxup"), QT_TR_NOOP("Regular Waxup")});
+        own.type = 6;
+        own.element = "CrownBridgeWaxupReconstruction";
+        own.name = QT_TR_NOOP("Stumps Waxup");
+        return own;
+    }();
+    return table;
+}
+
+Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& material) {
+    auto start = CrownWorkflow::Begin(material);
+    if (start && !material.prosthesis)
+        return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
+    if (start)
+        for (CrownDesign& design : *start) design.meshes[{Waxup, 0}] = material.prosthesis;
+    return start;
+}
+
+void WaxupWorkflow::Register() {
+    Workflows::Register(
+        {&Table(),
+         [](const WorkflowCase& material) {
+             return Begin(material).map([](const std::vector<CrownDesign>& own) {
+                 WorkflowTable::Designs designs;
+                 for (const CrownDesign& one : own) designs.push_back(std::make_shared<CrownDesign>(one));
+                 return designs;
+             });
+         },
+         "Crowns",
+         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
+                    "<li>Scan of the waxup, matched to it; of a bridge from all sides"
+                    "<li>Scan of the other jaw, for the bite</ul>"),
+         [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
+    WaxupBridge::Register();
+}

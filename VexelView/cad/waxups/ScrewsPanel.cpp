@@ -1,0 +1,93 @@
+#include "VexelView/cad/waxups/ScrewsPanel.h"
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelView/cad/waxups/WaxupPanels.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+
+void xScrewAccessParams::Show(const abutments::Plan& plan) {
+    const TPillarParams& shape = plan.channel;
+    SetEnabledEmit(plan.params.ExtendTube, false);
+    SetTypeSelectedItemEmit(shape.Inclined, false);
+    SetSlotDiameterEmit(2 * shape.SlotRadii, false);
+    SetInclinationEmit(shape.Inclination, false);
+    SetRotationEmit(shape.Rotation, false);
+    SetTopDiameterEmit(2 * shape.TopRadius, false);
+    SetBottomDiameterEmit(2 * shape.BottomRadius, false);
+    SetToleranceOffsetEmit(shape.ExtendToleranceOffset, false);
+    SetInclinationVisible(shape.Inclined);
+    SetRotationVisible(shape.Inclined);
+    SetTopDiameterVisible(shape.Inclined);
+    SetBottomDiameterVisible(shape.Inclined);
+}
+
+TPillarParams xScrewAccessParams::Get(TPillarParams shape) const {
+    shape.Inclined = Type.Selected == 1;
+    shape.SlotRadii = SlotDiameter.Value / 2;
+    shape.Inclination = Inclination.Value;
+    shape.Rotation = Rotation.Value;
+    shape.TopRadius = TopDiameter.Value / 2;
+    shape.BottomRadius = BottomDiameter.Value / 2;
+    shape.ExtendToleranceOffset = ToleranceOffset.Value;
+    return shape;
+}
+
+ScrewsPanel::ScrewsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
+    const auto changed = [this](auto, auto) { dispatch([this] { Apply(); }); };
+    m_params.Enabled.ChangedCallback = changed;
+    m_params.Type.ChangedCallback = changed;
+    for (auto* const number : {&m_params.SlotDiameter, &m_params.Inclination, &m_params.Rotation, &m_params.TopDiameter,
+                               &m_params.BottomDiameter, &m_params.ToleranceOffset})
+        number->ChangedCallback = changed;
+    m_params.SetAxisFromView.InvokeCallback = [this] {
+        dispatch([this] {
+            if (const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
+                Apply(ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
+        });
+    };
+    Follow();
+    AddControls(m_params);
+    m_items->addStretch();
+    ShowTeeth();
+}
+
+std::optional<abutments::Plan> ScrewsPanel::Channel(int tooth) const {
+    const AbutmentPlans all = WaxupBridge::FindChannels(m_workflow, Jaw());
+    const auto known = all.find(tooth);
+    return known == all.end() ? std::nullopt : std::optional(known->second);
+}
+
+bool ScrewsPanel::IsDone(const CrownDesign&, int tooth) const {
+    const auto channel = Channel(tooth);
+    return channel && channel->params.ExtendTube;
+}
+
+void ScrewsPanel::Apply(const std::optional<ml::vec3f>& axis) {
+    const auto now = Channel(Tooth());
+    if (!now) return;
+    const TPillarParams shape = m_params.Get(now->channel);
+    if (!axis && shape == now->channel && m_params.Enabled.Value == now->params.ExtendTube) return;
+    Change(tr("Screw Access"), {WaxupBridge::SetChannel(Tooth(), shape, m_params.Enabled.Value, axis)});
+    Follow();
+}
+
+void ScrewsPanel::Follow() {
+    const auto now = Channel(Tooth());
+    if (!now) return;
+    m_params.Show(*now);
+    if (xMeshLabel* const channel = Find(WaxupBridge::ScrewAccess))
+        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(channel), TToolLayer::Default, true,
+                                           nullptr, true);
+}
+
+void RegisterWaxupPanels() {
+    WorkflowPanels::Register("WaxupScrews", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new ScrewsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+}
