@@ -13,7 +13,7 @@ constexpr double kBar = 1.5;   // radius of what joins neighbours
 /// Wax over some teeth, as a signed distance.
 class Wax {
 public:
-    Wax(const Anatomy& head, const std::vector<int>& teeth) {
+    Wax(const Anatomy& head, const std::vector<int>& teeth) : m_head(head) {
         for (const int fdi : teeth)
             if (const ToothShape* place = head.FindPlace(fdi)) m_teeth.push_back(place);
         low = {1e3, 1e3, 1e3}, high = {-1e3, -1e3, -1e3};
@@ -27,9 +27,13 @@ public:
     }
     bool IsEmpty() const { return m_teeth.empty(); }
 
-    double At(Vec p, double below) const {
+    /// `finished`: prepared teeth have it down to their margins only.
+    double At(Vec p, bool finished = false) const {
         double d = 1e3;
-        for (const ToothShape* tooth : m_teeth) d = std::min(d, OverMargin(*tooth, p, below));
+        for (const ToothShape* tooth : m_teeth) {
+            const bool ends = finished && m_head.Find(tooth->Fdi());
+            d = std::min(d, OverMargin(*tooth, p, ends ? 0 : kBelow));
+        }
         for (std::size_t i = 1; i < m_teeth.size(); ++i) {
             const Vec a = Middle(*m_teeth[i - 1]), b = Middle(*m_teeth[i]);
             if (Length(b - a) < 14) d = SmoothMin(d, Capsule(p, a, b, kBar, kBar), .3);
@@ -53,6 +57,7 @@ private:
     }
     static Vec Middle(const ToothShape& tooth) { return tooth.ToWorld({0, 0, tooth.Height() * .6}); }
 
+    const Anatomy& m_head;
     std::vector<const ToothShape*> m_teeth;
 };
 
@@ -69,7 +74,7 @@ Mesh Head::Waxup(const WaxupOptions& options) const {
     const Wax wax(*m_anatomy, options.teeth);
     if (wax.IsEmpty()) return {};
     Field field{wax.low, wax.high, {}, {}};
-    field.near = [&](Vec, double) -> Distance { return [&](Vec p) { return wax.At(p, kBelow); }; };
+    field.near = [&](Vec, double) -> Distance { return [&](Vec p) { return wax.At(p); }; };
     Mesh mesh = Surface(field, options.triangles);
     if (options.open) RemoveIf(mesh, [&](Vec p) { return wax.IsBelow(p); });
     return mesh;
@@ -84,7 +89,7 @@ double Head::WaxupVolume(const std::vector<int>& teeth, double gap) const {
     const int nx = count(wax.low.x, wax.high.x), ny = count(wax.low.y, wax.high.y), nz = count(wax.low.z, wax.high.z);
     const Jaw jaw = teeth.front() < 30 ? Jaw::Upper : Jaw::Lower;
     const auto isLeft = [&](Vec p) {
-        if (wax.At(p, 0) >= 0) return false;
+        if (wax.At(p, true) >= 0) return false;
         for (const MarginTruth& margin : head.Truth().margins)
             if (IsTaken(*head.Find(margin.fdi), margin.line, p, gap)) return false;
         return head.Gum(jaw, p, head.Near(p, 3)) > 0;

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/base/xWidget.h"
@@ -27,7 +28,8 @@ void xScrewAccessParams::Show(const abutments::Plan& plan) {
     SetBottomDiameterVisible(shape.Inclined);
 }
 
-TPillarParams xScrewAccessParams::Get(TPillarParams shape) const {
+TPillarParams xScrewAccessParams::Get() const {
+    TPillarParams shape;
     shape.Inclined = Type.Selected == 1;
     shape.SlotRadii = SlotDiameter.Value / 2;
     shape.Inclination = Inclination.Value;
@@ -39,7 +41,11 @@ TPillarParams xScrewAccessParams::Get(TPillarParams shape) const {
 }
 
 ScrewsPanel::ScrewsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
-    const auto changed = [this](auto, auto) { dispatch([this] { Apply(); }); };
+    // As they are now: until then another tooth may be shown.
+    const auto changed = [this](auto, auto) {
+        dispatch(
+            [this, tooth = Tooth(), on = m_params.Enabled.Value, shape = m_params.Get()] { Apply(tooth, on, shape); });
+    };
     m_params.Enabled.ChangedCallback = changed;
     m_params.Type.ChangedCallback = changed;
     for (auto* const number : {&m_params.SlotDiameter, &m_params.Inclination, &m_params.Rotation, &m_params.TopDiameter,
@@ -48,7 +54,8 @@ ScrewsPanel::ScrewsPanel(CrownReconstruction& workflow, QWidget* parent) : Crown
     m_params.SetAxisFromView.InvokeCallback = [this] {
         dispatch([this] {
             if (const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
-                Apply(ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
+                Apply(Tooth(), m_params.Enabled.Value, m_params.Get(),
+                      ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
         });
     };
     Follow();
@@ -68,12 +75,10 @@ bool ScrewsPanel::IsDone(const CrownDesign&, int tooth) const {
     return channel && channel->params.ExtendTube;
 }
 
-void ScrewsPanel::Apply(const std::optional<ml::vec3f>& axis) {
-    const auto now = Channel(Tooth());
-    if (!now) return;
-    const TPillarParams shape = m_params.Get(now->channel);
-    if (!axis && shape == now->channel && m_params.Enabled.Value == now->params.ExtendTube) return;
-    Change(tr("Screw Access"), {WaxupBridge::SetChannel(Tooth(), shape, m_params.Enabled.Value, axis)});
+void ScrewsPanel::Apply(int tooth, bool enabled, const TPillarParams& shape, const std::optional<ml::vec3f>& axis) {
+    const auto now = Channel(tooth);
+    if (!now || (!axis && shape == now->channel && enabled == now->params.ExtendTube)) return;
+    Change(tr("Screw Access"), {WaxupBridge::SetChannel(tooth, shape, enabled, axis)});
     Follow();
 }
 
@@ -81,9 +86,13 @@ void ScrewsPanel::Follow() {
     const auto now = Channel(Tooth());
     if (!now) return;
     m_params.Show(*now);
-    if (xMeshLabel* const channel = Find(WaxupBridge::ScrewAccess))
-        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(channel), TToolLayer::Default, true,
-                                           nullptr, true);
+    xMeshLabel* const channel = Find(WaxupBridge::ScrewAccess);
+    if (!channel) return;
+    auto& input = *xDocument::GetInputMode();
+    input.SetTool(xTransformSelectionWidget::Kind, ToolFor(channel), TToolLayer::Default, true, nullptr, true);
+    // Undo takes back what became of the channel, not that its handles are there.
+    if (auto* const handles = dynamic_cast<xTransformSelectionWidget*>(input.GetToolWidget()))
+        xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(handles), false);
 }
 
 void RegisterWaxupPanels() {

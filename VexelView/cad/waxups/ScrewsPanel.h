@@ -6,7 +6,7 @@
 
 class xScrewAccessParams : public QObject {
     Q_OBJECT
-    PARAM_SWITCH(Enabled, QObject::tr("Screw Access"), true, 0)
+    PARAM_SWITCH(Enabled, QObject::tr("Enable"), true, 0)
     PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 1)
     PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 2)
     PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 3)
@@ -18,7 +18,7 @@ class xScrewAccessParams : public QObject {
 
 public:
     void Show(const abutments::Plan& plan);
-    TPillarParams Get(TPillarParams shape) const;
+    TPillarParams Get() const;
 };
 
 /// The channel through which each crown is screwed on. Its handles move it.
@@ -30,7 +30,7 @@ private:
     bool IsDone(const CrownDesign& design, int tooth) const override;
     void OnToothChosen() override { Follow(); }
     std::optional<abutments::Plan> Channel(int tooth) const;
-    void Apply(const std::optional<ml::vec3f>& axis = {});
+    void Apply(int tooth, bool enabled, const TPillarParams& shape, const std::optional<ml::vec3f>& axis = {});
     void Follow();
 
     xScrewAccessParams m_params;
