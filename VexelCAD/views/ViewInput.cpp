@@ -239,7 +239,7 @@ void ViewInput::Centre(QPoint at) const {
     vec3d point;
     if (!m_view.IsViewMode3D()) {
         MoveOrigin(at);
-        point = dynamic_cast<x2DViewWidget&>(m_view).PickedWorldPoint(at.x(), at.y());
+        point = m_view.DisplayToWorld(at.x(), at.y());
     } else if (!m_view.Pick(at.x(), at.y(), {}, point)) {
         return;
     }
