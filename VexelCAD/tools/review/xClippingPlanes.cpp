@@ -2,7 +2,6 @@
 
 #include <vtkBox.h>
 #include <vtkCellArray.h>
-#include <vtkMapper.h>
 #include <vtkPoints.h>
 #include <vtkProperty.h>
 
@@ -139,11 +138,13 @@ void xClippingPlanes::Move(xClippingPlane& plane) {
 
 void xClippingPlanes::Apply() {
     m_later.stop();
+    // Also those of objects that have left the document: undo may bring them back.
+    for (const auto& mapper : std::exchange(m_clipped, {})) mapper->RemoveAllClippingPlanes();
     const auto clip = [&](vtkMapper* mapper, const xClippingPlane* except) {
         if (!mapper) return;
-        mapper->RemoveAllClippingPlanes();
         for (const auto& plane : m_planes)
             if (plane->m_activated && plane.get() != except) mapper->AddClippingPlane(plane->m_plane);
+        m_clipped.emplace_back(mapper);
     };
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
         for (vtkActor* const actor : {object->GetActor(), object->GetOutlineActor()})

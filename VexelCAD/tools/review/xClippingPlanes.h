@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vtkActor.h>
+#include <vtkMapper.h>
 #include <vtkPlane.h>
 #include <vtkPolyData.h>
 #include <vtkSmartPointer.h>
@@ -81,5 +82,6 @@ private:
     xViewWidget& m_space;
     std::vector<std::unique_ptr<xClippingPlane>> m_planes;
     std::vector<xColor> m_free;
+    std::vector<vtkSmartPointer<vtkMapper>> m_clipped;
     QTimer m_later;
 };

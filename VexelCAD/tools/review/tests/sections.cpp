@@ -3,6 +3,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/review/xClippingPlanes.h"
@@ -89,6 +90,10 @@ TEST_F(Sections, FollowTheHand) {
     drag({-12, 2, 0}, {12, 2, 0});
     EXPECT_NEAR(std::abs(plane.GetNormal().y), 1, 0.01);
     EXPECT_NEAR(plane.GetOrigin().y, 2, 0.1);
+
+    const vec3d under = view.DisplayToWorld(200, view.height() - 1 - 100);
+    kit::Click(view, {200, 100}, Qt::MiddleButton);
+    EXPECT_LT(ml::distance(vec3d(view.GetCamera()->GetFocalPoint()), under), 0.1);
 }
 
 TEST_F(Sections, OpenWhatTheyClip) {
@@ -101,7 +106,10 @@ TEST_F(Sections, OpenWhatTheyClip) {
         EXPECT_NEAR(Height({0, 0, 0}), 10, 0.1);
         while (planes.CanAddClippingPlane()) planes.AddClippingPlane();
         EXPECT_EQ(planes.GetPlanes().size(), 6u);
+        document.DeleteVisualObject(ball.get(), true);
     }
+    xDocument::GetUndoManager()->Undo();
+    xDocument::GetDocumentState()->SceneRepaint();
     EXPECT_NEAR(Height({0, 0, 0}), 10, 0.1);
     EXPECT_FALSE(ball->GetMapper()->GetClippingPlanes() && ball->GetMapper()->GetClippingPlanes()->GetNumberOfItems());
 }
