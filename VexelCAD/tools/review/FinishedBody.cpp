@@ -8,6 +8,7 @@
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
 
 using ml::vec3f;
 using Tooth = FinishedBody::Tooth;
@@ -57,6 +58,10 @@ void FindWalls(const FinishedBody& body, std::vector<Finding>& found) {
     for (const Tooth& tooth : body.teeth) {
         if (!tooth.inside) continue;
         const crowns::ThinWall wall = crowns::FindThinnestWall(body.body.get(), tooth.inside.get(), body.seat);
+        if (wall.thickness == ml::rtree::Anywhere) {
+            found.push_back({tooth.number, true, QObject::tr("its walls can't be measured"), tooth.middle});
+            continue;
+        }
         constexpr float Rounding = 0.005f;
         const bool thin = wall.thickness < tooth.thickness - Rounding;
         QString text = QObject::tr("thinnest wall %1").arg(Millimetres(wall.thickness));

@@ -51,4 +51,10 @@ TEST(FinishedBody, NamesWhatIsWrong) {
     ASSERT_EQ(found.size(), 1u);
     EXPECT_TRUE(found[0].text.startsWith("thinnest wall 0.")) << found[0].text.toStdString();
     EXPECT_LT(length(found[0].place - vec3f(3.15f, 0, 3)), 2);
+
+    crown.body = crown.teeth[0].inside;
+    found = Wrong(crown);
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_EQ(found[0].text, "its surface isn't closed");
+    EXPECT_EQ(found[1].text, "its walls can't be measured");
 }
