@@ -297,10 +297,14 @@ Status xMarginLinesWidget::Import(const QString& folder) {
         return std::pair(line, away);
     };
     vtkSmartPointer<vtkTransform> move = m_object->GetTransform();
-    if (!(place(wanted[0], move).second < Near))
-        if (const auto found = RunWithProgress(QObject::tr("Import Margin Lines"),
-                                               [&](Job& job) { return FindScanMove(folder, m_surface.get(), job); }))
+    if (!(place(wanted[0], move).second < Near)) {
+        const auto found = RunWithProgress(QObject::tr("Import Margin Lines"),
+                                           [&](Job& job) { return FindScanMove(folder, m_surface.get(), job); });
+        if (found)
             move = *found;
+        else if (found.error().kind == Failure::Kind::Cancelled)
+            return tl::unexpected(found.error());
+    }
     std::vector<xMarginLine> lines;
     for (const StoredMargin& margin : wanted) {
         const auto [line, away] = place(margin, move);
@@ -345,7 +349,7 @@ void xMarginLinesWidget::ChooseImport() {
     const QString beside = QFileInfo(m_object->GetImportPath()).path();
     if (!m_object->GetImportPath().isEmpty()) {
         const Status done = Import(beside);
-        if (done) return;
+        if (done || done.error().kind == Failure::Kind::Cancelled) return;
         if (done.error().kind != Failure::Kind::NotFound) Succeeded(done, QObject::tr("Import Margin Lines"));
     }
     const QString folder = QFileDialog::getExistingDirectory(
