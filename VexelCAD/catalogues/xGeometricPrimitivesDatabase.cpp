@@ -30,7 +30,7 @@ Result<GeometricPrimitive> xGeometricPrimitivesDatabase::GetPrimitive(const Entr
                         const QDomElement size = sizes.at(i).toElement();
                         xSerializeLibrary::ReadArray(size, &primitive.parameters[size.attribute("Key")]);
                     }
-                    return true;
+                    return !GeometricPrimitive::GetNames(primitive.type).isEmpty();
                 })
         .map([&] { return primitive; });
 }
