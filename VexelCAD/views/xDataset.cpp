@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/ml/turned.h"
+
 namespace {
 
 /// The axis across a slice view: x for the sagittal one, then y and z. The panorama has a volume of its own, whose y
@@ -56,8 +58,7 @@ void xDataset::Rotate(double angle, const ml::vec3d& axis) {
     const ml::vec3d about = axis / size;
     for (const auto& plane : m_planes) {
         const ml::vec3d normal(plane->GetNormal());
-        const ml::vec3d turned = normalized(normal * std::cos(angle) + cross(about, normal) * std::sin(angle) +
-                                            about * (dot(about, normal) * (1 - std::cos(angle))));
+        const ml::vec3d turned = normalized(ml::turned(normal, about, angle));
         if (distance(turned, normal) < 1e-12) continue;
         // It has to pass through the point that it turns about before anybody hears of it.
         Place(*plane, turned);

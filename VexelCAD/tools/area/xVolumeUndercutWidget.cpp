@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -97,9 +98,7 @@ vec3d xVolumeUndercutWidget::Middle() const {
 bool xVolumeUndercutWidget::IsOverArrow(int x, int y, const xViewWidget* view) const {
     const vec3d end = view->WorldToDisplay(Middle() + GetDirection() * Reach()),
                 tip = view->WorldToDisplay(Middle() + GetDirection() * (Reach() / 2));
-    const double wx = tip.x - end.x, wy = tip.y - end.y, size2 = wx * wx + wy * wy;
-    const double t = size2 > 0 ? std::clamp(((x - end.x) * wx + (y - end.y) * wy) / size2, 0., 1.) : 0;
-    return std::hypot(end.x + t * wx - x, end.y + t * wy - y) < 10 * view->GetPixelRatio();
+    return DisplayDistance(end, tip, x, y) < 10 * view->GetPixelRatio();
 }
 
 bool xVolumeUndercutWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {

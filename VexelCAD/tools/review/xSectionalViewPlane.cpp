@@ -2,11 +2,9 @@
 
 #include <cmath>
 
-using ml::vec3d;
+#include "VexelCAD/library/ml/turned.h"
 
-vec3d Turned(const vec3d& v, const vec3d& axis, double angle) {
-    return v * std::cos(angle) + cross(axis, v) * std::sin(angle) + axis * (dot(axis, v) * (1 - std::cos(angle)));
-}
+using ml::vec3d;
 
 void xSectionalViewPlane::Update(const vec3d& origin, const vec3d& normal, const vec3d& viewUp) {
     const vec3d n = normalized(normal);
@@ -20,7 +18,7 @@ void xSectionalViewPlane::Update(const vec3d& origin, const vec3d& normal, const
 
 void xSectionalViewPlane::Rotate(TRotate axis, double angle) {
     const vec3d about = axis == TRotate::Normal ? GetNormal() : axis == TRotate::ViewUp ? m_up : -GetRight();
-    Update(GetOrigin(), Turned(GetNormal(), about, angle), Turned(m_up, about, angle));
+    Update(GetOrigin(), turned(GetNormal(), about, angle), turned(m_up, about, angle));
 }
 
 void xSectionalViewPlane::Push(double steps) {

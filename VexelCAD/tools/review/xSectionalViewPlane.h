@@ -33,6 +33,3 @@ private:
     vtkNew<vtkPlane> m_plane;
     ml::vec3d m_up;
 };
-
-/// Turns a vector about a unit axis, right-handed.
-ml::vec3d Turned(const ml::vec3d& v, const ml::vec3d& axis, double angle);

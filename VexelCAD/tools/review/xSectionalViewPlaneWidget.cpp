@@ -7,6 +7,8 @@
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/ml/turned.h"
+#include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -18,13 +20,6 @@ namespace {
 constexpr double Half = xSectionalViewPlane::HalfSize, Inset = 1.75, ArrowLength = 4;  // mm
 constexpr double Near = 9;                                                             // pixels
 constexpr int Edges[4][4] = {{-1, -1, 1, -1}, {1, -1, 1, 1}, {1, 1, -1, 1}, {-1, 1, -1, -1}};
-
-/// The distance on the display from a pixel to a segment.
-double Distance(const vec3d& a, const vec3d& b, int x, int y) {
-    const double dx = b.x - a.x, dy = b.y - a.y, size2 = dx * dx + dy * dy;
-    const double t = size2 > 0 ? std::clamp(((x - a.x) * dx + (y - a.y) * dy) / size2, 0., 1.) : 0;
-    return std::hypot(a.x + t * dx - x, a.y + t * dy - y);
-}
 
 /// How deep a place on the display lies on a ball of radius 1 that the mouse turns, which flattens out around it.
 vec3d OnBall(double x, double y) {
@@ -127,17 +122,17 @@ xSectionalViewPlaneWidget::Handle xSectionalViewPlaneWidget::Find(int x, int y) 
     const auto seen = [&](double right, double up) { return m_space.WorldToDisplay(m_plane.At(right, up)); };
     for (int i = 0; i < 4; ++i) {
         const vec3d ball = seen(Edges[i][0] * (Half - Inset), Edges[i][1] * (Half - Inset));
-        if (Distance(ball, ball, x, y) < reach) return {Held::Corner, i};
+        if (DisplayDistance(ball, ball, x, y) < reach) return {Held::Corner, i};
     }
     const vec3d root = m_plane.At(Half, Half);
-    if (Distance(m_space.WorldToDisplay(root), m_space.WorldToDisplay(root + m_plane.GetNormal() * ArrowLength), x, y) <
-        reach)
+    if (DisplayDistance(m_space.WorldToDisplay(root), m_space.WorldToDisplay(root + m_plane.GetNormal() * ArrowLength),
+                        x, y) < reach)
         return {Held::Arrow, 0};
     Handle found;
     double nearest = reach;
     for (int i = 0; i < 4; ++i) {
         const auto& e = Edges[i];
-        const double away = Distance(seen(e[0] * Half, e[1] * Half), seen(e[2] * Half, e[3] * Half), x, y);
+        const double away = DisplayDistance(seen(e[0] * Half, e[1] * Half), seen(e[2] * Half, e[3] * Half), x, y);
         if (away < nearest) nearest = away, found = {Held::Edge, i};
     }
     return found;
@@ -158,14 +153,14 @@ void xSectionalViewPlaneWidget::Turn(const vec3d& to, bool spin) {
     if (spin) {
         const vec3d right = normalized(cross(std::abs(looking.z) < 0.9 ? vec3d(0, 0, 1) : vec3d(1, 0, 0), looking));
         const double angle = turn(right, cross(looking, right), normal);
-        return m_plane.Update(origin, normal, Turned(m_plane.GetViewUp(), normal, angle));
+        return m_plane.Update(origin, normal, turned(m_plane.GetViewUp(), normal, angle));
     }
     const auto& e = Edges[m_handle.number];
     const vec3d edge = normalized(m_plane.At(e[2], e[3]) - m_plane.At(e[0], e[1]));
     const vec3d across = cross(edge, looking);
     if (ml::length(across) < 1e-6) return;
     const double angle = turn(normalized(across), {}, edge);
-    m_plane.Update(origin, Turned(normal, edge, angle), Turned(m_plane.GetViewUp(), edge, angle));
+    m_plane.Update(origin, turned(normal, edge, angle), turned(m_plane.GetViewUp(), edge, angle));
 }
 
 void xSectionalViewPlaneWidget::Drag(const vec3d& to, TModifierKeys keys) {
