@@ -3,7 +3,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -30,13 +30,9 @@ void xCrownSegmentationOneClickWidget::OnStarted() {
     m_object->GetTransformedMesh(surface.get());
     auto made = RunWithProgress(QObject::tr("Preprocess Mesh"),
                                 [&](Job& job) { return ToothSeparation::Make(surface.get(), job); });
-    if (made) {
-        m_separation = std::make_shared<const ToothSeparation>(std::move(*made));
-        return Refresh();
-    }
-    if (made.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(made.error().text), GetLabel());
-    Finish();
+    if (!Succeeded(made, GetLabel())) return Finish();
+    m_separation = std::make_shared<const ToothSeparation>(std::move(*made));
+    Refresh();
 }
 
 void xCrownSegmentationOneClickWidget::SetTeeth(const Marks& marks, const ToothLabels& labels) {

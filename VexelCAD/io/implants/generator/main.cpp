@@ -1,9 +1,9 @@
 #include <QDebug>
 #include <QDir>
-#include <QSaveFile>
 #include <QXmlStreamWriter>
 
 #include "VexelCAD/io/implants/generator/bodies.h"
+#include "foundation/files/WriteFile.h"
 #include "stllib/store/stl.h"
 
 namespace {
@@ -33,11 +33,6 @@ const std::vector<Line> kLines = {{"generic_conical",
                                    generic::Shape::Parallel,
                                    Connection::InternalHex,
                                    {{3.75, 11.5}, {4.2, 11.5}, {5.0, 10}}}};
-
-bool WriteFile(const QString& path, const QByteArray& bytes) {
-    QSaveFile file(path);
-    return file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
-}
 
 /// Writes elements of a description, and the meshes that it names.
 class Library {
