@@ -3,12 +3,11 @@
 #include <QCoreApplication>
 #include <QDebug>
 #include <QDir>
-#include <QDomDocument>
 #include <QRegularExpression>
 #include <algorithm>
 
+#include "VexelCAD/io/implants/LibraryDescription.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
-#include "VexelCAD/io/meshes/MeshLoaders.h"
 #include "foundation/paths/folders.h"
 
 namespace {
@@ -18,26 +17,20 @@ QString LastText(const QDomElement& root, const char* tag) {
     return all.isEmpty() ? QString() : all.at(all.size() - 1).toElement().text().trimmed();
 }
 
-bool Read(const QDir& folder, xAnalogLibrary& library) {
-    const QString enciphered = folder.filePath("config.xxml");
-    QByteArray text;
-    QDomDocument document;
-    const bool isRead = QFile::exists(enciphered) ? xFileUtils::LoadEncryptedData(enciphered, text, "")
-                                                  : xFileUtils::LoadData(folder.filePath("config.xml"), text);
-    if (!isRead || !document.setContent(text)) return false;
-    const QDomElement root = document.documentElement();
+xAnalogLibrary Read(const QString& folder, const QDomElement& root) {
+    xAnalogLibrary library;
     library.supplier = LastText(root, "Supplier");
     library.displayInformation = LastText(root, "DisplayInformation");
     const QDomNodeList entries = root.elementsByTagName("ModelLabAnalogEntry");
     for (int i = 0; i < entries.size(); ++i) {
         const QDomElement element = entries.at(i).toElement();
         xAnalogLibraryEntry entry{
-            folder.path(), LastText(element, "SubtypeInfo"), LastText(element, "ModelLabAnalogFile"), {}};
+            folder, LastText(element, "SubtypeInfo"), LastText(element, "ModelLabAnalogFile"), {}};
         const QDomNodeList ids = element.elementsByTagName("string");
         for (int id = 0; id < ids.size(); ++id) entry.compatibleImplants << ids.at(id).toElement().text();
         if (!entry.analogFile.isEmpty()) library.entries.push_back(std::move(entry));
     }
-    return true;
+    return library;
 }
 
 bool Means(const QString& id, const QStringList& keys) {
@@ -74,16 +67,11 @@ bool xAnalogLibraryEntry::Find(const xImplantLibraryEntry& implant) const {
 }
 
 xAnalogsDatabase::xAnalogsDatabase(const QStringList& folders) {
-    for (const QString& folder : folders)
-        for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
-            const QDir own(entry.filePath());
-            if (!own.exists("config.xml") && !own.exists("config.xxml")) continue;
-            xAnalogLibrary library;
-            if (Read(own, library))
-                m_libraries.push_back(std::move(library));
-            else
-                qWarning("The analog library has no readable description: %s", qUtf8Printable(own.path()));
-        }
+    for (const QString& folder : FindLibraryFolders(folders))
+        if (const auto document = ReadLibraryDescription(folder))
+            m_libraries.push_back(Read(folder, document->documentElement()));
+        else
+            qWarning("The analog library has no readable description: %s", qUtf8Printable(folder));
 }
 
 QStringList xAnalogsDatabase::Folders() {

@@ -1,8 +1,5 @@
-#include <QDir>
-#include <QDomDocument>
-
+#include "VexelCAD/io/implants/LibraryDescription.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
-#include "VexelCAD/io/meshes/MeshLoaders.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
@@ -149,16 +146,12 @@ void UnpackList(const QDomElement& list, QStringList& texts) {
 }  // namespace
 
 Result<xImplantLibraryEntry> xImplantLibraryEntry::Read(const QString& folder) {
-    const QString path = QDir(folder).filePath(Description), enciphered = QDir(folder).filePath("config.xxml");
-    QByteArray text;
-    const bool isRead = QFile::exists(enciphered) ? xFileUtils::LoadEncryptedData(enciphered, text, "")
-                                                  : xFileUtils::LoadData(path, text);
-    QDomDocument document;
-    if (!isRead || !document.setContent(text))
+    const auto document = ReadLibraryDescription(folder);
+    if (!document)
         return Fail(Failure::Kind::BadFile, "The implant library has no readable description: " + folder.toStdString());
     xImplantLibraryEntry library;
     library.dir = folder;
-    library.ReadLibrary(document.documentElement());
+    library.ReadLibrary(document->documentElement());
     for (const xImplantLibraryEntry* const entry : library.Leaves())
         if (!entry->Filename(ImplantPart::Marker).isEmpty() || entry->stockAbutment || entry->interfaceAbutment)
             return library;

@@ -47,7 +47,6 @@ public:
     using Limit = std::optional<std::array<float, 2>>;  ///< least and most
 
     static constexpr int Parts = 8;
-    static constexpr char Description[] = "config.xml";
 
     int level = 0;  ///< 0: the library itself
     QString dir;

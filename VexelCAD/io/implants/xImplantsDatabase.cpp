@@ -4,18 +4,15 @@
 #include <QDebug>
 #include <QDir>
 
+#include "VexelCAD/io/implants/LibraryDescription.h"
 #include "foundation/paths/folders.h"
 
 xImplantsDatabase::xImplantsDatabase(const QStringList& folders) {
-    for (const QString& folder : folders)
-        for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
-            const QDir own(entry.filePath());
-            if (!own.exists(xImplantLibraryEntry::Description) && !own.exists("config.xxml")) continue;
-            if (auto library = xImplantLibraryEntry::Read(entry.filePath()))
-                m_libraries.push_back(std::move(*library));
-            else
-                qWarning("%s", library.error().text.c_str());
-        }
+    for (const QString& folder : FindLibraryFolders(folders))
+        if (auto library = xImplantLibraryEntry::Read(folder))
+            m_libraries.push_back(std::move(*library));
+        else
+            qWarning("%s", library.error().text.c_str());
 }
 
 QStringList xImplantsDatabase::Folders() {

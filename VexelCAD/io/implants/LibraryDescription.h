@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QDomDocument>
+#include <QStringList>
+#include <optional>
+
+/// Libraries of implants and of analogs have a folder each, with a description that may be enciphered. Those subfolders
+/// that hold one.
+QStringList FindLibraryFolders(const QStringList& folders);
+/// Nothing when it can't be read.
+std::optional<QDomDocument> ReadLibraryDescription(const QString& folder);
