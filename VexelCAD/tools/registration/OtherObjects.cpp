@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/params/elements.h"
 
 std::pair<std::vector<int>, std::vector<QString>> FindOtherObjects(const xMeshLabel* object) {
     std::pair<std::vector<int>, std::vector<QString>> found;
@@ -16,4 +17,10 @@ std::pair<std::vector<int>, std::vector<QString>> FindOtherObjects(const xMeshLa
             found.second.push_back(mesh->GetDisplayText());
         }
     return found;
+}
+
+xMeshLabel* FindChosen(const params::Selection& others) {
+    return others.Selected >= 0 && others.Selected < static_cast<int>(others.Items.size())
+               ? xDocument::GetInstance()->GetMeshLabelById(others.Items[static_cast<std::size_t>(others.Selected)])
+               : nullptr;
 }

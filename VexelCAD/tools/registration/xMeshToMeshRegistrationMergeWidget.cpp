@@ -5,7 +5,6 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/MergeScans.h"
-#include "VexelCAD/tools/registration/OtherObjects.h"
 
 xMeshToMeshRegistrationMergeWidget::xMeshToMeshRegistrationMergeWidget(xMeshLabel* object)
     : xMeshEditWidget(object), m_overlap(object) {
@@ -20,13 +19,6 @@ xMeshToMeshRegistrationMergeWidget::xMeshToMeshRegistrationMergeWidget(xMeshLabe
     m_params.SetMergeEnable(false);
     m_parts.Add(m_overlap);
     Bind(m_params.Merge, [this] { Merge(); });
-}
-
-xMeshLabel* xMeshToMeshRegistrationMergeWidget::GetOther() const {
-    const params::Selection& to = m_params.To;
-    return to.Selected >= 0 && to.Selected < static_cast<int>(to.Items.size())
-               ? m_document->GetMeshLabelById(to.Items[static_cast<std::size_t>(to.Selected)])
-               : nullptr;
 }
 
 void xMeshToMeshRegistrationMergeWidget::Measure() {

@@ -4,6 +4,7 @@
 #include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/registration/OtherObjects.h"
 
 class xMeshToMeshRegistrationMergeParams : public QObject {
     Q_OBJECT
@@ -30,7 +31,7 @@ protected:
     void OnStarted() override { Measure(); }
 
 private:
-    xMeshLabel* GetOther() const;
+    xMeshLabel* GetOther() const { return FindChosen(m_params.To); }
     void Measure();
     void ShowOverlap();
     void Merge();

@@ -9,7 +9,6 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
 #include "VexelCAD/library/curves/registration/move.h"
-#include "VexelCAD/tools/registration/OtherObjects.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -183,13 +182,6 @@ xSTLRegistrationWidget::~xSTLRegistrationWidget() {
 
 void xSTLRegistrationWidget::OnStarted() {
     ChooseOther();
-}
-
-xMeshLabel* xSTLRegistrationWidget::GetOther() const {
-    const params::Selection& to = m_params.To;
-    return to.Selected >= 0 && to.Selected < static_cast<int>(to.Items.size())
-               ? m_document->GetMeshLabelById(to.Items[static_cast<std::size_t>(to.Selected)])
-               : nullptr;
 }
 
 void xSTLRegistrationWidget::ChooseOther() {

@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/registration/OtherObjects.h"
 #include "VexelCAD/tools/registration/PointPairs.h"
 
 class xSTLRegistrationParams : public QObject {
@@ -45,7 +46,7 @@ protected:
 private:
     using Found = Result<ml::matching::Match>;
     struct Surfaces;
-    xMeshLabel* GetOther() const;
+    xMeshLabel* GetOther() const { return FindChosen(m_params.To); }
     void ChooseOther();
     void ChooseMethod();
     void StandBeside(const xMeshLabel& other);
