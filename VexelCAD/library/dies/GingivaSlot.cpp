@@ -1,20 +1,80 @@
 #include "VexelCAD/library/dies/GingivaSlot.h"
 
+#include <vtkPoints.h>
+
 #include <algorithm>
+#include <cmath>
+#include <polyclipping/clipper.hpp>
+
+#include "VexelCAD/library/abutments/Seat.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/plane/triangulate.h"
 
 using ml::vec3d;
 using ml::vec3f;
+
+namespace {
+
+using Corners = std::vector<ml::plane::point>;
+
+/// What the line encloses, seen along the frame's z; smaller by `offset` all around. Only the largest part of it.
+Corners Enclosed(std::span<const vec3f> line, const abutments::Frame& frame, double offset) {
+    constexpr double Scale = 1e5, Arc = 1e-4, Least = 0.005;
+    ClipperLib::Path path;
+    for (const vec3f& p : line) {
+        const vec3d at = frame.In(p);
+        path.emplace_back(std::llround(at.x * Scale), std::llround(at.y * Scale));
+    }
+    ClipperLib::Paths parts;
+    ClipperLib::SimplifyPolygon(path, parts, ClipperLib::pftNonZero);
+    if (offset != 0) {
+        ClipperLib::ClipperOffset shrink(2, Arc * Scale);
+        shrink.AddPaths(parts, ClipperLib::jtRound, ClipperLib::etClosedPolygon);
+        shrink.Execute(parts, -offset * Scale);
+    }
+    ClipperLib::CleanPolygons(parts, Least * Scale);
+    const auto largest = std::ranges::max_element(parts, {}, [](const auto& one) { return ClipperLib::Area(one); });
+    Corners corners;
+    if (largest != parts.end())
+        for (const auto& p : *largest)
+            corners.push_back({static_cast<double>(p.X) / Scale, static_cast<double>(p.Y) / Scale});
+    return corners;
+}
+
+}  // namespace
 
 Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& out, double depth, double offset) {
     constexpr double Tall = 20;
     vec3d middle;
     for (const vec3f& p : line) middle += vec3d(p) / static_cast<double>(line.size());
     const abutments::Frame frame{vec3f(middle), vec3f(normalized(out))};
-    const auto outline = Outline::Around(line, frame);
-    std::vector<double> radii = outline ? outline->Offset(-offset) : std::vector<double>();
-    if (radii.empty()) return Fail(Failure::Kind::BadInput, "the slot encloses nothing.");
-    const auto [low, high] = std::ranges::minmax_element(outline->Heights());
-    const std::size_t columns = radii.size();
-    return MakeBody(frame, std::array<Level, 2>{{{radii, std::vector<double>(columns, *low - depth + offset)},
-                                                 {radii, std::vector<double>(columns, *high + Tall)}}});
+    const Corners corners = Enclosed(line, frame, offset);
+    ml::plane::triangulation inside;
+    if (corners.size() < 3 || inside.run_polygon(corners) != ml::plane::outcome::ok ||
+        inside.triangles().size() + 2 != corners.size())
+        return Fail(Failure::Kind::BadInput, "the slot encloses nothing.");
+
+    double low = 0, high = 0;
+    for (const vec3f& p : line) {
+        low = std::min(low, frame.In(p).z);
+        high = std::max(high, frame.In(p).z);
+    }
+    vtkNew<vtkPoints> points;
+    for (const double height : {low - depth + offset, high + Tall})
+        for (const auto& [x, y] : corners) points->InsertNextPoint(frame.Out({x, y, height}).data());
+    std::vector<ml::triangle_ids> triangles;
+    const long long n = static_cast<long long>(corners.size());
+    for (const auto& [a, b, c] : inside.triangles()) {
+        triangles.push_back({a, c, b});
+        triangles.push_back({a + n, b + n, c + n});
+    }
+    for (long long i = 0; i < n; ++i) {
+        const long long next = (i + 1) % n;
+        triangles.push_back({i, next, next + n});
+        triangles.push_back({i, next + n, i + n});
+    }
+    xPolyDataPtr slot = MakePolyData();
+    slot->SetPoints(points);
+    slot->SetPolys(ml::vtk::memory::make_polys(triangles));
+    return slot;
 }

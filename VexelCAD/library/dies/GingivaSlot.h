@@ -2,7 +2,8 @@
 
 #include <span>
 
-#include "VexelCAD/library/dies/Outline.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/vec3.h"
 #include "foundation/Result.h"
 
 /// The space of gum that comes off a printed model: what the closed line on it encloses, down to `depth` below the line

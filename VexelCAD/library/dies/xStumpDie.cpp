@@ -134,7 +134,7 @@ xPolyDataPtr xStumpDie::GetSocketMesh(float gap) const {
 
 xPolyDataPtr xStumpDie::GetStumpDieConeMesh() const {
     const TStumpDieParams& p = m_params;
-    if (!p.WithCuttingCone || (p.ConeHorizontalOffset <= 0 && p.ConeAngle <= 0)) return nullptr;
+    if (!p.WithCuttingCone) return nullptr;
     constexpr double Height = 8;
     Level foot{m_outline.Offset(p.ConeHorizontalOffset), m_outline.Heights()};
     for (double& height : foot.heights) height -= p.ConeVerticalOffset;

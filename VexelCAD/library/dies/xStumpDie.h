@@ -28,7 +28,8 @@ public:
     Result<xPolyDataPtr> GetStumpDieMesh(xPolyData* model, Job& job = Job::Silent()) const;
     /// What the model leaves free, so that the die sits with that gap at its sides and comes out.
     xPolyDataPtr GetSocketMesh(float gap) const;
-    /// What else is cut out of the model around the stump; null for nothing.
+    /// What else is cut out of the model around the stump; null for nothing. Without an
+    /// offset or an angle the socket leaves it free anyway.
     xPolyDataPtr GetStumpDieConeMesh() const;
     /// In the middle of the die's bottom, with z along its way out.
     abutments::Frame GetBottomFrame() const;

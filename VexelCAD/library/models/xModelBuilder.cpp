@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/boolean/mend.h"
@@ -149,6 +150,22 @@ Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cu
     return rest;
 }
 
+/// The drains without what would weaken the sleeves of bodies that lead through the bottom.
+Result<xPolyDataPtr> SpareSleeves(xPolyData* drain, const std::vector<xPolyDataPtr>& cuts,
+                                  const std::vector<xModelBuilder::Extrusion>& extrusions, float thickness, Job& job) {
+    constexpr float Within = 0.9f;  // they end in the sleeve and not on its surface
+    xPolyDataPtr rest = MakePolyData();
+    rest->ShallowCopy(drain);
+    for (std::size_t i = 0; i < cuts.size() && rest->HasPolys(); ++i) {
+        if (!extrusions[i].IsThrough || extrusions[i].IsPin) continue;
+        const auto sleeve = Offset(cuts[i].get(), thickness * Within, job);
+        if (!sleeve) return tl::unexpected(sleeve.error());
+        if (const Status cut = xMeshLibrary::Combine(rest.get(), sleeve->get(), BooleanDifference, job); !cut)
+            return tl::unexpected(cut.error());
+    }
+    return rest;
+}
+
 Result<xPolyDataPtr> Join(const std::vector<xPolyDataPtr>& bodies, Job& job) {
     std::vector<xPolyData*> all;
     for (const xPolyDataPtr& body : bodies) all.push_back(body.get());
@@ -271,7 +288,11 @@ Result<xPolyDataPtr> xModelBuilder::FinishModel(const ModelBase& base, const std
         chain.Subtract("Model Shell", hollow->get());
     }
     CutAll(chain, extrusions, *cuts);
-    if (base.Drain) chain.Subtract("Drain Cut-Out", base.Drain.get()).DropSmall("Drain Cut-Out", Crumb);
+    if (base.Drain) {
+        auto drain = SpareSleeves(base.Drain.get(), *cuts, extrusions, shape.ShellThickness, job);
+        if (!drain) return drain;
+        if ((*drain)->HasPolys()) chain.Subtract("Drain Cut-Out", drain->get()).DropSmall("Drain Cut-Out", Crumb);
+    }
     return chain.Take();
 }
 

@@ -145,6 +145,10 @@ bool xReconstruction::IsOpen(const WorkflowTable::Way& way, const Designs& desig
     return !way.when || std::any_of(designs.begin(), designs.end(), [&](const auto& d) { return way.when(*d); });
 }
 
+bool xReconstruction::HasPassed(int step) const {
+    return std::ranges::any_of(m_road, [step](const Stage& stage) { return stage.step == step; });
+}
+
 bool xReconstruction::CanWizardBack() const {
     return (Guest() && Guest()->CanWizardBack()) || !m_road.empty();
 }

@@ -31,6 +31,8 @@ public:
     std::map<int, QString> Ways() const;
     Status WizardNext(int choice);
     bool CanWizardBack() const;
+    /// The way here led through that step, so that Back gets to it.
+    bool HasPassed(int step) const;
     /// Takes back what the way here did, and what the step made since. What else the user changed stays.
     bool WizardBack();
     /// Shows the step's objects and hides all others.

@@ -16,13 +16,14 @@ struct StumpDieSettings : TStumpDieParams {
 struct ModelBuilderDesign : ModelDesign {
     /// Of the teeth whose stumps can become dies, with the directions in which those come out.
     PerTooth<xMarginLine> margins;
-    std::vector<int> withoutDie;  ///< teeth with a margin line that stay in the model
-    StumpDieSettings die;         ///< of all dies
-    float dieOffset = 0;          ///< the gap around them
-    float analogOffset = 0.05f;   ///< the gap around analogs
-    bool gingiva = false;         ///< the gum around implants comes off
-    float gingivaOffset = 0;      ///< the gap around it
-    bool stampOut = false;        ///< finished crowns are cut out
+    std::vector<int> withoutDie;         ///< teeth with a margin line that stay in the model
+    StumpDieSettings die;                ///< of all dies
+    float dieOffset = 0;                 ///< the gap around them
+    float analogOffset = 0.05f;          ///< the gap around analogs
+    bool gingiva = false;                ///< the gum around implants comes off
+    float gingivaOffset = 0;             ///< the gap around it
+    PerTooth<xMarginLine> gingivaSlots;  ///< where more gum comes off, by their numbers from 1
+    bool stampOut = false;               ///< finished crowns are cut out
     float stampOutOffset = 0.1f;
     bool hasOtherJaw = false;      ///< which gets a model too
     std::vector<SupportPin> pins;  ///< the same for both jaws
@@ -42,6 +43,7 @@ struct ModelBuilderDesign : ModelDesign {
         field("AnalogOffset", &ModelBuilderDesign::analogOffset);
         field("DetachableGingiva", &ModelBuilderDesign::gingiva);
         field("DetachableGingivaOffset", &ModelBuilderDesign::gingivaOffset);
+        field("GingivaSlots", &ModelBuilderDesign::gingivaSlots);
         field("StampOut", &ModelBuilderDesign::stampOut);
         field("StampOutOffset", &ModelBuilderDesign::stampOutOffset);
         field("HasOtherJaw", &ModelBuilderDesign::hasOtherJaw);

@@ -94,22 +94,45 @@ MeshPtr ClipHole(const ModelBuilderDesign& design, const xStumpDie& die) {
                                             design.die.FixationOffset));
 }
 
-Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, std::vector<Cut>& cuts,
-                    Job& job) {
+/// A piece of gum that comes off.
+struct GumPiece {
+    int number;
+    abutments::Ring line;
+    ml::vec3d out;
+};
+
+/// What the user drew, and a piece around each implant that stands in none of those.
+std::vector<GumPiece> FindGumPieces(ModelBuilderDesign& design, const ml::vec3d& up) {
     constexpr float Radius = 5;
-    constexpr double Depth = 2, Free = 0.005;
-    if (!design.gingiva) return {};
-    std::vector<Cut> openings;
+    std::vector<GumPiece> pieces;
+    for (const auto& [number, slot] : design.gingivaSlots) pieces.push_back({number, slot.points, up});
+    const std::size_t drawn = pieces.size();
+    if (!design.gingiva) return pieces;
     for (const auto& [tooth, found] : design.implants) {
         if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
-        const QString name = NameOf(Gingiva, tooth);
+        const abutments::Seat seat = SeatOf(found);
+        const auto isAround = [&](const GumPiece& piece) {
+            return Outline::Around(piece.line, {seat.platform, seat.axis}).has_value();
+        };
+        if (std::any_of(pieces.begin(), pieces.begin() + static_cast<std::ptrdiff_t>(drawn), isAround)) continue;
+        if (const auto ring = abutments::FindMargin(design.Mesh(Model), seat, Radius, 0))
+            pieces.push_back({tooth, abutments::Sample(*ring), ml::vec3d(seat.axis)});
+        else
+            Note(design, NameOf(Gingiva, tooth), ring.error());
+    }
+    return pieces;
+}
+
+Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, std::vector<Cut>& cuts,
+                    Job& job) {
+    constexpr double Depth = 2, Free = 0.005;
+    std::vector<Cut> openings;
+    for (const GumPiece& piece : FindGumPieces(design, base.Up)) {
+        const QString name = NameOf(Gingiva, piece.number);
         const auto make = [&]() -> Status {
-            const auto ring = abutments::FindMargin(design.Mesh(Model), SeatOf(found), Radius, 0);
-            if (!ring) return tl::unexpected(ring.error());
-            const double depth = Depth;
-            auto slot = MakeGingivaSlot(*ring, found.GetAxis(), depth, 0);
+            auto slot = MakeGingivaSlot(piece.line, piece.out, Depth, 0);
             if (!slot) return tl::unexpected(slot.error());
-            const auto inner = MakeGingivaSlot(*ring, found.GetAxis(), depth, design.gingivaOffset + Free);
+            const auto inner = MakeGingivaSlot(piece.line, piece.out, Depth, design.gingivaOffset + Free);
             if (!inner) return tl::unexpected(inner.error());
             xPolyDataPtr gum = MakePolyData();
             gum->ShallowCopy(base.Body.get());
@@ -117,9 +140,9 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
                 return cut;
             SolidChain chain(std::move(gum), static_cast<int>(cuts.size()) + 1, job);
             for (const Cut& cut : cuts) chain.Subtract(cut.name.toStdString(), cut.body.get());
-            auto piece = chain.KeepLargest(name.toStdString()).Take();
-            if (!piece) return tl::unexpected(piece.error());
-            design.Set(Gingiva, tooth, std::move(*piece));
+            auto made = chain.KeepLargest(name.toStdString()).Take();
+            if (!made) return tl::unexpected(made.error());
+            design.Set(Gingiva, piece.number, std::move(*made));
             openings.push_back({name, MeshPtr(std::move(*slot)), false, true});
             return {};
         };
@@ -146,7 +169,9 @@ Status MakeModel(ModelBuilderDesign& design, Job& job) {
     for (const auto& [tooth, die] : dies->made) {
         if (!design.Mesh(Die, tooth)) continue;  // it couldn't be taken out, which was told
         cuts.push_back({NameOf(Die, tooth), MeshPtr(die.GetSocketMesh(design.dieOffset)), false, true});
-        if (MeshPtr cone{die.GetStumpDieConeMesh()}) cuts.push_back({NameOf(Die, tooth), cone, true, true});
+        const bool isWider = design.die.ConeHorizontalOffset > 0 || design.die.ConeAngle > 0;
+        if (const MeshPtr cone = design.Mesh(Cone, tooth) && isWider ? design.meshes.at({Cone, tooth}) : nullptr)
+            cuts.push_back({NameOf(Die, tooth), cone, true, true});
         if (const MeshPtr hole = ClipHole(design, die)) {
             cuts.push_back({NameOf(Fixation, tooth), hole, false, true});
             design.Set(
@@ -235,7 +260,7 @@ bool HasOthers(const ModelBuilderDesign& design) {
 
 Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
     design.problems.clear();
-    Forget(design, {Die});
+    Forget(design, {Die, Cone});
     const auto dies = ShapeDies(design, modelparts::MakeAnalogHoles(design), job);
     if (!dies) return tl::unexpected(dies.error());
     for (const auto& [tooth, die] : dies->made) {
@@ -248,9 +273,10 @@ Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
             else
                 part = SolidChain(std::move(*part), 1, job).Subtract(name.toStdString(), hole.get()).Take();
         }
-        if (part)
+        if (part) {
             design.Set(Die, tooth, std::move(*part));
-        else if (part.error().kind == Failure::Kind::Cancelled)
+            if (auto cone = die.GetStumpDieConeMesh()) design.Set(Cone, tooth, std::move(cone));
+        } else if (part.error().kind == Failure::Kind::Cancelled)
             return Cancelled();
         else
             Note(design, name, part.error());
@@ -287,6 +313,27 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetPins(const std::vector<SupportP
     };
 }
 
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetDieDirection(const ml::vec3f& way) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        const bool leadsIn = way.z * (design.jaw == xDocument::Maxilla ? -1.f : 1.f) < 0;
+        for (auto& [tooth, line] : design.margins)
+            if (!leadsIn) line.direction = way;
+        return {};
+    };
+}
+
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        if (design.jaw != jaw) return {};
+        design.gingivaSlots.clear();
+        for (const xMarginLine& slot : lines) {
+            const int number = static_cast<int>(design.gingivaSlots.size()) + 1;
+            design.gingivaSlots[number] = slot;
+        }
+        return {};
+    };
+}
+
 Act<ModelBuilderDesign> ModelBuilderWorkflow::SetMargin(const xMarginLine& line) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
         if (!design.teeth.count(line.tooth)) return {};
@@ -306,6 +353,7 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .next(0, ScanBodies, QT_TR_NOOP("Implant Analogs"), {ModelWorkflow::NeedsScan}).when(HasTeeth)
             .next(1, StumpSlots, QT_TR_NOOP("Stump Slots"), {ModelWorkflow::NeedsScan, OpenGum}).when(HasTeeth)
             .next(2, AddText, QT_TR_NOOP("Add Text"), {ModelWorkflow::NeedsScan, OpenGum, MakeModel})
+            .next(3, GingivaSlots, QT_TR_NOOP("Gingiva Slots"), {ModelWorkflow::NeedsScan, OpenGum})
         .step(ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
             .next(0, ImplantAnalogs, QT_TR_NOOP("Next Step"), {OpenGum})
@@ -313,9 +361,14 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .shows({{Gum, 0.5}, {Analog, 1}})
             .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
+            .next(2, GingivaSlots, QT_TR_NOOP("Gingiva Slots"))
+        .step(GingivaSlots, QT_TR_NOOP("Gingiva Slots"), "GingivaSlots").shows({{Model, 1}})
+            .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
+            .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
         .step(StumpSlots, QT_TR_NOOP("Stump Slots"), "StumpSlots").shows({{Model, 1}})
             .next(0, DetachableDies, QT_TR_NOOP("Next Step"), {MakeDies})
-        .step(DetachableDies, QT_TR_NOOP("Detachable Dies"), "StumpDies").makes({Die}).shows({{Model, 0.3}, {Die, 1}})
+        .step(DetachableDies, QT_TR_NOOP("Detachable Dies"), "StumpDies").makes({Die, Cone})
+            .shows({{Model, 0.3}, {Die, 1}, {Cone, 0.5}})
             .next(0, AddText, QT_TR_NOOP("Next Step"), {MakeModel})
         .step(AddText, QT_TR_NOOP("Add Text"), "ModelText").makes({ModelWorkflow::Blank, Gingiva, Fixation})
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}})

@@ -10,6 +10,7 @@ enum Step {
     ModelEdit = 0,
     BoundaryExtrude = 1,
     StumpSlots = 2,
+    GingivaSlots = 3,
     DetachableDies = 4,
     SupportPins = 6,
     ImplantAnalogs = 9,
@@ -22,6 +23,8 @@ enum Step {
 inline constexpr Role Gum{"ModelGumId", TCADObjectType::Model, "Model Without Scan Bodies"};
 inline constexpr Role Analog{"AnalogId", TCADObjectType{125}, "Implant Analog"};
 inline constexpr Role Die{"StumpDieId", TCADObjectType{123}, "Detachable Die"};
+/// What is cut out around a die, so that a saw gets in.
+inline constexpr Role Cone{"StumpDieConeId", TCADObjectType::Generic, "Cutting Cone"};
 /// The clip that holds a die.
 inline constexpr Role Fixation{"StumpFixationId", TCADObjectType{128}, "Stump Fixation"};
 inline constexpr Role Gingiva{"DetachableGingivaId", TCADObjectType{15}, "Detachable Gingiva"};
@@ -36,9 +39,13 @@ extern const Workflow<ModelBuilderDesign> Table;
 Status MakeDies(ModelBuilderDesign& design, Job& job);
 /// Replaces those that hold the jaws in the bite.
 Act<ModelBuilderDesign> SetPins(const std::vector<SupportPin>& pins);
-/// Without points it removes the line.
 /// `implant`: the tooth's own with another analog.
 Act<ModelBuilderDesign> SetAnalog(int tooth, const std::shared_ptr<const xImplantLibraryEntry>& implant);
+/// The way in which the dies come out of the models that it leads out of. Zero: each stump's own.
+Act<ModelBuilderDesign> SetDieDirection(const ml::vec3f& way);
+/// Replaces the lines around which gum comes off one jaw's model.
+Act<ModelBuilderDesign> SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines);
+/// Without points it removes the line.
 Act<ModelBuilderDesign> SetMargin(const xMarginLine& line);
 
 void Register();

@@ -10,12 +10,18 @@
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/models/xGingivaSlotsWidget.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/libraries/AnalogCatalogue.h"
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/workflows/ToPlan.h"
+#include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/dispatch/dispatch.h"
 #include "foundation/widgets/Succeeded.h"
@@ -40,6 +46,8 @@ class SupportPinsParams : public QObject {
 class StumpDiesParams : public QObject {
     Q_OBJECT
     PARAM_NUMBER(float, StumpDieOffset, tr("Detachable Die Offset"), "mm", 0, 0, 1, 0.01f, 1)
+    PARAM_BUTTON(SetStumpDiesDirectionFromView, tr("Set Detachable Die Direction From View"), 2)
+    PARAM_BUTTON(ResetStumpDiesDirection, tr("Reset Detachable Die Direction"), 3)
     PARAM_SWITCH(WithConcavity, tr("With Concavity"), false, 4)
     PARAM_NUMBER(float, MarginExtrusion, tr("Margin Extrusion"), "mm", 0.3f, 0, 2.5f, 0.1f, 5)
     PARAM_NUMBER(float, DitchWidth, tr("Ditch Width"), "mm", 0.7f, 0, 2.5f, 0.1f, 6)
@@ -75,7 +83,9 @@ public:
         SetReductionHeightVisible(!concave);
         SetReductionAngleVisible(!concave);
         SetReductionOffsetVisible(!concave);
-        SetWithDiePinEnable(!WithFixation.Value);
+        SetWithConcavityEnable(!cone);
+        SetWithDiePinEnable(!WithFixation.Value && !cone);
+        SetWithFixationEnable(!cone);
         SetPinHeightVisible(pin && !WithFixation.Value);
         SetSittingWidthVisible(pin && !WithFixation.Value);
         SetConeHorizontalOffsetVisible(cone);
@@ -118,9 +128,12 @@ public:
             ShowProblems();
         });
     }
+    /// With all that hangs on it.
     void Do(const QString& what, const Act<ModelBuilderDesign>& act) {
         dispatch([=, this] {
-            Succeeded(m_workflow.Change(what, {act}), what);
+            Acts acts{act};
+            acts.insert(acts.end(), m_then.begin(), m_then.end());
+            Succeeded(m_workflow.Change(what, acts), what);
             ShowProblems();
         });
     }
@@ -224,6 +237,16 @@ QWidget* MakeDiesPanel(ModelBuilder& workflow, QWidget* parent) {
         params.StampOut, [](auto& design) -> auto& { return design.stampOut; });
     panel->Bind(
         params.StampOutOffset, [](auto& design) -> auto& { return design.stampOutOffset; });
+    const auto turn = [panel](params::Button& button, auto&& way) {
+        button.InvokeCallback = [panel, way, &button] {
+            panel->Do(button.Label, ModelBuilderWorkflow::SetDieDirection(way()));
+        };
+    };
+    turn(params.SetStumpDiesDirectionFromView, [] {
+        auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+        return view ? -ml::vec3f(ml::vec3d(view->GetCamera()->GetDirectionOfProjection())) : ml::vec3f();
+    });
+    turn(params.ResetStumpDiesDirection, [] { return ml::vec3f(); });
     const bool hasCrowns = HasRestorations(workflow);
     params.SetStampOutVisible(hasCrowns);
     params.SetStampOutOffsetVisible(hasCrowns);
@@ -269,7 +292,7 @@ QWidget* MakeDiesPanel(ModelBuilder& workflow, QWidget* parent) {
     return panel;
 }
 
-QWidget* MakeReviewPanel(ModelBuilder& workflow, QWidget* parent) {
+QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* parent) {
     using namespace ModelBuilderWorkflow;
     auto* const panel = new QWidget(parent);
     auto* const column = new QVBoxLayout(panel);
@@ -284,8 +307,43 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, QWidget* parent) {
     }
     page::Text(column, "lblMade", made.join('\n'))->setWordWrap(true);
     if (!problems.isEmpty()) page::Text(column, "lblProblems", problems.join('\n'))->setWordWrap(true);
+    for (const auto& [step, name, text] :
+         {std::tuple(ImplantAnalogs, "btnReviewAnalogGap", QObject::tr("Review Implant Analogs")),
+          {DetachableDies, "btnReviewStumpParameters", QObject::tr("Review Stump Parameters")},
+          {GingivaSlots, "btnReviewGingivaGap", QObject::tr("Review Gingiva Gap")}}) {
+        if (!workflow.HasPassed(step)) continue;
+        // The panel goes with the first step back.
+        QObject::connect(
+            page::Button(column, name, text), &QToolButton::clicked, &form,
+            [&workflow, &form, step = step] {
+                while (workflow.HasPassed(step) && form.Cad->GoOn(-1)) {
+                }
+            },
+            Qt::QueuedConnection);
+    }
     column->addStretch();
     return panel;
+}
+
+/// The tool of the step, on one jaw's model.
+void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
+    auto& workflow = dynamic_cast<ModelBuilder&>(any);
+    auto& tool = dynamic_cast<xGingivaSlotsWidget&>(started);
+    ShowModelOf(workflow, jaw);
+    const ModelBuilderDesign design = workflow.TakeJaw(jaw);
+    xGingivaSlotsWidget::Slots lines;
+    for (const auto& [number, slot] : design.gingivaSlots) lines.push_back(slot);
+    tool.SetSlots(std::move(lines));
+    tool.SetOffset(design.gingivaOffset);
+    tool.Keep = [&workflow, jaw](const xGingivaSlotsWidget::Slots& now, const QString& step) {
+        Succeeded(workflow.Change(step, {ModelBuilderWorkflow::SetGingivaSlots(jaw, now)}), step);
+    };
+    tool.KeepOffset = [&workflow](float offset) {
+        const Act<ModelBuilderDesign> set = [=](ModelBuilderDesign& each, Job&) -> Status {
+            return each.gingivaOffset = offset, Status();
+        };
+        (void)workflow.Change(QObject::tr("Offset Slot"), {set});  // can't fail
+    };
 }
 
 void RegisterPanel(const char* name, QWidget* (*make)(ModelBuilder&, QWidget*)) {
@@ -304,7 +362,16 @@ void RegisterModelBuilderPanels() {
     RegisterPanel("StumpDies", MakeDiesPanel);
     RegisterPanel("ModelAnalogs", MakeAnalogsPanel);
     RegisterPanel("SupportPins", MakePinsPanel);
-    RegisterPanel("ModelReview", MakeReviewPanel);
+    WorkflowPanels::Register("ModelReview", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) {
+        return MakeReviewPanel(dynamic_cast<ModelBuilder&>(workflow), form, parent);
+    });
+    RegisterMeshTool<xGingivaSlotsWidget>();
+    RegisterToolPage("GingivaSlots", {.tool = xGingivaSlotsWidget::Kind,
+                                      .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
+                                          return workflow.Find({Roles::Model, 0}, jaw);
+                                      },
+                                      .nothing = QObject::tr("There is no scan of the jaw any more."),
+                                      .started = BeginGingivaSlots});
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form,
                {{Roles::Model, "Model"},

@@ -18,6 +18,15 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 
+void ShowModelOf(const xReconstruction& workflow, int jaw) {
+    for (const int each : {xDocument::Mandible, xDocument::Maxilla})
+        if (xMeshLabel* const model = workflow.Find({Roles::Model, 0}, each)) model->SetVisibility(each == jaw, false);
+    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    const bool upper = jaw == xDocument::Maxilla;
+    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
+        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+}
+
 StumpSlotsPanel::StumpSlotsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), lstStumps(Named(new QListWidget, "lstStumps")) {
     auto* const column = new QVBoxLayout(this);
@@ -70,13 +79,7 @@ void StumpSlotsPanel::Trace() {
     if (!scan) return;
     // It reads the scan of its jaw when it starts, which takes a while.
     if (!Tool() || (Tool()->GetLine().tooth < 30) != (Tooth() < 30)) {
-        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
-            if (xMeshLabel* const model = m_workflow.Find({Roles::Model, 0}, jaw))
-                model->SetVisibility(jaw == Jaw(), false);
-        auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-        const bool upper = Jaw() == xDocument::Maxilla;
-        if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
-            view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+        ShowModelOf(m_workflow, Jaw());
         xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr,
                                            true);
     }

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/AnalogHole.h"
+#include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/dies/SupportPin.h"
 #include "VexelCAD/library/dies/xStumpDie.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
@@ -136,6 +137,28 @@ TEST(AnalogHole, LetsTheAnalogInFromAbove) {
     EXPECT_NEAR(hole->ComputeVolume(), M_PI * (3.1 * 3.1 * (10 + 3) + 2. / 3 * 27), 25);
     const auto wall = hole->polygon_tree();
     for (const vec3f& p : analog->Points()) EXPECT_GT(wall->closest(p).distance2, 0.05 * 0.05);
+}
+
+TEST(GingivaSlot, FollowsALineThatBendsAroundTeeth) {
+    // A horseshoe 3 mm wide, whose middle lies beside it.
+    std::vector<vec3f> line;
+    const auto arc = [&](double radius, int from, int way) {
+        for (int i = 0; i <= 40; ++i) {
+            const double angle = M_PI * (from + way * i) / 40;
+            line.emplace_back(vec3d(radius * std::cos(angle), radius * std::sin(angle), 0));
+        }
+    };
+    arc(13, 0, 1);
+    arc(10, 40, -1);
+    const double width = M_PI / 2 * (13 * 13 - 10 * 10);
+    const auto slot = MakeGingivaSlot(line, {0, 0, 1}, 2, 0), piece = MakeGingivaSlot(line, {0, 0, 1}, 2, 0.1);
+    ASSERT_TRUE(slot && piece);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(slot->get()));
+    EXPECT_NEAR((*slot)->ComputeVolume(), width * 22, 5);
+    EXPECT_LT((*piece)->ComputeVolume(), width * 21);
+    for (const vec3f& p : (*piece)->Points())
+        if (p.z < 19) EXPECT_GT((*slot)->polygon_tree()->closest(p).distance2, 0.099 * 0.099);
+    EXPECT_FALSE(MakeGingivaSlot(line, {0, 0, 1}, 2, 2));
 }
 
 TEST(SupportPin, HoldsBothJawsAndComesApart) {

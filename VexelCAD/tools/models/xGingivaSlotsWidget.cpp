@@ -1,0 +1,142 @@
+#include "VexelCAD/tools/models/xGingivaSlotsWidget.h"
+
+#include <vtkAppendPolyData.h>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "foundation/widgets/xError.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double tubeRadius = 0.2;
+const xColor slotColor(1, 0.45f, 0.45f), selectedColor(0.22f, 0.87f, 0.13f);
+
+}  // namespace
+
+// It starts again after each undo, which mustn't cost the redo.
+xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model) : xWidget(false), m_model(model) {
+    m_actors.Add(m_others, slotColor);
+    m_actors.Add(m_chosen, selectedColor);
+    Bind(m_params.AddSlot, [this] { Draw(-1); });
+    Bind(m_params.ApplyAddingSlot, [this] { Apply(); });
+    Bind(m_params.RejectAddingSlot, [this] { StopDrawing(); });
+    Bind(m_params.RemoveSelectedSlot, [this] {
+        Slots left = m_slots;
+        left.erase(left.begin() + m_selected);
+        Change(std::move(left), m_params.RemoveSelectedSlot.Label);
+    });
+    Bind(m_params.RemoveLastSlot, [this] {
+        Change({m_slots.begin(), m_slots.end() - 1}, m_params.RemoveLastSlot.Label);
+    });
+    Bind(m_params.RemoveAllSlots, [this] { Change({}, m_params.RemoveAllSlots.Label); });
+    m_params.OffsetSlot.ChangedCallback = [this](float now, float) {
+        if (KeepOffset) KeepOffset(now);
+    };
+    Refresh();
+}
+
+void xGingivaSlotsWidget::SetSlots(Slots lines) {
+    m_slots = std::move(lines);
+    m_selected = -1;
+    Refresh();
+}
+
+int xGingivaSlotsWidget::Find(int x, int y, xViewWidget* view) const {
+    constexpr double Reach = 1.5;
+    vec3d place;
+    if (!view->IsViewMode3D() || !view->Pick(x, y, {m_model->GetActor()}, place)) return -1;
+    int found = -1;
+    double nearest = Reach;
+    for (std::size_t i = 0; i < m_slots.size(); ++i)
+        for (const vec3f& p : m_slots[i].points)
+            if (const double distance = length(vec3d(p) - place); distance < nearest) {
+                nearest = distance;
+                found = static_cast<int>(i);
+            }
+    return found;
+}
+
+bool xGingivaSlotsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_curve) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    const int slot = Find(x, y, view);
+    if (slot < 0) return false;
+    m_selected = slot;
+    keys == TModifierKeys::Control ? Draw(slot) : Refresh();
+    return true;
+}
+
+void xGingivaSlotsWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_actors.OnViewWidgetEvent(view, event);
+    xWidget::OnViewWidgetEvent(view, event);
+}
+
+void xGingivaSlotsWidget::Draw(int slot) {
+    StopDrawing();
+    m_selected = slot;
+    m_curve = m_parts.Own(std::make_unique<xCurveOnSurfaceWidget>(m_model, this));
+    if (slot >= 0) {
+        std::vector<vec3d> points;
+        for (const vec3f& seed : m_slots[slot].seeds) points.emplace_back(seed);
+        m_curve->SetControlPoints(std::move(points), true);
+    }
+    Refresh();
+}
+
+void xGingivaSlotsWidget::StopDrawing() {
+    if (m_curve) {
+        xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
+        m_parts.Remove(std::exchange(m_curve, nullptr));
+    }
+    Refresh();
+}
+
+void xGingivaSlotsWidget::Apply() {
+    if (m_curve->GetControlPoints().size() < 3)
+        return (void)xError::ShowError(QObject::tr("A slot needs at least three points."), GetLabel());
+    xMarginLine slot;
+    for (const vec3d& p : m_curve->GetControlPoints()) slot.seeds.emplace_back(p);
+    slot.points = m_curve->GetPath(true);
+    Slots lines = m_slots;
+    const bool isNew = m_selected < 0;
+    if (isNew)
+        lines.push_back(std::move(slot));
+    else
+        lines[m_selected] = std::move(slot);
+    StopDrawing();
+    Change(std::move(lines), isNew ? m_params.AddSlot.Label : GetLabel());
+}
+
+void xGingivaSlotsWidget::Change(Slots lines, const QString& step) {
+    SetSlots(std::move(lines));
+    if (Keep) Keep(m_slots, step);
+}
+
+void xGingivaSlotsWidget::Refresh() {
+    for (const bool chosen : {false, true}) {
+        vtkNew<vtkAppendPolyData> tubes;
+        for (std::size_t i = 0; i < m_slots.size(); ++i) {
+            const bool isSelected = static_cast<int>(i) == m_selected;
+            if (isSelected != chosen || (isSelected && m_curve)) continue;
+            vtkNew<vtkPolyData> tube;
+            shapes::SetTube(tube, m_slots[i].points, true, tubeRadius);
+            tubes->AddInputData(tube);
+        }
+        vtkPolyData* const shape = chosen ? m_chosen : m_others;
+        shape->Initialize();
+        if (tubes->GetNumberOfInputConnections(0) == 0) continue;
+        tubes->Update();
+        shape->ShallowCopy(tubes->GetOutput());
+    }
+    m_params.SetApplyAddingSlotVisible(m_curve);
+    m_params.SetRejectAddingSlotVisible(m_curve);
+    m_params.SetAddSlotEnable(!m_curve);
+    m_params.SetRemoveSelectedSlotEnable(!m_curve && m_selected >= 0);
+    m_params.SetRemoveLastSlotEnable(!m_curve && !m_slots.empty());
+    m_params.SetRemoveAllSlotsEnable(!m_curve && !m_slots.empty());
+    SetHint(m_curve ? QObject::tr("Click around the gum that is to come off.") : QString());
+    xDocument::GetDocumentState()->SceneRefresh();
+}

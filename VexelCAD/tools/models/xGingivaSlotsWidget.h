@@ -1,0 +1,55 @@
+#pragma once
+
+#include "VexelCAD/library/margins/MarginLine.h"
+#include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xGingivaSlotsParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(ApplyAddingSlot, QObject::tr("Apply"), 1)
+    PARAM_BUTTON(RejectAddingSlot, QObject::tr("Reject"), 1)
+    PARAM_BUTTON(AddSlot, QObject::tr("Add Slot"), 2)
+    PARAM_BUTTON(RemoveSelectedSlot, QObject::tr("Remove Selected Slot"), 3)
+    PARAM_BUTTON(RemoveLastSlot, QObject::tr("Remove Last Slot"), 4)
+    PARAM_BUTTON(RemoveAllSlots, QObject::tr("Remove All Slots"), 5)
+    PARAM_NUMBER(float, OffsetSlot, QObject::tr("Offset Slot"), "mm", 0.05f, 0, 1, 0.01f, 9)
+    PARAM_LABEL(Help, QObject::tr("Click a slot to select it, with CTRL to edit its points."), 16)
+};
+
+/// Draws the edges of the pieces of gum that come off a printed model: closed curves on its surface.
+class xGingivaSlotsWidget : public xWidget {
+public:
+    static constexpr TTool Kind{109};
+    /// In the world, with their control points as seeds.
+    using Slots = std::vector<xMarginLine>;
+
+    explicit xGingivaSlotsWidget(xMeshLabel* model);
+
+    void SetSlots(Slots lines);
+    void SetOffset(float offset) { m_params.SetOffsetSlotEmit(offset, false); }
+    /// Takes over each edit, which is to become a step of undo with that name.
+    std::function<void(const Slots& lines, const QString& step)> Keep;
+    std::function<void(float offset)> KeepOffset;
+
+    QString GetLabel() const override { return QObject::tr("Gingiva Slots"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    int Find(int x, int y, xViewWidget* view) const;
+    /// A new slot, or the one of that number again.
+    void Draw(int slot);
+    void StopDrawing();
+    void Apply();
+    void Change(Slots lines, const QString& step);
+    void Refresh();
+
+    xMeshLabel* const m_model;
+    Slots m_slots;
+    int m_selected = -1;
+    xCurveOnSurfaceWidget* m_curve = nullptr;  ///< a part, while a slot is drawn
+    xGingivaSlotsParams m_params;
+    vtkNew<vtkPolyData> m_others, m_chosen;
+    ToolActors m_actors;
+};
