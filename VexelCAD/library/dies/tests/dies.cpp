@@ -156,8 +156,10 @@ TEST(GingivaSlot, FollowsALineThatBendsAroundTeeth) {
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(slot->get()));
     EXPECT_NEAR((*slot)->ComputeVolume(), width * 22, 5);
     EXPECT_LT((*piece)->ComputeVolume(), width * 21);
-    for (const vec3f& p : (*piece)->Points())
-        if (p.z < 19) EXPECT_GT((*slot)->polygon_tree()->closest(p).distance2, 0.099 * 0.099);
+    for (const vec3f& p : (*piece)->Points()) {
+        if (p.z >= 19) continue;
+        EXPECT_GT((*slot)->polygon_tree()->closest(p).distance2, 0.099 * 0.099);
+    }
     EXPECT_FALSE(MakeGingivaSlot(line, {0, 0, 1}, 2, 2));
 }
 
