@@ -64,6 +64,22 @@ def thinnest(body, start, end):
     return best[0]
 
 
+def walls(scan, margin, way):
+    """Of a stump, without the last half millimetre before its margin."""
+    middle = [sum(values) / len(margin) for values in zip(*margin)]
+
+    def flat(place):
+        local = sub(place, middle)
+        return add(local, way, -dot(local, way))
+
+    rim = [(unit(place), math.hypot(*place)) for place in map(flat, margin)]
+    for at, out in places(scan):
+        if math.dist(at, middle) < 9 and dot(sub(at, middle), way) > -1 and dot(out, way) < 0.7:
+            here = flat(at)
+            if math.hypot(*here) < max(rim, key=lambda one: dot(one[0], here))[1] - 0.5:
+                yield at, out
+
+
 begin_crowns(36)
 trace_35()
 trace_37()
@@ -97,6 +113,8 @@ press("nextButton")
 find("lblTitle", says="Free Form Modeling", patience=LOAD)
 find("lblReview", says="Review", patience=LOAD)
 row("lstReview", "Tooth 36: connector to 35 of 4.5 mm², needs 5.0 mm²")
+held = [fault for fault in find("lstReview")["items"] if "holds the bridge back" in fault]
+assert not held, held
 press("btnThickness")
 press("btnSectionalView")
 picture("bridge-3-finished")
@@ -116,6 +134,18 @@ centres = {
 for pair in ((35, 36), (36, 37)):
     area = thinnest(bridge, *(centres[tooth] for tooth in pair))
     assert abs(area - 4.5) < 0.1, f"the connector {pair} has {area:.2f} mm2"
+scan = triangles(home / "lower.stl")
+stumps = {int(tooth.findtext("Number")): tooth for tooth in told.iter("Tooth") if tooth.find("Margin")}
+assert set(stumps) == {35, 37}
+directions = [[float(tooth.findtext(f"Axis/{axis}")) for axis in "xyz"] for tooth in stumps.values()]
+assert directions[0] == directions[1], f"the crowns come off along {directions}"
+for number, tooth in stumps.items():
+    margin = [[float(point.findtext(axis)) for axis in "xyz"] for point in tooth.find("Margin")]
+    stump = list(walls(scan, margin, directions[0]))
+    for lift in (0.1, 0.3, 1):
+        room = ways([(add(at, directions[0], -lift), out) for at, out in stump], bridge)
+        told = f"{number}: {min(room):.3f} mm from the bridge when that is lifted by {lift}, at {len(room)} places"
+        assert len(room) > 200 and min(room) > -0.02, told
 gap = next(gap for gap in json.loads(phantom("truth", *PATIENT))["gaps"] if gap["fdi"] == 36)
 
 
@@ -124,5 +154,5 @@ def height(surface):
     return min(way for way in (hit(gap["crest"], gap["axis"], triangle) for triangle in surface) if way and way > 0)
 
 
-above = height(bridge) - height(triangles(home / "lower.stl"))
+above = height(bridge) - height(scan)
 assert abs(above - OFFSET) < 0.1, f"the pontic is {above:.2f} mm above the gum"

@@ -47,7 +47,8 @@ namespace crowns {
 /// and ends at the margin, flush with the tooth around it.
 enum class Seat : int { Stump = 0, Cavity = 1 };
 
-/// The direction in which the crown comes off most easily, near `start`, which leads out of the tooth.
+/// The direction in which the crown comes off most easily, near `start`, which leads out of the tooth. `prepared` may
+/// hold several teeth, for a bridge.
 Result<ml::vec3f> FindInsertionDirection(xPolyData* prepared, const ml::vec3f& start, Job& job = Job::Silent());
 
 /// The surface on which the crown sits, and around it the crown's edge. It faces the crown, and its border is where the
@@ -85,5 +86,15 @@ struct ThinWall {
 };
 /// The thinnest wall over that inside, of a body that was changed or joined with others since. Its edge doesn't count.
 ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat = Seat::Stump);
+
+struct Obstacle {
+    float depth = 0;  ///< 0: none
+    ml::vec3f place;  ///< on the inside
+};
+/// Where the tooth is most in the way while the inside is lifted off along `way`, and by how much. The last half
+/// millimetre before the margin doesn't count.
+Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const ml::vec3f& way, Job& job = Job::Silent());
+/// Teeth give way by less than that.
+inline constexpr float TightSeat = 0.05f;
 
 }  // namespace crowns

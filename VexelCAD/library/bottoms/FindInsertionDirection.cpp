@@ -1,15 +1,41 @@
 #include <cmath>
 
 #include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
 
 namespace crowns {
 
 using ml::vec3d;
 using ml::vec3f;
 
-/// Walls steeper than a technician's taper count against a direction, overhanging ones the more. So the best direction
-/// lies amid all those that are free of undercuts, and not at their edge.
+namespace {
+
+/// For each triangle, how much it counts when it overhangs. A large tooth of a bridge must not buy its ease with an
+/// undercut on a small one. Beside the margin there may be a little of the root, which is no wall.
+std::vector<double> WeighOverhangs(xPolyData* prepared) {
+    constexpr float Edge = 0.5f;
+    constexpr double Weight = 1000;
+    const auto points = prepared->Points();
+    std::vector<std::pair<int, int>> rim;
+    xMeshLibrary::BoundaryEdges(prepared, rim);
+    std::vector<vec3f> margin;
+    for (const auto& [a, b] : rim) margin.push_back(points[a]);
+    const ml::rtree::points tree(margin);
+    const auto triangles = prepared->Triangles();
+    std::vector<double> weights(triangles.size(), Weight);
+    if (!margin.empty())
+        ml::alg::parallel_for(static_cast<long>(weights.size()), [&](long i) {
+            if (tree.closest(points[triangles[i][0]]).distance2 < Edge * Edge) weights[i] = 0;
+        });
+    return weights;
+}
+
+}  // namespace
+
+/// Walls steeper than a technician's taper count against a direction. So the best one lies amid all those that are free
+/// of undercuts, and not at their edge.
 Result<vec3f> FindInsertionDirection(xPolyData* prepared, const vec3f& start, Job& job) {
     if (!prepared || !prepared->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "There is no prepared tooth within the margin line.");
@@ -25,13 +51,15 @@ Result<vec3f> FindInsertionDirection(xPolyData* prepared, const vec3f& start, Jo
     if (!(length(best) > 0)) return Fail(Failure::Kind::BadInput, "The prepared tooth has no direction.");
 
     const double taper = std::sin(10 * M_PI / 180);
+    const std::vector<double> overhang = WeighOverhangs(prepared);
     const auto cost = [&](const vec3d& d) {
         return ml::alg::parallel_reduce(
             static_cast<long>(areas.size()), 0.,
             [&](long begin, long end, double value) {
                 for (long i = begin; i < end; ++i) {
-                    const double size = length(areas[i]), short_by = taper * size - dot(areas[i], d);
+                    const double size = length(areas[i]), rise = dot(areas[i], d), short_by = taper * size - rise;
                     if (short_by > 0) value += short_by * short_by / size;
+                    if (rise < 0) value += overhang[i] * rise * rise / size;
                 }
                 return value;
             },

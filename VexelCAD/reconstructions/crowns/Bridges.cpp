@@ -12,14 +12,45 @@ void Remark(CrownDesign& design, const std::vector<int>& teeth, const std::strin
     design.remarks += TeethName(teeth) + ": " + QString::fromStdString(text);
 }
 
-/// Unites each chain of teeth in which `isJoined` holds from one to the next.
-Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, int)>& isJoined) {
+/// Each row of whole crowns in which `isJoined` holds from one to the next.
+std::vector<std::vector<int>> ChainsOf(const CrownDesign& design, const std::function<bool(int, int)>& isJoined) {
     std::vector<std::vector<int>> chains;
     for (const int tooth : design.Restored()) {
         if (!design.Mesh(Whole, tooth)) continue;
         if (chains.empty() || !isJoined(chains.back().back(), tooth)) chains.emplace_back();
         chains.back().push_back(tooth);
     }
+    return chains;
+}
+
+/// Crowns that were made to come off one by one may not do so together.
+void RemarkObstacles(CrownDesign& design, const std::vector<int>& chain, Job& job) {
+    ml::vec3f way;
+    for (const int tooth : chain) way += ml::normalized(design.DirectionOf(tooth));
+    way = ml::normalized(way);
+    const auto isAlong = [&](int tooth) {
+        return ml::distance(ml::normalized(design.DirectionOf(tooth)), way) < 1e-3f;
+    };
+    if (std::ranges::all_of(chain, isAlong)) return;
+    QStringList held;
+    for (const int tooth : chain) {
+        xPolyData *const inside = design.Mesh(Bottom, tooth), *const stump = design.Mesh(Prepared, tooth);
+        if (!inside || !stump) continue;
+        const float depth = crowns::FindObstacle(inside, stump, way, job).depth;
+        if (depth > crowns::TightSeat) held << QObject::tr("%1 by %2 mm").arg(ToothText(tooth)).arg(depth, 0, 'f', 2);
+    }
+    if (held.isEmpty()) return;
+    Remark(
+        design, chain,
+        QObject::tr("This bridge doesn't go onto its teeth, as their insert directions differ. It is held back at %1. "
+                    "Give them a common direction in the step \"Inside Parts\".")
+            .arg(held.join(", "))
+            .toStdString());
+}
+
+/// Unites each chain of teeth in which `isJoined` holds from one to the next.
+Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, int)>& isJoined) {
+    const std::vector<std::vector<int>> chains = ChainsOf(design, isJoined);
     design.bodies.clear();
     for (const std::vector<int>& chain : chains) {
         std::vector<xPolyData*> crowns, connectors;
@@ -34,6 +65,7 @@ Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, i
             const int first = std::ranges::min(chain);
             for (const int tooth : chain) design.bodies[tooth] = first;
             design.Set(Finished, first, std::move(*bridge));
+            RemarkObstacles(design, chain, job);
             continue;
         }
         if (!bridge) Remark(design, chain, QObject::tr("They stay apart.").toStdString() + ' ' + bridge.error().text);
@@ -43,7 +75,7 @@ Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, i
             design.Set(Finished, tooth, std::move(single));
         }
     }
-    return {};
+    return job.IsCancelled() ? Cancelled() : Status();
 }
 
 /// Makes the body of a connector anew, or takes it away when it is off.
@@ -65,6 +97,13 @@ Status Rebuild(CrownDesign& design, int tooth) {
     if (!built)
         built.error().text = TeethName({tooth, design.joints.at(tooth).next}).toStdString() + ": " + built.error().text;
     return built;
+}
+
+std::function<bool(int, int)> IsConnected(const CrownDesign& design) {
+    return [&design](int tooth, int next) {
+        const auto joint = design.joints.find(tooth);
+        return joint != design.joints.end() && joint->second.next == next && joint->second.enabled;
+    };
 }
 
 std::vector<ml::vec3f> MarginsOf(const CrownDesign& design, std::initializer_list<int> teeth) {
@@ -116,7 +155,8 @@ Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
             Remark(design, {tooth, next}, built.error().text);
         }
     }
-    return {};
+    for (const std::vector<int>& chain : ChainsOf(design, IsConnected(design))) RemarkObstacles(design, chain, job);
+    return job.IsCancelled() ? Cancelled() : Status();
 }
 
 Act<CrownDesign> CrownWorkflow::SetConnector(int tooth, const bridges::Connector& shape) {
@@ -159,8 +199,5 @@ Act<CrownDesign> CrownWorkflow::SetConnectorAreas(float minimal, float current) 
 
 Status CrownWorkflow::CreateBridges(CrownDesign& design, Job& job) {
     design.remarks.clear();
-    return JoinChains(design, job, [&](int tooth, int next) {
-        const auto joint = design.joints.find(tooth);
-        return joint != design.joints.end() && joint->second.next == next && joint->second.enabled;
-    });
+    return JoinChains(design, job, IsConnected(design));
 }

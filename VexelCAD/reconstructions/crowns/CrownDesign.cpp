@@ -172,6 +172,19 @@ std::vector<int> CrownDesign::Restored() const {
     return row;
 }
 
+std::vector<int> CrownDesign::BridgeOf(int tooth) const {
+    const auto isPontic = [&](int one) { return teeth.at(one).type == Tooth::Type::Pontic; };
+    std::vector<int> bridge;
+    for (const int next : Restored()) {
+        const bool joined = !bridge.empty() && ::teeth::OrderOf(next) - ::teeth::OrderOf(bridge.back()) == 1 &&
+                            (isPontic(next) || isPontic(bridge.back()));
+        if (!joined && std::ranges::count(bridge, tooth)) return bridge;
+        if (!joined) bridge.clear();
+        bridge.push_back(next);
+    }
+    return std::ranges::count(bridge, tooth) ? bridge : std::vector<int>();
+}
+
 std::vector<int> CrownDesign::TeethOf(int body) const {
     std::vector<int> row = Restored();
     std::erase_if(row, [&](int tooth) { return BodyOf(tooth) != body; });
@@ -186,7 +199,9 @@ int CrownDesign::BodyOf(int tooth) const {
 ml::vec3f CrownDesign::DirectionOf(int tooth) const {
     if (const auto own = margins.find(tooth); own != margins.end() && teeth.at(tooth).type == Tooth::Type::Crown)
         return own->second.direction;
-    std::vector<int> beside = Crowned();
+    std::vector<int> beside = BridgeOf(tooth);
+    std::erase_if(beside, [&](int other) { return teeth.at(other).type == Tooth::Type::Pontic; });
+    if (beside.empty()) beside = Crowned();
     const auto away = [&](int other) { return std::abs(::teeth::OrderOf(other) - ::teeth::OrderOf(tooth)); };
     std::ranges::sort(beside, {}, away);
     ml::vec3f sum;

@@ -47,10 +47,12 @@ struct CrownDesign : Design {
     std::vector<int> Crowned() const;
     /// With pontics, along the arch.
     std::vector<int> Restored() const;
+    /// Those that pontics join with the tooth, along the arch and with itself; none when it isn't restored.
+    std::vector<int> BridgeOf(int tooth) const;
     /// Of a finished body, which is kept under one of them.
     std::vector<int> TeethOf(int body) const;
     int BodyOf(int tooth) const;
-    /// Out of the gum. Pontics stand like the prepared teeth beside them.
+    /// Out of the gum. Pontics stand like the prepared teeth of their bridge.
     ml::vec3f DirectionOf(int tooth) const;
     TMilledBottomParams BottomOf(int tooth) const;
     GapDrawing GapOf(int tooth) const;

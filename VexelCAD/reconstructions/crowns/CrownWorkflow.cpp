@@ -57,11 +57,22 @@ Status CutPreparedTeeth(CrownDesign& design, Job& job) {
                        [&](int tooth) { return ExtractMarginMesh(design.Mesh(Model), design.margins.at(tooth), job); });
 }
 
-/// Those that the user has set stay.
+/// Those whose insides come off together.
+std::vector<int> Joined(const CrownDesign& design, std::optional<int> tooth) {
+    if (!tooth) return design.Crowned();
+    std::vector<int> bridge = design.BridgeOf(*tooth);
+    std::erase_if(bridge, [&](int other) { return IsPontic(design, other); });
+    return bridge;
+}
+
+/// Those that the user has set stay. A bridge that has got another tooth needs a new one.
 Status FindDirections(CrownDesign& design, Job& job) {
-    for (const int tooth : design.Crowned())
-        if (ml::length(design.margins.at(tooth).direction) == 0)
-            if (Status found = FindBestDirection(tooth, false)(design, job); !found) return found;
+    for (const int tooth : design.Crowned()) {
+        const ml::vec3f& own = design.margins.at(tooth).direction;
+        const auto isSame = [&](int other) { return design.margins.at(other).direction == own; };
+        if (ml::length(own) > 0 && std::ranges::all_of(Joined(design, tooth), isSame)) continue;
+        if (Status found = FindBestDirection(tooth)(design, job); !found) return found;
+    }
     return {};
 }
 
@@ -198,7 +209,7 @@ Act<CrownDesign> CrownWorkflow::SetGap(const GapDrawing& drawn, int tooth) {
 
 Act<CrownDesign> CrownWorkflow::SetDirection(const ml::vec3f& direction, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job&) -> Status {
-        for (const int one : Chosen(design, tooth)) {
+        for (const int one : Joined(design, tooth)) {
             design.margins[one].direction = direction;
             Forget(design, one, {Bottom});
             design.bottoms.erase(one);
@@ -207,28 +218,22 @@ Act<CrownDesign> CrownWorkflow::SetDirection(const ml::vec3f& direction, std::op
     };
 }
 
-Act<CrownDesign> CrownWorkflow::FindBestDirection(std::optional<int> tooth, bool together) {
+Act<CrownDesign> CrownWorkflow::FindBestDirection(std::optional<int> tooth) {
     return [=](CrownDesign& design, Job& job) -> Status {
-        const std::vector<int> teeth = Chosen(design, tooth);
-        xPolyDataPtr all = MakePolyData();
+        const std::vector<int> teeth = Joined(design, tooth);
+        if (teeth.empty()) return {};
+        std::vector<xPolyData*> stumps;
         ml::vec3f start;
         for (const int one : teeth) {
-            xPolyData* const prepared = design.Mesh(Prepared, one);
+            xPolyData* const prepared = stumps.emplace_back(design.Mesh(Prepared, one));
             if (!prepared)
                 return Fail(Failure::Kind::NotFound, ToothName(one) + ": " + Tr("The prepared tooth is missing."));
-            const ml::vec3f own = FindInsertDirection(design.margins.at(one), prepared);
-            start += own;
-            if (together) {
-                xMeshLibrary::MergePolys({all.get(), prepared}, all.get(), true, false);
-                continue;
-            }
-            const auto found = crowns::FindInsertionDirection(prepared, own, job);
-            if (!found) return Fail(found.error().kind, ToothName(one) + ": " + found.error().text);
-            if (Status set = SetDirection(*found, one)(design, job); !set) return set;
+            start += FindInsertDirection(design.margins.at(one), prepared);
         }
-        if (!together) return {};
+        const xPolyDataPtr all = MakePolyData();
+        xMeshLibrary::MergePolys(stumps, all.get(), true, false);
         const auto found = crowns::FindInsertionDirection(all.get(), ml::normalized(start), job);
-        if (!found) return tl::unexpected(found.error());
+        if (!found) return Fail(found.error().kind, TeethName(teeth).toStdString() + ": " + found.error().text);
         return SetDirection(*found, tooth)(design, job);
     };
 }

@@ -56,11 +56,11 @@ void AddShrinkSteps(Workflow<CrownDesign>& table);
 void AddMillingSteps(Workflow<CrownDesign>& table);  // after those that it follows
 
 Act<CrownDesign> SetMargin(const xMarginLine& line);
-/// The crown of that tooth comes off along another direction, or, without a tooth, those of all teeth do. What was made
-/// for the old one goes.
+/// The crown of that tooth comes off along another direction, or, without a tooth, those of all teeth do. In a bridge
+/// the others follow. What was made for the old one goes.
 Act<CrownDesign> SetDirection(const ml::vec3f& direction, std::optional<int> tooth);
-/// The direction in which it comes off most easily. `together`: one for all teeth.
-Act<CrownDesign> FindBestDirection(std::optional<int> tooth, bool together);
+/// The same with the direction in which it, or its bridge, or all together come off most easily.
+Act<CrownDesign> FindBestDirection(std::optional<int> tooth);
 /// Counts from the next time on that the inside is made.
 Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
 /// Makes the inside of that tooth's crown anew, or of all. Outsides that stand on them already are led to the new edge.

@@ -83,6 +83,7 @@ Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
                 if (Status cut = ShrinkCrowns(design.ShrinkOf(tooth), tooth)(design, job); !cut) return cut;
         const std::vector<int> teeth = With(design, Shrunk);
         design.thinnest.clear();
+        design.remarks.clear();
         for (const int tooth : teeth)
             if (design.Mesh(Bottom, tooth)) design.thinnest[tooth];
         return MakeForEach(teeth, design, body, [&](int tooth) -> Result<xPolyDataPtr> {

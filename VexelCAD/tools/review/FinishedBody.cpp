@@ -17,17 +17,11 @@ using xMeshLibrary::xMeshContacts;
 namespace {
 
 /// Teeth give way by less than that. All in mm.
-constexpr float StrongContact = 0.1f, TightSeat = 0.05f;
+constexpr float StrongContact = 0.1f;
 constexpr float Reach = 1;
 
 QString Millimetres(float value) {
     return QObject::tr("%1 mm").arg(value, 0, 'f', 2);
-}
-
-std::vector<float> Distances(const xMeshContacts& to, xPolyData* mesh, const vec3f& shift, float reach) {
-    vtkNew<vtkMatrix4x4> place;
-    for (int i = 0; i < 3; ++i) place->SetElement(i, 3, shift[i]);
-    return to.Measure(mesh, place, reach);
 }
 
 const Tooth& Nearest(const FinishedBody& body, const vec3f& place) {
@@ -76,7 +70,8 @@ void FindContacts(const FinishedBody& body, xPolyData* other, bool neighbours, c
     if (!other || !other->HasPointsPolys()) return;
     std::map<int, float> above;
     for (const Tooth& tooth : body.teeth) above[tooth.number] = neighbours ? AboveGum(tooth, *body.body) : -1e9f;
-    const std::vector<float> distances = Distances(xMeshContacts(other), body.body.get(), {}, Reach);
+    const vtkNew<vtkMatrix4x4> here;
+    const std::vector<float> distances = xMeshContacts(other).Measure(body.body.get(), here, Reach);
     const auto points = body.body->Points();
     std::map<int, std::pair<float, vec3f>> deepest;
     for (std::size_t i = 0; i < distances.size(); ++i) {
@@ -98,38 +93,13 @@ void FindUndercuts(const FinishedBody& body, std::vector<Finding>& found, Job& j
     way = normalized(way);
     for (const Tooth& tooth : body.teeth) {
         if (!tooth.inside || !tooth.prepared || job.IsCancelled()) continue;
-        constexpr float Step = 0.3f, Edge = 0.5f;
-        const auto points = tooth.inside->Points();
-        // Beyond the margin nothing tells before from behind.
-        std::vector<std::pair<int, int>> rim;
-        xMeshLibrary::BoundaryEdges(tooth.prepared.get(), rim);
-        const auto stump = tooth.prepared->Points();
-        std::vector<vec3f> margin;
-        for (const auto& [a, b] : rim) margin.push_back(stump[a]);
-        xPolyDataPtr seat = MakePolyData();
-        seat->ShallowCopy(tooth.inside.get());
-        float low = 1e9f, high = -1e9f;
-        std::vector<unsigned char> counts(points.size());
-        ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
-            counts[i] =
-                std::ranges::none_of(margin, [&](const vec3f& p) { return ml::length2(p - points[i]) < Edge * Edge; });
-        });
-        for (std::size_t i = 0; i < points.size(); ++i)
-            if (counts[i]) low = std::min(low, dot(points[i], way)), high = std::max(high, dot(points[i], way));
-        const xMeshContacts contacts(tooth.prepared.get());
-        float held = 0;
-        vec3f place;
-        for (float lift = Step; lift < high - low && !job.IsCancelled(); lift += Step) {
-            const std::vector<float> distances = Distances(contacts, seat.get(), way * lift, Reach);
-            for (std::size_t i = 0; i < distances.size(); ++i)
-                if (counts[i] && distances[i] < held) held = distances[i], place = points[i];
-        }
-        if (-held > TightSeat)
+        const crowns::Obstacle held = crowns::FindObstacle(tooth.inside.get(), tooth.prepared.get(), way, job);
+        if (held.depth > crowns::TightSeat)
             found.push_back({tooth.number, true,
                              (body.teeth.size() > 1 ? QObject::tr("holds the bridge back by %1")
                                                     : QObject::tr("comes off only by force: %1"))
-                                 .arg(Millimetres(-held)),
-                             place});
+                                 .arg(Millimetres(held.depth)),
+                             held.place});
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <vtkMapper.h>
 
+#include <QLabel>
 #include <QVBoxLayout>
 #include <numbers>
 
@@ -13,6 +14,7 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
+#include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/xError.h"
 
 using CrownWorkflow::Bottom;
@@ -121,12 +123,12 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     button(m_params.BestDirection, [this] {
         const int jaw = Jaw();
         Change(tr("Insert Direction"), {[jaw](CrownDesign& design, Job& job) -> Status {
-                   return design.jaw == jaw ? CrownWorkflow::FindBestDirection({}, true)(design, job) : Status();
+                   return design.jaw == jaw ? CrownWorkflow::FindBestDirection({})(design, job) : Status();
                }});
         ShowDirection();
     });
     button(m_params.ToothBestDirection, [this] {
-        Change(tr("Insert Direction"), {CrownWorkflow::FindBestDirection(Tooth(), false)});
+        Change(tr("Insert Direction"), {CrownWorkflow::FindBestDirection(Tooth())});
         ShowDirection();
     });
     button(m_params.NoCementGapCurve, [this] { Draw(Draws::Curve); });
@@ -141,6 +143,8 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
     m_params.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
     WarnOfCollisions();
+    m_bridge = page::Text(m_items, "lblBridge", {});
+    m_bridge->setWordWrap(true);
     OnToothChosen();
     m_items->addWidget(new MillingPreSetChooser([this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
     AddControls(m_params);
@@ -184,7 +188,11 @@ bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {
 
 void BottomsPanel::OnToothChosen() {
     EndDrawing();
-    m_params.Show(Design().BottomOf(Tooth()));
+    const CrownDesign design = Design();
+    m_params.Show(design.BottomOf(Tooth()));
+    const std::vector<int> bridge = design.BridgeOf(Tooth());
+    m_bridge->setText(tr("%1: a bridge, with one insert direction for all its teeth.").arg(TeethName(bridge)));
+    m_bridge->setVisible(bridge.size() > 1);
     ShowDirection();
 }
 

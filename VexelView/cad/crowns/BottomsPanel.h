@@ -74,4 +74,5 @@ private:
     void Make(const QString& step, std::optional<int> tooth);
 
     TCrownBottomWidgetParams m_params;
+    QLabel* m_bridge;
 };

@@ -4,6 +4,7 @@
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/tests/stump.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 
 using ml::vec3d;
 
@@ -205,4 +206,16 @@ TEST(CrownBottom, FollowsWhatTheUserDrew) {
     EXPECT_NEAR(between.least, 0.03, 0.002);
     EXPECT_NEAR(between.most, 0.03, 0.002);
     EXPECT_NEAR(top.least, 0.1, 0.002);
+}
+
+TEST(CrownBottom, OfABridgeComesOffWithoutUndercutsOnALargeAndASmallTooth) {
+    const auto large = Stump{.margin = 6, .height = 6}.Scan(0.2), small = Stump{.margin = 3}.Scan(0.2);
+    const Pose left{"", 5.5, 0}, right{"", -5.5, 0};
+    left.Move(large.get());
+    right.Move(small.get());
+    const xPolyDataPtr both = MakePolyData();
+    xMeshLibrary::MergePolys({large.get(), small.get()}, both.get(), true, false);
+    const auto way = crowns::FindInsertionDirection(both.get(), left.Direction());
+    ASSERT_TRUE(way);
+    for (const Pose& pose : {left, right}) EXPECT_GT(dot(*way, pose.Direction()), std::cos(6.3 * M_PI / 180));
 }

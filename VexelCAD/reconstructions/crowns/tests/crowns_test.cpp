@@ -1,12 +1,33 @@
 #include <gtest/gtest.h>
 
+#include <vtkNew.h>
+#include <vtkTransform.h>
+
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/bottoms/tests/stump.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 using namespace CrownWorkflow;
+
+namespace {
+
+/// A prepared tooth that leans over.
+void AddStump(CrownDesign& design, int tooth, double degrees, double place) {
+    vtkNew<vtkTransform> there;
+    there->Translate(place, 0, 0);
+    there->RotateY(degrees);
+    xPolyDataPtr stump = Stump().Scan(0.2);
+    stump->TransformPoints(there, false);
+    design.teeth[tooth] = {};
+    design.margins[tooth] = {.tooth = tooth, .points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}}};
+    for (ml::vec3f& p : design.margins[tooth].points) there->TransformPoint(p.data(), p.data());
+    design.Set(Prepared, tooth, std::move(stump));
+}
+
+}  // namespace
 
 TEST(Crowns, BeginWithAScanForEachTooth) {
     Register();
@@ -104,4 +125,54 @@ TEST(Crowns, BecomeOneBodyWhereTheyTouch) {
     EXPECT_FALSE(design.Mesh(Finished, 36));
     EXPECT_TRUE(design.Mesh(Finished, 37));
     EXPECT_TRUE(design.remarks.startsWith("35-36") && design.remarks.contains("2.")) << design.remarks.toStdString();
+}
+
+TEST(Crowns, OfABridgeComeOffTogether) {
+    CrownDesign design;
+    AddStump(design, 34, 10, -8);
+    AddStump(design, 35, 5, 0);
+    AddStump(design, 37, -5, 18);
+    const auto findDirections = [&] {
+        return Table.steps.at(MarginLines).ways.front().acts.back()(design, Job::Silent()).has_value();
+    };
+    const auto leans = [&](int tooth) {
+        const ml::vec3f d = design.margins.at(tooth).direction;
+        return std::atan2(d.x, d.z) * 180 / M_PI;
+    };
+    ASSERT_TRUE(findDirections());
+    EXPECT_NEAR(leans(35), 5, 0.5);
+    EXPECT_NEAR(leans(37), -5, 0.5);
+
+    design.teeth[36] = {Tooth::Type::Pontic};
+    EXPECT_EQ(design.BridgeOf(37), (std::vector{37, 36, 35}));
+    ASSERT_TRUE(findDirections());
+    EXPECT_NEAR(leans(35), 0, 0.5);
+    EXPECT_EQ(design.margins.at(35).direction, design.margins.at(37).direction);
+    EXPECT_NEAR(leans(34), 10, 0.5);
+
+    const ml::vec3f wanted(0, 0, 1);
+    ASSERT_TRUE(SetDirection(wanted, 35)(design, Job::Silent()));
+    ASSERT_TRUE(findDirections());
+    EXPECT_EQ(design.margins.at(37).direction, wanted);
+    EXPECT_EQ(design.DirectionOf(36), wanted);
+}
+
+TEST(Crowns, ThatDontComeOffTogetherAreNamedWhenTheyAreJoined) {
+    CrownDesign design;
+    for (const int tooth : {35, 36}) {
+        const float place = tooth == 35 ? 0 : 7;
+        AddStump(design, tooth, tooth == 35 ? 9 : -9, place);
+        design.Set(Whole, tooth, MakeBall(30, 4, {place, 0, 0}));
+        ASSERT_TRUE(FindBestDirection(tooth)(design, Job::Silent()));
+    }
+    ASSERT_TRUE(MakeBottoms({}, {})(design, Job::Silent()));
+    ASSERT_TRUE(JoinTouching(design, Job::Silent()));
+    EXPECT_TRUE(design.remarks.contains("35 by 0.") && design.remarks.contains("36 by 0."))
+        << design.remarks.toStdString();
+
+    design.remarks.clear();
+    ASSERT_TRUE(FindBestDirection({})(design, Job::Silent()));
+    ASSERT_TRUE(MakeBottoms({}, {})(design, Job::Silent()));
+    ASSERT_TRUE(JoinTouching(design, Job::Silent()));
+    EXPECT_FALSE(design.remarks.contains("direction")) << design.remarks.toStdString();
 }
