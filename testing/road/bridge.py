@@ -144,6 +144,7 @@ for number, tooth in stumps.items():
     stump = list(walls(scan, margin, directions[0]))
     for lift in (0.1, 0.3, 1):
         room = ways([(add(at, directions[0], -lift), out) for at, out in stump], bridge)
+        room = [way for way in room if abs(way) < 0.5]  # others lead to the wall across
         told = f"{number}: {min(room):.3f} mm from the bridge when that is lifted by {lift}, at {len(room)} places"
         assert len(room) > 200 and min(room) > -0.02, told
 gap = next(gap for gap in json.loads(phantom("truth", *PATIENT))["gaps"] if gap["fdi"] == 36)
