@@ -12,9 +12,12 @@ using ml::vec3f;
 
 namespace {
 
-/// For each triangle, how much it counts when it overhangs. A large tooth of a bridge must not buy its ease with an
-/// undercut on a small one. Beside the margin there may be a little of the root, which is no wall.
+/// For each triangle, how much more it counts when it overhangs. A large tooth of a bridge must not buy its ease with
+/// an undercut on a small one. Beside the margin there may be a little of the root, which is no wall.
 std::vector<double> WeighOverhangs(xPolyData* prepared) {
+    const auto triangles = prepared->Triangles();
+    std::vector<double> weights(triangles.size(), 0);
+    if (prepared->GetNumberOfRegions() < 2) return weights;
     constexpr float Edge = 0.5f;
     constexpr double Weight = 1000;
     const auto points = prepared->Points();
@@ -23,19 +26,16 @@ std::vector<double> WeighOverhangs(xPolyData* prepared) {
     std::vector<vec3f> margin;
     for (const auto& [a, b] : rim) margin.push_back(points[a]);
     const ml::rtree::points tree(margin);
-    const auto triangles = prepared->Triangles();
-    std::vector<double> weights(triangles.size(), Weight);
-    if (!margin.empty())
-        ml::alg::parallel_for(static_cast<long>(weights.size()), [&](long i) {
-            if (tree.closest(points[triangles[i][0]]).distance2 < Edge * Edge) weights[i] = 0;
-        });
+    ml::alg::parallel_for(static_cast<long>(weights.size()), [&](long i) {
+        if (margin.empty() || tree.closest(points[triangles[i][0]]).distance2 > Edge * Edge) weights[i] = Weight;
+    });
     return weights;
 }
 
 }  // namespace
 
-/// Walls steeper than a technician's taper count against a direction. So the best one lies amid all those that are free
-/// of undercuts, and not at their edge.
+/// Walls steeper than a technician's taper count against a direction, overhanging ones the more. So the best direction
+/// lies amid all those that are free of undercuts, and not at their edge.
 Result<vec3f> FindInsertionDirection(xPolyData* prepared, const vec3f& start, Job& job) {
     if (!prepared || !prepared->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "There is no prepared tooth within the margin line.");
