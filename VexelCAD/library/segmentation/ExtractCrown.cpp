@@ -13,6 +13,7 @@ using ml::vec3f;
 namespace {
 
 Result<xPolyDataPtr> Cut(xPolyData* scan, const std::vector<float>& values, ml::csg::classification side) {
+    if (values.empty()) return Fail(Failure::Kind::BadInput, "The teeth were marked on another scan.");
     ml::vtk::poly::scalar_cutter cutter;
     if (const Status cut = cutter.build(scan, std::span<const float>(values), 0); !cut)
         return tl::unexpected(cut.error());

@@ -73,6 +73,7 @@ std::vector<vec3f> Pull(const ToothBorder& border, const vec3f& to) {
 }  // namespace
 
 std::vector<float> FindToothInside(xPolyData* scan, const ToothLabels& labels, int tooth) {
+    if (labels.size() != scan->Points().size()) return {};
     const auto next = scan->point_point_connectivity();
     std::vector<float> inside(labels.size()), other(labels.size());
     for (std::size_t i = 0; i < labels.size(); ++i) inside[i] = labels[i] == tooth ? 1.f : -1.f;
@@ -89,8 +90,8 @@ std::vector<float> FindToothInside(xPolyData* scan, const ToothLabels& labels, i
 }
 
 std::vector<ToothBorder> FindToothBorders(xPolyData* scan, const ToothLabels& labels, int tooth) {
-    if (labels.size() != scan->Points().size()) return {};
     const std::vector<float> inside = FindToothInside(scan, labels, tooth);
+    if (inside.empty()) return {};
     const auto lines =
         ml::vtk::poly::make_embedded_graph(scan, std::span<const float>(inside), 0, ml::csg::classification::above);
     std::vector<ToothBorder> borders;

@@ -9,6 +9,7 @@ struct ToothBorder {
 };
 
 /// For each point of the scan above 0 in the tooth and below outside it, so that 0 is a smooth line between the points.
+/// Empty for labels of another scan.
 std::vector<float> FindToothInside(xPolyData* scan, const ToothLabels& labels, int tooth);
 
 /// The lines around a tooth, the longest first. None for labels of another scan.

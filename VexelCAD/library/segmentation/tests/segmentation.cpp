@@ -121,4 +121,6 @@ TEST(Segmentation, LeadsABorderAlongAStroke) {
     EXPECT_FALSE(RedrawToothBorder(scan.get(), labels, 12, stroke(2)));
     labels.resize(100, 11);  // as when the scan was edited since
     EXPECT_FALSE(RedrawToothBorder(scan.get(), labels, 11, stroke(2)));
+    EXPECT_FALSE(ExtractCrown(scan.get(), labels, 11));
+    EXPECT_FALSE(ExtractGingiva(scan.get(), labels));
 }
