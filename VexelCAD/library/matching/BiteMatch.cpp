@@ -1,5 +1,7 @@
 #include "VexelCAD/library/matching/BiteMatch.h"
 
+#include <vtkMatrix4x4.h>
+
 #include <algorithm>
 
 #include "VexelCAD/library/ml/rtree.h"
@@ -25,18 +27,6 @@ struct Side {
     }
 };
 
-Matrix Inverse(const Matrix& m) {
-    Matrix back{};
-    for (std::size_t r = 0; r < 3; ++r) {
-        for (std::size_t c = 0; c < 3; ++c) {
-            back[4 * r + c] = m[4 * c + r];
-            back[4 * r + 3] -= m[4 * c + r] * m[4 * c + 3];
-        }
-    }
-    back[15] = 1;
-    return back;
-}
-
 }  // namespace
 
 bool IsBite(const Scan& upper, const Scan& lower) {
@@ -61,11 +51,9 @@ std::optional<Matrix> FindBite(const Scan& moving, const Scan& still, const Scan
     const auto onStill = FindMatch(bite, still, job);
     const auto onMoving = onStill ? FindMatch(bite, moving, job) : std::nullopt;
     if (!onMoving) return std::nullopt;
-    const Matrix back = Inverse(onMoving->Move);
-    Matrix move{};
-    for (std::size_t r = 0; r < 4; ++r)
-        for (std::size_t c = 0; c < 4; ++c)
-            for (std::size_t k = 0; k < 4; ++k) move[4 * r + c] += onStill->Move[4 * r + k] * back[4 * k + c];
+    Matrix back, move;
+    vtkMatrix4x4::Invert(onMoving->Move.data(), back.data());
+    vtkMatrix4x4::Multiply4x4(onStill->Move.data(), back.data(), move.data());
     return move;
 }
 
