@@ -1,13 +1,10 @@
 #include "VexelCAD/library/abutments/EmergenceProfile.h"
 
-#include <vtkClipPolyData.h>
-#include <vtkFloatArray.h>
-#include <vtkPointData.h>
-
 #include <algorithm>
 #include <numbers>
 #include <optional>
 
+#include "VexelCAD/library/cut/deliver.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
 
@@ -154,22 +151,17 @@ Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& marg
     };
     constexpr double Around = 15;
     const auto points = scan->Points();
-    vtkNew<vtkFloatArray> distances;
-    distances->SetNumberOfTuples(static_cast<vtkIdType>(points.size()));
+    std::vector<float> distances(points.size());
     ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
         const vec3d p = frame.In(points[i]);
         const bool isNear = p.z > -1 && std::hypot(p.x, p.y) < Around;
-        distances->SetValue(i, static_cast<float>(isNear ? away(p) : Around));
+        distances[i] = static_cast<float>(isNear ? away(p) : Around);
     });
-    vtkNew<vtkPolyData> surface;
-    surface->ShallowCopy(scan);
-    surface->GetPointData()->SetScalars(distances);
-    vtkNew<vtkClipPolyData> clip;
-    clip->SetInputData(surface);
-    clip->Update();
     xPolyDataPtr open = MakePolyData();
-    if (Status taken = open->Adopt(clip->GetOutput()); !taken) return tl::unexpected(taken.error());
-    open->GetPointData()->Initialize();
+    if (Status cut =
+            ml::cut::cut<float>(scan, distances, 0, ml::csg::classification::above, open.get(), nullptr, false);
+        !cut)
+        return tl::unexpected(cut.error());
     if (!open->HasPointsPolys()) return Fail(Failure::Kind::NoResult, "Nothing is left of the scan.");
     return open;
 }
