@@ -3,7 +3,7 @@
 #include <vtkPoints.h>
 
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 
 using ml::vec3f;
 
@@ -33,9 +33,8 @@ vec3f Middle(const Ring& ring) {
 
 xPolyDataPtr MakeSurface(const Rings& rings, const vec3f* below, const vec3f* above) {
     const auto around = static_cast<long long>(rings.front().size()), count = static_cast<long long>(rings.size());
-    vtkNew<vtkPoints> points;
-    for (const Ring& ring : rings)
-        for (const vec3f& p : ring) points->InsertNextPoint(p.data());
+    std::vector<vec3f> points;
+    for (const Ring& ring : rings) points.insert(points.end(), ring.begin(), ring.end());
     std::vector<ml::triangle_ids> triangles;
     const auto at = [&](long long ring, long long i) { return ring * around + i % around; };
     for (long long ring = 0; ring + 1 < count; ++ring)
@@ -45,16 +44,14 @@ xPolyDataPtr MakeSurface(const Rings& rings, const vec3f* below, const vec3f* ab
         }
     const auto close = [&](const vec3f* tip, long long ring, bool up) {
         if (!tip) return;
-        const long long id = points->InsertNextPoint(tip->data());
+        const auto id = static_cast<long long>(points.size());
+        points.push_back(*tip);
         for (long long i = 0; i < around; ++i)
             triangles.push_back({id, at(ring, i + (up ? 0 : 1)), at(ring, i + (up ? 1 : 0))});
     };
     close(below, 0, false);
     close(above, count - 1, true);
-    xPolyDataPtr mesh = MakePolyData();
-    mesh->SetPoints(points);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
-    return mesh;
+    return MakeMesh(points, triangles);
 }
 
 void InsertPoint(Rings& rings, std::size_t after, double part) {

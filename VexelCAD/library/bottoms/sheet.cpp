@@ -1,11 +1,9 @@
 #include "VexelCAD/library/bottoms/outside.h"
 
-#include <vtkPoints.h>
-
 #include <algorithm>
 #include <cmath>
 
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
 
@@ -19,13 +17,7 @@ sheet::sheet(xPolyData* mesh)
       triangles(mesh->Triangles().begin(), mesh->Triangles().end()) {}
 
 xPolyDataPtr sheet::ToMesh() const {
-    xPolyDataPtr mesh = MakePolyData();
-    vtkNew<vtkPoints> places;
-    places->SetNumberOfPoints(static_cast<vtkIdType>(points.size()));
-    std::copy(points.begin(), points.end(), ml::vtk::range::points(places).begin());
-    mesh->SetPoints(places);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
-    return mesh;
+    return MakeMesh(points, triangles);
 }
 
 loop sheet::Add(std::span<const vec3f> places) {
@@ -239,20 +231,8 @@ std::vector<vec3f> Outwards(std::span<const vec3f> curve) {
     return out;
 }
 
-upright::upright(const vec3f& direction, const vec3d& middle) : m_middle(middle), m_z(normalized(vec3d(direction))) {
-    const vec3d other = std::abs(m_z.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0);
-    m_y = normalized(cross(m_z, other));
-    m_x = cross(m_y, m_z);
-}
-
-vec3f upright::In(const vec3f& p) const {
-    const vec3d q = vec3d(p) - m_middle;
-    return vec3f(vec3d(dot(q, m_x), dot(q, m_y), dot(q, m_z)));
-}
-
-vec3f upright::Out(const vec3f& p) const {
-    return vec3f(m_middle + m_x * double(p.x) + m_y * double(p.y) + m_z * double(p.z));
-}
+upright::upright(const vec3f& direction, const vec3d& middle)
+    : m_frame(ml::frame::upright(middle, normalized(vec3d(direction)))) {}
 
 void upright::In(std::span<vec3f> points) const {
     ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) { points[i] = In(points[i]); });

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/rtree.h"
 
 /// Plain surfaces, as the steps of making a crown hand them on.
@@ -46,13 +47,13 @@ std::vector<ml::vec3f> Outwards(std::span<const ml::vec3f> curve);
 class upright {
 public:
     upright(const ml::vec3f& direction, const ml::vec3d& middle);
-    ml::vec3f In(const ml::vec3f& p) const;
-    ml::vec3f Out(const ml::vec3f& p) const;
+    ml::vec3f In(const ml::vec3f& p) const { return ml::vec3f(m_frame.In(p)); }
+    ml::vec3f Out(const ml::vec3f& p) const { return m_frame.Out(ml::vec3d(p)); }
     void In(std::span<ml::vec3f> points) const;
     void Out(std::span<ml::vec3f> points) const;
 
 private:
-    ml::vec3d m_middle, m_x, m_y, m_z;
+    ml::frame m_frame;
 };
 
 }  // namespace crowns

@@ -2,24 +2,19 @@
 
 #include <optional>
 
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/rtree.h"
 
 namespace bridges {
 
 /// Places around a connector: x across the arch, y upwards, z from the first crown to the second.
-struct frame {
-    ml::vec3d origin, x, y, z;
-
-    frame(const ml::vec3d& middle, const ml::vec3f& along, const ml::vec3f& up)
-        : origin(middle), z(ml::normalized(ml::vec3d(along))) {
-        x = ml::normalized(ml::cross(ml::vec3d(up), z));
-        y = ml::cross(z, x);
+struct frame : ml::frame {
+    frame(const ml::vec3d& middle, const ml::vec3f& along, const ml::vec3f& up) {
+        origin = middle;
+        z = normalized(ml::vec3d(along));
+        x = normalized(cross(ml::vec3d(up), z));
+        y = cross(z, x);
     }
-    ml::vec3d In(const ml::vec3f& p) const {
-        const ml::vec3d way = ml::vec3d(p) - origin;
-        return {dot(way, x), dot(way, y), dot(way, z)};
-    }
-    ml::vec3f Out(const ml::vec3d& p) const { return ml::vec3f(origin + x * p.x + y * p.y + z * p.z); }
 
     /// How far along z a crown's surface lies that looks at the neighbour. `side` is -1 for the first crown, 1 for the
     /// second.

@@ -10,7 +10,7 @@
 #include "VexelCAD/library/cut/xPolygonOnPlaneFunction.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/holes/MeshFigures.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 
 namespace milling {
@@ -75,16 +75,6 @@ std::vector<vec3f> Sweep(const path& way, const std::vector<profile::corner>& co
         for (const auto& [aside, deep] : corners)
             points.emplace_back(vec3d(way.curve[i]) + out.way[i] * std::min(aside, 0.98 * out.room[i]) + down * deep);
     return points;
-}
-
-xPolyDataPtr ToMesh(const std::vector<vec3f>& points, const std::vector<ml::triangle_ids>& triangles) {
-    xPolyDataPtr mesh = MakePolyData();
-    vtkNew<vtkPoints> places;
-    places->SetNumberOfPoints(static_cast<vtkIdType>(points.size()));
-    std::copy(points.begin(), points.end(), ml::vtk::range::points(places).begin());
-    mesh->SetPoints(places);
-    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
-    return mesh;
 }
 
 /// Quads between the corners `from` and `from + 1` of all rows.
@@ -167,7 +157,7 @@ xPolyDataPtr MakeEnds(const path& way, const std::vector<profile::corner>& tool,
             if (std::min(out.room[i], out.room[i + 1]) > floor.back().aside)
                 AddStrip(triangles, 2, width, 2, first + i * width);
     }
-    return ToMesh(points, triangles);
+    return MakeMesh(points, triangles);
 }
 
 }  // namespace
@@ -178,7 +168,7 @@ xPolyDataPtr MakeSurface(const path& way, const TMillingSubtractorParams& tool) 
     const auto rows = static_cast<long long>(way.curve.size()), width = static_cast<long long>(cut.corners.size());
     std::vector<ml::triangle_ids> triangles;
     for (long long k = 0; k + 1 < width; ++k) AddStrip(triangles, rows, width, k);
-    return ToMesh(Sweep(way, cut.corners), triangles);
+    return MakeMesh(Sweep(way, cut.corners), triangles);
 }
 
 std::vector<std::vector<vec3f>> FindTightBends(const path& way, const TMillingSubtractorParams& tool) {
@@ -218,7 +208,7 @@ Result<std::optional<xPolyDataPtr>> Subtract(xPolyData* body, const path& way, c
     AddEnd(all, 0, width, false);
     AddEnd(all, (rows - 1) * width, width, true);
     for (long long k = 0; k < width; ++k) AddStrip(all, rows, width, k);
-    const xPolyDataPtr cutter = ToMesh(Sweep(way, cut.corners), all), curves = MakePolyData();
+    const xPolyDataPtr cutter = MakeMesh(Sweep(way, cut.corners), all), curves = MakePolyData();
     xPolyDataPtr made = MakePolyData();
     if (cutter->ComputeVolume() < 0) cutter->ReversePolys();
     const Result<xPolyDataPtr> ground = Clear(way, foot, above, depth);
