@@ -10,8 +10,10 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -27,7 +29,7 @@ constexpr double Slice = 0.15;                      ///< half of what two parts 
 constexpr double Side = 9, High = 20, Beyond = 15;  ///< of a tooth, generously
 
 Status Refuse(const Site& site, const std::string& why) {
-    return Fail(Failure::Kind::BadInput, "Tooth " + std::to_string(site.tooth) + ": " + why);
+    return Fail(Failure::Kind::BadInput, "Tooth " + ToothText(site.tooth).toStdString() + ": " + why);
 }
 
 std::string Millimetres(double length) {
@@ -150,11 +152,7 @@ xPolyDataPtr Between(const cut& from, const cut& to, const vec3d& up) {
         triangles.push_back({i, i + 4, k + 4});
         triangles.push_back({i, k + 4, k});
     }
-    vtkNew<vtkPoints> places;
-    for (const vec3f& p : points) places->InsertNextPoint(p.data());
-    xPolyDataPtr body = MakePolyData();
-    body->SetPoints(places);
-    body->SetPolys(ml::vtk::memory::make_polys(triangles));
+    xPolyDataPtr body = MakeMesh(points, triangles);
     if (body->ComputeVolume() < 0) body->ReversePolys();
     return body;
 }
