@@ -56,6 +56,13 @@ bool is_enclosed(const side_piece& one, const side_piece& other, float lineLengt
 
 Result<xPolyDataPtr> ExtractMarginMesh(xPolyData* scan, const xMarginLine& line, Job& job) {
     if (!line.IsDefined()) return Fail(Failure::Kind::BadInput, "The margin line isn't defined.");
+    if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no scan.");
+    // The cut would follow the line's shadow on a scan that was moved or exchanged since.
+    constexpr float farthest = 0.3f;  // mm
+    const auto surface = scan->polygon_tree();
+    if (std::ranges::any_of(line.points,
+                            [&](const vec3f& p) { return distance(surface->closest(p).point, p) > farthest; }))
+        return Fail(Failure::Kind::BadInput, "The margin line doesn't lie on the scan any more. Trace it again.");
     std::vector<vec3f> closed = line.points;
     closed.push_back(closed.front());
     ::ml::vtk::poly::curve_cutter cutter;

@@ -112,6 +112,11 @@ TEST(Margins, RefuseWhatIsNoMargin) {
     EXPECT_FALSE(detection->Trace(std::vector{onEdge, pieces.back()})) << "on a loose piece";
     EXPECT_FALSE(xMarginLineDetection::Make(MakePolyData().get()));
     EXPECT_FALSE(ExtractMarginMesh(scan.get(), {}));
+    xMarginLine line{.tooth = 35};
+    for (const auto& p : truth) line.points.emplace_back(p.data());
+    EXPECT_TRUE(ExtractMarginMesh(scan.get(), line));
+    for (vec3f& p : line.points) p.x -= 1;
+    EXPECT_FALSE(ExtractMarginMesh(scan.get(), line)) << "the scan was moved";
 }
 
 }  // namespace
