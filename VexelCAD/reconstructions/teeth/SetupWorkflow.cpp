@@ -30,10 +30,13 @@ std::vector<RowTooth> RowOf(const SetupDesign& design) {
     return teeth::RowOf(placed);
 }
 
-/// Those that were chosen and aren't there yet.
+/// Those that were chosen or marked and aren't there yet.
 Status PlaceMissing(SetupDesign& design, Job& job) {
+    std::set<int> wanted;
+    for (const auto& [number, kind] : design.teeth) wanted.insert(number);
+    for (const ToothMarker& marker : design.markers) wanted.insert(marker.tooth);
     LibraryTeeth missing;
-    for (const auto& [number, kind] : design.teeth) {
+    for (const int number : wanted) {
         if (design.Mesh(Body, number)) continue;
         const auto found = teeth::FindLibraryTooth(number);
         if (!found) return tl::unexpected(found.error());
@@ -114,9 +117,7 @@ const Workflow<SetupDesign> SetupWorkflow::Table =
 
 Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, std::vector<ToothMarker> markers) {
     return [=](SetupDesign& design, Job&) -> Status {
-        if (design.jaw != jaw) return {};
-        design.markers = markers;
-        for (const ToothMarker& marker : markers) design.teeth[marker.tooth];
+        if (design.jaw == jaw) design.markers = markers;
         return {};
     };
 }
