@@ -44,16 +44,19 @@ void WriteChannel(Writer& writer, QDomElement& own, const abutments::Plan& plan)
     const auto [below, above] = abutments::FindScrewMargins(plan);
     const ml::vec3f axis = abutments::FindChannel(plan.seat, plan.channel).direction;
     const bool inclined = plan.channel.Inclined;
-    const ml::vec3f start = abutments::Middle(below), end = abutments::Middle(above);
     writer.Point(own, "AxisScrew", axis);
     writer.Text(own, "AngulatedScrewChannelType", inclined ? "1" : "0");
-    writer.Point(own, "ScrewCenter", start);
+    // Where the channel doesn't come out there is no place to tell.
+    const auto place = [&](const char* name, const Ring& margin) {
+        if (!margin.empty()) writer.Point(own, name, abutments::Middle(margin));
+    };
+    place("ScrewCenter", below);
     writer.Text(own, "ScrewDiameter",
                 QString::number(2 * (inclined ? plan.channel.TopRadius : plan.channel.SlotRadii), 'g', 6));
     writer.Curve(own, inclined ? "MarginScrewAboveAngulatedBend" : "MarginScrewOnImplantGeometry", below);
     writer.Curve(own, "MarginScrewOnTop", above);
-    writer.Point(own, "ScrewChannelStart", start);
-    writer.Point(own, "ScrewChannelEnd", end);
+    place("ScrewChannelStart", below);
+    place("ScrewChannelEnd", above);
 }
 
 void WriteNotch(Writer& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
