@@ -85,7 +85,7 @@ Status Build(CrownDesign& design, int tooth) {
     joint.section = 0;
     if (!joint.enabled) return {};
     auto made = bridges::MakeConnector(joint.shape, design.Mesh(Whole, tooth), design.Mesh(Whole, joint.next));
-    if (!made) return Fail(made.error().kind, TeethName({tooth, joint.next}).toStdString() + ": " + made.error().text);
+    if (!made) return tl::unexpected(made.error());
     joint.section = made->section;
     design.Set(ConnectorBody, tooth, std::move(made->body));
     return {};
