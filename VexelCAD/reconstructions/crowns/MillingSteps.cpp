@@ -73,7 +73,7 @@ Act<CrownDesign> CrownWorkflow::MillAlong(int jaw, const milling::path& way, con
         for (const auto& [part, shell] : design.meshes)
             if (part.first == MinimalThickness && !report->cut.isEmpty() &&
                 xMeshLibrary::AreColliding(surface.get(), here, shell.get()))
-                report->thinned << QString::number(part.second);
+                report->thinned << ToothText(part.second);
         return {};
     };
 }

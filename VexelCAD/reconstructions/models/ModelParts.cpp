@@ -72,7 +72,7 @@ Result<std::vector<modelparts::Cut>> modelparts::MakeStampOuts(ModelBuilderDesig
     if (!design.stampOut) return cuts;
     for (const auto& [part, crown] : design.meshes) {
         if (part.first != ModelBuilderWorkflow::Restoration) continue;
-        const QString name = QObject::tr("Restoration") + ' ' + QString::number(part.second);
+        const QString name = QObject::tr("Restoration") + ' ' + ToothText(part.second);
         xPolyDataPtr body = MakePolyData();
         body->ShallowCopy(crown.get());
         if (design.stampOutOffset > 0)

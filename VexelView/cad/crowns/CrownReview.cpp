@@ -53,7 +53,7 @@ std::vector<Finding> FindThinConnectors(const CrownReconstruction& workflow) {
             if (joint.enabled && joint.section < design.minimalArea)
                 found.push_back({tooth, true,
                                  QObject::tr("connector to %1 of %2 mm², needs %3 mm²")
-                                     .arg(joint.next)
+                                     .arg(ToothText(joint.next))
                                      .arg(joint.section, 0, 'f', 1)
                                      .arg(design.minimalArea, 0, 'f', 1),
                                  joint.shape.points[1]});
