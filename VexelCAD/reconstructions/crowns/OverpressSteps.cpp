@@ -37,6 +37,7 @@ Status NeedBlockout(CrownDesign& design, Job& job) {
 Status CloseCrowns(CrownDesign& design, Job& job) {
     return MakeForEach(design.Restored(), design, Whole, [&](int tooth) -> Result<xPolyDataPtr> {
         xPolyData* const outside = design.Mesh(ShrinkBase, tooth);
+        if (!outside) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
         if (!design.Mesh(Bottom, tooth)) {  // a pontic is closed already
             xPolyDataPtr copy = MakePolyData();
             xMeshLibrary::CopyMesh(outside, copy.get(), false, false);

@@ -290,7 +290,10 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalog(int tooth,
         const auto found = design.implants.find(tooth);
         if (found == design.implants.end()) return {};
         found->second.implant = implant;
-        design.meshes[{Analog, tooth}] = ::ScanBodies::Placed(found->second, ImplantPart::Analog);
+        if (const MeshPtr analog = ::ScanBodies::Placed(found->second, ImplantPart::Analog))
+            design.meshes[{Analog, tooth}] = analog;
+        else
+            design.meshes.erase({Analog, tooth});
         return {};
     };
 }
