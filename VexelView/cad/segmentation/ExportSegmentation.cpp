@@ -30,9 +30,16 @@ void ExportSegmentation(const SegmentationDesign& design, QWidget* parent) {
     xPolyData* const scan = design.Mesh(Roles::Model);
     const ToothLabels& labels = design.Labels();
     const QString folder = ReadStringSetting({}, "Export_STL_Folder", QDir::homePath() + "/Desktop");
-    const QString path = QFileDialog::getSaveFileName(parent, QObject::tr("Export Segmentation"),
-                                                      folder + "/crownSegmentation.pts", "(*.pts)");
+    const QString path =
+        QFileDialog::getSaveFileName(parent, QObject::tr("Export Segmentation"), folder + "/crownSegmentation.pts",
+                                     "(*.pts)", nullptr, QFileDialog::DontConfirmOverwrite);
     if (path.isEmpty()) return;
+    const QFileInfo chosen(path);
+    const QString stem = chosen.path() + '/' + chosen.completeBaseName();
+    const bool exists = chosen.exists() || QFileInfo::exists(stem + ".seg") || QFileInfo::exists(stem + ".off");
+    if (exists &&
+        xError::ShowError(QObject::tr("Overwrite existing files?"), QObject::tr("Warning"), true, parent, true) != 0)
+        return;
     QByteArray places, teeth, mesh;
     if (scan && scan->Points().size() == labels.size()) {
         mesh = "COFF\n" + QByteArray::number(scan->GetNumberOfPoints()) + ' ' +
@@ -46,8 +53,6 @@ void ExportSegmentation(const SegmentationDesign& design, QWidget* parent) {
         for (const auto& [a, b, c] : scan->Triangles())
             mesh += "3 " + QByteArray::number(a) + ' ' + QByteArray::number(b) + ' ' + QByteArray::number(c) + '\n';
     }
-    const QFileInfo chosen(path);
-    const QString stem = chosen.path() + '/' + chosen.completeBaseName();
     for (const auto& [name, bytes] :
          {std::pair(path, &places), std::pair(stem + ".seg", &teeth), std::pair(stem + ".off", &mesh)}) {
         QSaveFile file(name);

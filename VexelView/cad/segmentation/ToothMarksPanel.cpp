@@ -48,9 +48,9 @@ ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm
         Change(tr("Shift Teeth"), Renumber(numbers));
     };
     const SegmentationDesign design = Design();
-    if (!Tooth() && !design.teeth.empty()) {
+    if (!Tooth() || design.marks.empty()) {  // the tooth may be one of another patient
         const int first = design.jaw == xDocument::Maxilla ? 19 : 49;
-        Choose(FindNext(design, first));
+        Choose(design.teeth.empty() ? 0 : FindNext(design, first));
     }
     ShowJaw(Jaw());
 }
