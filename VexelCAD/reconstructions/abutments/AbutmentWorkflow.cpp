@@ -8,6 +8,7 @@
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using namespace AbutmentWorkflow;
 using Roles::Model;
@@ -167,25 +168,7 @@ Status TakeCrowns(AbutmentDesign& design, Job& job) {
 
 Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
     if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get an abutment."));
-    std::vector<AbutmentDesign> start;
-    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
-        AbutmentDesign design;
-        design.jaw = jaw;
-        const bool upper = jaw == xDocument::Maxilla;
-        for (const auto& [number, tooth] : material.teeth)
-            if ((number < 30) == upper) design.teeth[number] = tooth;
-        if (design.teeth.empty()) continue;
-        const MeshPtr scan = upper ? material.upperJaw : material.lowerJaw,
-                      other = upper ? material.lowerJaw : material.upperJaw;
-        if (!scan)
-            return Fail(Failure::Kind::BadInput, QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.")
-                                                     .arg(ToothText(design.teeth.begin()->first))
-                                                     .toStdString());
-        design.meshes[{Model, 0}] = scan;
-        if (other) design.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
-        start.push_back(std::move(design));
-    }
-    return start;
+    return TakeToothScans<AbutmentDesign>(material, AbutmentCrowns::Antagonist);
 }
 
 }  // namespace
@@ -238,17 +221,6 @@ Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, 
                               : abutments::StartPost(margin, plan.direction, plan.params);
             if (!post) return Named(number, post.error());
             plan.post = std::move(*post);
-            ShowAbutment(design, number);
-        }
-        return {};
-    };
-}
-
-Act<AbutmentDesign> AbutmentWorkflow::SetChannels(const TPillarParams& channel, std::optional<int> tooth) {
-    return [=](AbutmentDesign& design, Job&) -> Status {
-        for (auto& [number, plan] : design.plans) {
-            if (tooth && *tooth != number) continue;
-            plan.channel = channel;
             ShowAbutment(design, number);
         }
         return {};

@@ -40,8 +40,6 @@ extern const Workflow<AbutmentDesign> Table;
 Act<AbutmentDesign> SetPlan(int tooth, const abutments::Plan& plan);
 /// The part above the margin is made anew with these parameters, for one tooth or for all.
 Act<AbutmentDesign> ShapePosts(const TAbutmentParams& params, std::optional<int> tooth);
-/// The channel, for one tooth or for all.
-Act<AbutmentDesign> SetChannels(const TPillarParams& channel, std::optional<int> tooth);
 
 /// A notch for that tooth's abutment, in place of the one that it has; the user moves it from there.
 Act<AbutmentDesign> AddNotch(int tooth, const TAbutmentNotchParams& params);

@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using namespace CrownWorkflow;
 using Roles::Model;
@@ -143,25 +144,10 @@ Status NeedMerged(CrownDesign& design, Job& job) {
 
 Result<std::vector<CrownDesign>> CrownWorkflow::Begin(const WorkflowCase& material) {
     if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get a crown."));
-    std::vector<CrownDesign> start;
-    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
-        CrownDesign design;
-        design.jaw = jaw;
-        for (const auto& [number, tooth] : material.teeth)
-            if ((number < 30) == (jaw == xDocument::Maxilla)) design.teeth[number] = tooth;
-        if (design.teeth.empty()) continue;
-        const bool upper = jaw == xDocument::Maxilla;
-        const MeshPtr scan = upper ? material.upperJaw : material.lowerJaw,
-                      other = upper ? material.lowerJaw : material.upperJaw;
-        if (!scan)
-            return Fail(Failure::Kind::BadInput, QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.")
-                                                     .arg(ToothText(design.teeth.begin()->first))
-                                                     .toStdString());
-        design.meshes[{Model, 0}] = scan;
-        if (other) design.meshes[{Antagonist, 0}] = other;
-        if (const Status fits = CheckTeeth(design); !fits) return tl::unexpected(fits.error());
-        start.push_back(std::move(design));
-    }
+    auto start = TakeToothScans<CrownDesign>(material, Antagonist);
+    if (start)
+        for (const CrownDesign& design : *start)
+            if (const Status fits = CheckTeeth(design); !fits) return tl::unexpected(fits.error());
     return start;
 }
 
