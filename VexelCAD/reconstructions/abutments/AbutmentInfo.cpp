@@ -1,46 +1,13 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 
-#include <QDateTime>
-
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 
 using abutments::Ring;
-using xSerializeLibrary::WriteString;
 
 namespace {
 
-class Writer {
-public:
-    Writer() {
-        xSerializeLibrary::CreateProcessingInstruction(m_document);
-        root = m_document.createElement("ConstructionInfo");
-        m_document.appendChild(root);
-    }
-    QDomElement Add(QDomElement& parent, const char* name) {
-        return parent.appendChild(m_document.createElement(name)).toElement();
-    }
-    void Text(QDomElement& parent, const char* name, const QString& text) {
-        WriteString(m_document, parent, name, text);
-    }
-    void Point(QDomElement& parent, const char* name, const ml::vec3f& p) {
-        QDomElement element = Add(parent, name);
-        Text(element, "x", QString::number(p.x, 'g', 6));
-        Text(element, "y", QString::number(p.y, 'g', 6));
-        Text(element, "z", QString::number(p.z, 'g', 6));
-    }
-    void Curve(QDomElement& parent, const char* name, const Ring& ring) {
-        QDomElement element = Add(parent, name);
-        for (const ml::vec3f& p : ring) Point(element, "Vec3", p);
-    }
-    QByteArray Finish() const { return m_document.toByteArray(); }
-
-    QDomElement root;
-
-private:
-    QDomDocument m_document;
-};
-
-void WriteChannel(Writer& writer, QDomElement& own, const abutments::Plan& plan) {
+void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan) {
     const auto [below, above] = abutments::FindScrewMargins(plan);
     const ml::vec3f axis = abutments::FindChannel(plan.seat, plan.channel).direction;
     const bool inclined = plan.channel.Inclined;
@@ -52,14 +19,14 @@ void WriteChannel(Writer& writer, QDomElement& own, const abutments::Plan& plan)
     };
     place("ScrewCenter", below);
     writer.Text(own, "ScrewDiameter",
-                QString::number(2 * (inclined ? plan.channel.TopRadius : plan.channel.SlotRadii), 'g', 6));
+                ConstructionWriter::Number(2 * (inclined ? plan.channel.TopRadius : plan.channel.SlotRadii)));
     writer.Curve(own, inclined ? "MarginScrewAboveAngulatedBend" : "MarginScrewOnImplantGeometry", below);
     writer.Curve(own, "MarginScrewOnTop", above);
     place("ScrewChannelStart", below);
     place("ScrewChannelEnd", above);
 }
 
-void WriteNotch(Writer& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
+void WriteNotch(ConstructionWriter& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
     xPolyData* const notch = design.Mesh(AbutmentWorkflow::Notch, tooth);
     xPolyData* const outside = design.Mesh(AbutmentWorkflow::Outside, tooth);
     if (!notch || !outside) return;
@@ -73,7 +40,7 @@ void WriteNotch(Writer& writer, QDomElement& own, const AbutmentDesign& design, 
 
 QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QString& meshFile) {
     const abutments::Plan& plan = design.plans.at(tooth);
-    Writer writer;
+    ConstructionWriter writer;
     const QString number = QString::number(tooth);
     QDomElement teeth = writer.Add(writer.root, "Teeth"), own = writer.Add(teeth, "Tooth");
     writer.Text(own, "Number", number);
@@ -85,14 +52,5 @@ QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QStri
     writer.Point(own, "AxisAbutmentTop", plan.direction);
     WriteNotch(writer, own, design, tooth);
 
-    QDomElement list = writer.Add(writer.root, "ConstructionFileList"), file = writer.Add(list, "ConstructionFile");
-    writer.Text(file, "Filename", meshFile);
-    QDomElement numbers = writer.Add(file, "ToothNumbers");
-    writer.Text(numbers, "int", number);
-    writer.Text(file, "PartType", "Abutment");
-    writer.Text(file, "PartName", number + "-abutment");
-    writer.Text(file, "IsScrewRetained", "true");
-    writer.Text(file, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
-    writer.Text(writer.root, "ConstructionFileCount", "1");
-    return writer.Finish();
+    return writer.Finish({meshFile, {tooth}, "Abutment", number + "-abutment", true});
 }

@@ -1,57 +1,16 @@
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 
-#include <QDateTime>
 #include <numbers>
 
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "foundation/settings/xIni.h"
 
-using xSerializeLibrary::WriteString;
-
 namespace {
 
-class Writer {
-public:
-    Writer() {
-        xSerializeLibrary::CreateProcessingInstruction(m_document);
-        root = m_document.createElement("ConstructionInfo");
-        root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
-        root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
-        m_document.appendChild(root);
-    }
-    QDomElement Add(QDomElement& parent, const char* name) {
-        return parent.appendChild(m_document.createElement(name)).toElement();
-    }
-    void Text(QDomElement& parent, const char* name, const QString& text) {
-        WriteString(m_document, parent, name, text);
-    }
-    void Point(QDomElement& parent, const char* name, const ml::vec3f& p) {
-        QDomElement element = Add(parent, name);
-        Text(element, "x", Number(p.x));
-        Text(element, "y", Number(p.y));
-        Text(element, "z", Number(p.z));
-    }
-    void Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points) {
-        QDomElement element = Add(parent, name);
-        for (const ml::vec3f& p : points) Point(element, "Vec3", p);
-    }
-    void Parameter(QDomElement& parent, const char* name, double value) {
-        QDomElement element = Add(parent, "Parameter");
-        Text(element, "Type", name);
-        Text(element, "Value", Number(value));
-    }
-    QByteArray Finish() const { return m_document.toByteArray(); }
-
-    QDomElement root;
-
-private:
-    static QString Number(double value) { return QString::number(value, 'g', 6); }
-
-    QDomDocument m_document;
-};
-
-void WriteBottom(Writer& writer, QDomElement& geometry, QDomElement& used, const CrownDesign& design, int tooth) {
+void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement& used, const CrownDesign& design,
+                 int tooth) {
     const xMarginLine& line = design.margins.at(tooth);
     const TMilledBottomParams params = design.BottomOf(tooth);
     writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
@@ -81,7 +40,9 @@ QString Number(int tooth) {
 }  // namespace
 
 QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile) {
-    Writer writer;
+    ConstructionWriter writer;
+    writer.root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
+    writer.root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
     writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
     QDomElement list = writer.Add(writer.root, "Teeth");
     const std::vector<int> teeth = design.TeethOf(body);
@@ -113,14 +74,6 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
         if (!pontic) WriteBottom(writer, own, used, design, tooth);
     }
 
-    QDomElement files = writer.Add(writer.root, "ConstructionFileList"), file = writer.Add(files, "ConstructionFile");
-    writer.Text(file, "Filename", meshFile);
-    QDomElement numbers = writer.Add(file, "ToothNumbers");
-    for (const int tooth : teeth) writer.Text(numbers, "int", QString::number(tooth));
-    writer.Text(file, "PartType", "MergedTooth");
-    writer.Text(file, "PartName", TeethName(teeth, Number) + (teeth.size() > 1 ? "-bridge" : "-crown"));
-    writer.Text(file, "IsScrewRetained", "false");
-    writer.Text(file, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
-    writer.Text(writer.root, "ConstructionFileCount", "1");
-    return writer.Finish();
+    return writer.Finish(
+        {meshFile, teeth, "MergedTooth", TeethName(teeth, Number) + (teeth.size() > 1 ? "-bridge" : "-crown"), false});
 }

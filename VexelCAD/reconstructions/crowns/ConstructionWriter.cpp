@@ -1,0 +1,50 @@
+#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
+
+#include <QDateTime>
+
+#include "VexelCAD/io/project/xSerializeLibrary.h"
+
+ConstructionWriter::ConstructionWriter() {
+    xSerializeLibrary::CreateProcessingInstruction(m_document);
+    root = m_document.createElement("ConstructionInfo");
+    m_document.appendChild(root);
+}
+
+QDomElement ConstructionWriter::Add(QDomElement& parent, const char* name) {
+    return parent.appendChild(m_document.createElement(name)).toElement();
+}
+
+void ConstructionWriter::Text(QDomElement& parent, const char* name, const QString& text) {
+    xSerializeLibrary::WriteString(m_document, parent, name, text);
+}
+
+void ConstructionWriter::Point(QDomElement& parent, const char* name, const ml::vec3f& p) {
+    QDomElement element = Add(parent, name);
+    Text(element, "x", Number(p.x));
+    Text(element, "y", Number(p.y));
+    Text(element, "z", Number(p.z));
+}
+
+void ConstructionWriter::Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points) {
+    QDomElement element = Add(parent, name);
+    for (const ml::vec3f& p : points) Point(element, "Vec3", p);
+}
+
+void ConstructionWriter::Parameter(QDomElement& parent, const char* name, double value) {
+    QDomElement element = Add(parent, "Parameter");
+    Text(element, "Type", name);
+    Text(element, "Value", Number(value));
+}
+
+QByteArray ConstructionWriter::Finish(const File& mesh) {
+    QDomElement list = Add(root, "ConstructionFileList"), file = Add(list, "ConstructionFile");
+    Text(file, "Filename", mesh.name);
+    QDomElement numbers = Add(file, "ToothNumbers");
+    for (const int tooth : mesh.teeth) Text(numbers, "int", QString::number(tooth));
+    Text(file, "PartType", mesh.type);
+    Text(file, "PartName", mesh.part);
+    Text(file, "IsScrewRetained", mesh.isScrewRetained ? "true" : "false");
+    Text(file, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
+    Text(root, "ConstructionFileCount", "1");
+    return m_document.toByteArray();
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QByteArray>
+#include <QDomDocument>
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/ml/vec3.h"
+
+/// The XML that programs of milling partners read beside a mesh. They know teeth by their numbers, whatever numbering
+/// the user has.
+class ConstructionWriter {
+public:
+    ConstructionWriter();
+
+    QDomElement Add(QDomElement& parent, const char* name);
+    void Text(QDomElement& parent, const char* name, const QString& text);
+    void Point(QDomElement& parent, const char* name, const ml::vec3f& p);
+    void Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points);
+    void Parameter(QDomElement& parent, const char* name, double value);
+    /// The file of the mesh, which comes last.
+    struct File {
+        QString name;
+        std::vector<int> teeth;
+        const char* type;
+        QString part;
+        bool isScrewRetained;
+    };
+    QByteArray Finish(const File& mesh);
+
+    static QString Number(double value) { return QString::number(value, 'g', 6); }
+
+    QDomElement root;
+
+private:
+    QDomDocument m_document;
+};
