@@ -1,5 +1,4 @@
 #include "VexelView/cad/crowns/CrownPanels.h"
-#include "VexelView/cad/crowns/ExportCrowns.h"
 
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
@@ -7,6 +6,7 @@
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/ConnectorsPanel.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
+#include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/MillingPanels.h"
 #include "VexelView/cad/crowns/OverpressPanels.h"
