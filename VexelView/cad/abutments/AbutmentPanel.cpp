@@ -1,7 +1,5 @@
 #include "VexelView/cad/abutments/AbutmentPanel.h"
 
-#include <vtkBoundingBox.h>
-
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -14,8 +12,9 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 using namespace AbutmentWorkflow;
 
@@ -78,20 +77,14 @@ void AbutmentPanel::LookAtTooth() const {
     if (!view || std::exchange(lookedAt, m_tooth) == m_tooth) return;
     view->SetViewOrientation(m_tooth < 30 ? TViewOrientation::Bottom : TViewOrientation::Top);
     view->MoveCamera([](xCameraInterface& camera) { camera.Elevation(-25); });
-    vtkBoundingBox box;
-    box.AddPoint(ml::vec3d(Plan().seat.platform).data());
-    box.Inflate(surroundings);
-    double bounds[6];
-    box.GetBounds(bounds);
-    view->OnResetView(bounds);
+    const ml::vec3f place = Plan().seat.platform;
+    LookAt({&place, 1}, surroundings);
 }
 
 bool AbutmentPanel::Change(const QString& what, const Act<AbutmentDesign>& act) {
-    const Status done = m_workflow.Change(what, {act});
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), what);
+    const bool done = Succeeded(m_workflow.Change(what, {act}), what);
     Read();
-    return done.has_value();
+    return done;
 }
 
 void AbutmentPanel::Bind(params::Button& button, std::function<void()> action) {

@@ -7,15 +7,13 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include <vtkBoundingBox.h>
-
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
-#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
@@ -69,41 +67,28 @@ int CrownPanel::Jaw() const {
     return JawOf(m_tooth);
 }
 
-/// The other one would cover the teeth; the tree of objects shows it again.
 void CrownPanel::ShowJaw() const {
     for (const auto& [jaw, choice] : m_jaws) {
         choice.view->setVisible(jaw == Jaw());
         choice.button->setVisible(m_jaws.size() > 1);
         choice.button->setChecked(jaw == Jaw());
     }
-    m_workflow.WizardShow();
-    for (const CrownDesign& design : m_workflow.Take())
-        for (const auto& [part, mesh] : design.meshes)
-            if (design.jaw != Jaw() || part.first == CrownWorkflow::Antagonist)
-                if (xMeshLabel* const object = m_workflow.Find(part, design.jaw)) object->SetVisibility(false, false);
+    ShowOneJaw(m_workflow, Jaw());
+    if (xMeshLabel* const other = m_workflow.Find({CrownWorkflow::Antagonist, 0}, Jaw()))
+        other->SetVisibility(false, false);
 }
 
 /// From where its crown comes off, and as near as it was last looked at. A tooth without a margin line has no place
 /// yet, so its jaw is shown.
 void CrownPanel::LookAtTooth() const {
-    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-    if (!view) return;
-    const bool upper = Jaw() == xDocument::Maxilla;
-    if ((view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
-        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    LookAtJaw(Jaw());
     const CrownDesign design = Design();
     std::vector<ml::vec3f> place;
     if (const auto line = design.margins.find(m_tooth); design.Mesh(CrownWorkflow::Prepared, m_tooth))
         place = line->second.points;
     else if (xPolyData* const crown = design.Mesh(CrownWorkflow::Crown, m_tooth))
         place.assign(crown->Points().begin(), crown->Points().end());
-    if (std::exchange(lookedAt, place.empty() ? 0 : m_tooth) == m_tooth || place.empty()) return;
-    vtkBoundingBox box;
-    for (const ml::vec3f& p : place) box.AddPoint(ml::vec3d(p).data());
-    box.Inflate(surroundings);
-    double bounds[6];
-    box.GetBounds(bounds);
-    view->OnResetView(bounds);
+    if (std::exchange(lookedAt, place.empty() ? 0 : m_tooth) != m_tooth) LookAt(place, surroundings);
 }
 
 void CrownPanel::Choose(int tooth) {

@@ -16,13 +16,14 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
@@ -136,22 +137,14 @@ void ScanBodiesPanel::AddCharts() {
     }
 }
 
-/// The other one would cover the scan bodies.
 void ScanBodiesPanel::ShowJaw() const {
-    m_workflow.WizardShow();
     for (const auto& [jaw, choice] : m_jaws) {
         choice.view->setVisible(jaw == Jaw());
         choice.button->setVisible(m_jaws.size() > 1);
         choice.button->setChecked(jaw == Jaw());
     }
-    for (const auto& design : m_workflow.Take())
-        for (const auto& [part, mesh] : design->meshes)
-            if (xMeshLabel* const object = design->jaw == Jaw() ? nullptr : m_workflow.Find(part, design->jaw))
-                object->SetVisibility(false, false);
-    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-    const bool upper = Jaw() == xDocument::Maxilla;
-    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
-        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    ShowOneJaw(m_workflow, Jaw());
+    LookAtJaw(Jaw());
 }
 
 void ScanBodiesPanel::Choose(int tooth) {
@@ -307,11 +300,9 @@ void ScanBodiesPanel::Follow() {
 }
 
 bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
-    const Status done = m_workflow.Change(what, {act});
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), what);
+    const bool done = Succeeded(m_workflow.Change(what, {act}), what);
     Follow();
-    return done.has_value();
+    return done;
 }
 
 /// From where the hand put it, where it was found, or where it was clicked.

@@ -2,13 +2,11 @@
 
 #include <QVBoxLayout>
 
-#include <vtkBoundingBox.h>
-
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/views/xViewWidget.h"
-#include "foundation/widgets/xError.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
@@ -54,41 +52,26 @@ void SegmentationPanel::Choose(int tooth) {
     Follow();
 }
 
-/// The other one would cover the teeth; the tree of objects shows it again.
 void SegmentationPanel::ShowJaw(int jaw) {
     if (jaw != std::exchange(lastJaw, jaw)) lastTooth = 0;
     m_chart->ShowJaw(jaw);
-    m_workflow.WizardShow();
-    for (const SegmentationDesign& design : m_workflow.Take())
-        for (const auto& [part, mesh] : design.meshes)
-            if (design.jaw != jaw)
-                if (xMeshLabel* const object = m_workflow.Find(part, design.jaw)) object->SetVisibility(false, false);
-    const bool upper = jaw == xDocument::Maxilla;
-    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
-        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    ShowOneJaw(m_workflow, jaw);
+    LookAtJaw(jaw);
     Follow();
 }
 
 void SegmentationPanel::LookAtTooth() const {
-    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
     const SegmentationDesign design = Design();
     xPolyData* const scan = design.Mesh(Roles::Model);
     const ToothLabels& labels = design.Labels();
-    if (!view || !scan || labels.size() != scan->Points().size()) return;
-    vtkBoundingBox box;
+    if (!lastTooth || !scan || labels.size() != scan->Points().size()) return;
+    std::vector<ml::vec3f> crown;
     for (std::size_t i = 0; i < labels.size(); ++i)
-        if (labels[i] == lastTooth) box.AddPoint(ml::vec3d(scan->Points()[i]).data());
-    if (!lastTooth || !box.IsValid()) return;
-    box.Inflate(surroundings);
-    double bounds[6];
-    box.GetBounds(bounds);
-    view->OnResetView(bounds);
+        if (labels[i] == lastTooth) crown.push_back(scan->Points()[i]);
+    LookAt(crown, surroundings);
 }
 
 void SegmentationPanel::Change(const QString& what, const Act<SegmentationDesign>& act) {
-    const Status done = m_workflow.Change(what, {act});
-    if (!done && done.error().kind != Failure::Kind::Cancelled)
-        xError::ShowError(QString::fromStdString(done.error().text), what);
+    Succeeded(m_workflow.Change(what, {act}), what);
     Follow();
 }

@@ -6,11 +6,12 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
-#include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -46,20 +47,12 @@ int SetupPanel::Jaw() const {
     return lastJaw;
 }
 
-/// The other one would cover the teeth; the tree of objects shows it again.
 void SetupPanel::ShowJaw(int jaw) {
     lastJaw = jaw;
     for (const auto& [own, button] : m_jaws) button->setChecked(own == jaw);
-    const bool upper = jaw == xDocument::Maxilla;
-    m_chart->SetMaxillaMandibleOnly(upper);
-    m_workflow.WizardShow();
-    for (const SetupDesign& design : m_workflow.Take())
-        for (const auto& [part, mesh] : design.meshes)
-            if (design.jaw != jaw)
-                if (xMeshLabel* const object = m_workflow.Find(part, design.jaw)) object->SetVisibility(false, false);
-    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
-        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    m_chart->SetMaxillaMandibleOnly(jaw == xDocument::Maxilla);
+    ShowOneJaw(m_workflow, jaw);
+    LookAtJaw(jaw);
     OnJawShown();
 }
 
@@ -104,6 +97,7 @@ void TSetTeethMarkersPanel::Follow() {
     if (!Tool() || Tool()->GetScanId() != scan->GetId())
         xDocument::GetInputMode()->SetTool(xSetTeethMarkersWidget::Kind, ToolFor(scan), TToolLayer::Default, true,
                                            nullptr, true);
+    if (waiting && teeth::IsUpper(waiting) != (Jaw() == xDocument::Maxilla)) waiting = 0;
     std::vector<int> marked;
     xSetTeethMarkersWidget::Markers markers;
     for (const auto& [tooth, place] : design.markers) marked.push_back(tooth), markers.emplace_back(tooth, place);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <span>
+
+#include "VexelCAD/library/ml/vec3.h"
+
+class xReconstruction;
+
+/// Shows the step's objects, those of the other jaw excepted: it would cover the teeth. The tree of objects shows it
+/// again.
+void ShowOneJaw(const xReconstruction& workflow, int jaw);
+/// From where its teeth are seen, unless the view is on that side already.
+void LookAtJaw(int jaw);
+/// Brings the points near, with `around` mm of what surrounds them.
+void LookAt(std::span<const ml::vec3f> points, double around);
