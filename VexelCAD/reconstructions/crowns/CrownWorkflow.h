@@ -95,8 +95,6 @@ Act<CrownDesign> SetConnectorAreas(float minimal, float current);
 /// Joins whole crowns by their connectors, like JoinTouching.
 Status CreateBridges(CrownDesign& design, Job& job);
 
-/// The first designs, or what the case lacks.
-Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 void Register();
 
 }  // namespace CrownWorkflow
