@@ -9,6 +9,7 @@
 #include "VexelCAD/library/cut/scalar_lines.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -18,7 +19,10 @@ namespace {
 
 /// Outside of the brush's reach, and of every selection.
 constexpr float Far = 1;
-constexpr double LassoStep = 3;  ///< pixels
+constexpr double LassoStep = 3;      ///< pixels
+constexpr double OwnSurface = 0.01;  ///< mm in front of a point, where its own triangles are
+/// On steep walls the roughness of a scan hides so many points here and there.
+constexpr int Noise = 6;
 
 /// For each selected piece the scalars without the others, the one with most points first.
 std::vector<std::vector<float>> Pieces(const xMeshLabel& object, const std::vector<float>& scalars) {
@@ -232,22 +236,30 @@ void xAreaSelectionWidget::ShowBrush(const vec3d* place) {
 }
 
 void xAreaSelectionWidget::TakeLasso(bool wipe, xViewWidget* view) {
-    const double* const looking = view->GetCamera()->GetDirectionOfProjection();
-    const auto points = m_object->GetMesh()->Points();
-    std::vector<vec3d> normals(points.size());
-    for (const ml::triangle_ids& t : m_object->GetMesh()->Triangles()) {
-        const vec3d normal(cross(points[t[1]] - points[t[0]], points[t[2]] - points[t[0]]));
-        for (const auto id : t) normals[id] += normal;
-    }
+    xPolyData* const mesh = m_object->GetMesh();
+    const auto points = mesh->Points();
     const double pixel = 2 * view->GetCamera()->GetParallelScale() / view->FrameSize().height();
+    std::vector<float> taken(m_scalars);
     for (std::size_t i = 0; i < points.size(); ++i) {
-        vec3d p(points[i]), normal;
+        vec3d p(points[i]);
         m_object->GetTransform()->TransformPoint(p.data(), p.data());
-        m_object->GetTransform()->TransformVector(normals[i].data(), normal.data());
-        if (dot(normal, vec3d(looking)) >= 0) continue;
         const auto distance = static_cast<float>(Distance(m_lasso, view->WorldToDisplay(p)) * pixel);
-        m_scalars[i] = wipe ? std::max(m_scalars[i], std::min(-distance, Far)) : std::min(m_scalars[i], distance);
+        taken[i] = wipe ? std::max(taken[i], std::min(-distance, Far)) : std::min(taken[i], distance);
     }
+    // What lies behind other parts of the surface stays as it is: the user doesn't see it.
+    vec3d toViewer = -vec3d(view->GetCamera()->GetDirectionOfProjection());
+    m_object->GetInverseTransform()->TransformVector(toViewer.data(), toViewer.data());
+    const auto tree = mesh->polygon_tree();
+    std::vector<int> hidden(points.size(), 0);
+    ml::alg::parallel_for(
+        static_cast<long>(points.size()),
+        [&](long i) {
+            if (taken[i] != m_scalars[i]) hidden[i] = bool(tree->first_hit({vec3d(points[i]), toViewer}, OwnSurface));
+        },
+        64);
+    ml::graph::enforce_unique_labels_by_min_merging(hidden, *mesh->point_point_connectivity(), Noise);
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (!hidden[i]) m_scalars[i] = taken[i];
 }
 
 bool xAreaSelectionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {

@@ -8,7 +8,7 @@
 enum class TAreaSelectionMode : int { Spline = 0, Brush = 1, Lasso = 2 };
 
 /// Marks a part of an object's surface: what a curve drawn on it encloses, what a brush paints (with Control it wipes),
-/// or what a lasso around it takes in from the front. For other tools, which hand it their events.
+/// or what is seen of it within a lasso. For other tools, which hand it their events.
 class xAreaSelectionWidget : public xWidget {
 public:
     /// `owner` is the tool under which the history keeps the edits.

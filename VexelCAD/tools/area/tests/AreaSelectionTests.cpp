@@ -8,6 +8,7 @@
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
@@ -53,6 +54,20 @@ struct Area : testing::Test {
     }
     void Click(double distance, double angle, Qt::KeyboardModifiers keys = {}) {
         kit::Click(*views->GetViewWidget(TViewMode::View3D), At(distance, angle), Qt::LeftButton, keys);
+    }
+    /// Around the middle of the view.
+    void DrawLasso(double distance) {
+        xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+        const auto send = [&](QEvent::Type type, double angle) {
+            const QPoint at = At(distance, angle);
+            QMouseEvent event(type, at, view->mapToGlobal(at), Qt::LeftButton,
+                              type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(view, &event);
+        };
+        send(QEvent::MouseButtonPress, 0);
+        for (int angle = 5; angle < 360; angle += 5) send(QEvent::MouseMove, angle);
+        send(QEvent::MouseButtonRelease, 359);
+        kit::Settle();
     }
     /// How far the border is from the axis of view, on average.
     double BorderRadius() const {
@@ -113,18 +128,28 @@ TEST_F(Area, IsWhatABrushPaints) {
 
 TEST_F(Area, IsWhatALassoTakesInFromTheFront) {
     Selection().SetMode(TAreaSelectionMode::Lasso);
-    xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
-    const auto send = [&](QEvent::Type type, double angle) {
-        const QPoint at = At(10, angle);
-        QMouseEvent event(type, at, view->mapToGlobal(at), Qt::LeftButton,
-                          type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
-        QCoreApplication::sendEvent(view, &event);
-    };
-    send(QEvent::MouseButtonPress, 0);
-    for (int angle = 5; angle < 360; angle += 5) send(QEvent::MouseMove, angle);
-    send(QEvent::MouseButtonRelease, 359);
-    kit::Settle();
+    DrawLasso(10);
     kit::Save(window, "area-lasso");
     EXPECT_NEAR(BorderRadius(), 10, 0.3);
     EXPECT_EQ(Selection().GetBorders().size(), 1u);
+}
+
+TEST_F(Area, LeavesOutWhatOtherPartsHide) {
+    const ml::vec3d look(views->GetViewWidget(TViewMode::View3D)->GetCamera()->GetDirectionOfProjection());
+    const xPolyDataPtr front = Sphere(radius, 100), behind = Sphere(5), both = MakePolyData();
+    for (ml::vec3f& p : behind->Points()) p += ml::vec3f(look * 30);
+    ml::vtk::poly::concat(std::array<vtkPolyData*, 2>{front.get(), behind.get()}, both.get(), false);
+    const auto label =
+        std::make_shared<xMeshLabel>("Two", TCADObjectType::Model, document.GetFirstAvailableObjectId(), both.get());
+    document.AddVisualObject(label, false);
+    xDocument::GetInputMode()->ResetTools();
+    xDocument::GetInputMode()->SetTool(xDrawSurgicalGuideWidget::Kind, ToolFor(label.get()));
+    kit::Settle();
+    Selection().SetMode(TAreaSelectionMode::Lasso);
+    DrawLasso(10);
+    const auto& scalars = Selection().GetScalars();
+    const auto hidden = scalars.begin() + front->GetNumberOfPoints();
+    const auto selected = [](float value) { return value < 0; };
+    EXPECT_GT(std::count_if(scalars.begin(), hidden, selected), 100);
+    EXPECT_EQ(std::count_if(hidden, scalars.end(), selected), 0);
 }
