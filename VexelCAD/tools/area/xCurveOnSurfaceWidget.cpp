@@ -50,6 +50,12 @@ void xCurveOnSurfaceWidget::SetControlPoints(std::vector<vec3d> points, bool clo
     Changed();
 }
 
+void xCurveOnSurfaceWidget::Edit(std::vector<vec3d> points, bool closed) {
+    m_before = m_state;
+    SetControlPoints(std::move(points), closed);
+    Record();
+}
+
 std::vector<vec3f> xCurveOnSurfaceWidget::GetPath(bool closed) const {
     const std::size_t count = m_state.points.size();
     if (count < 2) return {};
@@ -155,11 +161,15 @@ bool xCurveOnSurfaceWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWid
     const Drag drag = std::exchange(m_drag, Drag::None);
     if (drag == Drag::None) return false;
     if (drag == Drag::Removes) Remove(m_active);
+    Record();
+    return true;
+}
+
+void xCurveOnSurfaceWidget::Record() {
     if (m_before.closed != m_state.closed || m_before.points.size() != m_state.points.size() ||
         !std::equal(m_before.points.begin(), m_before.points.end(), m_state.points.begin()))
         xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<xCurveOnSurfaceUndo>(this, std::move(m_before)),
                                              GetLabel(), TUndoEvent::Refresh);
-    return true;
 }
 
 void xCurveOnSurfaceWidget::Remove(int point) {

@@ -16,6 +16,8 @@ public:
 
     const std::vector<ml::vec3d>& GetControlPoints() const { return m_state.points; }
     void SetControlPoints(std::vector<ml::vec3d> points, bool closed);
+    /// The same as an edit of the user, which can be undone.
+    void Edit(std::vector<ml::vec3d> points, bool closed);
     bool GetClosed() const { return m_state.closed; }
     /// Along the surface, from edge to edge. `closed` also joins the ends of an open curve; it never repeats its first
     /// point.
@@ -46,6 +48,8 @@ private:
     Under Find(int x, int y, xViewWidget* view) const;
     void Highlight(int point, bool curve);
     void Remove(int point);
+    /// Lets the user return to what was before.
+    void Record();
     void Changed();
 
     xMeshLabel* const m_surface;

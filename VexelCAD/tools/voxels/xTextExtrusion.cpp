@@ -151,6 +151,7 @@ bool xTextExtrusion::Update(const vec3d& anchor, const vec3d& direction) {
         Letter letter = MakeLetter(Text.mid(i, 1), font, Size, Depth);
         if (i > 0) way += before / 2 + Spacing + letter.width / 2;
         before = letter.width;
+        if (letter.mesh && !m_closed && way > m_ways.back()) return false;
         const Place place = GetPlace(way, std::max<double>(letter.width, Size / 2));
         if (!letter.mesh || length2(place.along) == 0 || length2(place.out) == 0) continue;
         const vec3d x = place.along, z = place.out, y = cross(z, x);

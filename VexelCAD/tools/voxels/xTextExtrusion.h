@@ -23,7 +23,7 @@ public:
     void UpdateContour(std::vector<ml::vec3f> curve);
 
     /// Makes the letters again. Around the object they begin at the anchor and run more or less in the direction.
-    /// False, with an empty mesh, when there is no text, no object or no curve.
+    /// False, with an empty mesh, when there is no text, no object or no curve, or when the text is longer than that.
     bool Update(const ml::vec3d& anchor, const ml::vec3d& direction);
     xPolyData* GetMesh() const { return m_mesh.get(); }
 

@@ -46,11 +46,11 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
         std::vector<vec3d> points = m_curve.GetControlPoints();
         if (points.empty()) return;
         points.pop_back();
-        m_curve.SetControlPoints(std::move(points), false);
+        m_curve.Edit(std::move(points), false);
     };
-    m_params.ClearAllPoints.InvokeCallback = [this] { m_curve.SetControlPoints({}, false); };
+    m_params.ClearAllPoints.InvokeCallback = [this] { m_curve.Edit({}, false); };
     m_params.CloseBar.ChangedCallback = [this](bool closed, bool) {
-        if (m_curve.GetClosed() != closed) m_curve.SetControlPoints(m_curve.GetControlPoints(), closed);
+        if (m_curve.GetClosed() != closed) m_curve.Edit(m_curve.GetControlPoints(), closed);
     };
     m_params.ContactType.ChangedCallback = [this](int, int) { Update(); };
     m_params.BarCenterOffset.ChangedCallback = [this](float, float) { Update(); };
@@ -133,10 +133,12 @@ void xVolumeBarConstructionWidget::CreateBar() {
         for (const auto& other : others)
             if (const Status cut = xMeshLibrary::Combine(bar.get(), other.get(), BooleanDifference, job); !cut)
                 return cut;
-        return bar->HasPointsPolys() ? Status{} : Fail(Failure::Kind::NoResult, "Nothing remains of the bar.");
+        if (bar->HasPointsPolys()) return {};
+        return Fail(Failure::Kind::NoResult, QObject::tr("Nothing remains of the bar.").toStdString());
     });
     if (!Succeeded(made, QObject::tr("Custom Bar Error"))) return;
-    m_curve.SetControlPoints({}, false);
+    const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Create Bar"));
+    m_curve.Edit({}, false);
     AddBar(bar.get(), "Bar");
 }
 

@@ -150,15 +150,35 @@ TEST_F(VoxelTools, WriteOnASurface) {
     EXPECT_EQ(document.GetVisualObjects().size(), 1u);
 }
 
+TEST_F(VoxelTools, WriteNoTextThatIsLongerThanItsCurve) {
+    PlacedText text;
+    text.text = "B8 Ag";
+    for (double angle = 0; angle < 1.5; angle += 0.05) {
+        text.curve.emplace_back(ml::vec3d(std::cos(angle), std::sin(angle), 0) * radius);
+        if (text.curve.size() == 10) {
+            EXPECT_FALSE(xVolumeAddTextWidget::MakeLetters(text, *label)->HasPolys());
+        }
+    }
+    EXPECT_TRUE(xVolumeAddTextWidget::MakeLetters(text, *label)->HasPolys());
+}
+
 TEST_F(VoxelTools, LayABarAndJoinItWithAVolume) {
     const double whole = Volume();
     Start(132);
     auto& params = GetParams<xVolumeBarConstructionParams>();
     params.SetContactTypeSelected(xVolumeBarConstructionWidget::Tangent);
     for (const double x : {-5., 0., 5.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
+    params.InvokeClearAllPoints();
+    EXPECT_FALSE(params.CreateBar.Enable);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     ASSERT_TRUE(params.CreateBar.Enable);
     kit::Save(window, "bar-line");
     params.InvokeCreateBar();
+    EXPECT_FALSE(params.CreateBar.Enable);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(document.GetVisualObjects().size(), 1u);
+    EXPECT_TRUE(params.CreateBar.Enable) << "the path is back";
+    EXPECT_TRUE(xDocument::GetUndoManager()->Redo());
     kit::Settle();
     kit::Save(window, "bar");
     ASSERT_EQ(document.GetVisualObjects().size(), 2u);
