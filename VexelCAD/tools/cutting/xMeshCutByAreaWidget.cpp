@@ -75,14 +75,20 @@ double xMeshCutByAreaWidget::Floor(xPolyData& mesh, const xPolygonOnPlaneFunctio
     const vec3d up = normalized(own);
     const double far = mesh.GetLength() + 1;
     const auto tree = mesh.polygon_tree();
-    double lowest = 1e30;
+    std::vector<vec3d> corners;
     for (const vec3f& corner : ml::vtk::range::points(area.GetPolygon())) {
-        vec3d p(corner);
+        vec3d& p = corners.emplace_back(corner);
         area.GetTransform()->GetInverse()->TransformPoint(p.data(), p.data());
-        const vec3d start = p + up * (2 * far);
-        if (const auto hit = tree->first_hit({start, -up})) lowest = std::min(lowest, dot(hit.point, up));
     }
-    return lowest < 1e30 ? lowest - depth : -1e30;
+    constexpr int Steps = 20;  // on each side
+    double highest = -1e30;
+    for (std::size_t i = 0; i < corners.size(); ++i)
+        for (int step = 0; step < Steps; ++step) {
+            const vec3d p = corners[i] + (corners[(i + 1) % corners.size()] - corners[i]) * (double(step) / Steps);
+            if (const auto hit = tree->first_hit({p + up * (2 * far), -up}))
+                highest = std::max(highest, dot(hit.point, up));
+        }
+    return highest > -1e30 ? highest - depth : highest;
 }
 
 /// A closed body stays closed: the cut gets walls.

@@ -75,7 +75,7 @@ private:
     void Cut();
     Status CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, xPolyData* part, Job& job) const;
     Status CutSurface(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, xPolyData* part) const;
-    /// How high above the plane the cut ends: `depth` below the surface that the polygon's border lies on.
+    /// How high above the plane the cut ends: `depth` below the place nearest to the viewer under the polygon's border.
     double Floor(xPolyData& mesh, const xPolygonOnPlaneFunction& area, double depth) const;
 
     xMeshCutByAreaParams m_params;

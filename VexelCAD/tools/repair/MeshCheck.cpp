@@ -167,6 +167,17 @@ Status Replace(xPolyData* mesh, const std::vector<int>& triangles, double scale,
     return FillRims(mesh, std::move(marked), TFillMode::Curved, scale, job);
 }
 
+/// A repair may leave a few new flaws beside those it mended, but no triangles that are joined or turned wrongly.
+bool IsWorse(const MeshCheck& now, const MeshCheck& before) {
+    constexpr std::size_t Few = 10;
+    const auto grew = [&](std::vector<int> MeshCheck::*flaws, std::size_t allowed) {
+        return (now.*flaws).size() > (before.*flaws).size() + allowed;
+    };
+    return grew(&MeshCheck::nonManifoldPolys, 0) || grew(&MeshCheck::invertedPolys, 0) ||
+           grew(&MeshCheck::intersectingPolys, Few) || grew(&MeshCheck::creasedPolys, Few) ||
+           grew(&MeshCheck::curvaturePoints, Few) || grew(&MeshCheck::smallHolePoints, Few);
+}
+
 }  // namespace
 
 std::size_t CountIssues(const MeshCheck& check, const MeshIssues& issues) {
@@ -224,7 +235,7 @@ Status RepairMesh(xPolyData* mesh, const MeshIssues& issues, double scale, Job& 
     const xPolyDataPtr work = MakePolyData();
     work->DeepCopy(mesh);
     MeshCheck check = CheckMesh(work.get(), scale, job);
-    const std::size_t before = CountIssues(check, issues);
+    const MeshCheck before = check;
     for (int round = 0; round < Rounds && CountIssues(check, issues) > 0; ++round) {
         if (job.IsCancelled()) return Cancelled();
         job.Report(static_cast<double>(round) / Rounds);
@@ -254,7 +265,8 @@ Status RepairMesh(xPolyData* mesh, const MeshIssues& issues, double scale, Job& 
         }
         check = CheckMesh(work.get(), scale, job);
     }
-    if (before > 0 && CountIssues(check, issues) >= before)
+    const std::size_t asked = CountIssues(before, issues);
+    if (asked > 0 && (CountIssues(check, issues) >= asked || IsWorse(check, before)))
         return Fail(Failure::Kind::NoResult, QObject::tr("Repair was unsuccessful. Reverting to the initial state. "
                                                          "Please try fixing only individual issues.")
                                                  .toStdString());

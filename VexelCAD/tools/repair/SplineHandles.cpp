@@ -53,6 +53,11 @@ void SplineHandles::SetPoints(std::vector<vec3d> points) {
     Update();
 }
 
+void SplineHandles::Restart(std::vector<vec3d> points) {
+    xDocument::GetUndoManager()->Remove<Undo>(false, true);
+    SetPoints(std::move(points));
+}
+
 void SplineHandles::SetRoundEdges(bool round) {
     m_round = round;
     Update();

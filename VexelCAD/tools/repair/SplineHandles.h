@@ -21,6 +21,8 @@ public:
 
     const std::vector<ml::vec3d>& GetPoints() const { return m_points; }
     void SetPoints(std::vector<ml::vec3d> points);
+    /// Begins another curve: edits of the one before can't be undone any more.
+    void Restart(std::vector<ml::vec3d> points);
     /// Leads an open curve on to the place, from its nearer end, as an edit of the user.
     void Extend(const ml::vec3d& place);
     /// Takes all points out, as an edit too.

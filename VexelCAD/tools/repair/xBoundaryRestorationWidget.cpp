@@ -51,7 +51,7 @@ void xBoundaryRestorationWidget::Reset() {
                 ? QObject::tr("Click two places on each of the two stretches to join, then press Apply.")
                 : QObject::tr("Click two places on a border, bend the curve between them, then press Apply."));
     m_places.clear();
-    m_curve.SetPoints({});
+    m_curve.Restart({});
     UpdateFilling();
 }
 
@@ -64,8 +64,8 @@ void xBoundaryRestorationWidget::AddPlace(const Place& place) {
     if (count >= (bridge ? 4u : 2u)) m_places.clear();
     if (!fits) m_places.pop_back();
     m_places.push_back(place);
-    if (!bridge && m_places.size() == 2) m_curve.SetPoints({Where(m_places[0]), Where(m_places[1])});
-    if (m_places.size() == 1) m_curve.SetPoints({});
+    if (!bridge && m_places.size() == 2) m_curve.Restart({Where(m_places[0]), Where(m_places[1])});
+    if (m_places.size() == 1) m_curve.Restart({});
     UpdateFilling();
 }
 

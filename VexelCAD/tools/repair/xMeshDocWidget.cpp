@@ -41,8 +41,11 @@ xMeshDocWidget::xMeshDocWidget(xMeshLabel* object) : xMeshEditWidget(object) {
     const auto add = [this](params::Switch& box, void (xMeshDocParams::*enable)(bool), const xColor& color) {
         const auto shape = vtkSmartPointer<vtkPolyData>::New();
         m_actors.Add(shape, color)->GetProperty()->LightingOff();
-        m_rows.push_back({&box, enable, box.Label, 0, {}, shape});
-        box.ChangedCallback = [this](bool, bool) { UpdateSelection(); };
+        box.ChangedCallback = [this, row = m_rows.size()](bool now, bool) {
+            m_rows[row].chosen = now;
+            UpdateSelection();
+        };
+        m_rows.push_back({&box, enable, box.Label, true, 0, {}, shape});
     };
     add(m_params.NonManifoldEdges, &xMeshDocParams::SetNonManifoldEdgesEnable, xColor(0, 1, 1));
     add(m_params.InvOrientation, &xMeshDocParams::SetInvOrientationEnable, xColor(0, 1, 0));
@@ -71,6 +74,10 @@ void xMeshDocWidget::RunCheck() {
                   [this](const MeshCheck& check) {
                       Take(check);
                       xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
+                      if (check.nonManifoldPolys.empty() || std::exchange(m_warned, true)) return;
+                      xError::ShowError(QObject::tr("Non-manifold edges found. Fixing this object is not yet "
+                                                    "supported. Only preview of issue location is provided."),
+                                        QObject::tr("Mesh Repair Warning"));
                   });
 }
 
@@ -89,7 +96,7 @@ void xMeshDocWidget::Take(const MeshCheck& check) {
         Row& row = m_rows[i];
         std::tie(row.count, row.triangles) = found[i];
         row.box->Label = row.count > 0 ? QString("%1  %2").arg(row.label).arg(row.count) : row.label;
-        row.box->Value = row.count > 0;
+        row.box->Value = row.count > 0 && row.chosen;
         (m_params.*row.enable)(row.count > 0);
     }
     UpdateSelection();

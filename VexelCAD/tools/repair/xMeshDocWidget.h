@@ -37,6 +37,7 @@ private:
         params::Switch* box;
         void (xMeshDocParams::*enable)(bool);
         QString label;
+        bool chosen = true;  ///< by the user, also while there is nothing to mend
         std::size_t count = 0;
         std::vector<int> triangles;
         vtkSmartPointer<vtkPolyData> shape;
@@ -52,5 +53,6 @@ private:
     Remembered m_remembered{"MESH_DOC", true};
     ToolActors m_actors;
     std::shared_ptr<xPolyData> m_copy;  ///< for the background
+    bool m_warned = false;
     Preview m_preview;
 };

@@ -169,6 +169,18 @@ TEST_F(EditedScan, GetsAMissingPartOfItsBorderBack) {
     }
 }
 
+/// Undo doesn't bring back a curve whose ends on the border are forgotten.
+TEST_F(EditedScan, ForgetsTheLastCurveOnItsBorder) {
+    Open<xBoundaryRestorationWidget>();
+    Click({-14, -14, 3});
+    Click({-2, -14, 3});
+    kit::Drag(View(), Pixel({-8, -14, 1}), Pixel({-8, -18, 1}));
+    EXPECT_TRUE(xDocument::GetUndoManager()->CanUndo());
+    Click({6, -14, 3});
+    EXPECT_FALSE(xDocument::GetUndoManager()->Undo());
+    kit::Drag(View(), Pixel({-14, -14, 3}), Pixel({-12, -14, 3}));
+}
+
 TEST_F(EditedScan, GetsABridgeOverAHole) {
     auto& tool = Open<xBoundaryRestorationWidget>();
     static_cast<xBoundaryRestorationParams*>(tool.GetParams().back().mParams)->SetBridgeMode(true);
@@ -193,16 +205,50 @@ TEST_F(EditedScan, GetsItsFlawsRepaired) {
     const MeshCheck check = CheckMesh(scan->GetMesh(), 1);
     EXPECT_EQ(check.invertedPolys.size(), 6u);
     EXPECT_GT(check.intersectingPolys.size() + check.curvaturePoints.size(), 0u);
-    Open<xMeshDocWidget>();
-    kit::Settle();
+    auto& tool = Open<xMeshDocWidget>();
+    auto& params = static_cast<xMeshDocParams&>(*tool.GetParams()[0].mParams);
+    const auto wait = [](const auto& done) {
+        for (int i = 0; i < 100 && !done(); ++i) kit::Settle();
+        return done();
+    };
+    ASSERT_TRUE(wait([&] { return params.InvOrientation.Value; }));
     kit::Save(window, "edit-flaws");
+    params.SetInvOrientation(false);
+    Press("FixMesh");
+    EXPECT_TRUE(wait([&] { return !params.SelfIntersecting.Enable && !params.HighCurvatureArea.Enable; }));
+    EXPECT_EQ(CheckMesh(scan->GetMesh(), 1).invertedPolys.size(), 6u);
+    EXPECT_FALSE(params.InvOrientation.Value) << "the choice stays";
+    params.SetInvOrientation(true);
     Press("FixMesh");
     EXPECT_EQ(CountIssues(CheckMesh(scan->GetMesh(), 1), {}), 0u);
     EXPECT_EQ(Borders().size(), 4u);
     EXPECT_EQ(scan->GetMesh()->GetNumberOfRegions(), 2);
     xDocument::GetInputMode()->ResetTools();
-    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    for (int repair = 0; repair < 2; ++repair) EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(Hash(scan), hash);
+}
+
+TEST_F(EditedScan, SaysWhyItCantBeRepaired) {
+    const xPolyDataPtr flawed = MakePolyData();
+    scan->GetMesh(flawed.get());
+    const auto triangles = flawed->Triangles();
+    std::vector<ml::triangle_ids> more(triangles.begin(), triangles.end());
+    more.push_back({more[3000][0], more[3000][1], more[3200][0]});
+    flawed->SetPolys(ml::vtk::memory::make_polys(more));
+    scan->UpdateMesh(flawed.get(), false);
+    QStringList said;
+    watch.disconnect();
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        if (!dialog || dialog->objectName().contains("rogress")) return;
+        for (const QLabel* const label : dialog->findChildren<QLabel*>()) said << label->text();
+        dialog->close();
+    });
+    watch.start(20);
+    auto& tool = Open<xMeshDocWidget>();
+    for (int i = 0; i < 100 && said.isEmpty(); ++i) kit::Settle();
+    EXPECT_TRUE(said.join(' ').contains("Non-manifold edges found."));
+    EXPECT_FALSE(static_cast<xMeshDocParams&>(*tool.GetParams()[0].mParams).FixMesh.Enable);
 }
 
 /// Where the surface was painted it rises, and colours stay where they are.
@@ -341,19 +387,20 @@ TEST_F(EditedScan, IsCombinedWithAnotherObject) {
     EXPECT_NEAR(other->GetMesh()->ComputeVolume(), ball, 0.01 * ball);
 }
 
-/// A body stays closed, and a depth limits the cut.
+/// A body stays closed, and a depth limits the cut, on slopes too.
 TEST_F(EditedScan, IsCutAsABodyWhenItIsOne) {
     scan->UpdateMesh(Sphere(10, 60).get(), true);
     const double volume = scan->GetMesh()->ComputeVolume();
-    for (const bool limited : {false, true}) {
+    const std::tuple<bool, double, double> cuts[]{{false, -2, 16 * 19.7}, {true, -2, 49}, {true, 4, 26}};
+    for (const auto& [limited, x, taken] : cuts) {
         auto& tool = Open<xMeshCutByAreaWidget>();
         auto* const params = static_cast<xMeshCutByAreaParams*>(tool.GetParams()[0].mParams);
         params->SetMaterialCutOut(limited);
         params->SetDepth(3);
-        for (const ml::vec3d& p : {ml::vec3d(-2, -2, 0), {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}}) Click(p);
+        for (const ml::vec3d& p : {ml::vec3d(x, -2, 0), {x + 4, -2, 0}, {x + 4, 2, 0}, {x, 2, 0}}) Click(p);
         Press("Cut");
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(scan->GetMesh()));
-        EXPECT_NEAR(volume - scan->GetMesh()->ComputeVolume(), limited ? 16 * 3.3 : 16 * 19.7, limited ? 4 : 6);
+        EXPECT_NEAR(volume - scan->GetMesh()->ComputeVolume(), taken, limited ? 2 : 6) << x;
         EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     }
 }
