@@ -8,6 +8,7 @@
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/MarginOrder.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
@@ -56,6 +57,26 @@ Status NeedMargins(CrownDesign& design, Job&) {
 Status CutPreparedTeeth(CrownDesign& design, Job& job) {
     return MakeForEach(design.Crowned(), design, Prepared,
                        [&](int tooth) { return ExtractMarginMesh(design.Mesh(Model), design.margins.at(tooth), job); });
+}
+
+/// Otherwise a crown would be made for the wrong tooth.
+Status NeedOwnMargins(CrownDesign& design, Job&) {
+    std::vector<teeth::ToothPlace> places;
+    ml::vec3d up;
+    for (const int tooth : design.Crowned()) {
+        const xMarginLine& line = design.margins.at(tooth);
+        ml::vec3d middle;
+        for (const ml::vec3f& p : line.points) middle += ml::vec3d(p) / static_cast<double>(line.points.size());
+        places.push_back({tooth, middle});
+        up += ml::vec3d(FindInsertDirection(line, design.Mesh(Prepared, tooth)));
+    }
+    QStringList exchanged;
+    for (const int tooth : FindExchangedTeeth(design.Mesh(Model), places, up)) exchanged << ToothText(tooth);
+    if (exchanged.isEmpty()) return {};
+    return Fail(Failure::Kind::BadInput,
+                QObject::tr("The margin lines don't lie in the order of their teeth: %1. Trace each on its own tooth.")
+                    .arg(exchanged.join(", "))
+                    .toStdString());
 }
 
 /// Those whose insides come off together.
@@ -165,7 +186,8 @@ const Workflow<CrownDesign> CrownWorkflow::Table = [] {
 // clang-format off
 void CrownWorkflow::AddCrownSteps(Workflow<CrownDesign>& table) {
     table.step(MarginLines, QT_TR_NOOP("Margin Lines"), "CrownMargins").shows({{Model, 1}})
-            .next(0, InsideParts, QT_TR_NOOP("Next Step"), {NeedMargins, CutPreparedTeeth, FindDirections})
+            .next(0, InsideParts, QT_TR_NOOP("Next Step"),
+                  {NeedMargins, CutPreparedTeeth, NeedOwnMargins, FindDirections})
         .step(InsideParts, QT_TR_NOOP("Inside Parts"), "CrownBottoms").makes({Prepared, Bottom})
             .shows({{Model, 1}, {Bottom, 1}})
             .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {NeedBottoms, ShowMinimalThickness, PlaceCrowns})
