@@ -4,6 +4,9 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/ToothNames.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/ViewPlane.h"
 #include "foundation/files/WriteFile.h"
@@ -28,10 +31,30 @@ QString Comma(double value) {
     return QString::number(value, 'f', 10).replace('.', ',');
 }
 
+std::vector<const TImplant*> PlannedImplants(const TObject3DCollection& items) {
+    std::vector<const TImplant*> implants;
+    for (const TObject3D* const item : items.AllItems()) {
+        const auto* const implant = dynamic_cast<const TImplant*>(item);
+        if (implant && implant->GetType() == _IMPLANT_OBJECT && !implant->IsDeleted()) implants.push_back(implant);
+    }
+    return implants;
+}
+
 }  // namespace
 
+int FindPlannedJaw(const TObject3DCollection& items) {
+    const TCPRCurve* const curve = FindCurrentCPR(items);
+    if (curve && curve->GetMaxilla_0_Mandibla() != 0) return curve->GetMaxilla_0_Mandibla();
+    bool upper = false, lower = false;
+    for (const TImplant* const implant : PlannedImplants(items)) {
+        const int tooth = TTeethUtil::ToFdi(implant->GetToothPosition());
+        if (tooth != 0) (tooth < 30 ? upper : lower) = true;
+    }
+    return upper - lower;
+}
+
 Status ExportImplantCoordsToTXT(const TObject3DCollection& items, const TRawData& volume, const ScanFrame& scan,
-                                bool mandible, const QString& path) {
+                                int jaw, const QString& path) {
     const double unit = volume.GetDataSpacing();
     const VolumePoint origin = FromScan(scan, unit, {0, 0, 0});
     const VolumeVector axes[3] = {Unit(FromScan(scan, unit, {1, 0, 0}) - origin),
@@ -40,11 +63,10 @@ Status ExportImplantCoordsToTXT(const TObject3DCollection& items, const TRawData
     const VolumePoint level = origin + axes[2] * (ReferenceHeight / unit);
 
     QString text = "[License]\nID=\n[Patient]\nID=" + volume.PatientId + "\nName=" + volume.PatientName +
-                   "\nCase=" + volume.StudyName + "\nType=" + (mandible ? "Mandible" : "Maxilla") + '\n';
+                   "\nCase=" + volume.StudyName + '\n';
+    if (jaw != 0) text += jaw < 0 ? "Type=Mandible\n" : "Type=Maxilla\n";
     const auto line = [&text](const QString& key, double value) { text += key + '=' + Comma(value) + '\n'; };
-    for (const TObject3D* const item : items.AllItems()) {
-        const auto* const implant = dynamic_cast<const TImplant*>(item);
-        if (!implant || implant->GetType() != _IMPLANT_OBJECT || implant->IsDeleted()) continue;
+    for (const TImplant* const implant : PlannedImplants(items)) {
         const VolumePoint top = implant->GetTopOfImplantPoint(), body = implant->GetOrigin();
         const VolumeVector axis = Unit(implant->Pose().Axis);
         // An axis along the reference plane never meets it.

@@ -10,8 +10,6 @@
 #include "VexelView/export/TExportSeries.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/pages/PageForm.h"
-#include "VexelView/panorama/Panorama.h"
-#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -88,12 +86,14 @@ void TDataExport::ExportImplantsToTXT() {
     if (QFileInfo(path).suffix().isEmpty()) path += ".txt";
     if (QFileInfo::exists(path) && !m_form.Ask(tr("Warning"), tr("Overwrite existing files?"))) return;
     const TLayoutManager& layout = *m_form.LayoutManager;
-    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
-    const Status written =
-        ExportImplantCoordsToTXT(*m_form.Item3DCollection, *m_form.Volume(),
-                                 {layout.userMatrix, layout.registrationMatrix, layout.registrationTranslation},
-                                 curve && curve->GetMaxilla_0_Mandibla() == -1, path);
-    if (!written) m_form.ReportError(QString::fromStdString(written.error().text));
+    const int jaw = FindPlannedJaw(*m_form.Item3DCollection);
+    const Status written = ExportImplantCoordsToTXT(
+        *m_form.Item3DCollection, *m_form.Volume(),
+        {layout.userMatrix, layout.registrationMatrix, layout.registrationTranslation}, jaw, path);
+    if (!written) return m_form.ReportError(QString::fromStdString(written.error().text));
+    if (jaw == 0)
+        m_form.ShowInfo(
+            tr("The file names no jaw: neither the panoramic curve nor the teeth of the implants tell it."));
 }
 
 void RegisterDataExport() {

@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 
 #include "VexelView/export/DicomSeries.h"
+#include "VexelView/export/ImplantCoordinates.h"
 #include "VexelView/export/PlanMeshes.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/tests/PanoramaDesk.h"
@@ -90,4 +91,31 @@ TEST(Meshes, StandInThePatientAndSpareWhatTheUserKeeps) {
 
     EXPECT_EQ(WriteFiles(stem, files, keep).value_or(-1), 0);
     EXPECT_TRUE(asked);
+}
+
+TEST(Coordinates, NameTheJawOnlyWhenThePlanTellsIt) {
+    const Program program;
+    const OpenWindow window({1000, 700}, {60, 60, 48}, 2);
+    auto& items = static_cast<TItem3DCollection&>(*window->Item3DCollection);
+    TImplant* const implants[]{items.AddImplantAtPoint(In(*window->Volume(), {20, 0, 0})),
+                               items.AddImplantAtPoint(In(*window->Volume(), {-20, 0, 0}))};
+    const QTemporaryDir home;
+    const auto type = [&](const char* tooth, const char* other) {
+        implants[0]->SetToothPosition(tooth);
+        implants[1]->SetToothPosition(other);
+        const ScanFrame frame{{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1},
+                              {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
+        QFile file(home.filePath("plan.txt"));
+        EXPECT_TRUE(ExportImplantCoordsToTXT(items, *window->Volume(), frame, FindPlannedJaw(items), file.fileName()));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        const QString text = file.readAll();
+        EXPECT_EQ(text.count("[Implant100"), 2);
+        return text.section("Type=", 1).section('\n', 0, 0).toStdString();
+    };
+    EXPECT_EQ(type("36", "41"), "Mandible");
+    EXPECT_EQ(type("", "24"), "Maxilla");
+    EXPECT_EQ(type("", ""), "");
+    EXPECT_EQ(type("36", "24"), "");
+    AddCurve(*window);
+    EXPECT_EQ(type("36", "24"), "Mandible");
 }
