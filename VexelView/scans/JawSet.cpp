@@ -39,9 +39,12 @@ static Result<xPolyDataPtr> ReadPart(const QStringList& files, QStringList& note
         notes << Text("%1: points without a place were left out, with the triangles around them.")
                      .arg(QFileInfo(files.first()).fileName());
     if (!read->content.mesh) return xPolyDataPtr();
-    if (const SidePlace place = ReadSidePlace(files.first()); place.Transform) {
-        read->content.mesh->TransformPoints(place.Transform, false);
-        notes << Text("%1 lies where %2 beside it says.").arg(QFileInfo(files.first()).fileName(), place.File);
+    // Several files lie together where the first .pos file puts them, which may belong to a later one.
+    const auto hasPlace = [](const QString& file) { return xFileUtils::ReadPositionFile(file) != nullptr; };
+    const QString& placed = read->transform ? *std::find_if(files.begin(), files.end(), hasPlace) : files.first();
+    if (const SidePlace place = ReadSidePlace(placed); place.Transform) {
+        read->content.mesh->TransformPoints(read->transform ? read->transform : place.Transform, false);
+        notes << Text("%1 lies where %2 beside it says.").arg(QFileInfo(placed).fileName(), place.File);
     }
     return std::move(read->content.mesh);
 }

@@ -1,8 +1,10 @@
+#include <vtkMatrix4x4.h>
 #include <vtkTransform.h>
 
 #include <QDomDocument>
 #include <QFile>
 #include <QFileInfo>
+#include <cmath>
 
 #include "VexelCAD/io/meshes/MeshFiles.h"
 
@@ -43,5 +45,7 @@ vtkSmartPointer<vtkTransform> xFileUtils::ReadPositionFile(const QString& meshPa
     if (!FindValues(document, matrix)) return nullptr;
     const auto transform = vtkSmartPointer<vtkTransform>::New();
     transform->SetMatrix(matrix.data());
-    return transform;
+    // A scan would vanish in a place without extent.
+    const double size = transform->GetMatrix()->Determinant();
+    return std::isfinite(size) && std::abs(size) > 1e-6 ? transform : nullptr;
 }

@@ -260,6 +260,10 @@ TEST_F(MeshFolder, FilesAreJoinedWhereTheirSideFilesPutThem) {
     EXPECT_NEAR(place[0], 1, 1e-5);
     EXPECT_NEAR(place[1], 0, 1e-5);
     EXPECT_THAT(ColorOf(imported->content, 0), ElementsAre(255, 255, 255)) << "the part without colours";
+    for (const char* const flat : {"<tras><r22>0</r22></tras>", "<tras><t0>nan</t0></tras>"}) {
+        Write("scan.pos", flat);
+        EXPECT_FALSE(ImportMeshFiles({scan})->transform) << flat;
+    }
 }
 
 TEST_F(MeshFolder, WhatIsWrittenIsReadBack) {

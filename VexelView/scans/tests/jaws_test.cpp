@@ -111,3 +111,22 @@ TEST(JawSet, BringsJawsTogetherAsTheyBite) {
     EXPECT_LT(Error(*read->Lower, Scan(phantom::Jaw::Lower)), 0.001);
     EXPECT_TRUE(read->Notes.join(' ').contains("Miller.scanInfo"));
 }
+
+TEST(JawSet, FollowsTheSideFileOfALaterScan) {
+    const QTemporaryDir folder;
+    const auto write = [&](const char* name, const QByteArray& text) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(text) == text.size());
+        return file.fileName();
+    };
+    const QByteArray triangle = "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n";
+    const QStringList files{write("upper.obj", triangle), write("lower 1.obj", triangle),
+                            write("lower 2.obj", "v 0 0 0\nv 0 0 1\nv 0 1 0\nf 1 2 3\n")};
+    write("lower 2.pos", "<a><tras><t0>50</t0></tras></a>");
+    const auto read = jawset::Read(files, Job::Silent());
+    ASSERT_TRUE(read && read->Lower);
+    const double* const box = read->Lower->GetBounds();
+    EXPECT_NEAR(box[0], 0, 1e-4) << "the first one stays";
+    EXPECT_NEAR(box[1], 50, 1e-4);
+    EXPECT_TRUE(read->Notes.join(' ').contains("lower 2.pos"));
+}
