@@ -89,11 +89,21 @@ bool ExportObjects::IsPossible(const xVisualObject& object) {
            object.GetMesh()->HasPointsPolys();
 }
 
-QString ExportObjects::FileOfMany(const QString& chosen, const QString& suffix, const xVisualObject& object,
-                                  int number) {
-    const bool ends = chosen.endsWith(suffix, Qt::CaseInsensitive);
-    return (ends ? chosen.chopped(suffix.size()) : chosen) + "_" + Initials(object) + "_" +
-           InFileName(object.GetName()) + (number > 0 ? QString("_%1").arg(number) : QString()) + suffix;
+QStringList ExportObjects::FilesOfMany(const QString& chosen, const QString& suffix,
+                                       const std::vector<xVisualObject*>& objects) {
+    const QString stem = chosen.endsWith(suffix, Qt::CaseInsensitive) ? chosen.chopped(suffix.size()) : chosen;
+    std::map<QString, int> alike;
+    for (const xVisualObject* const object : objects) ++alike[InFileName(object->GetName()).toLower()];
+    QStringList files;
+    for (const xVisualObject* const object : objects) {
+        const QString name = InFileName(object->GetName()), file = stem + "_" + Initials(*object) + "_" + name;
+        int number = alike[name.toLower()] > 1 ? 1 : 0;
+        const auto numbered = [&] { return file + (number > 0 ? QString("_%1").arg(number) : QString()) + suffix; };
+        // A name may look like another one with its number.
+        while (files.contains(numbered(), Qt::CaseInsensitive)) ++number;
+        files << numbered();
+    }
+    return files;
 }
 
 void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format format, QWidget* parent) {
@@ -116,16 +126,11 @@ void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format forma
     WriteStringSetting("ExportToFile", "Path", QFileInfo(path).absolutePath());
     if (!path.endsWith(form.suffix, Qt::CaseInsensitive)) path += form.suffix;
 
-    std::map<QString, int> alike, counted;
-    for (const xVisualObject* const object : objects) ++alike[InFileName(object->GetName())];
+    const QStringList files = objects.size() == 1 ? QStringList(path) : FilesOfMany(path, form.suffix, objects);
     std::vector<Output> outputs;
-    for (xVisualObject* const object : objects) {
-        const QString name = InFileName(object->GetName());
-        outputs.push_back({object, xDocument::GetInstance()->GetExportToFileObject(object),
-                           objects.size() == 1
-                               ? path
-                               : FileOfMany(path, form.suffix, *object, alike[name] > 1 ? ++counted[name] : 0)});
-    }
+    for (xVisualObject* const object : objects)
+        outputs.push_back(
+            {object, xDocument::GetInstance()->GetExportToFileObject(object), files[static_cast<int>(outputs.size())]});
     if (!MayReplace(outputs, parent)) return;
 
     QStringList problems;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <vector>
 
 class QWidget;
@@ -18,8 +18,8 @@ bool IsPossible(const xVisualObject& object);
 /// tell them apart. Asks once before files are replaced. What can't be written is told by name.
 void Run(const std::vector<xVisualObject*>& objects, Format format, QWidget* parent);
 
-/// The file of one of several objects: the chosen name, the initials of its kind, its own name, and a number when
-/// another one has that too.
-QString FileOfMany(const QString& chosen, const QString& suffix, const xVisualObject& object, int number);
+/// The files of several objects: the chosen name, the initials of the object's kind, its own name, and a number when
+/// others have that too. All differ, also where case doesn't count.
+QStringList FilesOfMany(const QString& chosen, const QString& suffix, const std::vector<xVisualObject*>& objects);
 
 }  // namespace ExportObjects

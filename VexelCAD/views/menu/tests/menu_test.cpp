@@ -134,6 +134,17 @@ TEST_F(Menu, MiddleClicksHideAndShowWhileAKeyIsHeld) {
     EXPECT_EQ(objects[1]->GetOpacity(), 0.5);
 }
 
+TEST_F(Menu, ExportedObjectsNeverShareAFile) {
+    auto third = std::make_shared<xMeshLabel>("A_1", TCADObjectType::Generic, document.GetFirstAvailableObjectId(),
+                                              Sphere(5, 20).get());
+    for (xVisualObject* const object : objects) object->SetName("A");
+    for (const auto& order : {std::vector<xVisualObject*>{objects[0], objects[1], third.get()},
+                              std::vector<xVisualObject*>{third.get(), objects[0], objects[1]}}) {
+        QStringList files = ExportObjects::FilesOfMany("case.stl", ".stl", order);
+        EXPECT_EQ(files.removeDuplicates(), 0) << files.join(' ').toStdString();
+    }
+}
+
 TEST_F(Menu, ExportAsksOnceBeforeItReplacesFiles) {
     vtkNew<vtkImageData> texture;
     texture->SetDimensions(2, 2, 1);
