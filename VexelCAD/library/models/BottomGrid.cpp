@@ -19,7 +19,7 @@ std::array<xPolyDataPtr, 2> BottomGridPattern(xPolyData* body, const vec3d& up, 
         const std::array<vec3d, 3> axes{a, b, up};
         const ml::box3f bounds = BoundsAlong(body, axes);
         std::vector<Box> boxes;
-        for (double at = bounds.min.y; at < bounds.max.y; at += grid.SquareSize)
+        for (double at = bounds.min.y; at < bounds.max.y; at += grid.SquareSize + grid.Thickness)
             boxes.push_back({{bounds.min.x - 1., at, floor - Below},
                              {bounds.max.x + 1., at + grid.Thickness, floor + grid.Height}});
         return MakeBoxes(boxes, axes);

@@ -7,7 +7,7 @@
 
 /// Bars that close the opening below a hollow model, but let resin out. Lengths in mm, the angle in degrees.
 struct BottomGrid {
-    float SquareSize = 4, Rotation = 45;
+    float SquareSize = 4, Rotation = 45;     ///< the side of each opening
     float Thickness = 0.45f, Height = 0.8f;  ///< of each bar
     bool operator==(const BottomGrid&) const = default;
 };

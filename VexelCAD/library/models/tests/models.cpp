@@ -5,6 +5,7 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/models/BottomGrid.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -141,6 +142,17 @@ TEST(PrintableModel, LetsAnalogsInFromOutside) {
     ASSERT_TRUE(hole) << hole.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(hole->get()));
     EXPECT_NEAR((*hole)->ComputeVolume(), M_PI * radius * radius * (way + radius * 4 / 3), 100);
+}
+
+TEST(BottomGrid, StaysOpenBetweenThickBars) {
+    const auto body = MakeRod({0, 0, 0}, {0, 0, 10}, 20);
+    for (const xPolyDataPtr& bars : BottomGridPattern(body.get(), {0, 0, 1}, 0, {.SquareSize = 1, .Thickness = 5})) {
+        int open = 0, all = 0;
+        const auto tree = bars->polygon_tree();
+        for (double x = -12; x < 12; x += 0.25)
+            for (double y = -12; y < 12; y += 0.25, ++all) open += !tree->first_hit({{x, y, 50}, {0, 0, -1}});
+        EXPECT_NEAR(double(open) / all, 1. / 6, 0.03);
+    }
 }
 
 TEST(BoundaryExtrude, ClosesASheetDownToItsBottom) {
