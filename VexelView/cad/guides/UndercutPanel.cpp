@@ -2,6 +2,7 @@
 
 #include <vtkColorTransferFunction.h>
 
+#include <QPointer>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -189,8 +190,14 @@ void UndercutPanel::Follow() {
     if (model) model->SetVisibility(!undercut, false);
     if (undercut || !model) {
         xDocument::GetInputMode()->ResetTools();
-    } else if (!Tool()) {
+    } else {
+        // Anew, since undo may have turned the direction back.
         model->SetUndercutDirection(Design().direction.data());
-        xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(model));
+        xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(model), TToolLayer::Default, true,
+                                           nullptr, true);
+        if (!Tool()) return;
+        Tool()->Dragged = [panel = QPointer(this)] {
+            if (panel) panel->dispatch([panel] { panel->Change(tr("Insert Direction"), {panel->Take()}); });
+        };
     }
 }

@@ -3,6 +3,9 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/guides/KeepOff.h"
@@ -11,6 +14,8 @@
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -40,6 +45,39 @@ TEST(Guide, IsLeftWithTheWindow) {
     window->MainTabWidget->getTabButton(TabWidgetTab::GuideDesign)->click();
     kit::Settle();
     EXPECT_TRUE(window->Cad->IsLoaded());
+}
+
+TEST(Guide, KeepsADraggedInsertDirectionAsOneStep) {
+    Register();
+    const Program program;
+    const OpenWindow window({1366, 768}, {60, 60, 48}, 2);
+    ASSERT_TRUE(planmesh::Add(*window, *MakeArch({.triangles = 5'000}), "Anatomy", Qt::white));
+    Open(*window, TabWidgetTab::GuideDesign);
+    const auto arrow = [] { return dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget()); };
+    const auto kept = [&] {
+        return dynamic_cast<Reconstruction<GuideDesign>&>(
+                   *xVexelCADPlanner::Of(*window)->GetDocument().GetReconstructions().at(0))
+            .Take()
+            .front()
+            .direction;
+    };
+    ASSERT_TRUE(arrow());
+    const ml::vec3d before = kept();
+    auto& view = dynamic_cast<xViewWidget&>(*xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    ml::vec3d middle;
+    arrow()->GetModel()->GetCenter(middle.data(), true);
+    const ml::vec3d at = view.WorldToDisplay(middle + before * (1.5 * arrow()->GetModel()->GetRadius()));
+    const QPoint from(at.x / view.GetPixelRatio(), view.height() - 1 - at.y / view.GetPixelRatio());
+    kit::Drag(view, from, from + QPoint(60, 40));
+    kit::Settle();
+    EXPECT_GT(distance(arrow()->GetDirection(), before), 0.1);
+    EXPECT_LT(distance(kept(), arrow()->GetDirection()), 1e-5);
+    ASSERT_TRUE(xDocument::GetUndoManager()->Undo());
+    kit::Settle();
+    EXPECT_EQ(kept(), before);
+    ASSERT_TRUE(arrow());
+    EXPECT_LT(distance(arrow()->GetDirection(), before), 1e-5);
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
 }
 
 TEST(Guide, IsFinishedInPiecesOnlyWhenTheUserAgrees) {
