@@ -111,6 +111,8 @@ const std::vector<std::pair<QString, Reader>>& Readers() {
         {"ply", Plain(LoadPLYFromStreamData)},
         {"x3d", Enciphered(Secret::X3d, obj)},
         {"xstl", Enciphered(Secret::Cad, stl)},
+        {"xobj", Enciphered(Secret::Cad, obj)},
+        {"xply", Enciphered(Secret::Cad, ply)},
         {"estl", Enciphered(Secret::Mesh, stl)},
         {"eobj", Enciphered(Secret::Mesh, obj)},
         {"eply", Enciphered(Secret::Mesh, ply)},

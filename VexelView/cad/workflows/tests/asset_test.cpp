@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+#include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/library/tests/shapes.h"
@@ -57,4 +58,25 @@ TEST(AssetFiles, AreEncipheredAndComeBackAndBadOnesAreNamed) {
 
     Write(below + "/list.xcsv", "not enciphered");
     EXPECT_EQ(AssetFiles::Decrypt(folder.path()), QStringList{below + "/list.xcsv"});
+}
+
+TEST(AssetFiles, AreReadByLibrariesInEachForm) {
+    const Program program;
+    using AssetFiles::Form;
+    for (const char* const suffix : {"stl", "obj", "ply"})
+        for (const Form form : {Form::Xstl, Form::Estl, Form::Expdc}) {
+            const QTemporaryDir folder;
+            const QString path = folder.filePath("body.") + suffix;
+            const auto write = [&](xPolyData* mesh) {
+                return path.endsWith("stl")   ? xFileUtils::STLWrite(path, mesh)
+                       : path.endsWith("obj") ? xFileUtils::OBJWrite(path, mesh)
+                                              : xFileUtils::PLYWrite(path, mesh, nullptr);
+            };
+            ASSERT_TRUE(write(MakeCube().get()));
+            ASSERT_TRUE(AssetFiles::Encrypt(folder.path(), form).isEmpty());
+            ASSERT_TRUE(QFile::remove(path));
+            const auto read = xFileUtils::LibraryMeshLoad(folder.filePath("body.stl"));
+            ASSERT_TRUE(read) << suffix << ' ' << int(form);
+            EXPECT_EQ((*read)->GetNumberOfPolys(), 12);
+        }
 }
