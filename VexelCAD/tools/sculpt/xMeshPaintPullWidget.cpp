@@ -170,7 +170,7 @@ void xMeshPaintPullWidget::BeginPull() {
     vec3d middle;
     int count = 0;
     for (std::size_t i = 0; i < influence.size(); ++i) {
-        if (influence[i] <= 0 || (!protection.empty() && protection[i])) continue;
+        if (influence[i] <= 0 || (i < protection.size() && protection[i])) continue;
         ids.push_back(static_cast<int>(i));
         weights.push_back(influence[i]);
         if (influence[i] < 1) continue;

@@ -279,6 +279,9 @@ TEST_F(Sculpting, PullsAPaintedPartWhileAnotherStays) {
     kit::Settle();
     kit::Save(window, "sculpt-paint");
     const auto before = Points();
+    // Stored masks may be shorter than the mesh. What lies behind their end protects nothing.
+    crown->GetProtectionMask().assign(before.size(), 1);
+    crown->GetProtectionMask().resize(1);
     const auto pull = [&] {
         params.InvokePullMovingParts();
         const ml::vec3d at = View().WorldToDisplay(tool.GetHandle());
