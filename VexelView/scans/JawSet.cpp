@@ -57,6 +57,9 @@ Result<Jaws> Read(const QStringList& files, Job& job) {
         if (!read) return tl::unexpected(read.error());
         *mesh = std::move(*read);
     }
+    for (const QString& file : Of(ScannedPart::Unknown, files))
+        jaws.Notes
+            << Text("%1 was left out: its name doesn't tell which jaw it shows.").arg(QFileInfo(file).fileName());
     if (!jaws.Upper || !jaws.Lower) return jaws;
     jaws.Together = ml::matching::IsBite(ScanOf(*jaws.Upper), ScanOf(*jaws.Lower));
     const QStringList bites = Of(ScannedPart::Bite, files);

@@ -105,11 +105,12 @@ TEST(JawSet, BringsJawsTogetherAsTheyBite) {
         "<_20>0</_20><_21>0</_21><_22>1</_22><_23>0</_23><_30>40</_30><_31>15</_31><_32>-90</_32><_33>1</_33>"
         "</TransformationMatrix></ScanFile></Scans>");
     file.close();
-    read = jawset::Read({lower, upper}, Job::Silent());
+    read = jawset::Read({lower, upper, "Miller 3.stl"}, Job::Silent());
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->Together);
     EXPECT_LT(Error(*read->Lower, Scan(phantom::Jaw::Lower)), 0.001);
     EXPECT_TRUE(read->Notes.join(' ').contains("Miller.scanInfo"));
+    EXPECT_TRUE(read->Notes.join(' ').contains("Miller 3.stl")) << "it may be part of a jaw";
 }
 
 TEST(JawSet, FollowsTheSideFileOfALaterScan) {
