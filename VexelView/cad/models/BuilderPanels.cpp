@@ -302,7 +302,7 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
         made << QObject::tr(Roles::Model.name) + ": " + xDocument::GetBoneType(design.jaw);
         for (const auto& [part, mesh] : design.meshes)
             if (part.first == Die || part.first == Gingiva || part.first == Fixation)
-                made << QObject::tr(part.first.name) + ' ' + QString::number(part.second);
+                made << QObject::tr(part.first.name) + ' ' + ToothText(part.second);
         if (!design.problems.isEmpty()) problems << design.problems;
     }
     page::Text(column, "lblMade", made.join('\n'))->setWordWrap(true);
