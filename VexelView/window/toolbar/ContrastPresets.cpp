@@ -1,6 +1,5 @@
 #include "VexelView/window/toolbar/ContrastPresets.h"
 
-#include <QDialogButtonBox>
 #include <QFile>
 #include <QFormLayout>
 #include <QLineEdit>
