@@ -100,8 +100,11 @@ std::optional<TExportToPlannerWidget::Answer> TExportToPlannerWidget::showDialog
 void TExportToPlannerWidget::AddEntries(QMenu& menu, const xVisualObject& object) {
     auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
     xDocument* const document = xDocument::GetInstance();
-    // Changes of the plan's own surfaces go back by themselves.
-    if (!form || !form->Volume() || !form->Volume()->HasImages() || document->GetMode() == TMode::CAD_EDIT_STL) return;
+    if (!form || !form->Volume() || !form->Volume()->HasImages()) return;
+    // Changes of the plan's own surfaces go back by themselves. So does a guide, once it is finished and can be used.
+    const TMode mode = document->GetMode();
+    if (mode == TMode::CAD_EDIT_STL || (mode == TMode::CAD_SURGICAL_GUIDE && object.GetType() == TCADObjectType::Guide))
+        return;
     const xMeshLabel* const mesh = document->GetMeshLabelById(object.GetId());
     if (!mesh || IsPicture(mesh->GetType()) || !mesh->GetMesh()->HasPointsPolys()) return;
     QObject::connect(menu.addAction(tr("Export To Planner")), &QAction::triggered, form, [form, id = object.GetId()] {

@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QLabel>
+#include <QMenu>
 #include <QTimer>
 #include <QToolButton>
 
@@ -16,6 +17,7 @@
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -97,6 +99,11 @@ TEST(Guide, IsFinishedInPiecesOnlyWhenTheUserAgrees) {
         return {};
     };
     ASSERT_TRUE(guide.Change("Surgical Guide", {apart}));
+    QMenu menu;
+    TExportToPlannerWidget::AddEntries(menu, *guide.Find({GuideWorkflow::Guide, 0}));
+    EXPECT_TRUE(menu.isEmpty()) << "an unfinished guide could be printed";
+    TExportToPlannerWidget::AddEntries(menu, *guide.Find({Roles::Model, 0}));
+    EXPECT_EQ(menu.actions().size(), 1);
     const int id = guide.GetId();
     const auto finish = [&](const QString& answer) {
         QString asked;
