@@ -5,14 +5,14 @@ import struct
 from collections import defaultdict
 from pathlib import Path
 
-from driving import find, picture, press, row
-from driving.studies import LOAD, import_scan, open_study, phantom
+from driving import find, press
+from driving.designs import TEETH, at_step, begin
+from driving.studies import import_scan, open_study, phantom
 
 __all__ = ["PATIENT", "add", "begin_crowns", "check_solid", "click", "cross", "dot", "hit", "middle_of_hole", "sub"]
 __all__ += ["trace_35", "trace_37", "triangles", "places", "ways"]
 
 PATIENT = ["--stumps", "35,37"]
-PLACES = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265)}  # on the chart
 
 
 def begin_crowns(*pontics):
@@ -22,16 +22,8 @@ def begin_crowns(*pontics):
     open_study(*PATIENT)
     import_scan(scan)
     press(label="CAD Project")
-    row("lstDesigns", "Crowns", window="AddNewReconstructionWidget")
-    for tooth in (35, 37):
-        press("gwMandible", window="AddNewReconstructionWidget", at=PLACES[tooth])
-    if pontics:
-        press("btnPontic", window="AddNewReconstructionWidget")
-    for tooth in pontics:
-        press("gwMandible", window="AddNewReconstructionWidget", at=PLACES[tooth])
-    picture("crowns-choice")
-    press("okButton", window="AddNewReconstructionWidget")
-    find("lblTitle", says="Margin Lines", patience=LOAD)
+    begin("Crowns", 35, 37, pontics=pontics)
+    at_step("Margin Lines")
 
 
 def trace_35():
@@ -39,7 +31,7 @@ def trace_35():
 
 
 def trace_37():
-    press("gwMandible", at=PLACES[37])
+    press("gwMandible", at=TEETH[37])
     click((884, 285), (920, 250), (960, 285), (920, 325))
 
 

@@ -35,13 +35,15 @@ def open_study(*patient, **ct):
     wait_for("frmMainForm", patience=LOAD)
 
 
-def import_scan(file):
-    """Takes a surface scan into the plan, where its file has it."""
+def import_scan(file, beside=False):
+    """Takes a surface scan into the plan, where its file has it, in place of the one that is there or beside it."""
     press(label="Import Data")
     press("importObjectBtn")
     press("keepOriginalBtn", window="objectImportWidget")
     file_dialog(file)
     press("okButton", window="objectImportWidget")
+    if beside:
+        press(label="No", window="showWarningDialog", patience=LOAD)
     wait_for("btnFilter", patience=LOAD)
 
 

@@ -5,12 +5,11 @@ import math
 from pathlib import Path
 from xml.etree import ElementTree
 
-import driving
 from driving import *
 from driving.crowns import add, check_solid, click, cross, dot, middle_of_hole, sub, triangles
+from driving.designs import *
 from driving.studies import *
 
-program = driving.program
 home = Path.home()
 patient = ["--implants", "46"]
 
@@ -18,46 +17,34 @@ phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
 open_study(*patient)
 import_scan(home / "lower.stl")
 press(label="CAD Project")
-row("lstDesigns", "Custom Abutment", window="AddNewReconstructionWidget")
-press("gwMandible", window="AddNewReconstructionWidget", at=(0.25, 0.4))  # 46
-press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Scan Bodies", patience=LOAD)
+begin("Custom Abutment", 46)
+at_step("Scan Bodies")
 click((577, 372))
 row("lstColumn3", "4 x 11.5 mm", window="CatalogueWidget")
 press("okButton", window="CatalogueWidget")
 find(label="Rotate", patience=LOAD)
 picture("abutment-1-scan-body")
-press("nextButton")
-find("lblTitle", says="Edit Emergence Profile", patience=LOAD)
+go_on("Edit Emergence Profile")
 picture("abutment-2-profile")
-menu("Custom/Robotic Abutments", "nextButton")
-find("lblTitle", says="Abutments", patience=LOAD)
+go_on("Abutments", way="Custom/Robotic Abutments")
 type(None, "0.9", kind="QDoubleSpinBox")  # shrink value
 key("Return")
 press(label="Apply")
 press(label="Undo")
 press(label="Redo")
 picture("abutment-3-shape")
-save_project("Abutment")
-program = restart()
-open_project()
-press(label="CAD Project")
-find("lblTitle", says="Abutments", patience=LOAD)
-press("nextButton")
-find("lblTitle", says="Free Form Modeling", patience=LOAD)
+go_on_later("Abutment", "Abutments")
+go_on("Free Form Modeling")
 picture("abutment-4-finished")
 press("nextButton")
 for step in ("Inside Parts", "Teeth Placement", "Modelation", "Free Form Modeling"):
-    find("lblTitle", says=step, patience=LOAD)
+    at_step(step)
     press("nextButton")
     if any(one["popup"] for one in windows()):
         menu("Fully Anatomical")
 find("btnExportAbutmentMetadata", patience=LOAD)
 picture("abutment-5-crown")
-file_dialog(home / "made.stl")
-press("btnExportAbutmentMetadata")
-wait_for(label=f"3 files written to {home}", patience=LOAD)
-program.end()
+write_files("made.stl", 3, "btnExportAbutmentMetadata")
 
 implant = json.loads(phantom("truth", *patient))["implants"][0]
 abutment, crown = (triangles(home / f"made_46_{name}.stl") for name in ("abutment", "crown"))

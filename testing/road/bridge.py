@@ -5,12 +5,11 @@ import math
 from pathlib import Path
 from xml.etree import ElementTree
 
-import driving
 from driving import *
 from driving.crowns import *
+from driving.designs import *
 from driving.studies import *
 
-program = driving.program
 home = Path.home()
 OFFSET = 0.2  # from the gum to the pontic
 
@@ -83,19 +82,14 @@ def walls(scan, margin, way):
 begin_crowns(36)
 trace_35()
 trace_37()
-press("nextButton")
-find("lblTitle", says="Inside Parts", patience=LOAD)
-press("nextButton")
-find("lblTitle", says="Teeth Placement", patience=LOAD)
-press("nextButton")
-find("lblTitle", says="Modelation", patience=LOAD)
+go_on("Inside Parts")
+go_on("Teeth Placement")
+go_on("Modelation")
 type("", f"{OFFSET:.2f}", kind="QDoubleSpinBox", nth=1)
 key("Return")
 press(label="Cut Pontic")
 picture("bridge-1-model")
-press("nextButton")
-menu("Fully Anatomical Connectors")
-find("lblTitle", says="Connectors", patience=LOAD)
+go_on("Connectors", way="Fully Anatomical Connectors")
 picture("bridge-2-connectors")
 type("", "1.50", kind="QDoubleSpinBox", nth=0)
 key("Return")
@@ -103,14 +97,9 @@ press(label="Apply Cross Section")
 find("chkConnector35-36", says="35-36: 5.7 mm²")
 press(label="Undo")
 find("chkConnector35-36", says="35-36: 4.5 mm²")
-save_project("Bridge")
-program = restart()
-open_project()
-press(label="CAD Project")
-find("lblTitle", says="Connectors", patience=LOAD)
+go_on_later("Bridge", "Connectors")
 find("chkConnector35-36", says="35-36: 4.5 mm²")
-press("nextButton")
-find("lblTitle", says="Free Form Modeling", patience=LOAD)
+go_on("Free Form Modeling")
 find("lblReview", says="Review", patience=LOAD)
 row("lstReview", "Tooth 36: connector to 35 of 4.5 mm², needs 5.0 mm²")
 held = [fault for fault in find("lstReview")["items"] if "holds the bridge back" in fault]
@@ -119,10 +108,7 @@ press("btnThickness")
 press("btnSectionalView")
 picture("bridge-3-finished")
 press("btnSectionalView")
-file_dialog(home / "bridge.stl")
-press("btnExportMetadata")
-wait_for(label=f"2 files written to {home}", patience=LOAD)
-program.end()
+write_files("bridge.stl", 2, "btnExportMetadata")
 
 bridge = triangles(home / "bridge_35-37.stl")
 check_solid(bridge, 300, 2000)

@@ -3,6 +3,7 @@ opens the project, and the model is finished there."""
 from pathlib import Path
 
 from driving import *
+from driving.designs import *
 from driving.studies import *
 
 scan = Path.home() / "lower.stl"
@@ -39,13 +40,12 @@ wait_for("saveProjectButton", patience=LOAD)
 
 press(label="CAD Project")
 press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Model Edit", patience=LOAD)
-press("nextButton")
-find("lblTitle", says="Boundary Extrude", patience=LOAD)
+at_step("Model Edit")
+go_on("Boundary Extrude")
 picture("design-5-model")
 
 save_project("Guide")
-program = restart()
+restart()
 open_project()
 press(label="Surgical Guide")
 press(label="Edit existing Guide", patience=LOAD)
@@ -53,8 +53,6 @@ wait_for(label="Create Guide", patience=LOAD)
 picture("design-6-again")
 find(label="Delete Guide")
 press(label="CAD Project")
-find("lblTitle", says="Boundary Extrude", patience=LOAD)
-press("nextButton")
-find("lblTitle", says="Add Text", patience=LOAD)
+at_step("Boundary Extrude")
+go_on("Add Text")
 picture("design-7-model")
-program.end()

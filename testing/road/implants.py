@@ -3,11 +3,12 @@ it is done in another session."""
 from pathlib import Path
 
 from driving import *
+from driving.designs import *
 from driving.studies import *
 
 home = Path.home()
 patient = ["--implants", "36,46"]
-TOOTH_46, BODY_36, BODY_46 = (0.245, 0.41), (0.779, 0.43), (0.217, 0.43)
+BODY_36, BODY_46 = (0.779, 0.43), (0.217, 0.43)
 
 
 def refused(reason):
@@ -25,11 +26,8 @@ open_study(*patient)
 import_scan(home / "lower.stl")
 
 press(label="CAD Project")
-row("lstDesigns", "Custom Abutment", window="AddNewReconstructionWidget")
-for place in ((0.755, 0.41), TOOTH_46):
-    press("gwMandible", window="AddNewReconstructionWidget", at=place)
-press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Scan Bodies", patience=LOAD)
+begin("Custom Abutment", 36, 46)
+at_step("Scan Bodies")
 press(kind="x3DViewWidget", at=BODY_36)
 assert "Generic Conical Tapered" in text("lblHint", window="CatalogueWidget")  # the library was found, the size can't be
 picture("implants-1-library")
@@ -38,7 +36,7 @@ find(label="Rotate", patience=LOAD)
 press("nextButton")
 refused("46")
 
-press("gwMandible", at=TOOTH_46)
+press("gwMandible", at=TEETH[46])
 press(kind="x3DViewWidget", at=(0.217, 0.32))
 refused("Tooth 46: The scan shows another shape")
 press(kind="x3DViewWidget", at=BODY_36)
@@ -64,16 +62,10 @@ press(label="Redo")
 find(label="Rotate", patience=LOAD)
 picture("implants-2-found")
 
-save_project("Implants")
-program = restart()
-open_project()
-press(label="CAD Project")
-find("lblTitle", says="Scan Bodies", patience=LOAD)
+go_on_later("Implants", "Scan Bodies")
 press(label="Fit By Widget")
 drag(kind="x3DViewWidget", start=(0.779, 0.43), end=(0.785, 0.435))
 press(label="Best Fit")
 picture("implants-3-again")
-press("nextButton")
-find("lblTitle", says="Edit Emergence Profile", patience=LOAD)
+go_on("Edit Emergence Profile")
 picture("implants-4-profiles")
-program.end()

@@ -5,12 +5,11 @@ import math
 import statistics
 from pathlib import Path
 
-import driving
 from driving import *
 from driving.crowns import *
+from driving.designs import *
 from driving.studies import *
 
-program = driving.program
 home = Path.home()
 PATIENT = ["--cavities", "37"]
 
@@ -18,37 +17,23 @@ phantom("scan", home / "lower.stl", "--triangles", "150000", *PATIENT)
 open_study()
 import_scan(home / "lower.stl")
 press(label="CAD Project")
-row("lstDesigns", "Inlay/Onlay/Veneer/Richmond", window="AddNewReconstructionWidget")
-press("gwMandible", window="AddNewReconstructionWidget", at=(0.79, 0.265))
-picture("inlay-0-choice")
-press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Margin Lines", patience=LOAD)
+begin("Inlay/Onlay/Veneer/Richmond", 37)
+at_step("Margin Lines")
 click((917, 265), (930, 294), (908, 315), (891, 287))
 picture("inlay-1-margin")
-press("nextButton")
-find("lblTitle", says="Inside Parts", patience=LOAD)
+go_on("Inside Parts")
 press(label="All Bottoms")
 press(label="Undo")
 press(label="Redo")
 picture("inlay-2-inside")
-press("nextButton")
-find("lblTitle", says="Teeth Placement", patience=LOAD)
+go_on("Teeth Placement")
 picture("inlay-3-placement")
-save_project("Inlay")
-program = restart()
-open_project()
-press(label="CAD Project")
-find("lblTitle", says="Teeth Placement", patience=LOAD)
-press("nextButton")
-find("lblTitle", says="Modelation", patience=LOAD)
+go_on_later("Inlay", "Teeth Placement")
+go_on("Modelation")
 picture("inlay-4-model")
-menu("Fully Anatomical", "nextButton")
-find("lblTitle", says="Free Form Modeling", patience=LOAD)
+go_on("Free Form Modeling", way="Fully Anatomical")
 picture("inlay-5-finished")
-file_dialog(home / "inlay.stl")
-press("btnExportMetadata")
-wait_for(label=f"2 files written to {home}", patience=LOAD)
-program.end()
+write_files("inlay.stl", 2, "btnExportMetadata")
 
 (tooth,) = (one for one in json.loads(phantom("truth", *PATIENT))["teeth"] if one["fdi"] == 37)
 (margin,) = (one["line"] for one in json.loads(phantom("truth", *PATIENT))["margins"])

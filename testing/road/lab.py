@@ -3,6 +3,7 @@ import zipfile
 from pathlib import Path
 
 from driving import *
+from driving.designs import *
 from driving.studies import *
 
 home = Path.home()
@@ -33,12 +34,12 @@ press(label="Undo")
 press("nextButton")
 press(label="Add Reconstruction")
 press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Model Edit", patience=LOAD)
+at_step("Model Edit")
 save_project("Model")
 leave()
 
 open_project()
-find("lblTitle", says="Model Edit", patience=LOAD)
+at_step("Model Edit")
 picture("lab-2-again")
 file_dialog(home / "again.ply")
 press("objectsTreeTitle")  # it is folded where it would cover the scan
@@ -48,8 +49,7 @@ press(label="No")
 wait_for("treeListWidget")
 assert b"uchar red" in (home / "again.ply").read_bytes()[:400], "the scan has lost its colours"
 for step in ("Boundary Extrude", "Add Text"):
-    press("nextButton")
-    find("lblTitle", says=step, patience=LOAD)
+    go_on(step)
 press("nextButton")
 picture("lab-3-finished")
 press(label="Export")

@@ -7,6 +7,7 @@ from pathlib import Path
 
 from driving import *
 from driving.crowns import add, check_solid, click, cross, dot, hit, middle_of_hole, sub, triangles
+from driving.designs import *
 from driving.studies import *
 
 home = Path.home()
@@ -17,11 +18,7 @@ GAP = 0.2
 def import_jaw(jaw, triangles):
     scan = home / f"{jaw}.stl"
     phantom("scan", scan, "--jaw", jaw, "--triangles", triangles, *patient)
-    press(label="Import Data")
-    press("importObjectBtn")
-    press("keepOriginalBtn", window="objectImportWidget")
-    file_dialog(scan)
-    press("okButton", window="objectImportWidget")
+    import_scan(scan, beside=jaw == "upper")
 
 
 def near(body, start, axis, radius):
@@ -48,56 +45,39 @@ def flat_end(body):
 
 open_study(*patient, size="120", spacing="1")
 import_jaw("lower", "150000")
-wait_for("btnFilter", patience=LOAD)
 import_jaw("upper", "60000")
-press(label="No")  # the other jaw stays
-wait_for("btnFilter", patience=LOAD)
 press(label="CAD Project")
-row("lstDesigns", "Model Builder", window="AddNewReconstructionWidget")
-for place in ((0.714, 0.544), (0.755, 0.4), (0.25, 0.4)):  # 35, 36, 46
-    press("gwMandible", window="AddNewReconstructionWidget", at=place)
-choose("cmbUpperJaw", "Anatomy 2", window="AddNewReconstructionWidget")
-press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Model Edit", patience=LOAD)
-press("nextButton")
-find("lblTitle", says="Boundary Extrude", patience=LOAD)
-menu("Implant Analogs", "nextButton")
-find("lblTitle", says="Scan Bodies", patience=LOAD)
-press("gwMandible", at=(0.755, 0.4))  # 36
+begin("Model Builder", 35, 36, 46, cmbUpperJaw="Anatomy 2")
+at_step("Model Edit")
+go_on("Boundary Extrude")
+go_on("Scan Bodies", way="Implant Analogs")
+press("gwMandible", at=TEETH[36])
 click((903, 372))
 row("lstColumn3", "4 x 11.5 mm", window="CatalogueWidget")
 press("okButton", window="CatalogueWidget")
 find(label="Rotate", patience=LOAD)
-press("gwMandible", at=(0.25, 0.4))  # 46
+press("gwMandible", at=TEETH[46])
 click((577, 372))
-press("nextButton")
-find("lblTitle", says="Implant Analogs", patience=LOAD)
+go_on("Implant Analogs")
 picture("model-1-analogs")
-menu("Stump Slots", "nextButton")
-find("lblTitle", says="Stump Slots", patience=LOAD)
+go_on("Stump Slots", way="Stump Slots")
 click((850, 443), (880, 414), (909, 440), (880, 470))
 picture("model-2-margin")
-press("nextButton")
-find("lblTitle", says="Detachable Dies", patience=LOAD)
+go_on("Detachable Dies")
 type(None, str(GAP), kind="QDoubleSpinBox")
 key("Return")
 picture("model-3-die")
-press("nextButton")
-find("lblTitle", says="Add Text", patience=LOAD)
+go_on("Add Text")
 type("edtText", "Müller")
 press(label="Engrave Text")
-menu("Support Pins", "nextButton")
-find("lblTitle", says="Support Pins", patience=LOAD)
+go_on("Support Pins", way="Support Pins")
 press(label="Add Support Pins")
 picture("model-4-pins")
-press("nextButton")
-find("lblTitle", says="Review", patience=LOAD)
+go_on("Review")
 picture("model-5-review")
 press("nextButton")
 press(label="Export")
-file_dialog(home / "out.stl")
-press("btnExportManufacturingTools")
-wait_for(label=f"4 files written to {home}", patience=LOAD)
+write_files("out.stl", 4, "btnExportManufacturingTools")
 
 lower, upper = (triangles(home / f"out_{name}.stl") for name in ("Model", "Model_"))
 die = triangles(next(home.glob("out_Detachable Die 35*")))

@@ -5,37 +5,13 @@ import math
 import random
 from pathlib import Path
 
-import driving
 from driving import *
 from driving.crowns import *
+from driving.designs import *
 from driving.studies import *
+from driving.teeth import *
 
-program = driving.program
 home = Path.home()
-CHART = {47: (0.187, 0.243), 46: (0.22, 0.4), 45: (0.273, 0.541), 37: (0.787, 0.243), 31: (0.52, 0.82)}  # on it
-CHART |= {17: (0.17, 0.72), 15: (0.23, 0.463), 24: (0.7, 0.367), 25: (0.73, 0.463)}
-
-
-def on_view(place, upper):
-    """Where a place of the jaw is seen, from above or from below, as a fraction of the view."""
-    view = find(kind="x3DViewWidget")["rect"]
-    x, y = (733 + 8.1 * place[0], 238 + 8.1 * place[1]) if upper else (733 + 8.7 * place[0], 611 - 8.7 * place[1])
-    return (x - view["x"]) / view["w"], (y - view["y"]) / view["h"]
-
-
-def middle(tooth):
-    return [a + b * tooth["crownHeight"] for a, b in zip(tooth["cervix"], tooth["axis"])]
-
-
-def choose_tooth(fdi, window=None):
-    press("gwUpperJaw" if fdi < 30 else "gwLowerJaw", window=window, at=CHART[fdi])
-
-
-def separate(*order):
-    for fdi in order:  # after a click the next tooth is chosen
-        if fdi in CHART:
-            choose_tooth(fdi)
-        press(kind="x3DViewWidget", at=on_view(places[fdi], fdi < 30))
 
 
 def export(name):
@@ -84,27 +60,17 @@ places = {fdi: middle(tooth) for fdi, tooth in teeth.items()}
 places[46] = [(a + b) / 2 for a, b in zip(places[45], places[47])]
 open_study(size="100", spacing="1.2")
 import_scan(home / "lower.stl")
-press(label="Import Data")
-press("importObjectBtn")
-press("keepOriginalBtn", window="objectImportWidget")
-file_dialog(home / "upper.stl")
-press("okButton", window="objectImportWidget")
-press(label="No")  # the other scan stays
-wait_for("btnFilter", patience=LOAD)
+import_scan(home / "upper.stl", beside=True)
 press(label="CAD Project")
-row("lstDesigns", "Teeth Setup", window="AddNewReconstructionWidget")
-choose("cmbUpperJaw", "Anatomy 2", window="AddNewReconstructionWidget")
-press("okButton", window="AddNewReconstructionWidget")
-find("lblTitle", says="Set Teeth Markers", patience=LOAD)
-menu("Crown Segmentation", "nextButton")
-find("lblTitle", says="Crown Segmentation", patience=LOAD)
-separate(47, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 37)
+begin("Teeth Setup", cmbUpperJaw="Anatomy 2")
+at_step("Set Teeth Markers")
+go_on("Crown Segmentation", way="Crown Segmentation")
+separate(places, 47, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 37)
 press("btnMaxilla")
-separate(17, 16, 15, 14, 13, 12, 11, 21, 22, 23, 25, 26, 27)
+separate(places, 17, 16, 15, 14, 13, 12, 11, 21, 22, 23, 25, 26, 27)
 picture("setup-1-separated")
 for step in ("Edit Crown Segmentation", "Segmented Crowns", "Teeth Setup"):
-    press("nextButton")
-    find("lblTitle", says=step, patience=LOAD)
+    go_on(step)
 press("btnReplace")
 for fdi in (31, 46, 45, 15, 24):  # the first was chosen
     choose_tooth(fdi, window="TeethReplaceWidget")
@@ -131,11 +97,7 @@ press("btnExportTeethLibrary")
 picture("setup-5-name")
 key("Return")
 wait_for(label="The teeth library Teeth Setup was saved.", patience=LOAD)
-save_project("Setup")
-program = restart()
-open_project()
-press(label="CAD Project")
-find("lblTitle", says="Teeth Setup", patience=LOAD)
+go_on_later("Setup", "Teeth Setup")
 picture("setup-6-again")
 assert export("again") == bodies, "the teeth aren't where they were"
 press("btnReplace")

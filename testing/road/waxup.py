@@ -4,46 +4,26 @@ import json
 import struct
 from pathlib import Path
 
-import driving
 from driving import *
 from driving.crowns import *
-from driving.crowns import PLACES
+from driving.designs import *
 from driving.studies import *
 
-program = driving.program
 home = Path.home()
 GAP = 0.05
-
-
-def begin(design, wax, *teeth, pontic=None):
-    row("lstDesigns", design, window="AddNewReconstructionWidget")
-    press("btnCrown", window="AddNewReconstructionWidget")
-    for tooth in teeth:
-        press("gwMandible", window="AddNewReconstructionWidget", at=PLACES[tooth])
-    if pontic:
-        press("btnPontic", window="AddNewReconstructionWidget")
-        press("gwMandible", window="AddNewReconstructionWidget", at=PLACES[pontic])
-    choose("cmbWaxup", wax, window="AddNewReconstructionWidget")
-    picture(f"waxup-choice-{wax}")
-    press("okButton", window="AddNewReconstructionWidget")
-    find("lblTitle", says="Margin Lines", patience=LOAD)
 
 
 def switch_channels():
     """Both on or off."""
     for tooth in (35, 37):
-        press("gwMandible", at=PLACES[tooth])
+        press("gwMandible", at=TEETH[tooth])
         press(label="Enable")
 
 
 def finish(name):
-    press("nextButton")
-    menu("Fully Anatomical")
-    find("lblTitle", says="Free Form Modeling", patience=LOAD)
+    go_on("Free Form Modeling", way="Fully Anatomical")
     picture(f"waxup-4-{name}")
-    file_dialog(home / f"{name}.stl")
-    press(label="Export STL")
-    wait_for(label=f"1 files written to {home}", patience=LOAD)
+    write_files(f"{name}.stl", 1, label="Export STL")
 
 
 def write(file, body):
@@ -59,55 +39,42 @@ write(home / "part.stl", [one for one in whole if one[0][2] < top - 3])
 open_study(*PATIENT)
 import_scan(home / "lower.stl")
 for scan in ("wax", "part"):
-    press(label="Import Data")
-    press("importObjectBtn")
-    press("keepOriginalBtn", window="objectImportWidget")
-    file_dialog(home / f"{scan}.stl")
-    press("okButton", window="objectImportWidget")
-    press(label="No", window="showWarningDialog", patience=LOAD)
-    wait_for("btnFilter", patience=LOAD)
+    import_scan(home / f"{scan}.stl", beside=True)
 press(label="CAD Project")
-begin("Stumps Waxup", "Anatomy 3", 35)
+begin("Stumps Waxup", 35, cmbWaxup="Anatomy 3")
+at_step("Margin Lines")
 trace_35()
-press("nextButton")
-find("lblTitle", says="Inside Parts", patience=LOAD)
+go_on("Inside Parts")
 press("nextButton")
 told = text("errorLbl", window="showWarningDialog", patience=LOAD)
 assert "35" in told and "hole" in told, f"refused because: {told}"
 press("okButton", window="showWarningDialog")
 press("prevButton")
-find("lblTitle", says="Margin Lines", patience=LOAD)
+at_step("Margin Lines")
 press(label="Reconstruction Setup")
 press(label="Add Reconstruction")
 
-begin("Scanned TiBase Waxup", "Anatomy 2", 35, 37, pontic=36)
+begin("Scanned TiBase Waxup", 35, 37, pontics=[36], cmbWaxup="Anatomy 2")
+at_step("Margin Lines")
 trace_35()
 trace_37()
-press("nextButton")
-find("lblTitle", says="Inside Parts", patience=LOAD)
+go_on("Inside Parts")
 type("", f"{GAP:.3f}", kind="QDoubleSpinBox", nth=0)
 key("Return")
 press(label="All Bottoms")
-press("nextButton")
-find("lblTitle", says="Modelation", patience=LOAD)
+go_on("Modelation")
 picture("waxup-2-model")
-press("nextButton")
-find("lblTitle", says="Screw Access", patience=LOAD)
+go_on("Screw Access")
 picture("waxup-3-screws")
 press(label="Enable")
 press(label="Undo")
-save_project("Waxup")
-program = restart()
-open_project()
-press(label="CAD Project")
-find("lblTitle", says="Screw Access", patience=LOAD)
+go_on_later("Waxup", "Screw Access")
 switch_channels()
 finish("whole")
 press("prevButton")
-find("lblTitle", says="Screw Access", patience=LOAD)
+at_step("Screw Access")
 switch_channels()
 finish("screwed")
-program.end()
 
 whole, screwed = (triangles(home / f"{name}_35-37.stl") for name in ("whole", "screwed"))
 made = check_solid(whole, 300, 2000)

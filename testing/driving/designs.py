@@ -1,0 +1,56 @@
+"""The steps that the roads through the CAD module share."""
+from pathlib import Path
+
+from driving import choose, file_dialog, find, menu, picture, press, row, wait_for
+
+from .studies import LOAD, open_project, restart, save_project
+
+__all__ = ["TEETH", "at_step", "begin", "go_on", "go_on_later", "write_files"]
+
+TEETH = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265), 46: (0.25, 0.4)}  # on the chart
+
+
+def begin(design, *teeth, pontics=(), **scans):
+    """Answers the dialog for new designs; `scans` are chosen by the names of their lists."""
+    dialog = dict(window="AddNewReconstructionWidget")
+    row("lstDesigns", design, **dialog)
+    for tooth in teeth:
+        press("gwMandible", at=TEETH[tooth], **dialog)
+    if pontics:
+        press("btnPontic", **dialog)
+    for tooth in pontics:
+        press("gwMandible", at=TEETH[tooth], **dialog)
+    for name, scan in scans.items():
+        choose(name, scan, **dialog)
+    picture(f"choice-{design.partition('/')[0]}")
+    press("okButton", **dialog)
+
+
+def at_step(title):
+    """Waits for it."""
+    find("lblTitle", says=title, patience=LOAD)
+
+
+def go_on(title, way=None):
+    """To the next step. Where there are several ways, one has to be named."""
+    if way:
+        menu(way, "nextButton")
+    else:
+        press("nextButton")
+    at_step(title)
+
+
+def go_on_later(project, title):
+    """Saves the project and opens it in another session, in which the design is at the same step."""
+    save_project(project)
+    restart()
+    open_project()
+    press(label="CAD Project")
+    at_step(title)
+
+
+def write_files(name, count, button=None, **which):
+    """Presses the button that writes so many files to the home folder."""
+    file_dialog(Path.home() / name)
+    press(button, **which)
+    wait_for(label=f"{count} files written to {Path.home()}", patience=LOAD)
