@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
 #include "foundation/widgets/Look.h"
@@ -89,6 +90,7 @@ struct Sculpting : testing::Test {
 }  // namespace
 
 TEST_F(Sculpting, AStrokeAddsMaterialAndIsOneStep) {
+    xInfoOverlayCAD::SetGlobalInfoVisibility(false);  // names find their places later than the picture
     const QImage untouched = kit::Grab(View());
     Start(xMeshLocalReshapeWidget::FirstKind + static_cast<int>(TLocalReshape::Add));
     const auto before = Points();
