@@ -18,6 +18,8 @@ void ToothImplants::Write(QDomDocument& document, QDomElement& parent, const cha
         WriteArray(document, element, "SearchHeight", &registration.searchHeight, 1);
         WriteArray(document, element, "Replaced", &registration.replaced, 1);
         if (registration.point) WriteArray(document, element, "RegistrationPoint", registration.point->data(), 3);
+        if (!registration.scan.empty())
+            WriteArray(document, element, "Scan", registration.scan.data(), static_cast<int>(registration.scan.size()));
         if (registration.transform) {
             vtkNew<vtkTransform> transform;
             transform->SetMatrix(registration.transform->Matrix().data());
@@ -35,6 +37,7 @@ void ToothImplants::Read(const QDomElement& list, xLoadProject* project) {
         ReadArray(e.firstChildElement("Replaced"), &registration.replaced);
         if (const QDomElement point = e.firstChildElement("RegistrationPoint"); !point.isNull())
             ReadArray(point, registration.point.emplace().data(), 3);
+        if (const QDomElement scan = e.firstChildElement("Scan"); !scan.isNull()) ReadArray(scan, registration.scan);
         vtkNew<vtkTransform> transform;
         if (const QDomElement at = e.firstChildElement("Transform"); !at.isNull() && ReadTransform(at, transform))
             registration.transform = teeth::ToothPose::FromMatrix(*transform->GetMatrix()->Element);

@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "VexelCAD/library/teeth/ToothPose.h"
 
@@ -17,8 +18,9 @@ struct xMarkerRegistration {
     std::shared_ptr<const xImplantLibraryEntry> implant;  ///< with its meshes; null before it was chosen
     std::optional<ml::vec3d> point;                       ///< where the user clicked the scan body in the scan
     std::optional<teeth::ToothPose> transform;            ///< from the implant's frame to the patient, once it is known
-    float searchHeight = 1;  ///< the share of the scan body, from its top, that is looked for
-    bool replaced = false;   ///< by another implant, after it was found
+    std::vector<ml::vec3f> scan;  ///< points of the scan around it, as they lay then; tells whether it has moved since
+    float searchHeight = 1;       ///< the share of the scan body, from its top, that is looked for
+    bool replaced = false;        ///< by another implant, after it was found
 
     bool IsRegistered() const { return implant && transform; }
     /// The middle of the platform, and out of the bone. Only for one that is registered.

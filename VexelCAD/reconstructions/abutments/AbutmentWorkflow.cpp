@@ -178,7 +178,8 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table =
     Workflow<AbutmentDesign>(2, "CustomAbutmentReconstruction", QT_TR_NOOP("Custom Abutment"))
         .step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
-            .next(0, EmergenceProfiles, QT_TR_NOOP("Next Step"), {::ScanBodies::NeedImplants, MakeProfiles})
+            .next(0, EmergenceProfiles, QT_TR_NOOP("Next Step"),
+                  {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, MakeProfiles})
         .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
             .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})
             .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {NeedProfiles, StartPosts(TAbutmentKind::Waxup)})

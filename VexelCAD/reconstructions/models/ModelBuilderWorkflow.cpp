@@ -220,9 +220,13 @@ void TakeOver(ModelBuilderDesign& design) {
         if (!other) continue;
         for (const auto& known : other->Take()) {
             if (known->jaw != design.jaw) continue;
+            xPolyData &scan = *design.Mesh(Model), *const itsScan = known->Mesh(Model);
+            const bool isSameScan = itsScan && itsScan->GetNumberOfPoints() == scan.GetNumberOfPoints();
             for (const auto& [tooth, found] : known->implants) {
                 if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
                 design.implants[tooth] = found;
+                // Another scan needn't show the scan bodies. The same one may have been moved.
+                if (!isSameScan) ::ScanBodies::Remember(design.implants[tooth], scan);
                 for (const auto& [role, part] :
                      {std::pair(Roles::ScanBody, ImplantPart::Marker), {Roles::Implant, ImplantPart::Implant}})
                     if (const MeshPtr mesh = ::ScanBodies::Placed(found, part)) design.meshes[{role, tooth}] = mesh;
@@ -354,12 +358,12 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .next(0, BoundaryExtrude, QT_TR_NOOP("Next Step"), {ModelWorkflow::NeedsScan})
         .step(BoundaryExtrude, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}})
             .next(0, ScanBodies, QT_TR_NOOP("Implant Analogs"), {ModelWorkflow::NeedsScan}).when(HasTeeth)
-            .next(1, StumpSlots, QT_TR_NOOP("Stump Slots"), {ModelWorkflow::NeedsScan, OpenGum}).when(HasTeeth)
-            .next(2, AddText, QT_TR_NOOP("Add Text"), {ModelWorkflow::NeedsScan, OpenGum, MakeModel})
-            .next(3, GingivaSlots, QT_TR_NOOP("Gingiva Slots"), {ModelWorkflow::NeedsScan, OpenGum})
+            .next(1, StumpSlots, QT_TR_NOOP("Stump Slots"), {ModelWorkflow::NeedsScan, ::ScanBodies::NeedSameScan, OpenGum}).when(HasTeeth)
+            .next(2, AddText, QT_TR_NOOP("Add Text"), {ModelWorkflow::NeedsScan, ::ScanBodies::NeedSameScan, OpenGum, MakeModel})
+            .next(3, GingivaSlots, QT_TR_NOOP("Gingiva Slots"), {ModelWorkflow::NeedsScan, ::ScanBodies::NeedSameScan, OpenGum})
         .step(ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
-            .next(0, ImplantAnalogs, QT_TR_NOOP("Next Step"), {OpenGum})
+            .next(0, ImplantAnalogs, QT_TR_NOOP("Next Step"), {::ScanBodies::NeedSameScan, OpenGum})
         .step(ImplantAnalogs, QT_TR_NOOP("Implant Analogs"), "ModelAnalogs").makes({Gum, Analog})
             .shows({{Gum, 0.5}, {Analog, 1}})
             .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)

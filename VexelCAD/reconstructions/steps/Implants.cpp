@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QStringList>
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -43,6 +44,20 @@ Result<ScanBodyFit> RefineTurned(const ScanBody& body, xPolyData& scan, const te
     return fit;
 }
 
+/// Edits leave most of the scan in its place. Where they don't, as after smoothing, the scan body itself tells.
+bool HasMoved(const xMarkerRegistration& known, xPolyData& scan) {
+    constexpr float Same = 0.02f;  // mm
+    const auto surface = scan.polygon_tree();
+    const auto inPlace = std::ranges::count_if(
+        known.scan, [&](const ml::vec3f& point) { return bool(surface->closest(point, Same * Same)); });
+    if (2 * inPlace >= std::ssize(known.scan)) return false;
+    const auto& marker = known.implant->Mesh(ImplantPart::Marker);
+    if (!marker) return true;
+    constexpr double Near = 0.1, Parallel = 0.9998;  // mm, and the cosine of a degree
+    const auto fit = RefineTurned(ScanBody(*marker, known.searchHeight), scan, *known.transform);
+    return !fit || distance(fit->pose.origin, known.GetOrigin()) > Near || dot(fit->pose.z, known.GetAxis()) < Parallel;
+}
+
 Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
     const auto named = [&](const Failure& failure) -> Status {
         if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
@@ -63,6 +78,7 @@ Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registratio
                 {Failure::Kind::BadInput,
                  QObject::tr("That scan body belongs to tooth %1 already.").arg(ToothText(other)).toStdString()});
     registration.transform = fit->pose;
+    ScanBodies::Remember(registration, *scan);
     Put(design, tooth, registration);
     return {};
 }
@@ -77,6 +93,33 @@ Status ScanBodies::NeedImplants(Design& design, Job&) {
     return Fail(
         Failure::Kind::BadInput,
         QObject::tr("The implants of these teeth haven't been found yet: %1").arg(missing.join(", ")).toStdString());
+}
+
+Status ScanBodies::NeedSameScan(Design& design, Job& job) {
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
+    QStringList moved;
+    for (const auto& [tooth, known] : design.implants) {
+        if (job.IsCancelled()) return Cancelled();
+        if (design.teeth.count(tooth) && known.IsRegistered() && HasMoved(known, *scan)) moved << ToothText(tooth);
+    }
+    if (moved.isEmpty()) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr("The scan has been moved or changed since the implants of these "
+                                                     "teeth were found. Find their scan bodies again: %1")
+                                             .arg(moved.join(", "))
+                                             .toStdString());
+}
+
+void ScanBodies::Remember(xMarkerRegistration& registration, xPolyData& scan) {
+    constexpr double Reach = 8;  // mm
+    constexpr std::size_t Kept = 150;
+    std::vector<ml::vec3f> around;
+    const ml::vec3d middle = (*registration.transform)({0, 0, 5});
+    for (const ml::vec3f& point : scan.Points())
+        if (distance(ml::vec3d(point), middle) < Reach) around.push_back(point);
+    registration.scan.clear();
+    for (std::size_t i = 0; i < std::min(Kept, around.size()); ++i)
+        registration.scan.push_back(around[i * around.size() / std::min(Kept, around.size())]);
 }
 
 MeshPtr ScanBodies::Placed(const xMarkerRegistration& registration, ImplantPart part) {

@@ -8,7 +8,7 @@
 ///
 ///     .step(0, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
 ///         .shows({{Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
-///         .next(0, 1, QT_TR_NOOP("Next Step"), {ScanBodies::NeedImplants})
+///         .next(0, 1, QT_TR_NOOP("Next Step"), {ScanBodies::NeedImplants, ScanBodies::NeedSameScan})
 namespace Roles {
 
 /// Where they lie in the patient, by their teeth.
@@ -23,6 +23,11 @@ using ImplantPtr = std::shared_ptr<const xImplantLibraryEntry>;
 
 /// Refuses while a tooth lacks its implant, and names it.
 Status NeedImplants(Design& design, Job& job);
+/// Refuses while the scan lies elsewhere than when an implant was found in it, and names the teeth.
+Status NeedSameScan(Design& design, Job& job);
+
+/// Holds the implant to where this scan lies now.
+void Remember(xMarkerRegistration& registration, xPolyData& scan);
 
 /// One of the implant's bodies where it lies in the patient; null when its library has none.
 MeshPtr Placed(const xMarkerRegistration& registration, ImplantPart part);

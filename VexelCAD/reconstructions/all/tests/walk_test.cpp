@@ -13,6 +13,7 @@
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -107,6 +108,7 @@ Status PlaceImplants(xReconstruction& workflow) {
             found.implant = std::make_shared<xImplantLibraryEntry>();
             const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
             found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
+            ScanBodies::Remember(found, *design.Mesh(Roles::Model));
         }
         return {};
     };
