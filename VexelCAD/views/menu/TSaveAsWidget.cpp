@@ -109,9 +109,8 @@ void objectcommands::SaveAs(Objects objects, QWidget* parent) {
     made->SetVisibility(true, false);
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Save As"));
-        auto* const old =
-            dynamic_cast<xMeshLabel*>(document.GetVisualObjectByNameObjectType(answer->name, answer->type, true));
-        if (old) document.DeleteVisualObject(old, true);
+        if (auto* const old = document.GetVisualObjectByNameObjectType(answer->name, answer->type, true))
+            document.DeleteVisualObject(old, true);
         document.AddVisualObject(made, true);
     }
     xDocument::GetDocumentState()->SceneRepaint();
