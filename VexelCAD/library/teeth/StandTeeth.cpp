@@ -58,11 +58,12 @@ void Touch(const RowTooth& fixed, RowTooth& moved) {
 Status Close(std::vector<RowTooth*> run, const RowTooth* before, const RowTooth* after) {
     if (!before) std::swap(before, after), std::ranges::reverse(run);
     const double usual = ml::length(run.front()->pose.y);
+    double over = 0;
     for (int round = 0; before && round < 40; ++round) {
         const RowTooth* last = before;
         for (RowTooth* const tooth : run) Touch(*last, *tooth), last = tooth;
         if (!after) break;
-        const double over = WayToContact(*after->hull, after->pose, *last->hull, last->pose);
+        over = WayToContact(*after->hull, after->pose, *last->hull, last->pose);
         if (std::abs(over) < 5e-5) break;
         double width = 0;
         for (const RowTooth* tooth : run) width += SizeOf(*tooth->hull).y * ml::length(tooth->pose.y);
@@ -72,6 +73,9 @@ Status Close(std::vector<RowTooth*> run, const RowTooth* before, const RowTooth*
                                                      ToothText(run.front()->number).toStdString() +
                                                      " between its neighbours.");
     }
+    if (std::abs(over) > 0.01)
+        return Fail(Failure::Kind::NoResult,
+                    "Tooth " + ToothText(run.front()->number).toStdString() + " doesn't fit between its neighbours.");
     return {};
 }
 
