@@ -313,7 +313,7 @@ xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByAreas(const Surfaces& bo
     const auto match = ml::matching::FindMatch(from, to, job);
     if (!match) return tl::unexpected(Refused(Nothing() + ' ' + QObject::tr("Paint larger areas.")));
     if (!m_params.BestFit.Value) return *match;
-    return ml::matching::RefineMatch(both.Moving(), both.Still(), match->Move).value_or(*match);
+    return ml::matching::RefineMatch(both.Moving(), both.Still(), std::span(&match->Move, 1), job).value_or(*match);
 }
 
 void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Job&)>& find) {
