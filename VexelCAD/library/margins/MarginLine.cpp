@@ -14,13 +14,13 @@ using crest::kind;
 
 namespace {
 
-constexpr float Reach = 0.75f;      ///< how far beside the crest a click may be
-constexpr float Spacing = 0.1f;     ///< of the line's points
-constexpr int SmoothHalf = 6;       ///< points to each side that smooth the line
-constexpr float LeastLength = 4;    ///< of a line around a tooth
-constexpr float LeastTurn = 0.25f;  ///< of a surface at an edge, in radians
-constexpr float Clearly = 0.2f;
-constexpr std::size_t LeastForSpline = 5;  ///< clicks that show a margin's shape by themselves
+constexpr float Reach = 0.75f;             ///< how far beside the crest a click may be
+constexpr float Spacing = 0.1f;            ///< of the line's points
+constexpr int SmoothHalf = 6;              ///< points to each side that smooth the line
+constexpr int StraightHalf = 25;           ///< the same, for the way on which the edge is looked for
+constexpr float LeastLength = 4;           ///< of a line around a tooth
+constexpr float LeastTurn = 0.25f;         ///< of a surface at an edge, in radians
+constexpr std::size_t LeastForSpline = 3;  ///< clicks that show a margin's shape by themselves
 
 struct stop {
     int point;
@@ -32,7 +32,7 @@ struct stop {
 /// between the clicks, and only where it misses a click by far, through the click.
 crest::closed_way find_way(const topology::point_point_connectivity& next, std::span<const vec3f> points,
                            std::span<const float> costs, std::vector<stop> stops) {
-    constexpr float Miss = 0.25f;
+    constexpr float Miss = 0.75f;
     std::vector<int> through;
     for (const stop& s : stops) through.push_back(s.point);
     crest::closed_way way = crest::find_closed_way(next, points, costs, through);
@@ -154,13 +154,16 @@ Result<std::vector<vec3f>> xMarginLineDetection::Trace(std::span<const vec3f> se
 
 MarginDoubt xMarginLineDetection::FindDoubt(const xMarginLine& line) const {
     constexpr float Backwards = 0.5f, Off = 0.15f, Deviation = 0.1f, Missed = 0.45f, LeastLength = 0.5f;
+    constexpr float Rival = 1.2f;  // by how much the edge has to be sharper than others beside it
     const std::vector<vec3f>& points = line.points;
     MarginDoubt doubt{"", std::vector<unsigned char>(points.size())};
     if (!line.IsDefined()) return doubt;
-    const std::vector<crest::edge_place> edge =
-        crest::find_edge_at(m->scan, points, line.ridge ? kind::ridge : kind::ravine);
+    const kind k = line.ridge ? kind::ridge : kind::ravine;
+    const std::vector<crest::edge_place> edge = crest::find_edge_at(m->scan, points, k);
+    const std::vector<crest::edge_strength> strength = crest::compare_edges(m->scan, points, k);
     for (std::size_t i = 0; i < points.size(); ++i)
-        doubt.unclear[i] = !(edge[i].turn > LeastTurn && edge[i].off < Off && edge[i].deviation < Deviation);
+        doubt.unclear[i] = !(edge[i].turn > 0 && edge[i].off < Off && edge[i].deviation < Deviation &&
+                             strength[i].here > LeastTurn && strength[i].here > Rival * strength[i].elsewhere);
     for (const vec3f& seed : line.seeds) {
         float least = std::numeric_limits<float>::max();
         for (const vec3f& p : points) least = std::min(least, distance(p, seed));
@@ -192,8 +195,10 @@ std::vector<vec3f> xMarginLineDetection::Implementation::Refine(std::vector<vec3
                                                                 std::span<const crest::pull> pulls, kind k) const {
     const auto even = [&](int half) { line = crest::resample_closed(crest::smooth_closed(line, half), Spacing); };
     line = crest::resample_closed(line, Spacing);
-    even(SmoothHalf);
-    for (const float reach : {0.9f, 0.4f}) {
+    // The gum is as near to a click as the edge, and the rough line may run on it. The way across the groove between
+    // them is long, and only sections straight across both see which one is sharper.
+    even(StraightHalf);
+    for (const float reach : {2.2f, 0.4f}) {
         line = crest::find_edge_beside(scan, line, pulls, reach, k);
         even(SmoothHalf);
     }
@@ -259,7 +264,7 @@ Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span
         std::vector<vec3f> clicks;
         for (const stop& s : order_around(points, stops)) clicks.push_back(s.click);
         std::vector<vec3f> other = Refine(crest::spline_through(clicks), pulls, ground.which);
-        if (Rate(other, clicks, ground.which) > Rate(line, clicks, ground.which) + Clearly) line = std::move(other);
+        if (Rate(other, clicks, ground.which) > Rate(line, clicks, ground.which)) line = std::move(other);
     }
     for (vec3f& p : line)
         if (const auto on = scan.tree->closest(p)) p = on.point;

@@ -11,21 +11,23 @@
 namespace ml::crest {
 namespace {
 
-/// The cheapest way around a ring of rows, one column in each. It goes around twice and leaves out the halves in which
-/// it doesn't know its neighbours yet, so that it closes.
-std::vector<int> cheapest_round(std::span<const float> costs, int rows, int width, float bend) {
-    constexpr int Farthest = 2;  // columns from one row to the next
+/// The cheapest way around a ring of rows, one place in each. It goes around twice and leaves out the halves in which
+/// it doesn't know its neighbours yet, so that it closes. Steps are measured in space: where two surfaces lie close
+/// together, neighbouring sections may begin on different ones.
+std::vector<int> cheapest_round(std::span<const vec3f> places, std::span<const float> costs, int rows, int width) {
+    constexpr float Bend = 40;  // for a square millimetre to the side
     const int all = 2 * rows;
     std::vector<float> sum(costs.begin(), costs.begin() + width), next(width);
-    std::vector<signed char> came(static_cast<std::size_t>(all) * width);
+    std::vector<short> came(static_cast<std::size_t>(all) * width);
     for (int i = 1; i < all; ++i) {
+        const vec3f* const from = &places[static_cast<std::size_t>((i - 1) % rows) * width];
+        const vec3f* const to = &places[static_cast<std::size_t>(i % rows) * width];
+        const float straight = distance2(from[width / 2], to[width / 2]);
         for (int j = 0; j < width; ++j) {
             float least = std::numeric_limits<float>::max();
-            for (int d = -Farthest; d <= Farthest; ++d) {
-                if (j + d < 0 || j + d >= width) continue;
-                const float cost = sum[j + d] + bend * static_cast<float>(d * d);
-                if (cost < least)
-                    least = cost, came[static_cast<std::size_t>(i) * width + j] = static_cast<signed char>(d);
+            for (int b = 0; b < width; ++b) {
+                const float cost = sum[b] + Bend * std::max(0.f, distance2(from[b], to[j]) - std::min(straight, 0.02f));
+                if (cost < least) least = cost, came[static_cast<std::size_t>(i) * width + j] = static_cast<short>(b);
             }
             next[j] = least + costs[static_cast<std::size_t>(i % rows) * width + j];
         }
@@ -35,7 +37,7 @@ std::vector<int> cheapest_round(std::span<const float> costs, int rows, int widt
     int j = static_cast<int>(std::min_element(sum.begin(), sum.end()) - sum.begin());
     for (int i = all - 1; i >= rows / 2; --i) {
         if (i < rows / 2 + rows) way[i % rows] = j;
-        j += came[static_cast<std::size_t>(i) * width + j];
+        j = came[static_cast<std::size_t>(i) * width + j];
     }
     return way;
 }
@@ -83,30 +85,38 @@ int window_for(const edge_sections& sections) {
 
 std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const vec3f> line, std::span<const pull> pulls,
                                     float far, kind k) {
-    constexpr float Window = 0.5f, Most = 1.6f, Bend = 0.1f, Home = 0.02f;
+    constexpr float Window = 0.5f, Most = 1.6f, Home = 0.02f, Nowhere = 1000;
     constexpr float Hand = 0.6f, Click = 0.5f, Firm = 100;
-    const edge_sections sections(scan, line, far + Window);
-    const int reach = static_cast<int>(far / edge_sections::Step), width = 2 * reach + 1, rows = sections.rows(),
-              window = window_for(sections);
+    const edge_sections sections(scan, line, far + 2 * Window);
+    const int stride = far > 0.5f ? 2 : 1, reach = static_cast<int>(far / edge_sections::Step) / stride,
+              width = 2 * reach + 1, rows = sections.rows(), window = window_for(sections);
     std::vector<float> costs(static_cast<std::size_t>(rows) * width);
+    std::vector<vec3f> places(costs.size());
     alg::parallel_blocks(rows, 16, [&](long begin, long end) {
         for (int i = static_cast<int>(begin); i < end; ++i) {
             for (int j = -reach; j <= reach; ++j) {
-                const float off = static_cast<float>(j) * edge_sections::Step, turn = sections.turn(i, j, window);
-                float& cost = costs[static_cast<std::size_t>(i) * width + j + reach];
+                const std::size_t at = static_cast<std::size_t>(i) * width + j + reach;
+                const float off = static_cast<float>(j * stride) * edge_sections::Step;
+                float& cost = costs[at];
+                places[at] = sections.at(i, j * stride);
+                if (!std::isfinite(places[at].x)) {
+                    places[at] = line[i];
+                    cost = Nowhere;
+                    continue;
+                }
+                const float corner = sections.corner(i, j * stride, window);
                 cost = Home * off * off;
-                if (std::isfinite(turn)) cost -= std::clamp(k == kind::ridge ? turn : -turn, 0.f, Most);
+                if (std::isfinite(corner)) cost -= std::clamp(k == kind::ridge ? corner : -corner, 0.f, Most);
                 for (const pull& p : pulls) {
-                    const float away = distance2(p.to, sections.at(i, j)) / (Hand * Hand);
+                    const float away = distance2(p.to, places[at]) / (Hand * Hand);
                     if (away < 1) cost -= (p.firm ? Firm : Click) * (1 - away);
                 }
             }
         }
     });
-    const std::vector<int> way = cheapest_round(costs, rows, width, Bend);
-    std::vector<vec3f> found(line.begin(), line.end());
-    for (int i = 0; i < rows; ++i)
-        if (const vec3f& place = sections.at(i, way[i] - reach); std::isfinite(place.x)) found[i] = place;
+    const std::vector<int> way = cheapest_round(places, costs, rows, width);
+    std::vector<vec3f> found(rows);
+    for (int i = 0; i < rows; ++i) found[i] = places[static_cast<std::size_t>(i) * width + way[i]];
     return found;
 }
 
@@ -114,7 +124,7 @@ std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const v
     constexpr int Tries = 8, Neighbours = 4;  // to each side
     constexpr double Apart = 0.5;
     constexpr float Longest = 0.5f;
-    const edge_sections sections(scan, line, Longest + static_cast<float>(Tries * Apart) * edge_sections::Step);
+    const edge_sections sections(scan, line, 2 * Longest + static_cast<float>(Tries * Apart) * edge_sections::Step);
     const int window = window_for(sections), half = window + 2;
     std::vector<corner_fit> fits;
     for (int t = -Tries; t <= Tries; ++t) fits.emplace_back(half, t * Apart);
@@ -142,7 +152,7 @@ std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const v
         place.corner = sections.at(i, 0) + vec3f(corner[0], corner[1], corner[2]);
         place.off = std::hypot(static_cast<float>((fits[best].at() + shift * Apart) * edge_sections::Step),
                                distance(line[i], sections.at(i, 0)));
-        const float turn = sections.turn(i, static_cast<int>(std::lround(fits[best].at())), window);
+        const float turn = sections.corner(i, static_cast<int>(std::lround(fits[best].at())), window);
         place.turn = std::isfinite(turn) ? std::max(0.f, k == kind::ridge ? turn : -turn) : 0;
         // Noise moves points of the mesh, and each of them many places of the sections.
         const double alike = std::max(1., std::pow(sections.spacing() / edge_sections::Step, 2) / 2);
@@ -150,6 +160,38 @@ std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const v
         place.deviation = static_cast<float>(std::sqrt(2 * noise * alike / bow) * Apart * edge_sections::Step);
     }
     return places;
+}
+
+std::vector<edge_strength> compare_edges(const scan_surface& scan, std::span<const vec3f> line, kind k) {
+    constexpr float Far = 2, Window = 0.5f;
+    constexpr int Stride = 2, Reach = static_cast<int>(Far / edge_sections::Step) / Stride, Width = 2 * Reach + 1;
+    constexpr int Own = 3, Neighbours = 5;  // places that are the line's own edge, to each side; and rows
+    const edge_sections sections(scan, line, Far + 2 * Window);
+    const int rows = sections.rows(), window = window_for(sections);
+    std::vector<std::array<float, Width>> sharp(rows);
+    alg::parallel_blocks(rows, 16, [&](long begin, long end) {
+        for (int i = static_cast<int>(begin); i < end; ++i)
+            for (int j = -Reach; j <= Reach; ++j) {
+                const float corner = sections.corner(i, j * Stride, window);
+                sharp[i][j + Reach] = std::isfinite(corner) ? std::max(0.f, k == kind::ridge ? corner : -corner) : 0;
+            }
+    });
+    std::vector<edge_strength> strengths(rows);
+    for (int i = 0; i < rows; ++i) {
+        std::array<float, Width> sum{};
+        for (int n = -Neighbours; n <= Neighbours; ++n) {
+            // An edge wavers by a place from row to row.
+            const auto& row = sharp[(i + n + rows) % rows];
+            for (int j = 1; j + 1 < Width; ++j)
+                sum[j] += std::max({row[j - 1], row[j], row[j + 1]}) / (2 * Neighbours + 1);
+        }
+        for (int j = 0; j < Width; ++j) {
+            const int off = std::abs(j - Reach);
+            float& strongest = off < Own ? strengths[i].here : strengths[i].elsewhere;
+            if (off < Own || off > 2 * Own) strongest = std::max(strongest, sum[j]);
+        }
+    }
+    return strengths;
 }
 
 }  // namespace ml::crest

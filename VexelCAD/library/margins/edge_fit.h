@@ -26,4 +26,11 @@ struct edge_place {
 };
 std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const vec3f> line, kind k);
 
+/// How sharp the surface is along a line and beside it, each taken together over a millimetre of the line.
+struct edge_strength {
+    float here = 0;       ///< angle in radians
+    float elsewhere = 0;  ///< of the strongest other edge that runs along within 2 mm
+};
+std::vector<edge_strength> compare_edges(const scan_surface& scan, std::span<const vec3f> line, kind k);
+
 }  // namespace ml::crest

@@ -58,8 +58,10 @@ edge_sections::edge_sections(const scan_surface& scan, std::span<const vec3f> li
             const vec3f across = cross(m_along[i], cross(q - p, r - p));
             vec3f* const middle = &m_places[i * (2 * m_half + 1) + m_half];
             *middle = start.point;
+            // From a corner the plane may miss the triangle, so it begins a little inside.
+            const vec3f inside = start.point + ((p + q + r) / 3.f - start.point) * 0.01f;
             for (const int way : {1, -1})
-                walk(scan, start.id, start.point, m_along[i], across * static_cast<float>(way), m_half,
+                walk(scan, start.id, inside, m_along[i], across * static_cast<float>(way), m_half,
                      [&](int step, const vec3f& place) { middle[way * step] = place; });
         }
     });
@@ -74,6 +76,15 @@ float edge_sections::turn(int row, int step, int window) const {
         after += at(row, step + k) * weight;
     }
     return std::atan2(dot(cross(before, after), m_along[row]), dot(before, after));
+}
+
+float edge_sections::corner(int row, int step, int window) const {
+    constexpr float Round = 0.7f;
+    const float here = turn(row, step, window), before = turn(row, step - window, window),
+                after = turn(row, step + window, window);
+    const float sign = here < 0 ? -1.f : 1.f;
+    const float round = std::max(0.f, sign * before) + std::max(0.f, sign * after);
+    return sign * std::max(0.f, sign * here - Round * round);
 }
 
 }  // namespace ml::crest

@@ -29,6 +29,9 @@ public:
     /// By what angle the surface bends away from its outer side there, between the pieces of `window` steps before and
     /// after. NaN near a border.
     float turn(int row, int step, int window) const;
+    /// How much more it turns there than beside it: the whole angle at an edge, little on a round back such as the
+    /// gum's. Negative in a groove. NaN near a border.
+    float corner(int row, int step, int window) const;
     /// The mean length of the triangles' sides along the line.
     float spacing() const { return m_spacing; }
 

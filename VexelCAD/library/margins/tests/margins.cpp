@@ -99,6 +99,38 @@ TEST(Margins, HoldOnCoarseAndNoisyScansThroughFewClicksAndMany) {
     }
 }
 
+TEST(Margins, StayOnAFaintEdgeThoughAClickFellOnTheGum) {
+    // The edge lies at a distance of 4 mm and turns by 35 degrees; then come the groove and the round gum.
+    const std::vector<std::array<float, 2>> faint{{0.3f, 5},      {2, 4.8f},      {2.6f, 4.3f},   {3.4f, 1},
+                                                  {3.6f, 0.5f},   {4, 0},         {4.05f, -0.6f}, {4.2f, -0.75f},
+                                                  {4.35f, -0.6f}, {4.45f, -0.3f}, {4.65f, -0.1f}, {4.95f, 0},
+                                                  {5.3f, -0.05f}, {7, -1},        {8, -3}};
+    for (const float spacing : {0.15f, 0.25f}) {
+        const xPolyDataPtr scan = MakeRoundStump(faint, spacing);
+        const auto detection = xMarginLineDetection::Make(scan.get());
+        ASSERT_TRUE(detection);
+        for (const int count : {3, 6}) {
+            SCOPED_TRACE(testing::Message() << spacing << " mm, " << count << " clicks");
+            xMarginLine line{.tooth = 35};
+            for (int i = 0; i < count; ++i) {
+                const float a = 6.2831853f * static_cast<float>(i) / static_cast<float>(count);
+                const float radius = i == 1 ? 4.6f : i % 2 ? 4.1f : 3.9f;
+                line.seeds.push_back(
+                    scan->polygon_tree()->closest(vec3f(radius * std::cos(a), radius * std::sin(a), 0)).point);
+            }
+            const auto found = detection->Trace(line.seeds);
+            ASSERT_TRUE(found) << found.error().text;
+            float worst = 0;
+            for (const vec3f& p : *found) worst = std::max(worst, std::hypot(std::hypot(p.x, p.y) - 4, p.z));
+            EXPECT_LT(worst, 0.15f);
+            // On the gum all around: an edge, but not the sharpest one here.
+            line.points = *found;
+            for (vec3f& p : line.points) p = {p.x * 4.65f / 4, p.y * 4.65f / 4, -0.1f};
+            EXPECT_NE(detection->FindDoubt(line).text, "");
+        }
+    }
+}
+
 TEST(Margins, RefuseWhatIsNoMargin) {
     const phantom::Head head = MakePrepared({35});
     const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = 60000, .loosePieces = 1}));

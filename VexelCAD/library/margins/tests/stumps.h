@@ -37,3 +37,36 @@ inline float MarginError(std::span<const ml::vec3f> line, const phantom::Line& t
     }
     return worst;
 }
+
+/// A round stump whose edge turns by little, with the gum close beside it: as sharp as `profile` says, from the top to
+/// the gum, as distances from the axis and heights.
+inline xPolyDataPtr MakeRoundStump(const std::vector<std::array<float, 2>>& profile, float spacing) {
+    const int around = static_cast<int>(6.2831853f * 4 / spacing);
+    vtkNew<vtkPoints> points;
+    std::vector<ml::triangle_ids> triangles;
+    const auto addRow = [&](float radius, float height) {
+        const long long row = points->GetNumberOfPoints();
+        for (int i = 0; i < around; ++i) {
+            // Rows are turned against each other.
+            const float a = (static_cast<float>(i) + (row / around % 2 ? 0.5f : 0)) * 6.2831853f / around;
+            points->InsertNextPoint(radius * std::cos(a), radius * std::sin(a), height);
+            const long long next = (i + 1) % around;
+            if (row == 0) continue;
+            triangles.push_back({row - around + i, row + i, row - around + next});
+            triangles.push_back({row - around + next, row + i, row + next});
+        }
+    };
+    for (std::size_t k = 0; k + 1 < profile.size(); ++k) {
+        const auto [r0, z0] = profile[k];
+        const auto [r1, z1] = profile[k + 1];
+        const int steps = std::max(1, static_cast<int>(std::hypot(r1 - r0, z1 - z0) / spacing));
+        for (int s = 0; s < steps; ++s) {
+            const float t = static_cast<float>(s) / static_cast<float>(steps);
+            addRow(r0 + t * (r1 - r0), z0 + t * (z1 - z0));
+        }
+    }
+    xPolyDataPtr mesh = MakePolyData();
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    return mesh;
+}
