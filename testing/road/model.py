@@ -1,5 +1,5 @@
-"""A laboratory prints both jaws from scans: a stump that comes out, and holes for the analogs of two implants. The files
-are measured here."""
+"""A laboratory prints both jaws from scans: a stump that comes out, a copy of it on a foot with its name, and holes for
+the analogs of two implants, one of which can be pushed out from below. The files are measured here."""
 import json
 import math
 from collections import defaultdict
@@ -59,6 +59,8 @@ find(label="Rotate", patience=LOAD)
 press("gwMandible", at=TEETH[46])
 click((577, 372))
 go_on("Implant Analogs")
+row("lstAnalogs", "Implant Analog 46")
+press(label="Create Bottom Access")
 picture("model-1-analogs")
 go_on("Stump Slots", way="Stump Slots")
 click((850, 443), (880, 414), (909, 440), (880, 470))
@@ -66,24 +68,26 @@ picture("model-2-margin")
 go_on("Detachable Dies")
 type(None, str(GAP), kind="QDoubleSpinBox")
 key("Return")
+press(label="Show Replica")
 picture("model-3-die")
 go_on("Add Text")
 type("edtText", "Müller")
 press(label="Engrave Text")
 go_on("Support Pins", way="Support Pins")
 press(label="Add Support Pins")
+click((733, 612))  # one more, in front
 picture("model-4-pins")
 go_on("Review")
 picture("model-5-review")
 press("nextButton")
 press(label="Export")
-write_files("out.stl", 4, "btnExportManufacturingTools")
+write_files("out.stl", 5, "btnExportManufacturingTools")
 
 lower, upper = (triangles(home / f"out_{name}.stl") for name in ("Model", "Model_"))
-die = triangles(next(home.glob("out_Detachable Die 35*")))
-for body, least in ((lower, 2000), (upper, 2000), (die, 200)):
+die, replica = (triangles(next(home.glob(f"out_Detachable Die {name}*"))) for name in ("35", "Replica 35"))
+for body, least in ((lower, 2000), (upper, 2000), (die, 200), (replica, 200)):
     check_solid(body, least, 50000)
-    assert body is die or flat_end(body) > 250, "it has no flat bottom"
+    assert body in (die, replica) or flat_end(body) > 250, "it has no flat bottom"
 for implant in json.loads(phantom("truth", *patient))["implants"]:
     platform, axis = implant["platform"], implant["axis"]
     around = near(lower, platform, axis, 5)
@@ -91,8 +95,12 @@ for implant in json.loads(phantom("truth", *patient))["implants"]:
         start = add(platform, axis, depth)
         away = math.dist(middle_of_hole(around, start, axis), start)
         assert away < 0.02, f"the analog's hole is {away:.3f} mm beside the axis of {implant['fdi']}"
+lengths = [max(point[2] for one in body for point in one) - min(point[2] for one in body for point in one)
+           for body in (die, replica)]
+assert 8 < lengths[1] - lengths[0] < 12, f"the replica's foot is {lengths[1] - lengths[0]:.1f} mm high"
 corners = sorted((point for one in die for point in one), key=lambda point: point[2])
-ends = [[sum(values) / 200 for values in zip(*some)] for some in (corners[:200], corners[-200:])]
+foot, top = ([point for point in corners if abs(point[2] - end[2]) < 0.5] for end in (corners[0], corners[-1]))
+ends = [[(min(values) + max(values)) / 2 for values in zip(*some)] for some in (foot, top)]
 middle = add(ends[0], sub(ends[1], ends[0]), 0.3)
 around = near(lower, middle, (0, 0, 1), 8)
 gaps = []

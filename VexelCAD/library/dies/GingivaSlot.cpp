@@ -7,6 +7,8 @@
 #include <polyclipping/clipper.hpp>
 
 #include "VexelCAD/library/abutments/Seat.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/plane/triangulate.h"
 
@@ -41,9 +43,53 @@ Corners Enclosed(std::span<const vec3f> line, const abutments::Frame& frame, dou
     return corners;
 }
 
+double DistanceToEdge(const Corners& corners, double x, double y) {
+    double nearest = 1e300;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        const auto& [ax, ay] = corners[i];
+        const auto& [bx, by] = corners[(i + 1) % corners.size()];
+        const double dx = bx - ax, dy = by - ay, size2 = dx * dx + dy * dy;
+        const double t = size2 > 0 ? std::clamp(((x - ax) * dx + (y - ay) * dy) / size2, 0., 1.) : 0;
+        nearest = std::min(nearest, std::hypot(ax + t * dx - x, ay + t * dy - y));
+    }
+    return nearest;
+}
+
+bool IsInside(const Corners& corners, double x, double y) {
+    bool inside = false;
+    for (std::size_t i = 0, j = corners.size() - 1; i < corners.size(); j = i++) {
+        const auto& [ax, ay] = corners[i];
+        const auto& [bx, by] = corners[j];
+        if ((ay > y) != (by > y) && x < (bx - ax) * (y - ay) / (by - ay) + ax) inside = !inside;
+    }
+    return inside;
+}
+
+/// On a grid around the slot's middle, below its bottom.
+std::vector<xPolyDataPtr> MakeCones(const Corners& whole, const abutments::Frame& frame, double bottom, double offset,
+                                    const TGingivaSlotParams& params) {
+    constexpr double IntoSlot = 0.1;
+    std::vector<xPolyDataPtr> cones;
+    const double end = std::max(params.TopRadius - offset, 0.01), start = std::max(params.BottomRadius - offset, end);
+    if (!params.Primitives || params.Height - offset < IntoSlot || params.Spacing <= 0) return cones;
+    double reach = 0;
+    for (const auto& [x, y] : whole) reach = std::max(reach, std::hypot(x, y));
+    const int steps = static_cast<int>(reach / params.Spacing);
+    for (int i = -steps; i <= steps; ++i)
+        for (int k = -steps; k <= steps; ++k) {
+            const double x = i * params.Spacing, y = k * params.Spacing;
+            if (!IsInside(whole, x, y) || DistanceToEdge(whole, x, y) <= params.BottomRadius) continue;
+            const std::array<std::array<double, 2>, 2> profile{
+                {{end, offset - params.Height}, {start, offset + IntoSlot}}};
+            cones.push_back(MakeRoundBody({frame.Out({x, y, bottom}), vec3f(frame.z)}, profile));
+        }
+    return cones;
+}
+
 }  // namespace
 
-Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& out, double depth, double offset) {
+Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& out, double depth, double offset,
+                                     const TGingivaSlotParams& params, Job& job) {
     constexpr double Tall = 20;
     vec3d middle;
     for (const vec3f& p : line) middle += vec3d(p) / static_cast<double>(line.size());
@@ -76,5 +122,9 @@ Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& o
     xPolyDataPtr slot = MakePolyData();
     slot->SetPoints(points);
     slot->SetPolys(ml::vtk::memory::make_polys(triangles));
-    return slot;
+    const auto cones = MakeCones(Enclosed(line, frame, 0), frame, low - depth, offset, params);
+    if (cones.empty()) return slot;
+    std::vector<xPolyData*> bodies{slot.get()};
+    for (const xPolyDataPtr& cone : cones) bodies.push_back(cone.get());
+    return UniteAll(bodies, job);
 }

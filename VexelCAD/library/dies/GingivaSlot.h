@@ -4,9 +4,28 @@
 
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/vec3.h"
+#include "foundation/Job.h"
 #include "foundation/Result.h"
 
+/// Cones below a piece of gum, which hold it in its place. Lengths in mm.
+struct TGingivaSlotParams {
+    bool Primitives = false;
+    float Spacing = 5, Height = 2;
+    float BottomRadius = 1, TopRadius = 0.5f;  ///< at the piece, and at the cone's end
+    bool operator==(const TGingivaSlotParams&) const = default;
+
+    /// The members under the names that files know.
+    static void Fields(auto&& field) {
+        field("Primitives", &TGingivaSlotParams::Primitives);
+        field("Spacing", &TGingivaSlotParams::Spacing);
+        field("Height", &TGingivaSlotParams::Height);
+        field("BottomRadius", &TGingivaSlotParams::BottomRadius);
+        field("TopRadius", &TGingivaSlotParams::TopRadius);
+    }
+};
+
 /// The space of gum that comes off a printed model: what the closed line on it encloses, down to `depth` below the line
-/// and up along `out`. `offset` makes it smaller all around. Fails when nothing is left.
-Result<xPolyDataPtr> MakeGingivaSlot(std::span<const ml::vec3f> line, const ml::vec3d& out, double depth,
-                                     double offset);
+/// and up along `out`, with cones where there is room for them. `offset` makes it smaller all around. Fails when
+/// nothing is left.
+Result<xPolyDataPtr> MakeGingivaSlot(std::span<const ml::vec3f> line, const ml::vec3d& out, double depth, double offset,
+                                     const TGingivaSlotParams& cones = {}, Job& job = Job::Silent());

@@ -42,34 +42,44 @@ std::optional<Level> Look(std::span<const vec3d> polygon) {
     return seen;
 }
 
-}  // namespace
-
-std::optional<Outline> Outline::Around(std::span<const vec3f> line, const abutments::Frame& frame) {
-    Outline made;
-    for (const vec3f& p : line) made.m_line.push_back(frame.In(p));
-    auto seen = Look(made.m_line);
-    if (!seen) return {};
-    made.m_radii = std::move(seen->radii);
-    made.m_heights = std::move(seen->heights);
-    return made;
-}
-
-std::vector<double> Outline::Offset(double distance) const {
+/// The largest polygon that is left so far outside of another one, or inside when negative.
+std::vector<vec3d> Grown(std::span<const vec3d> polygon, double distance) {
     constexpr double Scale = 1e5, Arc = 1e-4;
-    if (distance == 0) return m_radii;
     ClipperLib::Path path;
-    for (const vec3d& p : m_line) path.emplace_back(std::llround(p.x * Scale), std::llround(p.y * Scale));
+    for (const vec3d& p : polygon) path.emplace_back(std::llround(p.x * Scale), std::llround(p.y * Scale));
     if (!ClipperLib::Orientation(path)) std::ranges::reverse(path);
     ClipperLib::ClipperOffset offset(2, Arc * Scale);
     offset.AddPath(path, ClipperLib::jtRound, ClipperLib::etClosedPolygon);
     ClipperLib::Paths found;
     offset.Execute(found, distance * Scale);
-    if (found.empty()) return {};
-    const auto& largest = *std::ranges::max_element(found, {}, [](const auto& one) { return ClipperLib::Area(one); });
-    std::vector<vec3d> polygon;
-    for (const auto& p : largest)
-        polygon.emplace_back(static_cast<double>(p.X) / Scale, static_cast<double>(p.Y) / Scale, 0);
-    auto seen = Look(polygon);
+    std::vector<vec3d> grown;
+    const auto largest = std::ranges::max_element(found, {}, [](const auto& one) { return ClipperLib::Area(one); });
+    if (largest != found.end())
+        for (const auto& p : *largest)
+            grown.emplace_back(static_cast<double>(p.X) / Scale, static_cast<double>(p.Y) / Scale, 0);
+    return grown;
+}
+
+}  // namespace
+
+std::optional<Outline> Outline::Around(std::span<const vec3f> line, const abutments::Frame& frame) {
+    constexpr double Hook = 0.25;
+    Outline made;
+    for (const vec3f& p : line) made.m_line.push_back(frame.In(p));
+    const auto whole = Look(made.m_line);
+    if (!whole) return {};
+    made.m_heights = whole->heights;
+    // Where a line turns back on its way, a narrow spur would stand out of the body.
+    made.m_line = Grown(Grown(made.m_line, -Hook), Hook);
+    auto seen = Look(made.m_line);
+    if (!seen) return {};
+    made.m_radii = std::move(seen->radii);
+    return made;
+}
+
+std::vector<double> Outline::Offset(double distance) const {
+    if (distance == 0) return m_radii;
+    auto seen = Look(Grown(m_line, distance));
     return seen ? std::move(seen->radii) : std::vector<double>();
 }
 

@@ -17,36 +17,36 @@ struct TStumpDieParams {
     bool WithConcavity = false, WithDiePin = false, WithCuttingCone = false, ShowReplica = false, WithFixation = false;
     bool operator==(const TStumpDieParams&) const = default;
 
-    /// Calls `member` with the name and value of each.
-    static void Visit(auto& params, auto&& member) {
-        member("ReductionHeight", params.ReductionHeight);
-        member("ReductionAngle", params.ReductionAngle);
-        member("ReductionOffset", params.ReductionOffset);
-        member("MarginExtrusion", params.MarginExtrusion);
-        member("DitchWidth", params.DitchWidth);
-        member("DitchDeepness", params.DitchDeepness);
-        member("ShaftTaper", params.ShaftTaper);
-        member("TaperHeight", params.TaperHeight);
-        member("PinHeight", params.PinHeight);
-        member("SittingWidth", params.SittingWidth);
-        member("ConeVerticalOffset", params.ConeVerticalOffset);
-        member("ConeHorizontalOffset", params.ConeHorizontalOffset);
-        member("ConeAngle", params.ConeAngle);
-        member("ConeExtrusion", params.ConeExtrusion);
-        member("SocketOffset", params.SocketOffset);
-        member("SocketHeight", params.SocketHeight);
-        member("TextSize", params.TextSize);
-        member("TextDepth", params.TextDepth);
-        member("TextSpacing", params.TextSpacing);
-        member("FixationShape", params.FixationShape);
-        member("FixationHeight", params.FixationHeight);
-        member("FixationOffset", params.FixationOffset);
-        member("FixationMinThickness", params.FixationMinThickness);
-        member("FixationProtection", params.FixationProtection);
-        member("WithConcavity", params.WithConcavity);
-        member("WithDiePin", params.WithDiePin);
-        member("WithCuttingCone", params.WithCuttingCone);
-        member("ShowReplica", params.ShowReplica);
-        member("WithFixation", params.WithFixation);
+    /// The members under the names that files know.
+    static void Fields(auto&& field) {
+        field("ReductionHeight", &TStumpDieParams::ReductionHeight);
+        field("ReductionAngle", &TStumpDieParams::ReductionAngle);
+        field("ReductionOffset", &TStumpDieParams::ReductionOffset);
+        field("MarginExtrusion", &TStumpDieParams::MarginExtrusion);
+        field("DitchWidth", &TStumpDieParams::DitchWidth);
+        field("DitchDeepness", &TStumpDieParams::DitchDeepness);
+        field("ShaftTaper", &TStumpDieParams::ShaftTaper);
+        field("TaperHeight", &TStumpDieParams::TaperHeight);
+        field("PinHeight", &TStumpDieParams::PinHeight);
+        field("SittingWidth", &TStumpDieParams::SittingWidth);
+        field("ConeVerticalOffset", &TStumpDieParams::ConeVerticalOffset);
+        field("ConeHorizontalOffset", &TStumpDieParams::ConeHorizontalOffset);
+        field("ConeAngle", &TStumpDieParams::ConeAngle);
+        field("ConeExtrusion", &TStumpDieParams::ConeExtrusion);
+        field("SocketOffset", &TStumpDieParams::SocketOffset);
+        field("SocketHeight", &TStumpDieParams::SocketHeight);
+        field("TextSize", &TStumpDieParams::TextSize);
+        field("TextDepth", &TStumpDieParams::TextDepth);
+        field("TextSpacing", &TStumpDieParams::TextSpacing);
+        field("FixationShape", &TStumpDieParams::FixationShape);
+        field("FixationHeight", &TStumpDieParams::FixationHeight);
+        field("FixationOffset", &TStumpDieParams::FixationOffset);
+        field("FixationMinThickness", &TStumpDieParams::FixationMinThickness);
+        field("FixationProtection", &TStumpDieParams::FixationProtection);
+        field("WithConcavity", &TStumpDieParams::WithConcavity);
+        field("WithDiePin", &TStumpDieParams::WithDiePin);
+        field("WithCuttingCone", &TStumpDieParams::WithCuttingCone);
+        field("ShowReplica", &TStumpDieParams::ShowReplica);
+        field("WithFixation", &TStumpDieParams::WithFixation);
     }
 };

@@ -72,7 +72,7 @@ double xStumpDie::PinRadius() const {
 /// From below.
 std::vector<Level> xStumpDie::Shape(double grown, bool isSocket) const {
     const TStumpDieParams& p = m_params;
-    const double bottom = p.WithFixation ? p.FixationHeight : AboveFloor, pin = PinRadius(), taper = TaperInset();
+    const double bottom = BottomHeight(), pin = PinRadius(), taper = TaperInset();
     const double seat = bottom + (pin > 0 ? p.PinHeight : 0);
     std::vector<Level> levels;
     const auto add = [&](double inset, double below) {
@@ -132,25 +132,93 @@ xPolyDataPtr xStumpDie::GetSocketMesh(float gap) const {
     return MakeBody(m_frame, Shape(gap + Free, true));
 }
 
-xPolyDataPtr xStumpDie::GetStumpDieConeMesh() const {
+xPolyDataPtr xStumpDie::GetStumpDieConeMesh(xPolyData* die) const {
     const TStumpDieParams& p = m_params;
     if (!p.WithCuttingCone) return nullptr;
-    constexpr double Height = 8;
+    constexpr double Beyond = 1.5;
+    double stump = 0;
+    for (const vec3f& point : die->Points()) stump = std::max(stump, m_frame.In(point).z);
+    const double height = Beyond * stump;
     Level foot{m_outline.Offset(p.ConeHorizontalOffset), m_outline.Heights()};
     for (double& height : foot.heights) height -= p.ConeVerticalOffset;
-    const double top = *std::ranges::max_element(m_outline.Heights()) + Height;
-    Level wide{m_outline.Offset(p.ConeHorizontalOffset + Tan(p.ConeAngle) * Height),
+    const double top = std::max(height, *std::ranges::max_element(m_outline.Heights()) + Least);
+    Level wide{m_outline.Offset(p.ConeHorizontalOffset + Tan(p.ConeAngle) * height),
                std::vector<double>(foot.radii.size(), top)};
     Level end{wide.radii, std::vector<double>(foot.radii.size(), top + std::max(0.01f, p.ConeExtrusion))};
     return MakeBody(m_frame, std::array{foot, wide, end});
 }
 
+namespace {
+
+/// Lays flat letters around a wall, with their middle at the point of the ring that lies farthest along -x. The ring
+/// runs anticlockwise, seen from where `up` leads. Null when they don't fit around it.
+xPolyDataPtr LayAround(xPolyData* flat, std::span<const vec3d> ring, const vec3d& up) {
+    constexpr double Smooth = 0.4, Most = 0.9;
+    std::vector<double> ways{0};
+    for (std::size_t i = 1; i <= ring.size(); ++i)
+        ways.push_back(ways.back() + distance(ring[i - 1], ring[i % ring.size()]));
+    const double around = ways.back();
+    double bounds[6];
+    flat->GetBounds(bounds);
+    if (bounds[1] - bounds[0] > Most * around) return nullptr;
+    const auto at = [&](double way) {
+        way -= around * std::floor(way / around);
+        const auto next = std::clamp<std::size_t>(std::ranges::upper_bound(ways, way) - ways.begin(), 1, ring.size());
+        const double part = (way - ways[next - 1]) / (ways[next] - ways[next - 1]);
+        return ring[next - 1] * (1 - part) + ring[next % ring.size()] * part;
+    };
+    const double start = ways[std::ranges::min_element(ring, {}, &vec3d::x) - ring.begin()];
+    xPolyDataPtr laid = MakePolyData();
+    laid->DeepCopy(flat);
+    for (vec3f& p : laid->Points()) {
+        const double way = start + p.x;
+        const vec3d out = normalized(cross(at(way + Smooth) - at(way - Smooth), up));
+        p = vec3f(at(way) + up * double{p.y} + out * double{p.z});
+    }
+    laid->PointsModified();
+    return laid;
+}
+
+}  // namespace
+
+Result<xPolyDataPtr> xStumpDie::GetStumpDieReplicaMesh(xPolyData* die, xPolyData* letters, Job& job) const {
+    constexpr double Into = 0.05;  // bodies that only touch don't become one
+    xPolyDataPtr body = MakePolyData();
+    body->ShallowCopy(die);
+    if (m_params.SocketHeight < Least) return body;
+    const double top = BottomHeight() + (PinRadius() > 0 ? m_params.PinHeight : 0) + Into,
+                 low = BottomHeight() - m_params.SocketHeight;
+    const std::vector<double> radii = m_outline.Offset(std::max<double>(m_params.SocketOffset, Into) - BottomInset());
+    if (radii.empty()) return Fail(Failure::Kind::BadInput, "it is too narrow for its shape.");
+    const xPolyDataPtr foot = MakeBody(m_frame, std::array{OnFloor(radii, low), OnFloor(radii, top)});
+    SolidChain chain(std::move(body), 2, job);
+    chain.Unite("Detachable Die Replica", foot.get());
+    if (letters && letters->HasPolys()) {
+        const Level middle = OnFloor(radii, (low + top) / 2);
+        std::vector<vec3d> ring;
+        for (std::size_t i = 0; i < radii.size(); ++i) {
+            const double angle = 2 * M_PI * static_cast<double>(i) / static_cast<double>(radii.size());
+            ring.emplace_back(m_frame.Out({radii[i] * std::cos(angle), radii[i] * std::sin(angle), middle.heights[i]}));
+        }
+        const xPolyDataPtr laid = LayAround(letters, ring, m_out);
+        if (!laid) return Fail(Failure::Kind::BadInput, "its name has no room on the foot.");
+        chain.Subtract("Engrave Text", laid.get());
+    }
+    return chain.Take();
+}
+
+double xStumpDie::BottomHeight() const {
+    return m_params.WithFixation ? m_params.FixationHeight : AboveFloor;
+}
+
+double xStumpDie::BottomInset() const {
+    return m_params.WithConcavity ? TaperInset() : std::max(m_params.ReductionOffset, 0.f);
+}
+
 abutments::Frame xStumpDie::GetBottomFrame() const {
-    const Level bottom = OnFloor({0}, m_params.WithFixation ? m_params.FixationHeight : AboveFloor);
-    return {m_frame.Out({0, 0, bottom.heights[0]}), vec3f(m_out)};
+    return {m_frame.Out({0, 0, OnFloor({0}, BottomHeight()).heights[0]}), vec3f(m_out)};
 }
 
 double xStumpDie::GetBottomRadius() const {
-    return m_outline.Narrowest() -
-           std::max<double>(m_params.WithConcavity ? TaperInset() : m_params.ReductionOffset, 0);
+    return m_outline.Narrowest() - BottomInset();
 }

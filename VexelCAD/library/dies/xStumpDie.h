@@ -29,8 +29,11 @@ public:
     /// What the model leaves free, so that the die sits with that gap at its sides and comes out.
     xPolyDataPtr GetSocketMesh(float gap) const;
     /// What else is cut out of the model around the stump; null for nothing. Without an
-    /// offset or an angle the socket leaves it free anyway.
-    xPolyDataPtr GetStumpDieConeMesh() const;
+    /// offset or an angle the socket leaves it free anyway. It ends half a stump above the die.
+    xPolyDataPtr GetStumpDieConeMesh(xPolyData* die) const;
+    /// The die on a foot of its own, to stand beside the model. `letters` lie flat, x along the line from its middle, y
+    /// up and z towards the reader, and are cut into the foot's wall; null for none.
+    Result<xPolyDataPtr> GetStumpDieReplicaMesh(xPolyData* die, xPolyData* letters, Job& job = Job::Silent()) const;
     /// In the middle of the die's bottom, with z along its way out.
     abutments::Frame GetBottomFrame() const;
     /// How wide a round hole in its bottom can be.
@@ -44,6 +47,9 @@ private:
     Level OnFloor(std::vector<double> radii, double above) const;
     double PinRadius() const;
     double TaperInset() const;
+    double BottomInset() const;
+    /// Of its bottom, above the floor.
+    double BottomHeight() const;
 
     Outline m_outline;
     abutments::Frame m_frame;

@@ -126,6 +126,10 @@ xPolyDataPtr OpenBelow(xPolyData* hollow, const Floor& floor) {
     return all;
 }
 
+float WallOf(const xModelBuilder::Extrusion& extrusion, float shell) {
+    return extrusion.Wall > 0 ? extrusion.Wall : shell;
+}
+
 /// What is taken out of the body to leave walls and sleeves around the analogs.
 Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cuts,
                             const std::vector<xModelBuilder::Extrusion>& extrusions,
@@ -141,7 +145,7 @@ Result<xPolyDataPtr> Hollow(xPolyData* body, const std::vector<xPolyDataPtr>& cu
             chain.Subtract("Bottom Grid Pattern", bars.get());
     for (std::size_t i = 0; i < cuts.size(); ++i) {
         if (extrusions[i].IsPin) continue;
-        const auto sleeve = Offset(cuts[i].get(), thickness, job);
+        const auto sleeve = Offset(cuts[i].get(), WallOf(extrusions[i], thickness), job);
         if (!sleeve) return tl::unexpected(sleeve.error());
         chain.Subtract(extrusions[i].Name, sleeve->get());
     }
@@ -158,7 +162,7 @@ Result<xPolyDataPtr> SpareSleeves(xPolyData* drain, const std::vector<xPolyDataP
     rest->ShallowCopy(drain);
     for (std::size_t i = 0; i < cuts.size() && rest->HasPolys(); ++i) {
         if (!extrusions[i].IsThrough || extrusions[i].IsPin) continue;
-        const auto sleeve = Offset(cuts[i].get(), thickness * Within, job);
+        const auto sleeve = Offset(cuts[i].get(), WallOf(extrusions[i], thickness) * Within, job);
         if (!sleeve) return tl::unexpected(sleeve.error());
         if (const Status cut = xMeshLibrary::Combine(rest.get(), sleeve->get(), BooleanDifference, job); !cut)
             return tl::unexpected(cut.error());
@@ -229,7 +233,7 @@ Result<xModelBuilder::ModelBase> xModelBuilder::CreateBase(xPolyData* scan, cons
             if (extrusion.IsThrough) continue;
             const auto cut = CloseExtrusion(extrusion);
             if (!cut) return tl::unexpected(cut.error());
-            deepest = std::max(deepest, Deepest(cut->get(), floor.axis) + shape.ShellThickness);
+            deepest = std::max(deepest, Deepest(cut->get(), floor.axis) + WallOf(extrusion, shape.ShellThickness));
         }
         floor.depth = std::max(floor.depth, deepest + Least);
     }

@@ -20,6 +20,7 @@ struct Extrusion {
     double Access = 0;             ///< how far from the body the way in is free, along the direction
     bool IsPin = false;            ///< pins get no sleeve in a hollow model
     bool IsThrough = false;        ///< leads through the bottom, which doesn't get deeper for it
+    float Wall = 0;                ///< around it in a hollow model; 0: as thick as the shell
 };
 
 struct ModelShape {

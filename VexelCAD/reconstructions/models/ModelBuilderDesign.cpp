@@ -2,18 +2,23 @@
 
 #include <algorithm>
 
-void StumpDieSettings::Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject*) const {
-    QDomElement element = document.createElement(name);
-    parent.appendChild(element);
-    Visit(*this, [&](const char* member, const auto& value) {
-        xSerializeLibrary::WriteArray(document, element, member, &value, 1);
-    });
+TAnalogLibraryEntryParams AnalogParams::Of(int tooth) const {
+    const auto known = find(tooth);
+    return known == end() ? TAnalogLibraryEntryParams() : TAnalogLibraryEntryParams(known->second);
 }
 
-void StumpDieSettings::Read(const QDomElement& element, xLoadProject*) {
-    Visit(*this, [&](const char* member, auto& value) {
-        xSerializeLibrary::ReadArray(element.firstChildElement(member), &value);
-    });
+void AnalogParams::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
+    QDomElement list = xSerializeLibrary::AppendParentNode(document, parent, name, static_cast<int>(size()));
+    for (const auto& [tooth, params] : *this) {
+        params.Write(document, list, "AnalogLibraryEntryParams");
+        list.lastChildElement().setAttribute("Key", tooth);
+    }
+}
+
+void AnalogParams::Read(const QDomElement& list) {
+    clear();
+    for (QDomElement one = list.firstChildElement(); !one.isNull(); one = one.nextSiblingElement())
+        if (const int tooth = one.attribute("Key").toInt(); tooth >= 11 && tooth <= 48) (*this)[tooth].Read(one);
 }
 
 std::vector<int> ModelBuilderDesign::Stumps() const {

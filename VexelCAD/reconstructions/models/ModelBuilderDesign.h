@@ -1,29 +1,73 @@
 #pragma once
 
+#include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/dies/SupportPin.h"
 #include "VexelCAD/library/dies/TStumpDieParams.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
-/// As projects hold them.
-struct StumpDieSettings : TStumpDieParams {
-    void Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject* project) const;
-    void Read(const QDomElement& element, xLoadProject* project);
-    bool operator==(const StumpDieSettings&) const = default;
+/// Parameters as projects hold them: an element with their members in it.
+template <class Params>
+struct Stored : Params {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject* = nullptr) const {
+        QDomElement element = document.createElement(name);
+        parent.appendChild(element);
+        Params::Fields([&](const char* member, auto value) {
+            xSerializeLibrary::WriteArray(document, element, member, &(this->*value), 1);
+        });
+    }
+    void Read(const QDomElement& element, xLoadProject* = nullptr) {
+        Params::Fields([&](const char* member, auto value) {
+            xSerializeLibrary::ReadArray(element.firstChildElement(member), &(this->*value));
+        });
+    }
+    bool operator==(const Stored&) const = default;
+};
+
+/// How the analog of an implant sits in the model. Lengths in mm.
+struct TAnalogLibraryEntryParams {
+    float XYOffset = 0.05f;            ///< the gap around it
+    float ProtectionThickness = 1.3f;  ///< of the wall around it in a hollow model
+    bool BottomAccess = false;         ///< a channel leads to it from below
+    float BottomAccessDiameter = 1;
+    bool operator==(const TAnalogLibraryEntryParams&) const = default;
+
+    static void Fields(auto&& field) {
+        field("XYOffset", &TAnalogLibraryEntryParams::XYOffset);
+        field("ProtectionThickness", &TAnalogLibraryEntryParams::ProtectionThickness);
+        field("BottomAccess", &TAnalogLibraryEntryParams::BottomAccess);
+        field("BottomAccessDiameter", &TAnalogLibraryEntryParams::BottomAccessDiameter);
+    }
+};
+/// By their teeth.
+struct AnalogParams : std::map<int, Stored<TAnalogLibraryEntryParams>> {
+    TAnalogLibraryEntryParams Of(int tooth) const;
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
+    void Read(const QDomElement& element);
+};
+
+/// Where a die comes out of the model, as it was made.
+struct DieWay {
+    int tooth = 0;
+    ml::vec3f middle, out;
+    bool operator==(const DieWay&) const = default;
 };
 
 /// A printable model of a jaw with parts that come off. One for each jaw.
 struct ModelBuilderDesign : ModelDesign {
     /// Of the teeth whose stumps can become dies, with the directions in which those come out.
     PerTooth<xMarginLine> margins;
-    std::vector<int> withoutDie;         ///< teeth with a margin line that stay in the model
-    StumpDieSettings die;                ///< of all dies
-    float dieOffset = 0;                 ///< the gap around them
-    float analogOffset = 0.05f;          ///< the gap around analogs
-    bool gingiva = false;                ///< the gum around implants comes off
-    float gingivaOffset = 0;             ///< the gap around it
-    PerTooth<xMarginLine> gingivaSlots;  ///< where more gum comes off, by their numbers from 1
-    bool stampOut = false;               ///< finished crowns are cut out
+    std::vector<int> withoutDie;          ///< teeth with a margin line that stay in the model
+    Stored<TStumpDieParams> die;          ///< of all dies
+    float dieOffset = 0;                  ///< the gap around them
+    std::vector<DieWay> dieWays;          ///< of those that were made
+    bool hasNamedReplicas = false;        ///< their feet have the names
+    AnalogParams analogs;                 ///< of which the user has changed something
+    bool gingiva = false;                 ///< the gum around implants comes off
+    float gingivaOffset = 0.05f;          ///< the gap around all gum that comes off
+    Stored<TGingivaSlotParams> gumCones;  ///< that hold it
+    PerTooth<xMarginLine> gingivaSlots;   ///< where more gum comes off, by their numbers from 1
+    bool stampOut = false;                ///< finished crowns are cut out
     float stampOutOffset = 0.1f;
     bool hasOtherJaw = false;      ///< which gets a model too
     std::vector<SupportPin> pins;  ///< the same for both jaws
@@ -40,14 +84,17 @@ struct ModelBuilderDesign : ModelDesign {
         field("TeethWithoutDie", &ModelBuilderDesign::withoutDie);
         field("StumpDieParams", &ModelBuilderDesign::die);
         field("StumpDieOffset", &ModelBuilderDesign::dieOffset);
-        field("AnalogOffset", &ModelBuilderDesign::analogOffset);
+        field("StumpDieWays", &ModelBuilderDesign::dieWays);
+        field("StumpDieReplicasNamed", &ModelBuilderDesign::hasNamedReplicas);
+        field("AnalogParams", &ModelBuilderDesign::analogs);
         field("DetachableGingiva", &ModelBuilderDesign::gingiva);
         field("DetachableGingivaOffset", &ModelBuilderDesign::gingivaOffset);
+        field("GingivaSlotParams", &ModelBuilderDesign::gumCones);
         field("GingivaSlots", &ModelBuilderDesign::gingivaSlots);
         field("StampOut", &ModelBuilderDesign::stampOut);
         field("StampOutOffset", &ModelBuilderDesign::stampOutOffset);
         field("HasOtherJaw", &ModelBuilderDesign::hasOtherJaw);
-        field("SupportPins", &ModelBuilderDesign::pins);
+        field("SupportPinShapes", &ModelBuilderDesign::pins);
         field("Problems", &ModelBuilderDesign::problems);
     }
 };

@@ -22,6 +22,8 @@ namespace {
 
 /// Half as wide as the neck of a tooth, about, and how far below the gum's edge it is opened.
 constexpr float NeckRadius = 3.2f, BelowGum = 0.5f;
+/// Of a replica's name, on its way into the foot. It never enters the document.
+constexpr Role Letters{"StumpDieLetters", TCADObjectType::Generic, ""};
 
 QString NameOf(const Role& role, int tooth) {
     return QObject::tr(role.name) + ' ' + ToothText(tooth);
@@ -73,15 +75,17 @@ Result<Dies> ShapeDies(ModelBuilderDesign& design, const std::vector<Cut>& analo
     auto base = modelparts::GetBase(design, analogs, job);
     if (!base) return tl::unexpected(base.error());
     Dies dies{{}, *base};
+    design.dieWays.clear();
     for (const int tooth : design.Stumps()) {
         if (!design.GetsDie(tooth)) continue;
         if (job.IsCancelled()) return Cancelled();
         const xMarginLine& line = design.margins.at(tooth);
         auto die =
             xStumpDie::Make(line.points, WayOut(design, line, job), {dies.base->Up, dies.base->Floor}, design.die);
-        if (die)
+        if (die) {
+            design.dieWays.push_back({tooth, abutments::Middle(line.points), ml::vec3f(die->GetDirection())});
             dies.made.emplace(tooth, std::move(*die));
-        else
+        } else
             Note(design, NameOf(Die, tooth), die.error());
     }
     return dies;
@@ -130,9 +134,10 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
     for (const GumPiece& piece : FindGumPieces(design, base.Up)) {
         const QString name = NameOf(Gingiva, piece.number);
         const auto make = [&]() -> Status {
-            auto slot = MakeGingivaSlot(piece.line, piece.out, Depth, 0);
+            auto slot = MakeGingivaSlot(piece.line, piece.out, Depth, 0, design.gumCones, job);
             if (!slot) return tl::unexpected(slot.error());
-            const auto inner = MakeGingivaSlot(piece.line, piece.out, Depth, design.gingivaOffset + Free);
+            const auto inner =
+                MakeGingivaSlot(piece.line, piece.out, Depth, design.gingivaOffset + Free, design.gumCones, job);
             if (!inner) return tl::unexpected(inner.error());
             xPolyDataPtr gum = MakePolyData();
             gum->ShallowCopy(base.Body.get());
@@ -173,7 +178,7 @@ Status MakeModel(ModelBuilderDesign& design, Job& job) {
         if (const MeshPtr cone = design.Mesh(Cone, tooth) && isWider ? design.meshes.at({Cone, tooth}) : nullptr)
             cuts.push_back({NameOf(Die, tooth), cone, true, true});
         if (const MeshPtr hole = ClipHole(design, die)) {
-            cuts.push_back({NameOf(Fixation, tooth), hole, false, true});
+            cuts.push_back({NameOf(Fixation, tooth), hole, false, true, design.die.FixationProtection});
             design.Set(
                 Fixation, tooth,
                 xStumpFixation::MakeClip(die.GetBottomFrame(), design.die.FixationHeight, design.die.FixationShape));
@@ -264,22 +269,35 @@ bool HasOthers(const ModelBuilderDesign& design) {
 
 Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
     design.problems.clear();
-    Forget(design, {Die, Cone});
+    std::map<int, MeshPtr> letters;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Letters) letters[part.second] = mesh;
+    Forget(design, {Die, Cone, Replica, Letters});
+    design.hasNamedReplicas = design.die.ShowReplica && !letters.empty();
     const auto dies = ShapeDies(design, modelparts::MakeAnalogHoles(design), job);
     if (!dies) return tl::unexpected(dies.error());
     for (const auto& [tooth, die] : dies->made) {
         const QString name = NameOf(Die, tooth);
         auto part = die.GetStumpDieMesh(dies->base->Body.get(), job);
         if (const MeshPtr hole = part ? ClipHole(design, die) : nullptr) {
-            constexpr double Wall = 0.5;
-            if (die.GetBottomRadius() < xStumpFixation::GetRadius() + Wall)
+            constexpr double Wall = 0.3;
+            if (die.GetBottomRadius() < xStumpFixation::GetRadius() + Wall + design.die.FixationMinThickness)
                 part = Fail(Failure::Kind::BadInput, QT_TR_NOOP("it is too narrow for a fixation."));
             else
                 part = SolidChain(std::move(*part), 1, job).Subtract(name.toStdString(), hole.get()).Take();
         }
         if (part) {
+            if (auto cone = die.GetStumpDieConeMesh(part->get())) design.Set(Cone, tooth, std::move(cone));
+            if (design.die.ShowReplica) {
+                auto replica = die.GetStumpDieReplicaMesh(part->get(), letters[tooth].get(), job);
+                if (replica)
+                    design.Set(Replica, tooth, std::move(*replica));
+                else if (replica.error().kind == Failure::Kind::Cancelled)
+                    return Cancelled();
+                else
+                    Note(design, NameOf(Replica, tooth), replica.error());
+            }
             design.Set(Die, tooth, std::move(*part));
-            if (auto cone = die.GetStumpDieConeMesh()) design.Set(Cone, tooth, std::move(cone));
         } else if (part.error().kind == Failure::Kind::Cancelled)
             return Cancelled();
         else
@@ -320,11 +338,28 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetPins(const std::vector<SupportP
     };
 }
 
-Act<ModelBuilderDesign> ModelBuilderWorkflow::SetDieDirection(const ml::vec3f& way) {
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetDieDirection(const ml::vec3f& way, std::optional<int> only) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
         const bool leadsIn = way.z * (design.jaw == xDocument::Maxilla ? -1.f : 1.f) < 0;
         for (auto& [tooth, line] : design.margins)
-            if (!leadsIn) line.direction = way;
+            if (!leadsIn && (!only || tooth == *only)) line.direction = way;
+        return {};
+    };
+}
+
+Act<ModelBuilderDesign> ModelBuilderWorkflow::WithLetters(const std::map<int, MeshPtr>& letters) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        for (const auto& [tooth, mesh] : letters)
+            if (design.teeth.count(tooth)) design.meshes[{Letters, tooth}] = mesh;
+        return {};
+    };
+}
+
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalogParams(std::optional<int> only,
+                                                              const TAnalogLibraryEntryParams& params) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        for (const auto& [tooth, found] : design.implants)
+            if (design.teeth.count(tooth) && (!only || tooth == *only)) design.analogs[tooth] = {params};
         return {};
     };
 }
@@ -374,8 +409,8 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
         .step(StumpSlots, QT_TR_NOOP("Stump Slots"), "StumpSlots").shows({{Model, 1}})
             .next(0, DetachableDies, QT_TR_NOOP("Next Step"), {MakeDies})
-        .step(DetachableDies, QT_TR_NOOP("Detachable Dies"), "StumpDies").makes({Die, Cone})
-            .shows({{Model, 0.3}, {Die, 1}, {Cone, 0.5}})
+        .step(DetachableDies, QT_TR_NOOP("Detachable Dies"), "StumpDies").makes({Die, Cone, Replica})
+            .shows({{Model, 0.3}, {Die, 1}, {Cone, 0.5}, {Replica, 1}})
             .next(0, AddText, QT_TR_NOOP("Next Step"), {MakeModel})
         .step(AddText, QT_TR_NOOP("Add Text"), "ModelText").makes({ModelWorkflow::Blank, Gingiva, Fixation})
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}})

@@ -27,6 +27,8 @@ inline constexpr Role Die{"StumpDieId", TCADObjectType{123}, "Detachable Die"};
 inline constexpr Role Cone{"StumpDieConeId", TCADObjectType::Generic, "Cutting Cone"};
 /// The clip that holds a die.
 inline constexpr Role Fixation{"StumpFixationId", TCADObjectType{128}, "Stump Fixation"};
+/// The die on a foot with its name, to stand beside the model.
+inline constexpr Role Replica{"StumpDieReplicaId", TCADObjectType{124}, "Detachable Die Replica"};
 inline constexpr Role Gingiva{"DetachableGingivaId", TCADObjectType{15}, "Detachable Gingiva"};
 /// By its number, from 1.
 inline constexpr Role Pin{"SupportPinId", TCADObjectType::Generic, "Support Pin"};
@@ -41,8 +43,12 @@ Status MakeDies(ModelBuilderDesign& design, Job& job);
 Act<ModelBuilderDesign> SetPins(const std::vector<SupportPin>& pins);
 /// `implant`: the tooth's own with another analog.
 Act<ModelBuilderDesign> SetAnalog(int tooth, const std::shared_ptr<const xImplantLibraryEntry>& implant);
-/// The way in which the dies come out of the models that it leads out of. Zero: each stump's own.
-Act<ModelBuilderDesign> SetDieDirection(const ml::vec3f& way);
+/// The way in which the dies come out of the models that it leads out of, or one of them. Zero: each stump's own.
+Act<ModelBuilderDesign> SetDieDirection(const ml::vec3f& way, std::optional<int> tooth = {});
+/// Goes before MakeDies: the names for the feet of replicas, as flat letters by the dies' teeth.
+Act<ModelBuilderDesign> WithLetters(const std::map<int, MeshPtr>& letters);
+/// Changes how the tooth's analog sits in the model. Without a tooth: all of them.
+Act<ModelBuilderDesign> SetAnalogParams(std::optional<int> tooth, const TAnalogLibraryEntryParams& params);
 /// Replaces the lines around which gum comes off one jaw's model.
 Act<ModelBuilderDesign> SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines);
 /// Without points it removes the line.

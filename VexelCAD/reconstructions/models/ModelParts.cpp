@@ -2,6 +2,7 @@
 
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/dies/AnalogHole.h"
+#include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -23,7 +24,7 @@ Ingredients Tell(const ModelBuilderDesign& design, const std::vector<modelparts:
         all.Add(design.gridThickness).Add(design.gridHeight);
     }
     for (const auto& cut : cuts)
-        if (!isBase || !cut.isThrough) all.Add(cut.isPin).Add(cut.isThrough).Add(cut.body.get());
+        if (!isBase || !cut.isThrough) all.Add(cut.isPin).Add(cut.isThrough).Add(cut.wall).Add(cut.body.get());
     return all;
 }
 
@@ -42,26 +43,40 @@ void modelparts::Note(ModelBuilderDesign& design, const QString& what, const Fai
 std::vector<xModelBuilder::Extrusion> modelparts::Extrusions(const std::vector<Cut>& cuts) {
     std::vector<xModelBuilder::Extrusion> extrusions;
     for (const Cut& cut : cuts)
-        extrusions.push_back(
-            {.Name = cut.name.toStdString(), .Body = cut.body.get(), .IsPin = cut.isPin, .IsThrough = cut.isThrough});
+        extrusions.push_back({.Name = cut.name.toStdString(),
+                              .Body = cut.body.get(),
+                              .IsPin = cut.isPin,
+                              .IsThrough = cut.isThrough,
+                              .Wall = cut.wall});
     return extrusions;
 }
 
 std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& design) {
     constexpr double Access = 15;  // higher than the gum
+    constexpr double Below = 60, IntoHole = 0.5;
     std::vector<Cut> cuts;
     for (const auto& [tooth, found] : design.implants) {
         if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
         const QString name = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
         const auto& analog = found.implant->Mesh(ImplantPart::Analog);
-        xPolyDataPtr hole = MakeAnalogHole(analog.get(), design.analogOffset, Access);
+        const TAnalogLibraryEntryParams params = design.analogs.Of(tooth);
+        xPolyDataPtr hole = MakeAnalogHole(analog.get(), params.XYOffset, Access);
         if (!hole) {
             Note(design, name, {Failure::Kind::NotFound, QT_TR_NOOP("the implant's library has no analog.")});
             continue;
         }
-        xMeshLibrary::TransformPoints(hole->GetPoints(), found.transform->Matrix().data(), false);
-        hole->PointsModified();
-        cuts.push_back({name, MeshPtr(std::move(hole))});
+        const double end = hole->GetBounds()[4];
+        const auto add = [&](xPolyDataPtr body, bool isChannel) {
+            xMeshLibrary::TransformPoints(body->GetPoints(), found.transform->Matrix().data(), false);
+            body->PointsModified();
+            cuts.push_back({name, MeshPtr(std::move(body)), isChannel, isChannel, params.ProtectionThickness});
+        };
+        add(std::move(hole), false);
+        if (!params.BottomAccess) continue;
+        const double radius = params.BottomAccessDiameter / 2;
+        add(MakeRoundBody({{}, {0, 0, 1}},
+                          std::array<std::array<double, 2>, 2>{{{radius, end - Below}, {radius, end + IntoHole}}}),
+            true);
     }
     return cuts;
 }

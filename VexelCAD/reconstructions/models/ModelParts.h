@@ -16,6 +16,7 @@ struct Cut {
     QString name;
     MeshPtr body;
     bool isPin = false, isThrough = false;
+    float wall = 0;  ///< around it in a hollow model; 0: as thick as the shell
 };
 std::vector<xModelBuilder::Extrusion> Extrusions(const std::vector<Cut>& cuts);
 

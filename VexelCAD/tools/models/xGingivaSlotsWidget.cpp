@@ -18,7 +18,15 @@ const xColor slotColor(1, 0.45f, 0.45f), selectedColor(0.22f, 0.87f, 0.13f);
 }  // namespace
 
 // It starts again after each undo, which mustn't cost the redo.
-xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model) : xWidget(false), m_model(model) {
+xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
+    : xWidget(false),
+      m_model(model),
+      m_preSets(
+          "GingivaSlotPreSetDatabase", [this] { return GetValues(); },
+          [this](const TGingivaSlotPreSetParams& chosen) {
+              SetValues(chosen);
+              ValuesChanged(QObject::tr("Pre-Set Library"));
+          }) {
     m_actors.Add(m_others, slotColor);
     m_actors.Add(m_chosen, selectedColor);
     Bind(m_params.AddSlot, [this] { Draw(-1); });
@@ -33,10 +41,48 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model) : xWidget(false), m_
         Change({m_slots.begin(), m_slots.end() - 1}, m_params.RemoveLastSlot.Label);
     });
     Bind(m_params.RemoveAllSlots, [this] { Change({}, m_params.RemoveAllSlots.Label); });
-    m_params.OffsetSlot.ChangedCallback = [this](float now, float) {
-        if (KeepOffset) KeepOffset(now);
+    const auto follow = [this](auto& element) {
+        element.ChangedCallback = [this, &element](auto, auto) { ValuesChanged(element.Label); };
     };
+    follow(m_params.OffsetSlot);
+    follow(m_params.Primitives);
+    follow(m_params.Spacing);
+    follow(m_params.Height);
+    follow(m_params.BottomRadius);
+    follow(m_params.TopRadius);
+    SetValues({});
     Refresh();
+}
+
+TGingivaSlotPreSetParams xGingivaSlotsWidget::GetValues() const {
+    TGingivaSlotPreSetParams values;
+    values.OffsetSlot = m_params.OffsetSlot.Value;
+    values.Primitives = m_params.Primitives.Value;
+    values.Spacing = m_params.Spacing.Value;
+    values.Height = m_params.Height.Value;
+    values.BottomRadius = m_params.BottomRadius.Value;
+    values.TopRadius = m_params.TopRadius.Value;
+    return values;
+}
+
+void xGingivaSlotsWidget::SetValues(const TGingivaSlotPreSetParams& values) {
+    m_params.SetOffsetSlotEmit(values.OffsetSlot, false);
+    m_params.SetPrimitivesEmit(values.Primitives, false);
+    m_params.SetSpacingEmit(values.Spacing, false);
+    m_params.SetHeightEmit(values.Height, false);
+    m_params.SetBottomRadiusEmit(values.BottomRadius, false);
+    m_params.SetTopRadiusEmit(values.TopRadius, false);
+    m_params.SetSpacingVisible(values.Primitives);
+    m_params.SetHeightVisible(values.Primitives);
+    m_params.SetBottomRadiusVisible(values.Primitives);
+    m_params.SetTopRadiusVisible(values.Primitives);
+    m_preSets.Show();
+}
+
+void xGingivaSlotsWidget::ValuesChanged(const QString& step) {
+    const TGingivaSlotPreSetParams values = GetValues();
+    SetValues(values);
+    if (KeepValues) KeepValues(values, step);
 }
 
 void xGingivaSlotsWidget::SetSlots(Slots lines) {

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
-#include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/models/PreSetLibrary.h"
 
 class xGingivaSlotsParams : public QObject {
     Q_OBJECT
@@ -13,7 +14,25 @@ class xGingivaSlotsParams : public QObject {
     PARAM_BUTTON(RemoveLastSlot, QObject::tr("Remove Last Slot"), 4)
     PARAM_BUTTON(RemoveAllSlots, QObject::tr("Remove All Slots"), 5)
     PARAM_NUMBER(float, OffsetSlot, QObject::tr("Offset Slot"), "mm", 0.05f, 0, 1, 0.01f, 9)
+    PARAM_SWITCH(Primitives, QObject::tr("With Primitives"), false, 11)
+    PARAM_NUMBER(float, Spacing, QObject::tr("Primitives Spacing"), "mm", 5, 1, 10, 0.1f, 12)
+    PARAM_NUMBER(float, Height, QObject::tr("Primitives Height"), "mm", 2, 0.1f, 10, 0.1f, 13)
+    PARAM_NUMBER(float, BottomRadius, QObject::tr("Primitives Bottom Radius"), "mm", 1, 0.1f, 10, 0.1f, 14)
+    PARAM_NUMBER(float, TopRadius, QObject::tr("Primitives Top Radius"), "mm", 0.5f, 0.1f, 10, 0.1f, 15)
     PARAM_LABEL(Help, QObject::tr("Click a slot to select it, with CTRL to edit its points."), 16)
+};
+
+/// What all slots of the models share. Also what the user keeps by name.
+struct TGingivaSlotPreSetParams : TGingivaSlotParams {
+    QString Name;
+    float OffsetSlot = 0.05f;  ///< the gap around the gum
+
+    const QString& GetName() const { return Name; }
+    static void Fields(auto&& field) {
+        field("Name", &TGingivaSlotPreSetParams::Name);
+        field("OffsetSlot", &TGingivaSlotPreSetParams::OffsetSlot);
+        TGingivaSlotParams::Fields(field);
+    }
 };
 
 /// Draws the edges of the pieces of gum that come off a printed model: closed curves on its surface.
@@ -26,13 +45,16 @@ public:
     explicit xGingivaSlotsWidget(xMeshLabel* model);
 
     void SetSlots(Slots lines);
-    void SetOffset(float offset) { m_params.SetOffsetSlotEmit(offset, false); }
+    void SetValues(const TGingivaSlotPreSetParams& values);
     /// Takes over each edit, which is to become a step of undo with that name.
     std::function<void(const Slots& lines, const QString& step)> Keep;
-    std::function<void(float offset)> KeepOffset;
+    std::function<void(const TGingivaSlotPreSetParams& values, const QString& step)> KeepValues;
 
     QString GetLabel() const override { return QObject::tr("Gingiva Slots"); }
-    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    TWidgetParams GetParams() override {
+        return {{GetLabel(), &m_params, false, false},
+                {QObject::tr("Pre-Set Library"), &m_preSets.Params, false, false}};
+    }
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
@@ -44,12 +66,15 @@ private:
     void Apply();
     void Change(Slots lines, const QString& step);
     void Refresh();
+    TGingivaSlotPreSetParams GetValues() const;
+    void ValuesChanged(const QString& step);
 
     xMeshLabel* const m_model;
     Slots m_slots;
     int m_selected = -1;
     xCurveOnSurfaceWidget* m_curve = nullptr;  ///< a part, while a slot is drawn
     xGingivaSlotsParams m_params;
+    PreSetLibrary<TGingivaSlotPreSetParams> m_preSets;
     vtkNew<vtkPolyData> m_others, m_chosen;
     ToolActors m_actors;
 };

@@ -53,8 +53,9 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
     const int number = workflow.GetHash() ? static_cast<int>(workflow.GetHash() >> 33) : workflow.GetId();
     for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, number))
         form.Item3DCollection->DeleteItem(before);
+    const auto others = planmesh::All(form);
     for (const auto& [mesh, name, tooth] : surfaces) {
-        for (TImplant* const other : planmesh::All(form))
+        for (TImplant* const other : others)
             if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);

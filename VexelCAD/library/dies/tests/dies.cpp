@@ -8,6 +8,7 @@
 #include "VexelCAD/library/dies/xStumpDie.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 
@@ -113,6 +114,39 @@ TEST(StumpDie, TellsWhyItCantBeMade) {
     EXPECT_EQ(turned->GetDirection(), jaw.floor.up);
 }
 
+TEST(StumpDie, HasNoSpurWhereItsLineTurnsBack) {
+    std::vector<vec3f> line, hooked;
+    for (int i = 0; i < 180; ++i) {
+        const double angle = 2 * M_PI * i / 180;
+        line.emplace_back(vec3d(4 * std::cos(angle), 3 * std::sin(angle), 0));
+        hooked.push_back(line.back());
+        if (i == 40)
+            for (const float far : {1.2f, 1.21f}) hooked.push_back(line.back() * far);
+    }
+    const abutments::Frame frame{{}, {0, 0, 1}};
+    const auto plain = Outline::Around(line, frame), made = Outline::Around(hooked, frame);
+    ASSERT_TRUE(plain && made);
+    for (std::size_t i = 0; i < plain->Radii().size(); ++i) EXPECT_NEAR(made->Radii()[i], plain->Radii()[i], 0.05) << i;
+}
+
+TEST(StumpDie, StandsAsAReplicaWithItsNameInTheFoot) {
+    const Prepared& jaw = Stump35();
+    const TStumpDieParams params{.SocketOffset = 1, .SocketHeight = 6};
+    const auto die = xStumpDie::Make(jaw.margin, jaw.floor.up, jaw.floor, params);
+    ASSERT_TRUE(die) << die.error().text;
+    const auto part = die->GetStumpDieMesh(jaw.base.Body.get());
+    ASSERT_TRUE(part) << part.error().text;
+    const auto letter = MakeBoxes({{{-1, -0.5, -0.5}, {1, 0.5, 0.5}}}, {vec3d(1, 0, 0), {0, 1, 0}, {0, 0, 1}});
+    const auto blank = die->GetStumpDieReplicaMesh(part->get(), nullptr),
+               named = die->GetStumpDieReplicaMesh(part->get(), letter.get());
+    ASSERT_TRUE(blank && named);
+    EXPECT_EQ((*named)->GetNumberOfRegions(), 1);
+    EXPECT_NEAR((*part)->GetBounds()[4] - (*named)->GetBounds()[4], 6, 0.01);
+    EXPECT_NEAR((*blank)->ComputeVolume() - (*named)->ComputeVolume(), 2 * 1 * 0.5, 0.2);
+    const auto wide = MakeBoxes({{{-40, -0.5, -0.5}, {40, 0.5, 0.5}}}, {vec3d(1, 0, 0), {0, 1, 0}, {0, 0, 1}});
+    EXPECT_FALSE(die->GetStumpDieReplicaMesh(part->get(), wide.get()));
+}
+
 TEST(StumpFixation, HoldsADieFromBelow) {
     const Prepared& jaw = Stump35();
     const auto die = xStumpDie::Make(jaw.margin, jaw.floor.up, jaw.floor, {.WithFixation = true});
@@ -161,11 +195,20 @@ TEST(GingivaSlot, FollowsALineThatBendsAroundTeeth) {
         EXPECT_GT((*slot)->polygon_tree()->closest(p).distance2, 0.099 * 0.099);
     }
     EXPECT_FALSE(MakeGingivaSlot(line, {0, 0, 1}, 2, 2));
+
+    // Cones stand only where they keep clear of the edge.
+    const TGingivaSlotParams cones{.Primitives = true, .Spacing = 1, .Height = 2, .BottomRadius = 1, .TopRadius = 0.5f};
+    const auto held = MakeGingivaSlot(line, {0, 0, 1}, 2, 0.1, cones),
+               hole = MakeGingivaSlot(line, {0, 0, 1}, 2, 0, cones);
+    ASSERT_TRUE(held && hole);
+    EXPECT_EQ((*hole)->GetNumberOfRegions(), 1);
+    EXPECT_NEAR((*hole)->GetBounds()[4], -4, 0.01);
+    EXPECT_NEAR((*held)->GetBounds()[4], -3.9, 0.01);
 }
 
 TEST(SupportPin, HoldsBothJawsAndComesApart) {
     const auto lower = MakeBall(30, 20, {0, 0, -21}), upper = MakeBall(30, 20, {0, 0, 21});
-    const auto pins = PlaceSupportPins(lower.get(), upper.get(), 3);
+    const auto pins = PlaceSupportPins(lower.get(), upper.get(), {});
     ASSERT_EQ(pins.size(), 4);
     for (const SupportPin& pin : pins) {
         const auto peg = MakeSupportPin(pin, upper.get(), true), hole = MakeSupportPin(pin, lower.get(), false);

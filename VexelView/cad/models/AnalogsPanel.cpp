@@ -1,0 +1,158 @@
+#include <QListWidget>
+#include <QToolButton>
+
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/tools/models/PreSetLibrary.h"
+#include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
+#include "VexelView/cad/libraries/AnalogCatalogue.h"
+#include "VexelView/cad/models/BuilderPanels.h"
+#include "VexelView/cad/models/StepTool.h"
+#include "VexelView/cad/models/ValuesPanel.h"
+#include "foundation/widgets/Named.h"
+
+class xImplantAnalogSetupParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, XYOffset, tr("X/Y Offset"), "mm", 0.05f, -2, 10, 0.01f, 0)
+    PARAM_NUMBER(float, ProtectionThickness, tr("Analog Protection"), "mm", 1.3f, 0.5f, 2, 0.01f, 3)
+    PARAM_SWITCH(BottomAccess, tr("Create Bottom Access"), false, 4)
+    PARAM_NUMBER(float, BottomAccessDiameter, tr("Bottom Access Diameter"), "mm", 1, 0.5f, 2, 0.01f, 5)
+    PARAM_BUTTON(ApplyToAll, tr("Apply To All"), 6)
+    PARAM_SWITCH(DetachableGingiva, tr("Detachable Gingiva"), false, 7)
+    PARAM_NUMBER(float, DetachableGingivaOffset, tr("Detachable Gingiva Offset"), "mm", 0.05f, 0, 1, 0.01f, 8)
+
+public:
+    TAnalogLibraryEntryParams Get() const {
+        return {XYOffset.Value, ProtectionThickness.Value, BottomAccess.Value, BottomAccessDiameter.Value};
+    }
+    void Show(const TAnalogLibraryEntryParams& values) {
+        SetXYOffsetEmit(values.XYOffset, false);
+        SetProtectionThicknessEmit(values.ProtectionThickness, false);
+        SetBottomAccessEmit(values.BottomAccess, false);
+        SetBottomAccessDiameterEmit(values.BottomAccessDiameter, false);
+        SetBottomAccessDiameterVisible(values.BottomAccess);
+    }
+};
+
+void ChooseAnalogFor(ModelBuilder& workflow, int tooth, QWidget* parent) {
+    const QString what = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
+    for (const ModelBuilderDesign& design : workflow.Take()) {
+        const xMarkerRegistration* const found = design.implants.Registered(tooth);
+        if (!found) continue;
+        const auto with = std::make_shared<xImplantLibraryEntry>(*found->implant);
+        const QString path = ChooseAnalog(*with, what, parent);
+        if (!path.isEmpty() && Succeeded(with->Replace(ImplantPart::Analog, path), what))
+            Succeeded(workflow.Change(what, {ModelBuilderWorkflow::SetAnalog(tooth, with)}), what);
+        return;
+    }
+}
+
+namespace {
+
+struct TImplantAnalogPreSetParams {
+    QString Name;
+    float XYOffset = 0, ZOffset = 0, ProtectionThickness = 0;
+
+    const QString& GetName() const { return Name; }
+    static void Fields(auto&& field) {
+        field("Name", &TImplantAnalogPreSetParams::Name);
+        field("XYOffset", &TImplantAnalogPreSetParams::XYOffset);
+        field("ZOffset", &TImplantAnalogPreSetParams::ZOffset);
+        field("ProtectionThickness", &TImplantAnalogPreSetParams::ProtectionThickness);
+    }
+};
+
+/// The analogs one by one, as they are to sit in the model.
+class AnalogsPanel : public ValuesPanel<xImplantAnalogSetupParams> {
+public:
+    AnalogsPanel(ModelBuilder& workflow, QWidget* parent)
+        : ValuesPanel(workflow, parent),
+          m_teeth(Named(new QListWidget, "lstAnalogs")),
+          m_preSets(
+              "ImplantAnalogPreSetDatabase",
+              [this] {
+                  return TImplantAnalogPreSetParams{{}, m_params.XYOffset.Value, 0, m_params.ProtectionThickness.Value};
+              },
+              [this](const TImplantAnalogPreSetParams& chosen) {
+                  TAnalogLibraryEntryParams values = m_params.Get();
+                  values.XYOffset = chosen.XYOffset;
+                  values.ProtectionThickness = chosen.ProtectionThickness;
+                  m_params.Show(values);
+                  Keep(Tooth(), QObject::tr("Pre-Set Library"));
+              }) {
+        for (const ModelBuilderDesign& design : workflow.Take())
+            for (const auto& [tooth, found] : design.implants)
+                if (found.IsRegistered() && design.teeth.count(tooth)) {
+                    m_places[tooth] = found.GetOrigin() + found.GetAxis() * 4.;
+                    auto* const row =
+                        new QListWidgetItem(QObject::tr("Implant Analog") + ' ' + ToothText(tooth), m_teeth);
+                    row->setData(Qt::UserRole, tooth);
+                }
+        m_teeth->setMaximumHeight(m_teeth->sizeHintForRow(0) * std::clamp(m_teeth->count(), 1, 6) + 8);
+        m_column->addWidget(m_teeth);
+        auto* const choose = page::Button(m_column, "btnAnalog", QObject::tr("Select Analog Library"));
+        connect(choose, &QToolButton::clicked, this,
+                [this] { dispatch([this] { ChooseAnalogFor(m_workflow, Tooth(), window()); }); });
+        m_teeth->setVisible(!m_places.empty());
+        choose->setVisible(!m_places.empty());
+
+        const auto follow = [this](auto& element) {
+            element.ChangedCallback = [this, &element](auto, auto) {
+                m_params.SetBottomAccessDiameterVisible(m_params.BottomAccess.Value);
+                Keep(Tooth(), element.Label);
+            };
+        };
+        follow(m_params.XYOffset);
+        follow(m_params.ProtectionThickness);
+        follow(m_params.BottomAccess);
+        follow(m_params.BottomAccessDiameter);
+        m_params.ApplyToAll.InvokeCallback = [this] { Keep({}, m_params.ApplyToAll.Label); };
+        m_params.SetApplyToAllVisible(m_places.size() > 1);
+        Bind(
+            m_params.DetachableGingiva, [](auto& design) -> auto& { return design.gingiva; });
+        Bind(
+            m_params.DetachableGingivaOffset, [](auto& design) -> auto& { return design.gingivaOffset; });
+        Changed = [this] { m_preSets.Show(); };
+        Show(&m_preSets.Params);
+        connect(m_teeth, &QListWidget::currentRowChanged, this, [this] { ChooseTooth(); });
+        dispatch([this] {
+            for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+                if (!m_places.empty() &&
+                    StartStepTool<xImplantAnalogSetupWidget>(m_workflow.Find({Roles::Model, 0}, jaw)))
+                    break;
+            m_teeth->setCurrentRow(0);
+            ChooseTooth();
+        });
+    }
+    ~AnalogsPanel() override {
+        EndStepTool<xImplantAnalogSetupWidget>();
+        Close();
+    }
+
+private:
+    int Tooth() const {
+        const QListWidgetItem* const row = m_teeth->currentItem();
+        return row ? row->data(Qt::UserRole).toInt() : 0;
+    }
+    void ChooseTooth() {
+        for (const ModelBuilderDesign& design : m_workflow.Take())
+            if (design.teeth.count(Tooth())) m_params.Show(design.analogs.Of(Tooth()));
+        m_preSets.Show();
+        if (auto* const tool = FindStepTool<xImplantAnalogSetupWidget>()) tool->SetTeeth(m_places, Tooth());
+    }
+    void Keep(std::optional<int> tooth, const QString& what) {
+        Do(what, ModelBuilderWorkflow::SetAnalogParams(tooth, m_params.Get()));
+    }
+
+    QListWidget* m_teeth;
+    std::map<int, ml::vec3d> m_places;  ///< of the names in the view
+    PreSetLibrary<TImplantAnalogPreSetParams> m_preSets;
+};
+
+}  // namespace
+
+QWidget* MakeAnalogsPanel(ModelBuilder& workflow, QWidget* parent) {
+    return new AnalogsPanel(workflow, parent);
+}
+
+#include "AnalogsPanel.moc"

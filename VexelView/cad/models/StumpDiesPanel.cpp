@@ -1,0 +1,302 @@
+#include <QToolButton>
+
+#include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/tools/models/PreSetLibrary.h"
+#include "VexelCAD/tools/models/xStumpDiesWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/models/BuilderPanels.h"
+#include "VexelView/cad/models/FlatText.h"
+#include "VexelView/cad/models/StepTool.h"
+#include "VexelView/cad/models/StumpSlotsPanel.h"
+#include "VexelView/cad/models/ValuesPanel.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+/// Of all dies of the design.
+class xStumpDiesParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, StumpDieOffset, tr("Detachable Die Offset"), "mm", 0, 0, 1, 0.01f, 1)
+    PARAM_BUTTON(SetStumpDiesDirectionFromView, tr("Set Detachable Die Direction From View"), 2)
+    PARAM_BUTTON(ResetStumpDiesDirection, tr("Reset Detachable Die Direction"), 3)
+    PARAM_SWITCH(WithConcavity, tr("With Concavity"), false, 4)
+    PARAM_NUMBER(float, MarginExtrusion, tr("Margin Extrusion"), "mm", 0.3f, 0, 2.5f, 0.1f, 5)
+    PARAM_NUMBER(float, DitchWidth, tr("Ditch Width"), "mm", 0.7f, 0, 2.5f, 0.1f, 6)
+    PARAM_NUMBER(float, DitchDeepness, tr("Ditch Deepness"), "mm", 0.35f, 0, 2.5f, 0.1f, 7)
+    PARAM_NUMBER(float, ShaftTaper, tr("Shaft Taper"), "°", 7, 0, 30, 1, 8)
+    PARAM_NUMBER(float, TaperHeight, tr("Taper Height"), "mm", 2, 0, 4, 0.1f, 9)
+    PARAM_NUMBER(float, ReductionHeight, tr("Reduction Height"), "mm", 0, 0, 10, 0.1f, 10)
+    PARAM_NUMBER(float, ReductionAngle, tr("Reduction Angle"), "°", 15, 5, 50, 1, 11)
+    PARAM_NUMBER(float, ReductionOffset, tr("Reduction Offset"), "mm", 0, 0, 3, 0.1f, 12)
+    PARAM_SWITCH(WithDiePin, tr("With Die Pin"), false, 13)
+    PARAM_NUMBER(float, PinHeight, tr("Pin Height"), "mm", 1, 0, 10, 0.1f, 14)
+    PARAM_NUMBER(float, SittingWidth, tr("Sitting Width"), "mm", 1, 0, 5, 0.1f, 15)
+    PARAM_SWITCH(WithCuttingCone, tr("Show Cutting Cone"), false, 16)
+    PARAM_NUMBER(float, ConeHorizontalOffset, tr("Base Horizontal Offset"), "mm", 0, 0, 2.5f, 0.1f, 17)
+    PARAM_NUMBER(float, ConeVerticalOffset, tr("Base Vertical Offset"), "mm", 0, 0, 2.5f, 0.1f, 18)
+    PARAM_NUMBER(float, ConeAngle, tr("Apex Angle"), "°", 0, 0, 60, 1, 19)
+    PARAM_NUMBER(float, ConeExtrusion, tr("Extrusion"), "mm", 0, 0, 5, 0.1f, 20)
+    PARAM_SWITCH(ShowReplica, tr("Show Replica"), false, 21)
+    PARAM_NUMBER(float, SocketOffset, tr("Socket Offset"), "mm", 1, 0, 2, 0.1f, 22)
+    PARAM_NUMBER(float, SocketHeight, tr("Socket Height"), "mm", 10, 0, 20, 0.1f, 23)
+    PARAM_NUMBER(float, TextSize, tr("Text Size"), "mm", 1, 0, 2, 0.1f, 24)
+    PARAM_NUMBER(float, TextDepth, tr("Text Depth"), "mm", 1, 0, 2, 0.1f, 25)
+    PARAM_NUMBER(float, TextSpacing, tr("Text Spacing"), "mm", 0.25f, 0, 1, 0.1f, 26)
+    PARAM_SWITCH(WithFixation, tr("With Die Fixation"), false, 27)
+    PARAM_COMBOBOX(FixationShape, tr("Fixation Shape"), {}, {}, 0, 28)
+    PARAM_NUMBER(float, FixationHeight, tr("Fixation Height"), "mm", 2, 0, 20, 0.01f, 29)
+    PARAM_NUMBER(float, FixationOffset, tr("Fixation Offset"), "mm", 0, -0.25f, 0.25f, 0.001f, 30)
+    PARAM_NUMBER(float, FixationMinThickness, tr("Fixation Minimal Thickness"), "mm", 0, 0, 0.5f, 0.05f, 31)
+    PARAM_NUMBER(float, FixationProtection, tr("Fixation Protection"), "mm", 1, 0.5f, 2, 0.01f, 32)
+    PARAM_SWITCH(StampOut, tr("Stamp-out"), false, 33)
+    PARAM_NUMBER(float, StampOutOffset, tr("Stamp-out Offset"), "mm", 0.1f, 0, 1, 0.01f, 34)
+
+public:
+    xStumpDiesParams() {
+        SetFixationShapeItems({xStumpFixation::Short, xStumpFixation::Large, xStumpFixation::Regular},
+                              {tr("Short"), tr("Large"), tr("Regular")});
+    }
+
+    /// Calls `visit(element, member of TStumpDieParams)` for each but the shape of the fixation. `notify` tells the
+    /// panel of a value.
+    void Visit(auto&& visit) {
+#define VISIT(Name) visit(Name, &TStumpDieParams::Name, [this](auto value) { Set##Name##Emit(value, false); })
+        VISIT(WithConcavity);
+        VISIT(MarginExtrusion);
+        VISIT(DitchWidth);
+        VISIT(DitchDeepness);
+        VISIT(ShaftTaper);
+        VISIT(TaperHeight);
+        VISIT(ReductionHeight);
+        VISIT(ReductionAngle);
+        VISIT(ReductionOffset);
+        VISIT(WithDiePin);
+        VISIT(PinHeight);
+        VISIT(SittingWidth);
+        VISIT(WithCuttingCone);
+        VISIT(ConeHorizontalOffset);
+        VISIT(ConeVerticalOffset);
+        VISIT(ConeAngle);
+        VISIT(ConeExtrusion);
+        VISIT(ShowReplica);
+        VISIT(SocketOffset);
+        VISIT(SocketHeight);
+        VISIT(TextSize);
+        VISIT(TextDepth);
+        VISIT(TextSpacing);
+        VISIT(WithFixation);
+        VISIT(FixationHeight);
+        VISIT(FixationOffset);
+        VISIT(FixationMinThickness);
+        VISIT(FixationProtection);
+#undef VISIT
+    }
+
+    TStumpDieParams Get() {
+        TStumpDieParams values;
+        Visit([&](const auto& element, auto member, auto&&) { values.*member = element.Value; });
+        values.FixationShape = FixationShape.Items[FixationShape.Selected];
+        return values;
+    }
+    void Show(const TStumpDieParams& values) {
+        Visit([&](const auto&, auto member, auto&& show) { show(values.*member); });
+        SetFixationShapeSelectedItemEmit(values.FixationShape, false);
+        ShowWhatCounts();
+    }
+    /// A cone, a replica or a fixation leaves no room for the other two.
+    void ShowWhatCounts() {
+        const bool concave = WithConcavity.Value, cone = WithCuttingCone.Value, replica = ShowReplica.Value,
+                   fixed = WithFixation.Value;
+        SetMarginExtrusionVisible(concave);
+        SetDitchWidthVisible(concave);
+        SetDitchDeepnessVisible(concave);
+        SetShaftTaperVisible(concave);
+        SetTaperHeightVisible(concave);
+        SetReductionHeightVisible(!concave);
+        SetReductionAngleVisible(!concave);
+        SetReductionOffsetVisible(!concave);
+        SetWithConcavityEnable(!cone && !replica);
+        SetWithDiePinEnable(!fixed && !cone && !replica);
+        SetWithCuttingConeEnable(!replica);
+        SetShowReplicaEnable(!cone && !fixed);
+        SetWithFixationEnable(!cone && !replica);
+        SetPinHeightVisible(WithDiePin.Value && !fixed);
+        SetSittingWidthVisible(WithDiePin.Value && !fixed);
+        SetConeHorizontalOffsetVisible(cone);
+        SetConeVerticalOffsetVisible(cone);
+        SetConeAngleVisible(cone);
+        SetConeExtrusionVisible(cone);
+        SetSocketOffsetVisible(replica);
+        SetSocketHeightVisible(replica);
+        SetTextSizeVisible(replica);
+        SetTextDepthVisible(replica);
+        SetTextSpacingVisible(replica);
+        SetFixationShapeVisible(fixed);
+        SetFixationHeightVisible(fixed);
+        SetFixationOffsetVisible(fixed);
+        SetFixationMinThicknessVisible(fixed);
+        SetFixationProtectionVisible(fixed);
+    }
+};
+
+namespace {
+
+/// Values that the user keeps by name.
+struct TStumpDiePreSetParams : TStumpDieParams {
+    QString Name;
+    float OffsetStumpDie = 0;  ///< the gap around the dies
+
+    const QString& GetName() const { return Name; }
+    static void Fields(auto&& field) {
+        field("Name", &TStumpDiePreSetParams::Name);
+        field("OffsetStumpDie", &TStumpDiePreSetParams::OffsetStumpDie);
+        TStumpDieParams::Fields(field);
+    }
+};
+
+/// Which can be cut out of the models.
+bool HasRestorations(const ModelBuilder& workflow) {
+    for (const ModelBuilderDesign& design : workflow.Take())
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == ModelBuilderWorkflow::Restoration) return true;
+    return false;
+}
+
+class StumpDiesPanel : public ValuesPanel<xStumpDiesParams> {
+public:
+    StumpDiesPanel(ModelBuilder& workflow, QWidget* parent)
+        : ValuesPanel(workflow, parent, [this] { return MakeDies(); }),
+          m_preSets(
+              "StumpDiePreSetDatabase", [this] { return GetValues(); },
+              [this](const TStumpDiePreSetParams& chosen) { Apply(chosen); }) {
+        auto* const jaws = new QHBoxLayout;
+        m_column->addLayout(jaws);
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+            if (workflow.TakeJaw(jaw).dieWays.empty()) continue;
+            m_jaws[jaw] = page::Button(jaws, jaw == xDocument::Mandible ? "btnMandible" : "btnMaxilla",
+                                       xDocument::GetBoneType(jaw), true);
+            connect(m_jaws[jaw], &QToolButton::clicked, this, [this, jaw] { ShowJaw(jaw); });
+        }
+        for (const auto& [jaw, button] : m_jaws) button->setVisible(m_jaws.size() > 1);
+
+        const ModelBuilderDesign design = workflow.Take().front();
+        Bind(
+            m_params.StumpDieOffset, [](auto& one) -> auto& { return one.dieOffset; });
+        Bind(
+            m_params.StampOut, [](auto& one) -> auto& { return one.stampOut; });
+        Bind(
+            m_params.StampOutOffset, [](auto& one) -> auto& { return one.stampOutOffset; });
+        const bool hasCrowns = HasRestorations(workflow);
+        m_params.SetStampOutVisible(hasCrowns);
+        m_params.SetStampOutOffsetVisible(hasCrowns);
+        m_params.Show(design.die);
+        const auto follow = [this](const QString& label) {
+            m_params.ShowWhatCounts();
+            Keep(label);
+        };
+        m_params.Visit([&](auto& element, auto, auto&&) {
+            element.ChangedCallback = [follow, &element](auto, auto) { follow(element.Label); };
+        });
+        m_params.FixationShape.ChangedCallback = [this](int, int) { Keep(m_params.FixationShape.Label); };
+        const auto turn = [this](params::Button& button, auto&& way) {
+            button.InvokeCallback = [this, way, &button] {
+                Do(button.Label, ModelBuilderWorkflow::SetDieDirection(way()));
+            };
+        };
+        turn(m_params.SetStumpDiesDirectionFromView, [] {
+            const xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+            return view ? -vec3f(vec3d(view->GetCamera()->GetDirectionOfProjection())) : vec3f();
+        });
+        turn(m_params.ResetStumpDiesDirection, [] { return vec3f(); });
+        m_preSets.Show();
+        Show(&m_preSets.Params);
+        Changed = [this] {
+            m_preSets.Show();
+            Follow();
+        };
+        // What the panel looks at enters the views only after it.
+        dispatch([this] {
+            StartTool();
+            if (m_params.ShowReplica.Value && !m_workflow.Take().front().hasNamedReplicas)
+                Keep(m_params.ShowReplica.Label);
+        });
+    }
+    ~StumpDiesPanel() override {
+        EndStepTool<xStumpDiesWidget>();
+        Close();
+    }
+
+private:
+    void StartTool() {
+        if (m_jaws.empty()) return;
+        const int jaw = m_jaws.begin()->first;
+        if (auto* const tool = StartStepTool<xStumpDiesWidget>(m_workflow.Find({Roles::Model, 0}, jaw)))
+            tool->Turned = [this](int tooth, const vec3d& out) {
+                Do(QObject::tr("Detachable Die Direction"), ModelBuilderWorkflow::SetDieDirection(vec3f(out), tooth));
+            };
+        ShowJaw(jaw);
+    }
+    void ShowJaw(int jaw) {
+        m_jaw = jaw;
+        for (const auto& [each, button] : m_jaws) button->setChecked(each == jaw);
+        ShowModelOf(m_workflow, jaw);
+        Follow();
+    }
+    /// Shows what was made for the jaw: arrows for its dies, and replicas in their place.
+    void Follow() {
+        using namespace ModelBuilderWorkflow;
+        std::vector<xStumpDiesWidget::Die> dies;
+        for (const ModelBuilderDesign& design : m_workflow.Take())
+            for (const DieWay& way : design.dieWays) {
+                const bool isShown = design.jaw == m_jaw, hasReplica = m_workflow.Find({Replica, way.tooth});
+                if (isShown) dies.push_back({way.tooth, vec3d(way.middle), vec3d(way.out)});
+                for (const Role& role : {Die, Cone, Replica})
+                    if (xMeshLabel* const part = m_workflow.Find({role, way.tooth}))
+                        part->SetVisibility(isShown && !(hasReplica && role == Die), false);
+            }
+        if (auto* const tool = FindStepTool<xStumpDiesWidget>()) tool->SetDies(std::move(dies));
+    }
+
+    BuilderActs MakeDies() {
+        std::map<int, MeshPtr> letters;
+        const TStumpDieParams values = m_params.Get();
+        if (values.ShowReplica)
+            for (const ModelBuilderDesign& design : m_workflow.Take())
+                for (const int tooth : design.Stumps())
+                    if (xPolyDataPtr text =
+                            MakeFlatText(ToothText(tooth), values.TextSize, values.TextDepth, values.TextSpacing))
+                        letters[tooth] = std::move(text);
+        return {ModelBuilderWorkflow::WithLetters(letters), ModelBuilderWorkflow::MakeDies};
+    }
+    void Keep(const QString& what) {
+        Do(what, [values = m_params.Get()](ModelBuilderDesign& design, Job&) -> Status {
+            return design.die = {values}, Status();
+        });
+    }
+
+    TStumpDiePreSetParams GetValues() { return {{m_params.Get()}, {}, m_params.StumpDieOffset.Value}; }
+    void Apply(const TStumpDiePreSetParams& chosen) {
+        m_params.Show(chosen);
+        m_params.SetStumpDieOffsetEmit(chosen.OffsetStumpDie, false);
+        Do(QObject::tr("Pre-Set Library"),
+           [values = m_params.Get(), offset = m_params.StumpDieOffset.Value](ModelBuilderDesign& design,
+                                                                             Job&) -> Status {
+               design.die = {values};
+               design.dieOffset = offset;
+               return {};
+           });
+    }
+
+    PreSetLibrary<TStumpDiePreSetParams> m_preSets;
+    std::map<int, QToolButton*> m_jaws;  ///< that have dies
+    int m_jaw = -1;
+};
+
+}  // namespace
+
+QWidget* MakeStumpDiesPanel(ModelBuilder& workflow, QWidget* parent) {
+    return new StumpDiesPanel(workflow, parent);
+}
+
+#include "StumpDiesPanel.moc"
