@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/Outline.h"
@@ -43,16 +44,46 @@ std::vector<SupportPin> PlaceSupportPins(xPolyData* lower, xPolyData* upper, con
     return pins;
 }
 
+namespace {
+
+/// How high the model's bottom lies under a round place, where it reaches farthest out of the jaw; `side` is 1 for an
+/// upper jaw. A bottom may lie aslant.
+double FindBottom(xPolyData* model, const vec3d& place, double radius, double side) {
+    constexpr double Level = 0.8, Step = 0.02, Least = 50;
+    const auto points = model->Points();
+    struct Flat {
+        vec3d normal;  ///< as long as its area
+        double area = 0;
+    };
+    std::map<std::array<long, 2>, Flat> sides;
+    for (const auto& [a, b, c] : model->Triangles()) {
+        const vec3d across = cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a])) / 2.;
+        const double area = length(across);
+        if (area == 0 || side * across.z < Level * area) continue;
+        Flat& flat = sides[{std::lround(across.x / area / Step), std::lround(across.y / area / Step)}];
+        flat.normal += across;
+        flat.area += area;
+    }
+    const auto largest = std::ranges::max_element(sides, {}, [](const auto& one) { return one.second.area; });
+    double bottom = std::numeric_limits<double>::lowest();
+    if (largest == sides.end() || largest->second.area < Least) {
+        for (const vec3f& p : points) bottom = std::max(bottom, side * p.z);
+        return bottom;
+    }
+    const vec3d out = normalized(largest->second.normal);
+    for (const vec3f& p : points) bottom = std::max(bottom, dot(vec3d(p), out));
+    const double here = (bottom - out.x * place.x - out.y * place.y) / out.z;
+    return side * here - radius * std::hypot(out.x, out.y) / std::abs(out.z);
+}
+
+}  // namespace
+
 Result<xPolyDataPtr> MakeSupportPin(const SupportPin& pin, xPolyData* model, bool isUpper, Job& job) {
     constexpr double AboveBottom = 2, IntoWall = 1.5;
     constexpr double Shoulder = 0.5, Slope = 2;  // of the peg
-    // The bottom may lie aslant, so only its part beside the pin counts.
     constexpr double Beside = 15;
     const double side = isUpper ? 1 : -1;
-    double bottom = std::numeric_limits<double>::lowest();
-    for (const vec3f& p : model->Points())
-        if (std::hypot(p.x - pin.middle.x, p.y - pin.middle.y) < pin.radius + Beside)
-            bottom = std::max(bottom, side * p.z);
+    const double bottom = FindBottom(model, vec3d(pin.middle), 2. * pin.radius, side);
     const double height = pin.ledgeHeight, level = side * (bottom - AboveBottom - height / 2);
     const vec3d up(0, 0, 1), inward(pin.inward), middle(pin.middle), from(middle.x, middle.y, level);
     const auto wall = model->polygon_tree()->first_hit({from, inward});
