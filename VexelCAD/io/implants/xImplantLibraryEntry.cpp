@@ -16,7 +16,6 @@ QString LastPart(const QString& path) {
     return QFileInfo(QDir::cleanPath(path)).fileName();
 }
 
-/// What turns the catalogue's axis upright; null when it stands already.
 vtkSmartPointer<vtkTransform> InitialAxisTransform(const ml::vec3f& axis) {
     constexpr float Up[] = {0, 0, 1};
     const bool isUpright = axis.z > 0 && std::hypot(axis.x, axis.y) < 1e-6f * axis.z;
@@ -40,6 +39,10 @@ bool EndsAlike(const QStringList& all, const QStringList& path, int count) {
 }
 
 }  // namespace
+
+vtkSmartPointer<vtkTransform> xImplantLibraryEntry::GetInitialAxisTransform() const {
+    return InitialAxisTransform(axisOcclusal);
+}
 
 Status xImplantLibraryEntry::LoadMeshes() {
     auto loaded = m_meshes;

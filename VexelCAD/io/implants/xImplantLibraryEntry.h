@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vtkSmartPointer.h>
+
 #include <QStringList>
 #include <array>
 #include <memory>
@@ -11,6 +13,7 @@
 
 class QDomDocument;
 class QDomElement;
+class vtkTransform;
 class xLoadProject;
 class xPolyData;
 class xSaveProject;
@@ -82,6 +85,8 @@ public:
     const QString& Filename(ImplantPart part) const { return filenames[static_cast<std::size_t>(part)]; }
     QString& Filename(ImplantPart part) { return filenames[static_cast<std::size_t>(part)]; }
 
+    /// What turns the bodies from their files' coordinates upright; null when they stand already.
+    vtkSmartPointer<vtkTransform> GetInitialAxisTransform() const;
     /// It can be found in a scan and carry a restoration.
     bool IsValid() const;
     bool ShouldExportVerification() const;  ///< all six limits are there to be checked

@@ -8,27 +8,13 @@
 #include <QRegularExpression>
 #include <cmath>
 
+#include "VexelCAD/tools/margins/FolderFiles.h"
+
 using ml::vec3f;
 
 namespace {
 
 using Margins = std::vector<StoredMargin>;
-
-constexpr qint64 LargestFile = 64 << 20;
-
-QByteArray ReadAll(const QString& path) {
-    QFile file(path);
-    return file.size() <= LargestFile && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
-
-/// By name, so that the last one wins wherever the folder lies.
-QFileInfoList FilesOfKind(const QString& folder, const QString& kind) {
-    QFileInfoList files = QDir(folder).entryInfoList(QDir::Files, QDir::Name);
-    files.erase(std::remove_if(files.begin(), files.end(),
-                               [&](const QFileInfo& f) { return f.completeSuffix().toLower() != kind; }),
-                files.end());
-    return files;
-}
 
 void Add(Margins& margins, StoredMargin margin) {
     const int quadrant = margin.tooth / 10, place = margin.tooth % 10;
@@ -40,7 +26,7 @@ void Add(Margins& margins, StoredMargin margin) {
 Margins ReadJson(const QString& folder) {
     Margins margins;
     for (const QFileInfo& file : FilesOfKind(folder, "qvmargin")) {
-        const QJsonDocument document = QJsonDocument::fromJson(ReadAll(file.filePath()));
+        const QJsonDocument document = QJsonDocument::fromJson(ReadWhole(file.filePath()));
         QJsonArray teeth = document.array();
         for (const QJsonValue& member : document.object()) teeth.append(member);
         for (const QJsonValue& tooth : teeth) {
@@ -82,7 +68,7 @@ Margins ReadTeeth(const QString& folder, const QString& kind) {
     Margins margins;
     for (const QFileInfo& file : FilesOfKind(folder, kind)) {
         QDomDocument document;
-        document.setContent(ReadAll(file.filePath()));
+        document.setContent(ReadWhole(file.filePath()));
         for (const char* const name : {"ScanTooth", "Tooth"}) {
             const QDomNodeList teeth = document.elementsByTagName(name);
             for (int i = 0; i < teeth.size(); ++i) {
@@ -101,7 +87,7 @@ Margins ReadTeeth(const QString& folder, const QString& kind) {
 /// A point a line; a line with one number tells how many there are.
 std::vector<vec3f> ReadPointLines(const QString& path) {
     std::vector<vec3f> points;
-    for (const QByteArray& line : ReadAll(path).split('\n')) {
+    for (const QByteArray& line : ReadWhole(path).split('\n')) {
         const QList<QByteArray> numbers = line.simplified().split(' ');
         if (numbers.size() != 3) continue;
         bool known[3];
@@ -123,7 +109,7 @@ Margins ReadOrder(const QString& folder) {
         newest = file.filePath();
     }
     QDomDocument document;
-    if (!newest.isEmpty()) document.setContent(ReadAll(newest));
+    if (!newest.isEmpty()) document.setContent(ReadWhole(newest));
     Margins margins;
     const QDomNodeList objects = document.elementsByTagName("Object");
     for (int i = 0; i < objects.size(); ++i) {
@@ -139,10 +125,9 @@ Margins ReadOrder(const QString& folder) {
 }
 
 Margins ReadXyz(const QString& folder) {
-    static const QRegularExpression lastNumber(R"((\d+)(?!.*\d))");
     Margins margins;
     for (const QFileInfo& file : FilesOfKind(folder, "xyz"))
-        Add(margins, {lastNumber.match(file.completeBaseName()).captured(1).toInt(), ReadPointLines(file.filePath())});
+        Add(margins, {LastNumber(file.completeBaseName()), ReadPointLines(file.filePath())});
     return margins;
 }
 

@@ -54,6 +54,7 @@ MarginLineActors::MarginLineActors() {
     m_actors.Add(m_others, otherColor);
     m_actors.Add(m_hoveredLine, hoverColor);
     m_actors.Add(m_cut, cutColor);
+    m_actors.Add(m_cutPoint, otherColor);
 }
 
 void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds,
@@ -104,6 +105,10 @@ void MarginLineActors::ShowSection(const MarginSection& section) {
     if (section.pieces.empty()) return;
     pieces->Update();
     m_cut->ShallowCopy(pieces->GetOutput());
+}
+
+void MarginLineActors::ShowSectionPoint(const vec3f* point) {
+    shapes::SetBalls(m_cutPoint, point ? std::vector{vec3d(*point)} : std::vector<vec3d>(), seedRadius);
 }
 
 void MarginLineActors::OnViewWidgetEvent(xView* view, TViewEvent event) {

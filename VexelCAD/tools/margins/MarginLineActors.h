@@ -22,10 +22,12 @@ public:
     void HighlightLine(const xMarginLine* line);
     /// The cut through the scan that is looked at; without pieces none.
     void ShowSection(const MarginSection& section);
+    /// What can be dragged along it; null: nothing.
+    void ShowSectionPoint(const ml::vec3f* point);
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
-    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_unclear, m_others, m_hoveredLine, m_cut;
+    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_unclear, m_others, m_hoveredLine, m_cut, m_cutPoint;
     ToolActors m_actors;
     ToolLabels m_numbers;
 };

@@ -101,15 +101,48 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan)
     Bind(m_params.Import, [this] { ChooseImport(); });
     Bind(m_params.Delete, [this] { Delete(); });
     SetLines({});
+    xDocument::GetInputMode()->xMeshLabelEventSource::Register(this);
+}
+
+xMarginLinesWidget::~xMarginLinesWidget() {
+    if (const auto& input = xDocument::GetInputMode()) input->xMeshLabelEventSource::Unregister(this);
 }
 
 void xMarginLinesWidget::OnStarted() {
     m_object->GetTransformedMesh(m_surface.get());
+    if (!Prepare()) return Finish();
+    ShowOther();
+}
+
+bool xMarginLinesWidget::Prepare() {
     auto made = RunWithProgress(QObject::tr("Compute Curvature"),
                                 [this](Job& job) { return xMarginLineDetection::Make(m_surface.get(), job); });
-    if (!Succeeded(made, GetLabel())) return Finish();
+    if (!Succeeded(made, GetLabel())) return false;
     m_detection.emplace(std::move(*made));
+    return true;
+}
+
+void xMarginLinesWidget::FollowScan() {
+    if (!IsObjectAlive() || !m_detection) return;
+    const xPolyDataPtr now = MakePolyData();
+    m_object->GetTransformedMesh(now.get());
+    // Most news is of colours, or of the same mesh set again.
+    if (std::ranges::equal(now->Points(), m_surface->Points()) &&
+        std::ranges::equal(now->Triangles(), m_surface->Triangles()))
+        return;
+    m_surface->DeepCopy(now.get());
+    m_detection.reset();
+    m_drag = Drag::None;
+    if (!Prepare()) return Finish();
     ShowOther();
+}
+
+void xMarginLinesWidget::OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) {
+    if (label == m_object) dispatch([this] { FollowScan(); });
+}
+
+void xMarginLinesWidget::OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) {
+    if (label == m_object) dispatch([this] { FollowScan(); });
 }
 
 void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
@@ -195,6 +228,7 @@ void xMarginLinesWidget::MoveSection(std::size_t point) {
     m_inCut = {};
     m_cut = CutAcrossMargin(m_surface.get(), GetLine(), m_section);
     m_actors.ShowSection(m_cut);
+    m_actors.ShowSectionPoint(m_cut.pieces.empty() ? nullptr : &m_cut.middle);
     emit m_params.NotifySectionImageModified();
     xDocument::GetDocumentState()->SceneRefresh();
 }
@@ -220,16 +254,21 @@ void xMarginLinesWidget::TouchSection(const params::ImageTouch& touch) {
         m_before = GetLine();
         m_drag = Drag::Cut;
     } else if (touch.kind == Kind::Move && m_drag == Drag::Cut) {
-        m_inCut = m_cut.FindNearest(at);
-        m_lines[m_active].points =
-            PullMarginLine(m_before.points, m_section, m_cut.Place(m_inCut), pulled, m_surface.get());
-        emit m_params.NotifySectionImageModified();
-        Refresh();
+        PullInSection(at);
     } else if (touch.kind == Kind::Release && m_drag == Drag::Cut) {
         m_drag = Drag::None;
         Finished(m_before, QObject::tr("Selection Curve"));
         Refresh();
     }
+}
+
+void xMarginLinesWidget::PullInSection(const std::array<float, 2>& to) {
+    m_inCut = m_cut.FindNearest(to);
+    const vec3f place = m_cut.Place(m_inCut);
+    m_lines[m_active].points = PullMarginLine(m_before.points, m_section, place, pulled, m_surface.get());
+    emit m_params.NotifySectionImageModified();
+    Refresh();
+    m_actors.ShowSectionPoint(&place);
 }
 
 void xMarginLinesWidget::CheckTooth() {
@@ -428,6 +467,10 @@ xMarginLinesWidget::Under xMarginLinesWidget::Find(int x, int y, const xViewWidg
     if (!m_pulling) under.seed = nearest(GetLine().seeds, least);
     least = most;
     under.point = nearest(GetLine().points, least);
+    if (m_params.SectionEdit.State && m_section < GetLine().points.size() && !m_cut.pieces.empty()) {
+        least = most;
+        under.section = nearest({GetLine().points[m_section]}, least) == 0;
+    }
     for (std::size_t i = 0; i < m_lines.size(); ++i)
         if (i != m_active && nearest(m_lines[i].points, least) >= 0) under.other = static_cast<int>(i);
     return under;
@@ -447,13 +490,22 @@ bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xVie
         if (under.surface) MoveSection(under.place);
         return true;
     }
+    if (m_drag == Drag::Cut) {
+        const vec3f from = under.place - m_cut.middle;
+        if (under.surface) PullInSection({dot(from, m_cut.away), dot(from, m_cut.up)});
+        return true;
+    }
     if (m_drag == Drag::None) {
-        const int held = m_pulling ? under.point : under.seed, other = under.seed >= 0 ? -1 : under.other;
+        const bool isSection = m_params.SectionEdit.State;
+        const int held = isSection   ? (under.section ? static_cast<int>(m_section) : -1)
+                         : m_pulling ? under.point
+                                     : under.seed,
+                  other = under.seed >= 0 ? -1 : under.other;
         if (held == m_held && other == m_hoveredLine) return under.surface;
         m_hoveredLine = other;
         m_actors.HighlightLine(other < 0 ? nullptr : &m_lines[other]);
         m_held = held;
-        m_actors.Highlight(held < 0 ? nullptr : m_pulling ? &line.points[held] : &line.seeds[held]);
+        m_actors.Highlight(held < 0 ? nullptr : m_pulling || isSection ? &line.points[held] : &line.seeds[held]);
         xDocument::GetDocumentState()->SceneRefresh();
         return under.surface;
     }
@@ -475,6 +527,11 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
     m_before = line;
     if (m_params.SectionEdit.State && under.other < 0) {
         if (!under.surface || keys != TModifierKeys::None) return false;
+        if (under.section) {
+            if (!MayEdit()) return false;
+            m_drag = Drag::Cut;
+            return true;
+        }
         m_drag = Drag::Section;
         MoveSection(under.place);
         return true;
@@ -512,6 +569,11 @@ bool xMarginLinesWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget
     const Drag drag = std::exchange(m_drag, Drag::None);
     if (drag == Drag::None) return false;
     if (drag == Drag::Section) return true;
+    if (drag == Drag::Cut) {
+        Finished(m_before, QObject::tr("Selection Curve"));
+        Refresh();
+        return true;
+    }
     if (drag == Drag::Removes) {
         xMarginLine& line = m_lines[m_active];
         line.seeds.erase(line.seeds.begin() + m_held);
@@ -559,10 +621,12 @@ void xMarginLinesWidget::Refresh() {
         m_params.SetSectionEditState(false);
         m_params.SetSectionVisible(false);
     }
-    if (!m_params.SectionEdit.State)
+    if (!m_params.SectionEdit.State) {
         m_actors.ShowSection({});
-    else if (m_drag != Drag::Cut)
+        m_actors.ShowSectionPoint(nullptr);
+    } else if (m_drag != Drag::Cut) {
         MoveSection(std::min(m_section, line.points.size() - 1));
+    }
     m_params.SetSectionEditEnable(line.IsDefined());
     m_params.SetDeleteEnable(!line.seeds.empty() || line.IsDefined());
     // A manual line needs no edge.
@@ -570,8 +634,8 @@ void xMarginLinesWidget::Refresh() {
     const QString doubts = QString::fromStdString(doubt.text);
     if (m_params.SectionEdit.State)
         SetHint(
-            QObject::tr("Drag along the line to move the section. Drag the red point in its picture to correct the "
-                        "line; the wheel goes along it."));
+            QObject::tr("Drag along the line to move the section. Drag the red point, here or in the picture, to "
+                        "correct the line; over the picture the wheel goes along it."));
     else if (m_pulling)
         SetHint(doubts + ' ' + QObject::tr("Drag the line to where the preparation ends."));
     else if (line.imported)

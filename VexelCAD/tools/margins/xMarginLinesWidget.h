@@ -7,11 +7,12 @@
 /// Finds the margin lines of prepared teeth on the scan of a jaw. A click on the edge of the preparation adds a seed,
 /// and the line finds its way around the tooth; seeds can be dragged, and one pressed with Control goes. A found line
 /// can also be pulled into place.
-class xMarginLinesWidget : public xMeshEditWidget {
+class xMarginLinesWidget : public xMeshEditWidget, private IxMeshLabelEvent {
 public:
     static constexpr TTool Kind{47};
 
     explicit xMarginLinesWidget(xMeshLabel* scan);
+    ~xMarginLinesWidget() override;
 
     /// The teeth that are prepared, with what is known of their lines; in the patient. Who keeps the lines calls this
     /// again when they have changed, also through undo. Without it there is one line of no tooth.
@@ -52,9 +53,16 @@ private:
         bool surface = false;
         ml::vec3f place;                        ///< on the surface
         int seed = -1, point = -1, other = -1;  ///< a seed, a point of the line, the line of another tooth
+        bool section = false;                   ///< the point of the line at which the section is
     };
 
     Under Find(int x, int y, const xViewWidget* view) const;
+    /// Reads the scan. False when that was cancelled or failed.
+    bool Prepare();
+    /// The scan was moved or edited under the open tool.
+    void FollowScan();
+    void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override;
+    void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) override;
     /// On the edge that a press there means.
     ml::vec3f Seed(const ml::vec3f& place, const xViewWidget* view) const;
     void Choose(std::size_t line);
@@ -70,6 +78,8 @@ private:
     void MoveSection(const ml::vec3f& near);
     /// The mouse drags the line's point in the picture of the section, or the wheel goes along the line.
     void TouchSection(const params::ImageTouch& touch);
+    /// Moves the line's point to the place of the cut that is nearest to that one.
+    void PullInSection(const std::array<float, 2>& to);
     /// Warns when the line runs around the stump of another tooth.
     void CheckTooth();
     void Delete();

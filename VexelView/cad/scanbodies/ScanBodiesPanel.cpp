@@ -60,6 +60,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     };
     Bind(m_params.BestFit, [this] { Fit(); });
     Bind(m_params.FitByWidget, [this] { FitByWidget(); });
+    Bind(m_params.ImportMarkers, [this] { ImportMarkers(); });
     Bind(m_params.DeleteMarker, [this] {
         m_points.erase(m_tooth);
         Change(tr("Delete Marker"), ScanBodies::Delete(m_tooth));

@@ -23,6 +23,7 @@ class TScanAbutmentMarginParams : public QObject {
     PARAM_BUTTON(ReplaceMarker, tr("Replace"), 4)
     PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 4)
     PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 5)
+    PARAM_BUTTON(ImportMarkers, tr("Import Markers"), 5)
     PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 6)
     PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 7)
     PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 8)
@@ -91,6 +92,8 @@ private:
     bool Change(const QString& what, const Act<Design>& act);
     void Fit();
     void FitByWidget();
+    /// Takes over implants that other designs or files beside the scan tell of, where the scan shows their scan bodies.
+    void ImportMarkers();
 
     xReconstruction& m_workflow;
     QVBoxLayout* m_items;

@@ -11,6 +11,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
+#include "VexelCAD/tools/margins/MarkerFiles.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -170,7 +171,15 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
         if (label->isVisible() && label->height() == 172) picture = label;
     ASSERT_TRUE(picture);
     kit::Save(window, "margin-pulled");
-    const std::vector<vec3f> uncut = Tool().GetLine().points;
+    std::vector<vec3f> uncut = Tool().GetLine().points;
+    const vec3f held =
+        *std::ranges::min_element(uncut, {}, [&](const vec3f& p) { return distance(vec3d(p), At(270)); });
+    Drag(vec3d(held), vec3d(held) + (middle - vec3d(held)) * 0.15);
+    kit::Save(window, "margin-section-space");
+    EXPECT_NE(Tool().GetLine().points, uncut) << "dragged in space";
+    EXPECT_EQ(kept.back().second, "Selection Curve");
+    kept.pop_back();
+    uncut = Tool().GetLine().points;
     kit::Drag(*picture, picture->rect().center(), picture->rect().center() + QPoint(30, 10));
     kit::Settle();
     kit::Save(window, "margin-section");
@@ -199,6 +208,61 @@ TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     Tool().SetTooth(37);
     const QString hint = dynamic_cast<const xLabelParam&>(*Tool().GetPanel().last().mParams).Param.Text;
     EXPECT_TRUE(hint.contains("isn't closed")) << hint.toStdString();
+}
+
+TEST_F(MarginLines, LieOnTheScanWhereItIsNow) {
+    xVisualObject& scan = *document.GetVisualObjects().front();
+    vtkNew<vtkMatrix4x4> up;
+    up->SetElement(2, 3, 3);
+    scan.SetMatrix(up);
+    kit::Settle();
+    for (const int degrees : {10, 130, 250}) Click(At(degrees) + vec3d(0, 0, 3));
+    ASSERT_TRUE(Tool().GetLine().IsDefined());
+    for (const vec3f& p : Tool().GetLine().points) {
+        float nearest = 100;
+        for (const auto& q : head.Truth().margins[0].line)
+            nearest = std::min(nearest, distance(p, vec3f(q.data()) + vec3f(0, 0, 3)));
+        ASSERT_LT(nearest, 0.08f);
+    }
+}
+
+TEST(StoredMarkers, LieWhereTheirFilesTell) {
+    const teeth::ToothPose place{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {10, -20, 5}};
+    const auto matrix = [&](const QString& name, bool columns) {
+        const auto rows = place.Matrix();
+        QString text = "<" + name + ">";
+        for (int i = 0; i < 16; ++i)
+            text += QString("<_%1%2>%3</_%1%2>").arg(i / 4).arg(i % 4).arg(rows[columns ? i % 4 * 4 + i / 4 : i]);
+        return text + "</" + name + ">";
+    };
+    const QString tooth = "<R><Tooth><Number>36</Number><FilenameImplantGeometry>base.stl</FilenameImplantGeometry>";
+    struct File {
+        QString name, text;
+        bool isRead;
+    };
+    for (const File& file : std::vector<File>{
+             {"a.constructioninfo", tooth + matrix("MatrixImplantGeometry", true) + "</Tooth></R>", true},
+             {"a.scaninfo", tooth + matrix("MatrixImplantGeometry", true) + "</Tooth></R>", true},
+             {"a.scaninfo", tooth + "</Tooth></R>", false},
+             {"a.scaninfo", tooth + matrix("MatrixImplantGeometry", true).replace(">10<", ">?<") + "</Tooth></R>",
+              false},
+             {"a.scaninfo", tooth + matrix("MatrixImplantGeometry", true).replace(">1<", ">2<") + "</Tooth></R>",
+              false},
+             {"jaw_36.implantposition",
+              "<ImplantPosition><Library>L</Library>" + matrix("TransformationMatrix", false) + "</ImplantPosition>",
+              true}}) {
+        SCOPED_TRACE(file.text.toStdString());
+        QTemporaryDir folder;
+        QFile stored(folder.filePath(file.name));
+        ASSERT_TRUE(stored.open(QIODevice::WriteOnly));
+        stored.write(file.text.toUtf8());
+        stored.close();
+        const auto markers = ReadMarkerFiles(folder.path());
+        ASSERT_EQ(markers.has_value(), file.isRead);
+        if (!markers) continue;
+        EXPECT_EQ(markers->front().tooth, 36);
+        EXPECT_EQ(markers->front().place, place);
+    }
 }
 
 TEST_F(MarginLines, AreTakenFromACrownThatStandsOnTheScan) {
