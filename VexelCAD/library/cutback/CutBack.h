@@ -10,7 +10,9 @@
 struct TCrownShrinkParams {
     bool SkipShrink = false;  ///< it keeps its whole shape
     float Shrink = 0.8f;
-    float CustomShrink = 0.4f;  ///< within the areas that were painted for it
+    float CustomShrink = 0.4f;   ///< within the areas that were painted for it
+    float TubeThickness = 0.2f;  ///< of the wall that stays around the way to a screw
+    float TubeTopOffset = 0;     ///< how far that ends below the whole crown's surface
     bool operator==(const TCrownShrinkParams&) const = default;
 };
 

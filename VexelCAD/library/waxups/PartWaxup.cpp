@@ -107,7 +107,17 @@ Status FindPontic(std::vector<place>& places, std::size_t i, const std::vector<x
     return most > 0 ? Status() : Refuse(*pontic.site, "The waxup doesn't cover this place.");
 }
 
-/// Closes what a scanner misses. `own`: the places that the piece covers.
+/// Whether the piece ends there because it was scanned on its model: towards the gum, in its lower half.
+bool IsBelow(std::span<const vec3f> rim, const vec3d& middle, xPolyData* piece, const vec3d& up) {
+    vec3d across;
+    for (std::size_t i = 0; i < rim.size(); ++i)
+        across += cross(vec3d(rim[i]) - middle, vec3d(rim[(i + 1) % rim.size()]) - middle);
+    constexpr double Level = 0.7;
+    return std::abs(dot(across, up)) > Level * length(across) && dot(middle - vec3d(piece->GetPointsCenter()), up) < 0;
+}
+
+/// Closes what a scanner misses. `own`: the places that the piece covers. What was hidden from below is drawn taut from
+/// rim to rim: crowns are opened there again, and pontics end at the gum.
 Status Close(xPolyData* piece, const std::vector<const place*>& own, Job& job) {
     std::vector<xPolyDataPtr> rims;
     xMeshLibrary::BoundaryEdges(piece, rims);
@@ -118,11 +128,8 @@ Status Close(xPolyData* piece, const std::vector<const place*>& own, Job& job) {
         if (across <= LargestHole) continue;
         const place& near =
             **std::ranges::min_element(own, {}, [&](const place* one) { return ml::distance(one->at, middle); });
-        if (own.size() > 1)
-            return Refuse(*near.site, "The scan of the waxup is open by " + Millimetres(across) +
-                                          " here. Scan a bridge from all sides.");
-        // The opening for the tooth lies at its margin.
-        if (dot(middle - near.at, near.up) > 1)
+        // The opening for a single tooth lies at its margin.
+        if (own.size() > 1 ? !IsBelow(rim->Points(), middle, piece, near.up) : dot(middle - near.at, near.up) > 1)
             return Refuse(*near.site, "The scan of the waxup has a hole of " + Millimetres(across) +
                                           " here. Close it, or scan the waxup again.");
     }

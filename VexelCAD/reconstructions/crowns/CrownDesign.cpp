@@ -62,6 +62,8 @@ void Visit(T& params, auto&& member) {
     member("SkipShrink", params.SkipShrink);
     member("ShrinkValue", params.Shrink);
     member("CustomShrinkValue", params.CustomShrink);
+    member("TubeThickness", params.TubeThickness);
+    member("TubeTopOffset", params.TubeTopOffset);
 }
 
 template <class T>

@@ -47,6 +47,9 @@ inline constexpr Role ConnectorBody{"ConnectionMeshId", TCADObjectType{10}, "Con
 /// What is milled: a single crown or a whole bridge, under one of its teeth.
 inline constexpr Role Finished{"BridgeMergedId", TCADObjectType{8}, "Finished Crown"};
 
+/// The way to a screw through the crown, as closed bodies that may overlap: in workflows on implants.
+inline constexpr Role ScrewAccess{"ScrewAccessId", TCADObjectType{63}, "Screw Access"};
+
 extern const Workflow<CrownDesign> Table;
 
 /// The table by its stretches, each in a file of its own. A stretch adds the ways that lead to it, too.

@@ -1,6 +1,9 @@
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -65,6 +68,48 @@ Status TakeHand(CrownDesign& crowns, Job&) {
     return {};
 }
 
+/// What of the whole crown lies within the wall around its channel, down to `below` its surface.
+Result<xPolyDataPtr> MakeTube(const CrownDesign& design, int tooth, const abutments::Plan& plan, Job& job) {
+    const TCrownShrinkParams cut = design.ShrinkOf(tooth);
+    std::vector<xPolyData*> bodies;
+    const std::vector<xPolyDataPtr> channel = abutments::MakeScrewChannel(
+        plan.seat, plan.channel, 0, Height, plan.channel.ExtendToleranceOffset + cut.TubeThickness);
+    for (const xPolyDataPtr& body : channel) bodies.push_back(body.get());
+    auto tube = UniteAll(bodies, job);
+    const auto whole = WaxupWorkflow::CloseWhole(design, tooth, job);
+    if (!whole) return tl::unexpected(whole.error());
+    if (!tube) return tube;
+    for (const float below : {0.f, std::min(cut.Shrink, cut.TubeTopOffset)}) {
+        for (ml::vec3f& p : (*whole)->Points()) p -= plan.seat.axis * below;
+        (*whole)->PointsModified();
+        if (const Status done = xMeshLibrary::Combine(tube->get(), whole->get(), BooleanIntersection, job); !done)
+            return tl::unexpected(done.error());
+        if (cut.TubeTopOffset <= 0) break;
+    }
+    return tube;
+}
+
+/// Where the crown was cut back a wall stays around its screw.
+Status KeepTubes(CrownDesign& crowns, Job& job) {
+    WaxupBridgeDesign& design = Own(crowns);
+    for (const auto& [tooth, plan] : design.channels) {
+        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
+        if (!plan.params.ExtendTube || body == design.meshes.end() || design.ShrinkOf(tooth).TubeThickness <= 0)
+            continue;
+        auto tube = MakeTube(design, tooth, plan, job);
+        if (tube) {
+            xPolyDataPtr copy = MakePolyData();
+            copy->ShallowCopy(body->second.get());
+            const std::string step = QObject::tr("Screw Access Protection").toStdString();
+            tube = SolidChain(std::move(copy), 1, job).Unite(step, tube->get()).Take();
+        }
+        if (job.IsCancelled()) return Cancelled();
+        if (!tube) return Fail(tube.error().kind, ToothName(tooth) + ": " + tube.error().text);
+        body->second = MeshPtr(std::move(*tube));
+    }
+    return {};
+}
+
 Status CutChannels(CrownDesign& crowns, Job& job) {
     WaxupBridgeDesign& design = Own(crowns);
     for (const auto& [tooth, plan] : design.channels) {
@@ -72,8 +117,7 @@ Status CutChannels(CrownDesign& crowns, Job& job) {
         if (!plan.params.ExtendTube || body == design.meshes.end()) continue;
         auto open = abutments::CutScrewAccess(body->second.get(), plan, job);
         if (job.IsCancelled()) return Cancelled();
-        if (!open)
-            return Fail(open.error().kind, QObject::tr("Tooth %1").arg(tooth).toStdString() + ": " + open.error().text);
+        if (!open) return Fail(open.error().kind, ToothName(tooth) + ": " + open.error().text);
         body->second = MeshPtr(std::move(*open));
     }
     return {};
@@ -109,8 +153,11 @@ const WorkflowTable& WaxupBridge::Table() {
         for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
         own.steps.at(Modelled).ways = {{0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(PlaceChannels)}, {}}};
         for (auto& [number, step] : own.steps)
-            for (auto& way : step.ways)
+            for (auto& way : step.ways) {
+                if (way.to == ShrunkWaxup)
+                    for (const auto& act : {KeepTubes, WaxupWorkflow::TakeReduction}) way.acts.push_back(any(act));
                 if (way.to == Anatomical || way.to == ShrunkWaxup) way.acts.push_back(any(CutChannels));
+            }
         return own;
     }();
     return table;
@@ -158,7 +205,7 @@ void WaxupBridge::Register() {
          },
          "Crowns",
          QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with titanium bases on its implants"
-                    "<li>Scan of the waxup, matched to it; of a bridge from all sides"
+                    "<li>Scan of the waxup, matched to it"
                     "<li>Scan of the other jaw, for the bite</ul>"),
          [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
 }

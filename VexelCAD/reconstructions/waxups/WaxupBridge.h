@@ -1,8 +1,7 @@
 #pragma once
 
 #include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
-#include "VexelCAD/reconstructions/crowns/CrownDesign.h"
-#include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 /// Of the channels only their seats and shapes count, and whether they go through the crown.
 struct WaxupBridgeDesign : CrownDesign {
@@ -18,7 +17,7 @@ struct WaxupBridgeDesign : CrownDesign {
 /// Reconstruction<CrownDesign>.
 namespace WaxupBridge {
 
-inline constexpr Role ScrewAccess{"ScrewAccessId", TCADObjectType{63}, "Screw Access"};
+using CrownWorkflow::ScrewAccess;
 
 const WorkflowTable& Table();
 

@@ -1,11 +1,8 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
-#include <cmath>
-
-#include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/waxups/PartWaxup.h"
-#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+#include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 
 using namespace CrownWorkflow;
 
@@ -25,32 +22,6 @@ Status TakeWaxup(CrownDesign& design, Job& job) {
     return {};
 }
 
-/// Where the wax goes on to the next tooth it isn't cut back, or the bridge would fall apart. The user may paint that
-/// over.
-Status KeepJoints(CrownDesign& design, Job& job) {
-    constexpr float Common = 0.35f, Ramp = 1;  // mm: what neighbours share, and where the whole cut begins
-    const std::vector<int> row = design.Restored();
-    for (std::size_t i = 1; i < row.size(); ++i) {
-        const std::array pair{row[i - 1], row[i]};
-        xPolyData *const first = design.Mesh(Merged, pair[0]), *const second = design.Mesh(Merged, pair[1]);
-        if (!first || !second) continue;
-        const ml::vec3f along(
-            ml::normalized(ml::vec3d(second->GetPointsCenter()) - ml::vec3d(first->GetPointsCenter())));
-        if (first->polygon_tree()->close_pairs(*second->polygon_tree(), 0).empty()) continue;
-        for (const int side : {0, 1}) {
-            xPolyData* const base = design.Mesh(ShrinkBase, pair[side]);
-            const auto other = (side ? first : second)->polygon_tree();
-            auto& keep = design.shrinkAreas[pair[side]].keep;
-            if (keep.empty()) keep.assign(base->Points().size(), Ramp);
-            for (std::size_t k = 0; k < keep.size(); ++k)
-                if (const auto near = other->closest(base->Points()[k], (Ramp + Common) * (Ramp + Common)))
-                    keep[k] = std::min(keep[k], std::sqrt(near.distance2) - Common);
-        }
-        if (job.IsCancelled()) return Cancelled();
-    }
-    return {};
-}
-
 }  // namespace
 
 WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels) {
@@ -64,6 +35,9 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
     crowns.steps.at(Modelation).makes.merge(crowns.steps.at(TeethPlacement).makes);
     for (auto& way : crowns.steps.at(Modelation).ways)
         if (way.to == Shrink) way.acts.push_back(any(KeepJoints));
+    auto& shrunk = crowns.steps.at(ShrunkCrowns);
+    shrunk.makes.insert(Reduction);
+    shrunk.shows[Reduction] = 0;
     crowns.steps.at(MarginLines).ways.front().label = labels[0];
     inside.ways.front().label = labels[1];
     crowns.steps.at(MarginLines).shows[Waxup] = 0;
@@ -93,6 +67,7 @@ const WorkflowTable& WaxupWorkflow::Table() {
                                        {MillingSubtraction, 12},
                                        {MillingEnd, 13}},
                                       {QT_TR_NOOP("Regular Waxup"), QT_TR_NOOP("Regular Waxup")});
+        for (auto& way : own.steps.at(5).ways) way.acts.push_back(Workflow<CrownDesign>::Any(TakeReduction));
         own.type = 6;
         own.element = "CrownBridgeWaxupReconstruction";
         own.name = QT_TR_NOOP("Stumps Waxup");
@@ -122,7 +97,7 @@ void WaxupWorkflow::Register() {
          },
          "Crowns",
          QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                    "<li>Scan of the waxup, matched to it; of a bridge from all sides"
+                    "<li>Scan of the waxup, matched to it"
                     "<li>Scan of the other jaw, for the bite</ul>"),
          [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
     WaxupBridge::Register();

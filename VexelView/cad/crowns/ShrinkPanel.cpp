@@ -42,6 +42,8 @@ void xCrownBridgeShrinkingParams::Show(const TCrownShrinkParams& values) {
     SetSkipShrinkEmit(values.SkipShrink && SkipShrink.Visible, true);
     SetShrinkValueEmit(ShrinkValue.Clamped(values.Shrink), true);
     SetCustomShrinkValueEmit(CustomShrinkValue.Clamped(values.CustomShrink), true);
+    SetTubeThicknessEmit(TubeThickness.Clamped(values.TubeThickness), true);
+    SetTubeTopOffsetEmit(TubeTopOffset.Clamped(values.TubeTopOffset), true);
 }
 
 ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
@@ -59,6 +61,8 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
         TCrownShrinkPreSetParams now = *PreSet();
         now.Shrink = m_params.ShrinkValue.Value;
         now.CustomShrink = m_params.CustomShrinkValue.Value;
+        now.TubeThickness = m_params.TubeThickness.Value;
+        now.TubeTopOffset = m_params.TubeTopOffset.Value;
         m_preSets.Update(m_ids[m_params.Library.Selected], now);
         SavePreSets();
     });
@@ -69,9 +73,15 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     m_params.Library.ChangedCallback = [this](int, int) { dispatch([this] { ApplyPreSet(); }); };
     m_preSets.Load();
     int crowns = 0;
+    bool screwed = false;
     for (const CrownDesign& design : workflow.Take())
-        for (const auto& [tooth, kind] : design.teeth) crowns += design.Mesh(ShrinkBase, tooth) != nullptr;
+        for (const auto& [tooth, kind] : design.teeth) {
+            crowns += design.Mesh(ShrinkBase, tooth) != nullptr;
+            screwed |= design.Mesh(CrownWorkflow::ScrewAccess, tooth) != nullptr;
+        }
     m_params.SetShrinkAllVisible(crowns > 1);
+    m_params.SetTubeThicknessVisible(screwed);
+    m_params.SetTubeTopOffsetVisible(screwed);
     m_params.Show(Design().ShrinkOf(Tooth()));
     ShowPreSets();
     AddControls(m_params);
@@ -185,6 +195,8 @@ void ShrinkPanel::ApplyPreSet() {
     if (chosen) {
         m_params.SetShrinkValueEmit(m_params.ShrinkValue.Clamped(chosen->Shrink), true);
         m_params.SetCustomShrinkValueEmit(m_params.CustomShrinkValue.Clamped(chosen->CustomShrink), true);
+        m_params.SetTubeThicknessEmit(m_params.TubeThickness.Clamped(chosen->TubeThickness), true);
+        m_params.SetTubeTopOffsetEmit(m_params.TubeTopOffset.Clamped(chosen->TubeTopOffset), true);
     }
     m_params.SetSaveEnable(chosen);
     m_params.SetDeleteEnable(chosen);
@@ -201,7 +213,8 @@ void ShrinkPanel::AddPreSet() {
                             return false;
                         });
     if (!accepted) return;
-    m_preSets.Add({name, m_params.ShrinkValue.Value, m_params.CustomShrinkValue.Value});
+    m_preSets.Add({name, m_params.ShrinkValue.Value, m_params.CustomShrinkValue.Value, m_params.TubeThickness.Value,
+                   m_params.TubeTopOffset.Value});
     SavePreSets();
 }
 

@@ -11,20 +11,24 @@ class xCrownBridgeShrinkingParams : public QObject {
     PARAM_SWITCH(SkipShrink, QObject::tr("Skip Shrink"), false, 0)
     PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 1)
     PARAM_NUMBER(float, CustomShrinkValue, QObject::tr("Custom Shrink Value"), "mm", 0.4f, 0, 5, 0.1f, 2)
-    PARAM_BUTTON(NoShrinkArea, QObject::tr("Define No Shrink Area"), 3)
-    PARAM_BUTTON(CustomShrinkArea, QObject::tr("Define Custom Shrink Area"), 4)
-    PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 5)
-    PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 5)
-    PARAM_COLLAPSIBLE(PreSets, QObject::tr("Pre-Set Library"), TParamsGroup(1), 6)
-    PARAM_COMBOBOX(Library, QObject::tr("Library"), {}, {}, 0, 7)
-    PARAM_BUTTON(Add, QObject::tr("Add Current Parameters"), 8)
-    PARAM_BUTTON(Save, QObject::tr("Save Current Parameters"), 9)
-    PARAM_BUTTON(Delete, QObject::tr("Delete Current Parameters"), 10)
+    PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 3)
+    PARAM_NUMBER(float, TubeTopOffset, QObject::tr("Tube Offset"), "mm", 0, 0, 2, 0.1f, 4)
+    PARAM_BUTTON(NoShrinkArea, QObject::tr("Define No Shrink Area"), 5)
+    PARAM_BUTTON(CustomShrinkArea, QObject::tr("Define Custom Shrink Area"), 6)
+    PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 7)
+    PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 7)
+    PARAM_COLLAPSIBLE(PreSets, QObject::tr("Pre-Set Library"), TParamsGroup(1), 8)
+    PARAM_COMBOBOX(Library, QObject::tr("Library"), {}, {}, 0, 9)
+    PARAM_BUTTON(Add, QObject::tr("Add Current Parameters"), 10)
+    PARAM_BUTTON(Save, QObject::tr("Save Current Parameters"), 11)
+    PARAM_BUTTON(Delete, QObject::tr("Delete Current Parameters"), 12)
 
 public:
     xCrownBridgeShrinkingParams();
 
-    TCrownShrinkParams Get() const { return {SkipShrink.Value, ShrinkValue.Value, CustomShrinkValue.Value}; }
+    TCrownShrinkParams Get() const {
+        return {SkipShrink.Value, ShrinkValue.Value, CustomShrinkValue.Value, TubeThickness.Value, TubeTopOffset.Value};
+    }
     void Show(const TCrownShrinkParams& values);
 };
 

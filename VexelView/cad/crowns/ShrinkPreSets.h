@@ -7,11 +7,11 @@
 struct TCrownShrinkPreSetParams {
     QString Name;
     float Shrink = 0.8f, CustomShrink = 0.4f;
-    float TubeThickness = 0.2f, TubeTopOffset = 0;  ///< for accesses to screws, which crowns don't have yet
+    float TubeThickness = 0.2f, TubeTopOffset = 0;  ///< around the way to a screw
 
     const QString& GetName() const { return Name; }
     bool Fits(const TCrownShrinkParams& params) const {
-        return !params.SkipShrink && params.Shrink == Shrink && params.CustomShrink == CustomShrink;
+        return params == TCrownShrinkParams{false, Shrink, CustomShrink, TubeThickness, TubeTopOffset};
     }
     static void Fields(auto&& field) {
         field("Name", &TCrownShrinkPreSetParams::Name);

@@ -63,13 +63,18 @@ TEST(PartWaxup, GivesABridgeBackWhenItsPartsAreUnited) {
     EXPECT_NEAR((*united)->ComputeVolume(), all, all * 1e-4);
 }
 
-TEST(PartWaxup, ClosesCrownsThatWereScannedOnTheirModel) {
-    const auto parts = waxups::PartWaxup(Scan({.teeth = {35, 37}, .open = true}).get(), Sites({35, 37}));
-    ASSERT_TRUE(parts) << parts.error().text;
-    const double all = Scan({.teeth = {35, 37}})->ComputeVolume();
-    EXPECT_NEAR((*parts)[0]->ComputeVolume() + (*parts)[1]->ComputeVolume(), all,
-                all * 0.05);  // a row of triangles went with the opening
-    for (const xPolyDataPtr& part : *parts) EXPECT_TRUE(xMeshLibrary::IsMeshClosed(part.get()));
+TEST(PartWaxup, ClosesWhatWasScannedOnItsModel) {
+    for (const std::vector<int>& teeth : {std::vector{35, 37}, {35, 36, 37}}) {
+        const auto parts = waxups::PartWaxup(Scan({.teeth = teeth, .open = true}).get(), Sites(teeth));
+        ASSERT_TRUE(parts) << parts.error().text;
+        const double all = Scan({.teeth = teeth})->ComputeVolume();
+        double sum = 0;
+        for (const xPolyDataPtr& part : *parts) {
+            EXPECT_TRUE(xMeshLibrary::IsMeshClosed(part.get()));
+            sum += part->ComputeVolume();
+        }
+        EXPECT_NEAR(sum, all, all * 0.1);  // half a millimetre went with the opening
+    }
 }
 
 TEST(PartWaxup, RefusesWhatTheScanMissesAndNamesTheTooth) {
@@ -84,7 +89,11 @@ TEST(PartWaxup, RefusesWhatTheScanMissesAndNamesTheTooth) {
               {"its top", {35}, {.teeth = {35}}, [=](const vec3f& p) { return distance(p, top) < 3; }, "hole"},
               {"one tooth", {35, 37}, {.teeth = {35}}, {}, "margin"},
               {"the pontic", {35, 36, 37}, {.teeth = {35, 37}}, {}, "cover"},
-              {"a bridge from below", {35, 36, 37}, {.teeth = {35, 36, 37}, .open = true}, {}, "all sides"}};
+              {"the top of a bridge",
+               {35, 36, 37},
+               {.teeth = {35, 36, 37}, .open = true},
+               [=](const vec3f& p) { return distance(p, top) < 3; },
+               "hole"}};
     for (const auto& one : cases) {
         const auto parts = waxups::PartWaxup(Scan(one.wax, one.misses).get(), Sites(one.teeth));
         ASSERT_FALSE(parts) << one.what;

@@ -1,0 +1,125 @@
+#include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
+
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bridges/frame.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+/// How thick the wax is that joins two teeth, all around.
+class joint {
+public:
+    /// Both hold the same slice of it.
+    joint(xPolyData& first, xPolyData& second, const ml::vec3f& up) : m_frame({}, {1, 0, 0}, {0, 0, 1}) {
+        constexpr float Same = 0.03f;
+        std::vector<ml::vec3f> outline;
+        ml::vec3d middle;
+        for (const ml::vec3f& p : first.Points())
+            if (second.polygon_tree()->closest(p, Same * Same)) {
+                outline.push_back(p);
+                middle += ml::vec3d(p);
+            }
+        constexpr std::size_t Few = 8;
+        if (outline.size() < Few) return;
+        const ml::vec3d way = ml::vec3d(second.GetPointsCenter()) - ml::vec3d(first.GetPointsCenter());
+        m_frame = bridges::frame(middle / static_cast<double>(outline.size()),
+                                 ml::vec3f(way - ml::vec3d(up) * dot(way, ml::vec3d(up))), up);
+        for (const ml::vec3f& p : outline) {
+            const ml::vec3d at = m_frame.In(p);
+            double& reach = m_reach[Side(at)];
+            reach = std::max(reach, std::hypot(at.x, at.y));
+        }
+        const auto known = m_reach;
+        for (std::size_t i = 0; i < Sides; ++i)
+            if (known[i] == 0) m_reach[i] = std::max(known[(i + 1) % Sides], known[(i + Sides - 1) % Sides]);
+        m_isThere = true;
+    }
+    bool IsThere() const { return m_isThere; }
+
+    /// How far a place lies beside it; below 0 what it goes through.
+    float Beside(const ml::vec3f& p) const {
+        constexpr double Length = 4;  // to the middle of a tooth
+        const ml::vec3d at = m_frame.In(p);
+        return std::abs(at.z) > Length ? ml::rtree::Anywhere
+                                       : static_cast<float>(std::hypot(at.x, at.y) - m_reach[Side(at)]);
+    }
+
+private:
+    static constexpr std::size_t Sides = 16;
+    static std::size_t Side(const ml::vec3d& at) {
+        const double turn = std::atan2(at.y, at.x) / (2 * std::numbers::pi) + 1;
+        return static_cast<std::size_t>(std::lround(turn * Sides)) % Sides;
+    }
+
+    bridges::frame m_frame;
+    std::array<double, Sides> m_reach{};
+    bool m_isThere = false;
+};
+
+}  // namespace
+
+Status WaxupWorkflow::KeepJoints(CrownDesign& design, Job& job) {
+    const std::vector<int> row = design.Restored();
+    for (std::size_t i = 1; i < row.size(); ++i) {
+        if (job.IsCancelled()) return Cancelled();
+        xPolyData *const first = design.Mesh(Crown, row[i - 1]), *const second = design.Mesh(Crown, row[i]);
+        if (!first || !second) continue;
+        const joint wax(*first, *second, ml::normalized(design.DirectionOf(row[i - 1]) + design.DirectionOf(row[i])));
+        if (!wax.IsThere()) continue;
+        for (const int tooth : {row[i - 1], row[i]}) {
+            const auto points = design.Mesh(ShrinkBase, tooth)->Points();
+            std::vector<float>& keep = design.shrinkAreas[tooth].keep;
+            constexpr float Far = 1;
+            if (keep.empty()) keep.assign(points.size(), Far);
+            for (std::size_t k = 0; k < keep.size(); ++k) keep[k] = std::min(keep[k], wax.Beside(points[k]));
+        }
+    }
+    return {};
+}
+
+Result<xPolyDataPtr> WaxupWorkflow::CloseWhole(const CrownDesign& design, int tooth, Job& job) {
+    xPolyData *const outside = design.Mesh(ShrinkBase, tooth), *const bottom = design.Mesh(Bottom, tooth);
+    if (!outside) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
+    if (bottom)
+        return crowns::FinishCrown(outside, bottom, design.DirectionOf(tooth), 0, job, design.seat)
+            .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
+    xPolyDataPtr pontic = MakePolyData();
+    xMeshLibrary::CopyMesh(outside, pontic.get(), false, false);
+    return pontic;
+}
+
+Status WaxupWorkflow::TakeReduction(CrownDesign& design, Job& job) {
+    const auto take = [&](int body, xPolyData* left) -> Result<xPolyDataPtr> {
+        std::vector<xPolyDataPtr> crowns;
+        std::vector<xPolyData*> all;
+        for (const int tooth : design.TeethOf(body)) {
+            auto whole = CloseWhole(design, tooth, job);
+            if (!whole) return whole;
+            all.push_back(crowns.emplace_back(std::move(*whole)).get());
+        }
+        auto whole = UniteAll(all, job);
+        constexpr double Nothing = 1, Crumb = 0.1;  // mm3, and a share of the largest piece
+        if (!whole || (*whole)->ComputeVolume() - left->ComputeVolume() < Nothing)
+            return whole.map([](auto&&) { return xPolyDataPtr(); });
+        const std::string step = QObject::tr("Shrink Reduction").toStdString();
+        return SolidChain(std::move(*whole), 2, job).Subtract(step, left).DropSmall(step, Crumb).Take();
+    };
+    for (const int body : design.Restored()) {
+        xPolyData* const left = design.Mesh(Finished, body);
+        if (!left) continue;
+        auto taken = take(body, left);
+        if (job.IsCancelled()) return Cancelled();
+        if (!taken)
+            design.remarks += (design.remarks.isEmpty() ? "" : "\n") + TeethName(design.TeethOf(body)) + ": " +
+                              QString::fromStdString(taken.error().text);
+        else if (*taken)
+            design.Set(Reduction, body, std::move(*taken));
+    }
+    return {};
+}

@@ -1,0 +1,102 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+#include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+const phantom::Head& Patient() {
+    static const phantom::Head head([] {
+        phantom::HeadOptions options;
+        options.stumps = {35, 37};
+        return options;
+    }());
+    return head;
+}
+
+MeshPtr ToMesh(const phantom::Mesh& made) {
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : made.points) points.emplace_back(p[0], p[1], p[2]);
+    for (const auto& t : made.triangles) triangles.push_back({t[0], t[1], t[2]});
+    return MakeMesh(points, triangles);
+}
+
+/// A waxed bridge from 35 to 37 with its margins traced, in a workflow without window and document.
+class Bench {
+public:
+    Bench(const WorkflowTable& table, const phantom::WaxupOptions& wax) : m_table(table) {
+        auto start = WaxupWorkflow::Begin({"waxup",
+                                           {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
+                                           MakeArch(Patient(), {.triangles = 150'000}),
+                                           nullptr,
+                                           ToMesh(Patient().Waxup(wax))});
+        static_cast<CrownDesign&>(design) = start->front();
+        const auto detection = xMarginLineDetection::Make(design.Mesh(Roles::Model));
+        for (const phantom::MarginTruth& truth : Patient().Truth().margins) {
+            xMarginLine& line = design.margins[truth.fdi];
+            line.tooth = truth.fdi;
+            for (std::size_t i = 0; i < 4; ++i) line.seeds.emplace_back(truth.line[truth.line.size() * i / 4].data());
+            line.points = *detection->Trace(line.seeds);
+        }
+    }
+    Status Go(int to) {
+        for (const auto& way : m_table.steps.at(design.step).ways)
+            if (way.to == to) {
+                for (const auto& act : way.acts)
+                    if (Status done = act(design, Job::Silent()); !done) return done;
+                design.step = to;
+                return {};
+            }
+        return Fail(Failure::Kind::BadInput, "no way leads there");
+    }
+    WaxupBridgeDesign design;
+
+private:
+    const WorkflowTable& m_table;
+};
+
+}  // namespace
+
+TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
+    enum Step : int { Inside = 2, Modelled = 5, Screws = 6, Shrinking = 13, Cut = 14 };
+    Bench bench(WaxupBridge::Table(), {.teeth = {35, 36, 37}, .open = true});
+    for (const int step : {Inside, Modelled, Screws, Shrinking, Cut}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    const CrownDesign& design = bench.design;
+    xPolyData *const bridge = design.Mesh(Finished, 35), *const taken = design.Mesh(WaxupWorkflow::Reduction, 35);
+    ASSERT_TRUE(bridge && taken) << design.remarks.toStdString();
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
+    EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
+    // Both halves of what joins 35 and 36 are as thick as they were.
+    const ml::vec3d a(design.Mesh(Crown, 35)->GetPointsCenter()), b(design.Mesh(Crown, 36)->GetPointsCenter());
+    const auto thinnest = [&](xPolyData* body) {
+        double least = 1e9;
+        for (double part = 0.35; part < 0.65; part += 0.02)
+            least = std::min(least, bridges::SectionArea(body, a + (b - a) * part, ml::normalized(b - a)));
+        return least;
+    };
+    EXPECT_GT(thinnest(bridge), 0.9 * thinnest(design.Mesh(WaxupWorkflow::Waxup)));
+    // The wall around the screw reaches the old surface, from which the rest is 0.8 mm away.
+    const auto& [platform, axis, radius] = bench.design.channels.at(35).seat;
+    const auto height = [&](xPolyData* body, float from, float to) {
+        float highest = -99;
+        for (const ml::vec3f& p : body->Points()) {
+            const ml::vec3f way = p - platform;
+            const float up = dot(way, axis), aside = length(way - axis * up);
+            if (aside > from && aside < to) highest = std::max(highest, up);
+        }
+        return highest;
+    };
+    const float channel = bench.design.channels.at(35).channel.SlotRadii;
+    xPolyData* const whole = design.Mesh(ShrinkBase, 35);
+    EXPECT_NEAR(height(bridge, channel, channel + 0.25f), height(whole, channel, channel + 0.25f), 0.15);
+    EXPECT_LT(height(bridge, channel + 0.4f, channel + 0.7f), height(whole, channel + 0.4f, channel + 0.7f) - 0.3f);
+}
