@@ -187,11 +187,11 @@ ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat) {
             const vec3f& p = whole.points[i];
             if (one[i] < 0 || own.count(key(p)) || within.Share(p) < 1) return;
             const walls::wall wall = within.At(p);
-            // Neighbours look at the inside from beyond its own wall.
+            // Neighbours look at the inside from beyond its own wall, and the way to a screw leads out of it.
             const auto& corners = whole.triangles[one[i]];
             const vec3f out = cross(whole.points[corners[1]] - whole.points[corners[0]],
                                     whole.points[corners[2]] - whole.points[corners[0]]);
-            if (dot(out, wall.way) > 0) thickness[i] = wall.thickness;
+            if (dot(normalized(out), wall.way) > 0.5f) thickness[i] = wall.thickness;
         },
         64);
     const auto least = std::min_element(thickness.begin(), thickness.end());

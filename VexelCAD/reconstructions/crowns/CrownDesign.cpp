@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 using namespace xSerializeLibrary;
 
@@ -196,6 +197,11 @@ std::vector<int> CrownDesign::TeethOf(int body) const {
 int CrownDesign::BodyOf(int tooth) const {
     const auto known = bodies.find(tooth);
     return known == bodies.end() ? tooth : known->second;
+}
+
+QString CrownDesign::PlaceOf(const Part& part) const {
+    const bool joined = part.first == CrownWorkflow::Finished && BodyOf(part.second) == part.second;
+    return joined ? TeethName(TeethOf(part.second)) : ToothText(part.second);
 }
 
 ml::vec3f CrownDesign::DirectionOf(int tooth) const {

@@ -52,6 +52,8 @@ struct CrownDesign : Design {
     /// Of a finished body, which is kept under one of them.
     std::vector<int> TeethOf(int body) const;
     int BodyOf(int tooth) const;
+    /// A finished body is called by all its teeth.
+    QString PlaceOf(const Part& part) const;
     /// Out of the gum. Pontics stand like the prepared teeth of their bridge.
     ml::vec3f DirectionOf(int tooth) const;
     TMilledBottomParams BottomOf(int tooth) const;

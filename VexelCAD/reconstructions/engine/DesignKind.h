@@ -72,6 +72,8 @@ struct DesignKind {
     };
     std::function<std::shared_ptr<Design>(const Design* source)> make;  ///< null: a new one
     std::vector<Field> fields;
+    /// How the user calls the place of a tooth's part; null: by the tooth. Designs may have `QString PlaceOf(part)`.
+    std::function<QString(const Design&, const Part&)> place;
 
     template <class D>
     static const DesignKind& Of() {
@@ -89,7 +91,12 @@ private:
         DesignKind kind{[](const Design* source) {
                             return source ? std::make_shared<D>(static_cast<const D&>(*source)) : std::make_shared<D>();
                         },
+                        {},
                         {}};
+        if constexpr (requires(const D design, const Part part) { design.PlaceOf(part); })
+            kind.place = [](const Design& design, const Part& part) {
+                return static_cast<const D&>(design).PlaceOf(part);
+            };
         D::Fields([&](const char* name, auto value) {
             kind.fields.push_back(
                 {name, [=](const Design& a, const Design& b) { return own(a).*value == own(b).*value; },

@@ -316,21 +316,21 @@ xReconstruction::Differences xReconstruction::Compare(const Designs& before, con
             if (!mesh || !m_roles.count(part.first) || goes(part) || is.used.count(part) ||
                 (old != was.meshes.end() && old->second == mesh))
                 continue;
-            difference.objects[part] = Make(part, *mesh, is.jaw);
+            difference.objects[part] = Make(part, *mesh, is);
         }
     }
     return differences;
 }
 
-std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& mesh, int jaw) const {
+std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& mesh, const Design& design) const {
     const auto& [role, tooth] = part;
     QString name = role.name;
     if (tooth)
-        name += ' ' + ToothText(tooth);
+        name += ' ' + (m_table.kind->place ? m_table.kind->place(design, part) : ToothText(tooth));
     else if (m_jaws.size() > 1)
-        name += ' ' + xDocument::GetBoneType(jaw);
+        name += ' ' + xDocument::GetBoneType(design.jaw);
     auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);
-    object->SetMaxilla(jaw == xDocument::Maxilla);
+    object->SetMaxilla(design.jaw == xDocument::Maxilla);
     return object;
 }
 

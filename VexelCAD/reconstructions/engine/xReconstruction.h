@@ -79,7 +79,7 @@ private:
     Differences Compare(const Designs& before, const Designs& after) const;
     void Exchange(Differences& differences);
     void Join(Differences& to, Differences&& later) const;
-    std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, int jaw) const;
+    std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, const Design& design) const;
     void Arrive(int step);
     void Look(xMeshLabel& object, const Role& role) const;
     const WorkflowTable::Step& At(int step) const;

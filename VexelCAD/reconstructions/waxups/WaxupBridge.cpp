@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -150,17 +151,23 @@ const WorkflowTable& WaxupBridge::Table() {
         screws.makes = {ScrewAccess};
         screws.shows = {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}};
         screws.ways.swap(own.steps.at(Modelled).ways);
+        WaxupAbutments::AddSteps(own, ScrewAccesses);
         for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
         own.steps.at(Modelled).ways = {{0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(PlaceChannels)}, {}}};
-        for (auto& [number, step] : own.steps)
-            for (auto& way : step.ways) {
-                if (way.to == ShrunkWaxup)
-                    for (const auto& act : {KeepTubes, WaxupWorkflow::TakeReduction}) way.acts.push_back(any(act));
-                if (way.to == Anatomical || way.to == ShrunkWaxup) way.acts.push_back(any(CutChannels));
-            }
+        OpenToScrews(own, Anatomical, ShrunkWaxup);
         return own;
     }();
     return table;
+}
+
+void WaxupBridge::OpenToScrews(WorkflowTable& table, int anatomical, int shrunk) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    for (auto& [number, step] : table.steps)
+        for (auto& way : step.ways) {
+            if (way.to == shrunk)
+                for (const auto& act : {KeepTubes, WaxupWorkflow::TakeReduction}) way.acts.push_back(any(act));
+            if (way.to == shrunk || way.to == anatomical) way.acts.push_back(any(CutChannels));
+        }
 }
 
 AbutmentPlans WaxupBridge::FindChannels(const xReconstruction& workflow, int jaw) {
@@ -190,6 +197,7 @@ Act<CrownDesign> WaxupBridge::SetChannel(int tooth, const TPillarParams& shape, 
 }
 
 void WaxupBridge::Register() {
+    WaxupAbutments::Register();
     Workflows::Register(
         {&Table(),
          [](const WorkflowCase& material) {

@@ -27,6 +27,9 @@ AbutmentPlans FindChannels(const xReconstruction& workflow, int jaw);
 Act<CrownDesign> SetChannel(int tooth, const TPillarParams& shape, bool enabled,
                             const std::optional<ml::vec3f>& axis = {});
 
+/// The ways to these two steps, with finished bodies as they are and cut back, open them to their screws.
+void OpenToScrews(WorkflowTable& table, int anatomical, int shrunk);
+
 void Register();
 
 }  // namespace WaxupBridge

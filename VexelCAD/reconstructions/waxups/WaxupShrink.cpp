@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/bridges/frame.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 
@@ -32,33 +33,45 @@ public:
                                  ml::vec3f(way - ml::vec3d(up) * dot(way, ml::vec3d(up))), up);
         for (const ml::vec3f& p : outline) {
             const ml::vec3d at = m_frame.In(p);
-            double& reach = m_reach[Side(at)];
+            double& reach = m_reach[static_cast<std::size_t>(std::lround(Side(at))) % Sides];
             reach = std::max(reach, std::hypot(at.x, at.y));
         }
         const auto known = m_reach;
         for (std::size_t i = 0; i < Sides; ++i)
             if (known[i] == 0) m_reach[i] = std::max(known[(i + 1) % Sides], known[(i + Sides - 1) % Sides]);
+        m_length = {LengthIn(first, -1), LengthIn(second, 1)};
         m_isThere = true;
     }
     bool IsThere() const { return m_isThere; }
 
-    /// How far a place lies beside it; below 0 what it goes through.
-    float Beside(const ml::vec3f& p) const {
-        constexpr double Length = 4;  // to the middle of a tooth
+    /// How far a place is from it; below 0 it lies within.
+    double From(const ml::vec3f& p) const {
         const ml::vec3d at = m_frame.In(p);
-        return std::abs(at.z) > Length ? ml::rtree::Anywhere
-                                       : static_cast<float>(std::hypot(at.x, at.y) - m_reach[Side(at)]);
+        const double side = Side(at), part = side - std::floor(side);
+        const auto i = static_cast<std::size_t>(side) % Sides;
+        const double aside = std::hypot(at.x, at.y) - m_reach[i] * (1 - part) - m_reach[(i + 1) % Sides] * part;
+        const double along = std::abs(at.z) - m_length[at.z > 0];
+        return aside > 0 && along > 0 ? std::hypot(aside, along) : std::max(aside, along);
     }
 
 private:
     static constexpr std::size_t Sides = 16;
-    static std::size_t Side(const ml::vec3d& at) {
-        const double turn = std::atan2(at.y, at.x) / (2 * std::numbers::pi) + 1;
-        return static_cast<std::size_t>(std::lround(turn * Sides)) % Sides;
+    static double Side(const ml::vec3d& at) { return (std::atan2(at.y, at.x) / (2 * std::numbers::pi) + 1) * Sides; }
+
+    /// From the middle to where the tooth begins.
+    double LengthIn(xPolyData& tooth, int side) const {
+        constexpr double Start = 0.1, Step = 0.2, Most = 4, Wider = 1.5;
+        const double own = bridges::SectionArea(&tooth, m_frame.origin + m_frame.z * (side * Start), m_frame.z);
+        double length = Start + Step;
+        while (length < Most &&
+               bridges::SectionArea(&tooth, m_frame.origin + m_frame.z * (side * length), m_frame.z) < Wider * own)
+            length += Step;
+        return length;
     }
 
     bridges::frame m_frame;
     std::array<double, Sides> m_reach{};
+    std::array<double, 2> m_length{};
     bool m_isThere = false;
 };
 
@@ -75,9 +88,14 @@ Status WaxupWorkflow::KeepJoints(CrownDesign& design, Job& job) {
         for (const int tooth : {row[i - 1], row[i]}) {
             const auto points = design.Mesh(ShrinkBase, tooth)->Points();
             std::vector<float>& keep = design.shrinkAreas[tooth].keep;
-            constexpr float Far = 1;
-            if (keep.empty()) keep.assign(points.size(), Far);
-            for (std::size_t k = 0; k < keep.size(); ++k) keep[k] = std::min(keep[k], wax.Beside(points[k]));
+            if (keep.empty()) keep.assign(points.size(), 1);
+            // Painted areas end in a wall, where these begin and end their slope.
+            constexpr double Begin = 0.15, End = 0.35, Slope = 1;
+            for (std::size_t k = 0; k < keep.size(); ++k) {
+                const double way = wax.From(points[k]);
+                const double own = way < 0 ? way : Begin + way * (End - Begin) / Slope;
+                keep[k] = std::min(keep[k], static_cast<float>(own));
+            }
         }
     }
     return {};

@@ -154,7 +154,7 @@ void ShrinkPanel::Follow() {
             const TCrownShrinkParams params = design.ShrinkOf(tooth);
             const auto least = design.leastCuts.find(tooth);
             if (params.SkipShrink || least == design.leastCuts.end()) continue;
-            cuts << (least->second > params.Shrink - Noticed
+            cuts << (least->second > params.Shrink - Noticed || !design.Mesh(CrownWorkflow::Bottom, tooth)
                          ? tr("Tooth %1: cut back by %2 mm").arg(ToothText(tooth)).arg(params.Shrink, 0, 'f', 2)
                          : tr("Tooth %1: cut back by %2 mm, in places only by %3 mm to keep the minimal thickness")
                                .arg(ToothText(tooth))

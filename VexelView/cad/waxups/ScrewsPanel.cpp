@@ -9,8 +9,6 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
-#include "VexelView/cad/waxups/WaxupPanels.h"
-#include "VexelView/cad/workflows/WorkflowPanels.h"
 
 void xScrewAccessParams::Show(const abutments::Plan& plan) {
     const TPillarParams& shape = plan.channel;
@@ -93,10 +91,4 @@ void ScrewsPanel::Follow() {
     // Undo takes back what became of the channel, not that its handles are there.
     if (auto* const handles = dynamic_cast<xTransformSelectionWidget*>(input.GetToolWidget()))
         xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(handles), false);
-}
-
-void RegisterWaxupPanels() {
-    WorkflowPanels::Register("WaxupScrews", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new ScrewsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
 }

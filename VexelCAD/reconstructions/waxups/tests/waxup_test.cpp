@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -99,4 +100,17 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
     xPolyData* const whole = design.Mesh(ShrinkBase, 35);
     EXPECT_NEAR(height(bridge, channel, channel + 0.25f), height(whole, channel, channel + 0.25f), 0.15);
     EXPECT_LT(height(bridge, channel + 0.4f, channel + 0.7f), height(whole, channel + 0.4f, channel + 0.7f) - 0.3f);
+}
+
+TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
+    Bench bench(WaxupBridge::Table(), {.teeth = {35, 36, 37}});
+    for (const int step : {2, 5, 6, 9}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    for (const int tooth : {35, 37}) {
+        xPolyData* const abutment = bench.design.Mesh(WaxupAbutments::Abutment, tooth);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
+        std::cout << tooth << ' ' << abutment->ComputeVolume() << " wall " << crowns::FindThinnestWall(abutment, bench.design.Mesh(Bottom, tooth)).thickness << std::endl;
+    }
 }

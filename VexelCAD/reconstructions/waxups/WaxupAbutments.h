@@ -1,0 +1,23 @@
+#pragma once
+
+#include "VexelCAD/library/abutments/Post.h"
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+
+/// Abutments that are glued onto scanned bases, and over them what was modelled in wax. The crowns are a workflow of
+/// their own that stands in for a step.
+namespace WaxupAbutments {
+
+/// The closed body, with its channel.
+inline constexpr Role Abutment{"AbutmentShrunkId", TCADObjectType{68}, "Abutment"};
+/// What its crown sits on: its outside as if it had no channel.
+inline constexpr Role Top{"MergedTopMesh", TCADObjectType::Generic, "Abutment Top"};
+
+/// Makes them anew, for one tooth or for all. Each is at least as high as its base needs.
+Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
+
+/// Leads on from the step where the channels are placed.
+void AddSteps(WorkflowTable& bridge, int channels);
+
+void Register();
+
+}  // namespace WaxupAbutments

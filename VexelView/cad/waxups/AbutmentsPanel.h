@@ -1,0 +1,39 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/crowns/CrownPanel.h"
+
+class xWaxupAbutmentParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(Shape, QObject::tr("Abutment Shape"), {0, 1, 2},
+                   {QObject::tr("Standard"), QObject::tr("Cylindrical"), QObject::tr("Angular")}, 0, 0)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 1)
+    PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 2)
+    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 0, 0, 30, 1, 3)
+    PARAM_SWITCH(FlatTop, QObject::tr("Flat Top"), false, 4)
+    PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 5)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 5)
+
+public:
+    void Show(const TAbutmentParams& params);
+    TAbutmentParams Get() const;
+
+private:
+    TAbutmentParams m_shown;  ///< with what has no control
+};
+
+/// The abutments under a waxup get their shape, and their files.
+class WaxupAbutmentsPanel : public CrownPanel {
+public:
+    WaxupAbutmentsPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent);
+
+private:
+    bool IsDone(const CrownDesign& design, int tooth) const override {
+        return design.Mesh(WaxupAbutments::Abutment, tooth);
+    }
+    void OnToothChosen() override;
+    void Export(TMainForm& form) const;
+
+    xWaxupAbutmentParams m_params;
+};

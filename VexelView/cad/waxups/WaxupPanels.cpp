@@ -1,0 +1,15 @@
+#include "VexelView/cad/waxups/WaxupPanels.h"
+
+#include "VexelView/cad/waxups/AbutmentsPanel.h"
+#include "VexelView/cad/waxups/ScrewsPanel.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+
+void RegisterWaxupPanels() {
+    WorkflowPanels::Register("WaxupScrews", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new ScrewsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+    WorkflowPanels::Register(
+        "WaxupAbutments", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+            return new WaxupAbutmentsPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
+        });
+}
