@@ -56,8 +56,14 @@ struct made_abutment {
 
 Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments::Plan& channel,
                            const TAbutmentParams& params, Job& job) {
-    xPolyData* const bottom = design.Mesh(Bottom, tooth);
-    if (!bottom) return Fail(Failure::Kind::NotFound, QObject::tr("The crown has no inside yet.").toStdString());
+    // Its edge is finer than a crown's: that one still comes over it.
+    TMilledBottomParams edge = design.BottomOf(tooth);
+    edge.HorizontalOffset = 0.05f;
+    edge.AngledLength = 0.1f;
+    const auto inside = crowns::MakeCrownBottom(design.Mesh(Prepared, tooth), design.DirectionOf(tooth), edge, job,
+                                                design.GapOf(tooth), design.seat);
+    if (!inside) return tl::unexpected(inside.error());
+    xPolyData* const bottom = inside->get();
     made_abutment made{channel, {}, {}};
     abutments::Plan& plan = made.plan;
     plan.direction = design.DirectionOf(tooth);
@@ -94,14 +100,14 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     return made;
 }
 
-const WorkflowTable& CrownTable() {
-    enum Own : int { CrownBottoms = 1, Modelled = 2, Anatomical = 3, Shrinking = 4, ShrunkWaxup = 5 };
+}  // namespace
+
+const WorkflowTable& WaxupAbutments::CrownTable() {
+    enum Own : int { CrownBottoms = 1, Modelled = 2, Anatomical = 3, None = -10 };
     static const WorkflowTable table = [] {
         WorkflowTable own = WaxupWorkflow::MakeTable({{InsideParts, CrownBottoms},
                                                       {Modelation, Modelled},
                                                       {MergedBridge, Anatomical},
-                                                      {Shrink, Shrinking},
-                                                      {ShrunkCrowns, ShrunkWaxup},
                                                       {MillingSubtraction, 6},
                                                       {MillingEnd, 7},
                                                       {MillingDirection, 8}},
@@ -114,13 +120,13 @@ const WorkflowTable& CrownTable() {
         own.steps.at(CrownBottoms).makes.insert({Roles::Model, Antagonist, WaxupWorkflow::Waxup, ScrewAccess});
         own.steps.at(CrownBottoms).makes.insert(WaxupAbutments::Abutment);
         for (auto& [number, step] : own.steps) step.shows[WaxupAbutments::Abutment] = 1;
-        WaxupBridge::OpenToScrews(own, Anatomical, ShrunkWaxup);
+        WaxupBridge::OpenToScrews(own, Anatomical, None);
         return own;
     }();
     return table;
 }
 
-std::shared_ptr<WaxupBridgeDesign> Start(const WaxupBridgeDesign& host) {
+std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridgeDesign& host) {
     const auto crowns = std::make_shared<WaxupBridgeDesign>();
     crowns->step = CrownTable().steps.begin()->first;
     crowns->jaw = host.jaw;
@@ -140,11 +146,15 @@ std::shared_ptr<WaxupBridgeDesign> Start(const WaxupBridgeDesign& host) {
     return crowns;
 }
 
+namespace {
+
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
-    std::unique_ptr<xReconstruction> crowns = std::make_unique<Reconstruction<CrownDesign>>(CrownTable());
+    std::unique_ptr<xReconstruction> crowns =
+        std::make_unique<Reconstruction<CrownDesign>>(WaxupAbutments::CrownTable());
     crowns->SetId(xDocument::GetInstance()->GetFirstAvailableReconstructionId());
     WorkflowTable::Designs start;
-    for (const auto& host : hosts) start.push_back(Start(static_cast<const WaxupBridgeDesign&>(*host)));
+    for (const auto& host : hosts)
+        start.push_back(WaxupAbutments::BeginCrowns(static_cast<const WaxupBridgeDesign&>(*host)));
     crowns->Begin(start);
     return crowns;
 }

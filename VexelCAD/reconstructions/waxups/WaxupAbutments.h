@@ -18,6 +18,10 @@ Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth =
 /// Leads on from the step where the channels are placed.
 void AddSteps(WorkflowTable& bridge, int channels);
 
+/// The workflow of the crowns, and what it begins with.
+const WorkflowTable& CrownTable();
+std::shared_ptr<WaxupBridgeDesign> BeginCrowns(const WaxupBridgeDesign& host);
+
 void Register();
 
 }  // namespace WaxupAbutments

@@ -1,6 +1,11 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/holes/ExtrudeMesh.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/waxups/PartWaxup.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 
@@ -22,6 +27,31 @@ Status TakeWaxup(CrownDesign& design, Job& job) {
     return {};
 }
 
+/// What a pontic's wax leaves of the room for the prepared teeth beside it, or the bridge wouldn't go on.
+Status ClearSeats(CrownDesign& design, Job& job) {
+    const std::vector<int> row = design.Restored();
+    for (std::size_t i = 0; i < row.size(); ++i)
+        for (const std::size_t beside : {i - 1, i + 1}) {
+            xPolyData* const pontic = design.Mesh(Whole, row[i]);
+            xPolyData* const inside = beside < row.size() ? design.Mesh(Bottom, row[beside]) : nullptr;
+            if (!pontic || !inside || design.Mesh(Bottom, row[i])) continue;
+            xPolyDataPtr seat = MakePolyData();
+            xMeshLibrary::CopyMesh(inside, seat.get(), false, false);
+            constexpr float Deep = 5;
+            xMeshLibrary::ExtrudeMesh(seat.get(), Deep, design.DirectionOf(row[beside]).data(), true, true, 1);
+            if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), 0, true, false, false, job); !closed)
+                return closed;
+            if (pontic->polygon_tree()->close_pairs(*seat->polygon_tree(), 0).empty()) continue;
+            xPolyDataPtr copy = MakePolyData();
+            copy->ShallowCopy(pontic);
+            const std::string step = QObject::tr("Cut").toStdString();
+            auto left = SolidChain(std::move(copy), 2, job).Subtract(step, seat.get()).KeepLargest(step).Take();
+            if (!left) return Fail(left.error().kind, ToothName(row[i]) + ": " + left.error().text);
+            design.Set(Whole, row[i], std::move(*left));
+        }
+    return {};
+}
+
 }  // namespace
 
 WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels) {
@@ -35,6 +65,9 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
     crowns.steps.at(Modelation).makes.merge(crowns.steps.at(TeethPlacement).makes);
     for (auto& way : crowns.steps.at(Modelation).ways)
         if (way.to == Shrink) way.acts.push_back(any(KeepJoints));
+    for (const int from : {Modelation, Shrink})
+        for (auto& way : crowns.steps.at(from).ways)
+            if (way.to == MergedBridge || way.to == ShrunkCrowns) way.acts.insert(way.acts.end() - 1, any(ClearSeats));
     auto& shrunk = crowns.steps.at(ShrunkCrowns);
     shrunk.makes.insert(Reduction);
     shrunk.shows[Reduction] = 0;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
@@ -31,7 +32,7 @@ MeshPtr ToMesh(const phantom::Mesh& made) {
 /// A waxed bridge from 35 to 37 with its margins traced, in a workflow without window and document.
 class Bench {
 public:
-    Bench(const WorkflowTable& table, const phantom::WaxupOptions& wax) : m_table(table) {
+    Bench(const WorkflowTable& table, const phantom::WaxupOptions& wax) : m_table(&table) {
         auto start = WaxupWorkflow::Begin({"waxup",
                                            {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
                                            MakeArch(Patient(), {.triangles = 150'000}),
@@ -47,7 +48,7 @@ public:
         }
     }
     Status Go(int to) {
-        for (const auto& way : m_table.steps.at(design.step).ways)
+        for (const auto& way : m_table->steps.at(design.step).ways)
             if (way.to == to) {
                 for (const auto& act : way.acts)
                     if (Status done = act(design, Job::Silent()); !done) return done;
@@ -56,10 +57,14 @@ public:
             }
         return Fail(Failure::Kind::BadInput, "no way leads there");
     }
+    void Enter(const WorkflowTable& table, const WaxupBridgeDesign& start) {
+        m_table = &table;
+        design = start;
+    }
     WaxupBridgeDesign design;
 
 private:
-    const WorkflowTable& m_table;
+    const WorkflowTable* m_table;
 };
 
 }  // namespace
@@ -111,6 +116,15 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
     for (const int tooth : {35, 37}) {
         xPolyData* const abutment = bench.design.Mesh(WaxupAbutments::Abutment, tooth);
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
-        std::cout << tooth << ' ' << abutment->ComputeVolume() << " wall " << crowns::FindThinnestWall(abutment, bench.design.Mesh(Bottom, tooth)).thickness << std::endl;
+        EXPECT_GT(abutment->ComputeVolume(), 20);
     }
+    bench.Enter(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(bench.design));
+    for (const int step : {2, 3}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    xPolyData* const bridge = bench.design.Mesh(Finished, 35);
+    for (const int tooth : {35, 37})
+        EXPECT_GT(crowns::FindThinnestWall(bridge, bench.design.Mesh(Bottom, tooth)).thickness, 0.35) << tooth;
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(bridge));
 }
