@@ -1,5 +1,6 @@
-"""A bridge that was modelled in wax gets the insides that its stumps need, with channels for its screws and without. A
-scan that lacks part of the wax is refused. Half of it is done in another session, and what was written is measured."""
+"""A bridge that was modelled in wax gets the insides that its stumps need, with channels for its screws and without. It
+is cut back, and made on abutments. A scan that lacks part of the wax is refused. Half of it is done in another session,
+and what was written is measured."""
 import json
 import struct
 from pathlib import Path
@@ -75,11 +76,28 @@ press("prevButton")
 at_step("Screw Access")
 switch_channels()
 finish("screwed")
+press("prevButton")
+at_step("Screw Access")
+go_on("Shrink", way="Reduced/Shrink Crowns")
+go_on("Free Form Modeling")
+picture("waxup-5-cut")
+write_files("cut.stl", 1, label="Export STL")
+press("prevButton")
+at_step("Shrink")
+press("prevButton")
+at_step("Screw Access")
+go_on("Abutments", way="Custom/Robotic Abutments")
+picture("waxup-6-abutments")
+write_files("base.stl", 2, label="Export STL")
+go_on("Inside Parts")
 
 whole, screwed = (triangles(home / f"{name}_35-37.stl") for name in ("whole", "screwed"))
 made = check_solid(whole, 300, 2000)
 assert abs(made / left - 1) < 0.01, f"{made:.1f} mm3 are left of the wax, not {left:.1f}"
-check_solid(screwed, 300, 2000)
+least = check_solid(screwed, 300, 2000)
+check_solid(triangles(home / "cut_35-37.stl"), least * 0.3, least * 0.8)
+for tooth in (35, 37):
+    check_solid(triangles(home / f"base_{tooth}_abutment.stl"), 20, 400)
 for tooth in json.loads(phantom("truth", *PATIENT))["teeth"]:
     if tooth["fdi"] in (35, 37):
         for body, closed in ((whole, True), (screwed, False)):

@@ -27,28 +27,22 @@ Status TakeWaxup(CrownDesign& design, Job& job) {
     return {};
 }
 
-/// What a pontic's wax leaves of the room for the prepared teeth beside it, or the bridge wouldn't go on.
+/// Wax of neighbours may reach into the room for a prepared tooth, and the bridge wouldn't go on.
 Status ClearSeats(CrownDesign& design, Job& job) {
-    const std::vector<int> row = design.Restored();
-    for (std::size_t i = 0; i < row.size(); ++i)
-        for (const std::size_t beside : {i - 1, i + 1}) {
-            xPolyData* const pontic = design.Mesh(Whole, row[i]);
-            xPolyData* const inside = beside < row.size() ? design.Mesh(Bottom, row[beside]) : nullptr;
-            if (!pontic || !inside || design.Mesh(Bottom, row[i])) continue;
-            xPolyDataPtr seat = MakePolyData();
-            xMeshLibrary::CopyMesh(inside, seat.get(), false, false);
-            constexpr float Deep = 5;
-            xMeshLibrary::ExtrudeMesh(seat.get(), Deep, design.DirectionOf(row[beside]).data(), true, true, 1);
-            if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), 0, true, false, false, job); !closed)
-                return closed;
-            if (pontic->polygon_tree()->close_pairs(*seat->polygon_tree(), 0).empty()) continue;
-            xPolyDataPtr copy = MakePolyData();
-            copy->ShallowCopy(pontic);
-            const std::string step = QObject::tr("Cut").toStdString();
-            auto left = SolidChain(std::move(copy), 2, job).Subtract(step, seat.get()).KeepLargest(step).Take();
-            if (!left) return Fail(left.error().kind, ToothName(row[i]) + ": " + left.error().text);
-            design.Set(Whole, row[i], std::move(*left));
-        }
+    for (const int tooth : design.Crowned()) {
+        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
+        if (body == design.meshes.end() || design.TeethOf(body->first.second).size() < 2) continue;
+        xPolyDataPtr seat = MakePolyData(), copy = MakePolyData();
+        xMeshLibrary::CopyMesh(design.Mesh(Bottom, tooth), seat.get(), false, false);
+        constexpr float Deep = 5;
+        xMeshLibrary::ExtrudeMesh(seat.get(), Deep, design.DirectionOf(tooth).data(), true, true, 1);
+        if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), 0, true, false, false, job); !closed) return closed;
+        copy->ShallowCopy(body->second.get());
+        const std::string step = QObject::tr("Cut").toStdString();
+        auto left = SolidChain(std::move(copy), 2, job).Subtract(step, seat.get()).KeepLargest(step).Take();
+        if (!left) return Fail(left.error().kind, ToothName(tooth) + ": " + left.error().text);
+        body->second = MeshPtr(std::move(*left));
+    }
     return {};
 }
 
@@ -67,7 +61,7 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
         if (way.to == Shrink) way.acts.push_back(any(KeepJoints));
     for (const int from : {Modelation, Shrink})
         for (auto& way : crowns.steps.at(from).ways)
-            if (way.to == MergedBridge || way.to == ShrunkCrowns) way.acts.insert(way.acts.end() - 1, any(ClearSeats));
+            if (way.to == MergedBridge || way.to == ShrunkCrowns) way.acts.push_back(any(ClearSeats));
     auto& shrunk = crowns.steps.at(ShrunkCrowns);
     shrunk.makes.insert(Reduction);
     shrunk.shows[Reduction] = 0;
