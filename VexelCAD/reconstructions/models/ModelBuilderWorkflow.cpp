@@ -4,9 +4,12 @@
 #include "VexelCAD/library/abutments/EmergenceProfile.h"
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/dies/xStumpDie.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelParts.h"
@@ -218,6 +221,74 @@ Status FusePins(ModelBuilderDesign& design, Job& job) {
     return {};
 }
 
+/// Below 0 for the surface of a hollow.
+double SignedVolume(xPolyData& piece) {
+    const auto points = piece.Points();
+    const ml::vec3d first(points[0]);
+    double volume = 0;
+    for (const auto& [a, b, c] : piece.Triangles())
+        volume += dot(ml::vec3d(points[a]) - first, cross(ml::vec3d(points[b]) - first, ml::vec3d(points[c]) - first));
+    return volume / 6;
+}
+
+/// The pieces of a body, without the hollows that are closed all around: nothing could drain them.
+std::vector<xPolyDataPtr> SolidPieces(xPolyData* body) {
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(body, pieces, false);
+    std::erase_if(pieces, [](const xPolyDataPtr& piece) { return SignedVolume(*piece) <= 0; });
+    return pieces;
+}
+
+/// The ways of dies and analogs into the model, which a plate mustn't close.
+std::vector<Cut> FindWaysIn(ModelBuilderDesign& design) {
+    constexpr double Below = 60;
+    std::vector<Cut> ways = modelparts::MakeAnalogHoles(design);
+    for (const auto& [tooth, middle, out] : design.dieWays) {
+        const ml::vec3d up(out);
+        if (!design.Mesh(Die, tooth)) continue;
+        if (const auto die = xStumpDie::Make(design.margins.at(tooth).points, up,
+                                             {up, dot(ml::vec3d(middle), up) - Below}, design.die))
+            ways.push_back({NameOf(Die, tooth), MeshPtr(die->GetSocketMesh(design.dieOffset))});
+    }
+    return ways;
+}
+
+/// Makes the plates one with the model. What doesn't touch it stays out, which is told.
+Status FuseOcclusors(ModelBuilderDesign& design, Job& job) {
+    const std::vector<Cut> ways = FindWaysIn(design);
+    design.problems.clear();
+    for (const auto& [part, plate] : std::map(design.meshes)) {
+        if (part.first != Occlusor) continue;
+        xPolyDataPtr body = MakePolyData();
+        body->ShallowCopy(design.Mesh(Model));
+        const std::size_t before = SolidPieces(body.get()).size();
+        xPolyDataPtr free = MakePolyData();
+        free->ShallowCopy(plate.get());
+        SolidChain opened(std::move(free), static_cast<int>(ways.size()), job);
+        for (const Cut& way : ways) opened.Subtract(way.name.toStdString(), way.body.get());
+        const auto open = opened.Take();
+        auto fused = open ? SolidChain(std::move(body), 1, job).Unite("Append Occlusor", open->get()).Take()
+                          : tl::unexpected(open.error());
+        if (fused) {
+            const std::vector<xPolyDataPtr> pieces = SolidPieces(fused->get());
+            *fused = MakePolyData();
+            std::vector<xPolyData*> all;
+            for (const xPolyDataPtr& piece : pieces) all.push_back(piece.get());
+            xMeshLibrary::MergePolys(all, fused->get(), true, false);
+            if (pieces.size() > before)
+                fused = Fail(Failure::Kind::BadInput, QT_TR_NOOP("it doesn't reach the model."));
+        }
+        if (fused)
+            design.Set(Model, 0, std::move(*fused));
+        else if (fused.error().kind == Failure::Kind::Cancelled)
+            return Cancelled();
+        else
+            Note(design, NameOf(Occlusor, part.second), fused.error());
+        design.meshes.erase(part);
+    }
+    return {};
+}
+
 /// Takes over what other designs of the project know of the chosen teeth.
 void TakeOver(ModelBuilderDesign& design) {
     for (const auto& one : xDocument::GetInstance()->GetReconstructions()) {
@@ -258,6 +329,10 @@ Result<std::vector<ModelBuilderDesign>> Begin(const WorkflowCase& material) {
 
 bool HasTeeth(const ModelBuilderDesign& design) {
     return !design.teeth.empty();
+}
+
+bool HasOtherJaw(const ModelBuilderDesign& design) {
+    return design.hasOtherJaw;
 }
 
 bool HasOthers(const ModelBuilderDesign& design) {
@@ -334,6 +409,32 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetPins(const std::vector<SupportP
             else
                 Note(design, NameOf(Pin, i + 1), half.error());
         }
+        return {};
+    };
+}
+
+Act<ModelBuilderDesign> ModelBuilderWorkflow::AddOcclusor(const OcclusorBodies& bodies) {
+    return [=](ModelBuilderDesign& design, Job& job) -> Status {
+        int number = 1;
+        while (design.Mesh(Occlusor, number)) ++number;
+        xPolyDataPtr plate = MakePolyData();
+        plate->DeepCopy((design.jaw == xDocument::Maxilla ? bodies.upper : bodies.lower).get());
+        if (const Status united = UniteOverlaps(plate.get(), job); !united) return united;
+        design.Set(Occlusor, number, std::move(plate));
+        if (bodies.others && design.jaw == xDocument::Mandible) design.meshes[{OcclusorPart, number}] = bodies.others;
+        return {};
+    };
+}
+
+Act<ModelBuilderDesign> ModelBuilderWorkflow::RemoveOcclusors(bool onlyLast) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        int last = 0;
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == Occlusor) last = std::max(last, part.second);
+        std::erase_if(design.meshes, [&](const auto& mesh) {
+            const auto& [role, number] = mesh.first;
+            return (role == Occlusor || role == OcclusorPart) && (!onlyLast || number == last);
+        });
         return {};
     };
 }
@@ -415,11 +516,16 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
         .step(AddText, QT_TR_NOOP("Add Text"), "ModelText").makes({ModelWorkflow::Blank, Gingiva, Fixation})
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}})
             .next(0, Review, QT_TR_NOOP("Review"))
-            .next(1, SupportPins, QT_TR_NOOP("Support Pins")).when([](const ModelBuilderDesign& design) { return design.hasOtherJaw; })
+            .next(1, SupportPins, QT_TR_NOOP("Support Pins")).when(HasOtherJaw)
+            .next(2, Occlusors, QT_TR_NOOP("Occlusor")).when(HasOtherJaw)
         .step(SupportPins, QT_TR_NOOP("Support Pins"), "SupportPins").makes({Pin})
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}, {Pin, 1}})
             .next(0, Review, QT_TR_NOOP("Next Step"), {FusePins})
-        .step(Review, QT_TR_NOOP("Review"), "ModelReview").shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}});
+        .step(Occlusors, QT_TR_NOOP("Occlusor"), "Occlusors").makes({Occlusor, OcclusorPart})
+            .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}, {Occlusor, 1}, {OcclusorPart, 1}})
+            .next(0, Review, QT_TR_NOOP("Next Step"), {FuseOcclusors})
+        .step(Review, QT_TR_NOOP("Review"), "ModelReview")
+            .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}, {OcclusorPart, 1}});
 // clang-format on
 
 void ModelBuilderWorkflow::Register() {

@@ -13,6 +13,7 @@ enum Step {
     GingivaSlots = 3,
     DetachableDies = 4,
     SupportPins = 6,
+    Occlusors = 7,
     ImplantAnalogs = 9,
     AddText = 10,
     Review = 11,
@@ -32,6 +33,9 @@ inline constexpr Role Replica{"StumpDieReplicaId", TCADObjectType{124}, "Detacha
 inline constexpr Role Gingiva{"DetachableGingivaId", TCADObjectType{15}, "Detachable Gingiva"};
 /// By its number, from 1.
 inline constexpr Role Pin{"SupportPinId", TCADObjectType::Generic, "Support Pin"};
+/// The plate that joins the model to the other jaw's, and what else belongs to such a pair. By its number, from 1.
+inline constexpr Role Occlusor{"OcclusorId", TCADObjectType{128}, "Occlusor"};
+inline constexpr Role OcclusorPart{"OcclusorPartId", TCADObjectType{128}, "Occlusor Part"};
 /// The crown that another design made for the tooth.
 inline constexpr Role Restoration{"FinalRestorationId", TCADObjectType::Crown, "Restoration"};
 
@@ -41,6 +45,12 @@ extern const Workflow<ModelBuilderDesign> Table;
 Status MakeDies(ModelBuilderDesign& design, Job& job);
 /// Replaces those that hold the jaws in the bite.
 Act<ModelBuilderDesign> SetPins(const std::vector<SupportPin>& pins);
+/// Where they lie in the patient. `others` may be null.
+struct OcclusorBodies {
+    MeshPtr lower, upper, others;
+};
+Act<ModelBuilderDesign> AddOcclusor(const OcclusorBodies& bodies);
+Act<ModelBuilderDesign> RemoveOcclusors(bool onlyLast);
 /// `implant`: the tooth's own with another analog.
 Act<ModelBuilderDesign> SetAnalog(int tooth, const std::shared_ptr<const xImplantLibraryEntry>& implant);
 /// The way in which the dies come out of the models that it leads out of, or one of them. Zero: each stump's own.

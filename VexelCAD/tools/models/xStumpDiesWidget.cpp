@@ -2,6 +2,7 @@
 
 #include <vtkAppendPolyData.h>
 #include <vtkConeSource.h>
+#include <vtkProperty.h>
 
 #include <cmath>
 
@@ -20,7 +21,8 @@ constexpr double Begin = 7, Head = 11, End = 14;
 }  // namespace
 
 xStumpDiesWidget::xStumpDiesWidget(xMeshLabel*) : xWidget(false) {
-    m_actors.Add(m_arrows, xColor(0.22f, 0.87f, 0.13f));
+    // Seen along its way, an arrow would get hardly any light.
+    m_actors.Add(m_arrows, xColor(0.22f, 0.87f, 0.13f))->GetProperty()->SetAmbient(0.6);
     m_parts.Add(m_actors, m_labels);
 }
 

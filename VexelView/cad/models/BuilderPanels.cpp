@@ -6,6 +6,7 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/models/xGingivaSlotsWidget.h"
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
+#include "VexelCAD/tools/models/xOcclusorWidget.h"
 #include "VexelCAD/tools/models/xStumpDiesWidget.h"
 #include "VexelCAD/tools/models/xSupportPinsWidget.h"
 #include "VexelView/cad/models/StepTool.h"
@@ -84,7 +85,7 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
     auto* const column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 0);
     QString previous;
-    for (const int step : {AddText, SupportPins})
+    for (const int step : {AddText, SupportPins, Occlusors})
         if (workflow.HasPassed(step)) previous = QObject::tr(Table.steps.at(step).title);
     page::Text(column, "lblReview",
                QObject::tr("Review the modified and newly created objects, then either finalize or return to the "
@@ -161,6 +162,7 @@ void RegisterModelBuilderPanels() {
     RegisterPanel("StumpDies", MakeStumpDiesPanel);
     RegisterPanel("ModelAnalogs", MakeAnalogsPanel);
     RegisterPanel("SupportPins", MakePinsPanel);
+    RegisterPanel("Occlusors", MakeOcclusorPanel);
     WorkflowPanels::Register("ModelReview", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) {
         return MakeReviewPanel(dynamic_cast<ModelBuilder&>(workflow), form, parent);
     });
@@ -168,6 +170,7 @@ void RegisterModelBuilderPanels() {
     RegisterMeshTool<xStumpDiesWidget>();
     RegisterMeshTool<xSupportPinsWidget>();
     RegisterMeshTool<xImplantAnalogSetupWidget>();
+    xOcclusorWidget::Register();
     RegisterToolPage("GingivaSlots", {.tool = xGingivaSlotsWidget::Kind,
                                       .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
                                           return workflow.Find({Roles::Model, 0}, jaw);
@@ -180,7 +183,8 @@ void RegisterModelBuilderPanels() {
                 {Die, QObject::tr(Die.name)},
                 {Replica, QObject::tr(Replica.name)},
                 {Gingiva, QObject::tr(Gingiva.name)},
-                {Fixation, QObject::tr(Fixation.name)}},
+                {Fixation, QObject::tr(Fixation.name)},
+                {OcclusorPart, QObject::tr(OcclusorPart.name)}},
                QObject::tr("The models are in the plan. Their files are written on the export page."));
     });
 }

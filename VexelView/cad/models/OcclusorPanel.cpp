@@ -1,0 +1,193 @@
+#include <vtkTransform.h>
+
+#include <QToolButton>
+#include <numbers>
+
+#include "VexelCAD/catalogues/PartLibrary.h"
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/dies/SupportPin.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/tools/models/xOcclusorWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "VexelView/cad/models/BuilderPanels.h"
+#include "VexelView/cad/models/StepTool.h"
+#include "VexelView/cad/models/ValuesPanel.h"
+
+using ml::vec3d;
+
+namespace {
+
+using namespace ModelBuilderWorkflow;
+
+class OcclusorCatalogue : public Catalogue {
+public:
+    Texts GetTexts() const override {
+        return {.title = QObject::tr("Occlusor Library"),
+                .columns = {QObject::tr("Manufacturer"), QObject::tr("Occlusor Type")},
+                .empty = QObject::tr("Library is empty."),
+                .add = {}};
+    }
+    Result<std::vector<QStringList>> Read(Job& job) override {
+        return parts::Find(parts::Occlusors, job).map([&](std::vector<parts::Part> found) {
+            m_parts = std::move(found);
+            std::vector<QStringList> entries;
+            for (const parts::Part& part : m_parts) entries.push_back(part.names);
+            return entries;
+        });
+    }
+    Result<std::vector<Body>> GetBodies(std::size_t entry) override {
+        return parts::Load(m_parts[entry]).map([](const std::vector<parts::Body>& loaded) {
+            std::vector<Body> bodies;
+            for (const parts::Body& body : loaded) bodies.push_back({body.mesh, xColor::Palette(body.role->type)});
+            return bodies;
+        });
+    }
+    const parts::Part& Get(std::size_t entry) const { return m_parts[entry]; }
+
+private:
+    std::vector<parts::Part> m_parts;
+};
+
+MeshPtr Moved(const xPolyData& mesh, const vec3d& way) {
+    MeshPtr moved(MakePolyData());
+    moved->DeepCopy(const_cast<xPolyData*>(&mesh));
+    for (ml::vec3f& p : moved->Points()) p += ml::vec3f(way);
+    moved->PointsModified();
+    return moved;
+}
+
+/// Places plates from the library that join both models. Each moves as a whole by its handles.
+class OcclusorPanel : public QWidget, public qv::enable_dispatch_t {
+public:
+    OcclusorPanel(ModelBuilder& workflow, QWidget* parent) : QWidget(parent), m_workflow(workflow) {
+        auto* const column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        const auto button = [&](const char* name, const QString& text, const std::function<void()>& act) {
+            QToolButton* const made = page::Button(column, name, text);
+            connect(made, &QToolButton::clicked, this, [this, act] { dispatch(act); });
+            return made;
+        };
+        button("btnAddOcclusor", QObject::tr("Add Occlusor"), [this] { Add(); });
+        m_forSome = {button("btnRemoveLast", QObject::tr("Remove Last Occlusor"), [this] { Remove(true); }),
+                     button("btnRemoveAll", QObject::tr("Remove All Occlusors"), [this] { Remove(false); }),
+                     button("btnFromView", QObject::tr("From View"), [this] { TurnToView(); })};
+        auto* const controls = new TActiveToolWidget(this);
+        controls->SetEnabledFor({xOcclusorWidget::Kind});
+        column->addWidget(controls);
+        column->addStretch();
+        dispatch([this] { Follow(); });
+    }
+    ~OcclusorPanel() override { EndStepTool<xOcclusorWidget>(); }
+
+private:
+    /// All that belongs to the plate of that number.
+    std::vector<xMeshLabel*> Find(int number) const {
+        std::vector<xMeshLabel*> found;
+        for (const Role& role : {Occlusor, OcclusorPart})
+            for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+                if (xMeshLabel* const part = m_workflow.Find({role, number}, jaw)) found.push_back(part);
+        return found;
+    }
+    int Last() const {
+        int last = 0;
+        while (!Find(last + 1).empty()) ++last;
+        return last;
+    }
+    /// Puts handles around the last one.
+    void Follow() {
+        const int last = Last();
+        for (QToolButton* const one : m_forSome) one->setEnabled(last > 0);
+        EndStepTool<xOcclusorWidget>();
+        if (last == 0) return;
+        xDocument::GetInputMode()->SetTool(xOcclusorWidget::Kind, xOcclusorWidget::For(Find(last)), TToolLayer::Default,
+                                           true, nullptr, true);
+    }
+
+    void Add() {
+        const QString what = QObject::tr("Add Occlusor");
+        OcclusorCatalogue catalogue;
+        const auto chosen = TCatalogueWidget(catalogue, window()).Choose();
+        if (!chosen) return;
+        const auto bodies = parts::Load(catalogue.Get(*chosen));
+        if (!Succeeded(bodies, what)) return;
+        xPolyData *lower = nullptr, *upper = nullptr;
+        const auto designs = m_workflow.Take();
+        for (const ModelBuilderDesign& design : designs)
+            (design.jaw == xDocument::Maxilla ? upper : lower) = design.Mesh(Roles::Model);
+        if (!lower || !upper) return;
+        // Catalogues have them around their middle, with the hinge behind.
+        const vec3d middle = MiddleOfModels(lower, upper);
+        OcclusorBodies placed;
+        std::vector<MeshPtr> others;
+        for (const parts::Body& body : *bodies) {
+            const MeshPtr mesh = Moved(*body.mesh, middle);
+            if (std::strcmp(body.role->name, "Mandible") == 0)
+                placed.lower = mesh;
+            else if (std::strcmp(body.role->name, "Maxilla") == 0)
+                placed.upper = mesh;
+            else
+                others.push_back(mesh);
+        }
+        if (!others.empty()) {
+            std::vector<xPolyData*> all;
+            for (const MeshPtr& one : others) all.push_back(one.get());
+            placed.others = MeshPtr(MakePolyData());
+            xMeshLibrary::MergePolys(all, placed.others.get(), false, false);
+        }
+        Succeeded(m_workflow.Change(what, {AddOcclusor(placed)}), what);
+        Follow();
+    }
+    void Remove(bool onlyLast) {
+        EndStepTool<xOcclusorWidget>();
+        (void)m_workflow.Change(onlyLast ? QObject::tr("Remove Last Occlusor") : QObject::tr("Remove All Occlusors"),
+                                {RemoveOcclusors(onlyLast)});  // can't fail
+        Follow();
+    }
+
+    /// Each turns about its middle until its own z leads to whoever looks at it.
+    void TurnToView() {
+        const xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+        if (!view) return;
+        const vec3d to = -normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+        xUndoManager& history = *xDocument::GetUndoManager();
+        const xUndoStep step(&history, QObject::tr("From View"));
+        for (int number = 1; number <= Last(); ++number) {
+            const std::vector<xMeshLabel*> parts = Find(number);
+            const double upright[3]{0, 0, 1};
+            vec3d now, middle;
+            parts.front()->GetTransform()->TransformVector(upright, now.data());
+            for (const xMeshLabel* const part : parts) {
+                vec3d center;
+                part->GetCenter(center.data(), true);
+                middle += center / static_cast<double>(parts.size());
+            }
+            const vec3d across = cross(now, to);
+            const vec3d axis = length(across) > 1e-9 ? across : vec3d(1, 0, 0);
+            const double angle = std::atan2(length(across), dot(now, to)) * 180 / std::numbers::pi;
+            for (xMeshLabel* const part : parts) {
+                vtkNew<vtkTransform> placed;
+                placed->PostMultiply();
+                placed->SetMatrix(part->GetTransform()->GetMatrix());
+                placed->Translate((-middle).data());
+                placed->RotateWXYZ(angle, axis.data());
+                placed->Translate(middle.data());
+                history.Add(part, std::make_unique<xVisualObjectTransformUndo>(part));
+                part->SetMatrix(placed->GetMatrix());
+            }
+        }
+        xDocument::GetDocumentState()->SceneRefresh();
+        dispatch([this] { Follow(); });
+    }
+
+    ModelBuilder& m_workflow;
+    std::vector<QToolButton*> m_forSome;  ///< that need an occlusor
+};
+
+}  // namespace
+
+QWidget* MakeOcclusorPanel(ModelBuilder& workflow, QWidget* parent) {
+    return new OcclusorPanel(workflow, parent);
+}
