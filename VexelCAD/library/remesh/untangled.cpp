@@ -30,7 +30,7 @@ std::vector<tangle> find_tangles(std::span<const vec3f> points, std::span<const 
 
 Result<edit_mesh> make_untangled(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
                                  const std::function<Result<edit_mesh>(std::span<const int> held)>& edit, Job& job) {
-    constexpr int Attempts = 4;
+    constexpr int Attempts = 6;
     std::vector<int> held;
     std::optional<rtree::points> tree, given;
     std::optional<edit_mesh> best;
@@ -56,7 +56,7 @@ Result<edit_mesh> make_untangled(std::span<const vec3f> points, std::span<const 
             best = std::move(*made);
             least = found.size();
         }
-        if (found.empty() || !better) break;
+        if (found.empty()) break;
         for (const tangle& t : found)
             for (const int near : tree->within(t.place, t.size * static_cast<float>(attempt))) held.push_back(near);
         std::ranges::sort(held);

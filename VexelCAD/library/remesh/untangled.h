@@ -11,7 +11,8 @@ namespace ml::csg {
 
 /// Makes an edited mesh whose triangles don't pass through each other, as they can where walls lie closer than edges
 /// are long. edit(held) makes one from the original, in which these points have to stay; it is called again, with
-/// those near each crossing, until none is left or none goes. What crosses itself in the original does so in the end.
+/// those near each crossing, until none is left or some won't go. What crosses itself in the original does so in the
+/// end.
 Result<edit_mesh> make_untangled(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
                                  const std::function<Result<edit_mesh>(std::span<const int> held)>& edit, Job& job);
 

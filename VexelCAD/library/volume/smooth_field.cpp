@@ -94,7 +94,7 @@ void smooth_field::cycle() {
         }
     });
     coarse.cycle();
-    if (count() < 40000) coarse.cycle();
+    coarse.cycle();  // once more: cheap there, and it saves most of the rounds here
     const float* const error = coarse.m_values.data();
     alg::parallel_for(
         1L * ny * nz,

@@ -67,11 +67,14 @@ ml::voxel::grid LayOut(std::span<const vec3f> points, const TParams& params) {
     }
     const double most = Coarse * std::sqrt(4. * static_cast<double>(points.size()) / static_cast<double>(taken.size()));
     const int side = static_cast<int>(std::clamp<double>(most, Coarse, 1 << std::clamp(params.depth, 5, 9)));
-    const double cube = longest / (side - 8);  // room for what bulges out where points are missing
+    const double cube = longest / (side - 8);
+    // Room for what bulges out where points are missing. Flat scans need as much below as beside them: outside would
+    // press what closes them up against their surface.
+    const double room = longest - std::max({size.x, size.y, size.z});
     std::array<int, 3> cubes;
     vec3d origin;
     for (int k = 0; k < 3; ++k) {
-        const int needed = static_cast<int>(std::ceil(size[k] * std::max(params.scale, 1.f) / cube)) + 8;
+        const int needed = static_cast<int>(std::ceil((size[k] + room) / cube)) + 8;
         cubes[k] = std::max(16, (needed + 15) / 16 * 16);
         origin[k] = middle[k] - (cubes[k] - 1) * cube / 2;
     }

@@ -8,8 +8,7 @@
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
-#include "VexelCAD/library/remesh/Decimate.h"
-#include "VexelCAD/library/volume/xPoissonReconstruction.h"
+#include "VexelCAD/library/volume/PoissonReconstruct.h"
 
 using ml::vec3f;
 
@@ -58,25 +57,10 @@ Result<Merged> Merge(xPolyData& from, xPolyData& to, const std::vector<float>& d
     vtkPolyData* const parts[] = {&to, rest.get()};
     ml::vtk::poly::concat(std::span(parts).first(rest->HasPolys() ? 2 : 1), joined.get(), false);
     joined->ComputeNormals(false);
-    if (const Status made =
-            xPoissonReconstruction::PoissonReconstruction(joined.get(), merged.Mesh.get(), {.depth = 9}, job);
-        !made)
+    const xMeshLibrary::ReconstructOptions options{.most = simplify ? 500'000. : 1e9};
+    if (const Status made = xMeshLibrary::PoissonReconstruct(joined.get(), merged.Mesh.get(), options, job); !made)
         return tl::unexpected(made.error());
-    // Cubes round what is sharp; the scans know better.
     const ml::rtree::triangles tree(joined->Points(), joined->Triangles());
-    constexpr float rounded = 0.25f;  // mm
-    for (vec3f& p : merged.Mesh->Points())
-        if (const auto found = tree.closest(p, rounded * rounded)) p = found.point;
-    merged.Mesh->PointsModified();
-    // As fine as the scans were.
-    const auto before = static_cast<double>(joined->GetNumberOfPolys());
-    const auto now = static_cast<double>(merged.Mesh->GetNumberOfPolys());
-    const double most = std::min(1.2 * before, simplify ? 500'000. : 1.2 * before);
-    if (now > most)
-        if (const auto fewer = xMeshLibrary::Decimate(merged.Mesh.get(), merged.Mesh.get(),
-                                                      static_cast<float>(1 - most / now), 1, true, job);
-            !fewer)
-            return tl::unexpected(fewer.error());
     constexpr float same = 0.05f;  // mm
     for (const vec3f& p : merged.Mesh->Points())
         merged.Original.push_back(static_cast<bool>(tree.closest(p, same * same)));

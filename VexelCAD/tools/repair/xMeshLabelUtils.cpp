@@ -6,9 +6,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/io/ArrayNames.h"
-#include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
-#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/FixMeshFaceOrientations.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -16,6 +14,7 @@
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/remesh/Decimate.h"
 #include "VexelCAD/library/remesh/IsotropicRemesher.h"
+#include "VexelCAD/library/volume/PoissonReconstruct.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "foundation/widgets/xError.h"
@@ -61,12 +60,12 @@ void xMeshLabelUtils::Simplify(xMeshLabel* label, float reduction) {
 void xMeshLabelUtils::Repair(xMeshLabel* label, bool preserveBoundary) {
     if (!label) return;
     Command(label, QObject::tr("Reconstruct Mesh")).Edit([&](xPolyData& mesh, Job& job) -> Status {
-        xMeshLibrary::ExtractBiggestMesh(&mesh, &mesh, nullptr, false);
         xMeshLibrary::CleanMesh(&mesh, &mesh, false, false);
         xMeshLibrary::FixMeshFaceOrientations(&mesh, &mesh, false);
-        if (const Status closed = xMeshLibrary::FillAllHoles(&mesh, 0, false, true, preserveBoundary, job); !closed)
-            return closed;
-        xMeshLibrary::SmoothOutSelfIntersections(&mesh);
+        if (const Status made = xMeshLibrary::PoissonReconstruct(&mesh, &mesh, {.clipBoundary = preserveBoundary}, job);
+            !made)
+            return made;
+        xMeshLibrary::ExtractBiggestMesh(&mesh, &mesh, nullptr, false);
         return {};
     });
 }

@@ -69,6 +69,18 @@ TEST(IsotropicRemesher, KeepsSharpEdgesAndThinWalls) {
     }
 }
 
+TEST(IsotropicRemesher, KeepsTheSidesOfAWavyShellApart) {
+    const xPolyDataPtr outer = MakeBall(30, 10, {}, 0.3f), inner = MakeBall(30, 9.9f, {}, 0.3f), out = MakePolyData();
+    std::vector<vec3f> points(outer->Points().begin(), outer->Points().end());
+    std::vector<ml::triangle_ids> triangles(outer->Triangles().begin(), outer->Triangles().end());
+    const long long shift = outer->GetNumberOfPoints();
+    points.insert(points.end(), inner->Points().begin(), inner->Points().end());
+    for (const auto& [a, b, c] : inner->Triangles()) triangles.push_back({a + shift, c + shift, b + shift});
+    ASSERT_TRUE(xOpenMeshLibrary::IsotropicRemesher(MakeMesh(points, triangles).get(), 2, out.get()));
+    EXPECT_TRUE(IsClosed(*out));
+    EXPECT_TRUE(ml::csg::find_crossings(out->Points(), out->Triangles()).empty());
+}
+
 TEST(IsotropicRemesher, KeepsWhatIsProtected) {
     const xPolyDataPtr mesh = MakeBowl(40), out = MakePolyData();
     ASSERT_TRUE(xMeshLibrary::IsotropicRemesher(mesh.get(), 0.7, true, out.get()));

@@ -3,8 +3,10 @@
 #include <vtkPointData.h>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/library/volume/PoissonReconstruct.h"
 #include "VexelCAD/library/volume/xPoissonReconstruction.h"
 
 namespace {
@@ -62,4 +64,37 @@ TEST(SurfaceFromPoints, NeedsPointsThatKnowTheOutside) {
     const auto before = output->GetNumberOfPolys();
     EXPECT_FALSE(xPoissonReconstruction::PoissonReconstruction(cloud.get(), output.get()));
     EXPECT_EQ(output->GetNumberOfPolys(), before);
+}
+
+/// A bowl with holes, some triangles twice and a second skin that passes through the first.
+TEST(SurfaceFromPoints, ReplacesABrokenMesh) {
+    const xPolyDataPtr ball = MakeBall(60), skin = MakeBall(60, 10, {0.01f, 0, 0});
+    std::vector<vec3f> points(ball->Points().begin(), ball->Points().end());
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& t : ball->Triangles()) {
+        const vec3f& p = points[t[0]];
+        if (p.z > 5 || distance(p, {10, 0, 0}) < 1) continue;
+        triangles.push_back(t);
+        if (p.y > 9) triangles.push_back(t);
+    }
+    const long long shift = static_cast<long long>(points.size());
+    points.insert(points.end(), skin->Points().begin(), skin->Points().end());
+    for (const auto& [a, b, c] : skin->Triangles())
+        if (skin->Points()[a].z < -5) triangles.push_back({a + shift, b + shift, c + shift});
+    const xPolyDataPtr bowl = MakeMesh(points, triangles);
+    for (const bool open : {true, false}) {
+        const xPolyDataPtr made = MakePolyData();
+        ASSERT_TRUE(xMeshLibrary::PoissonReconstruct(bowl.get(), made.get(), {.clipBoundary = open}));
+        EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(made.get()));
+        EXPECT_EQ(made->GetNumberOfRegions(), 1);
+        std::vector<xPolyDataPtr> rims;
+        xMeshLibrary::BoundaryEdges(made.get(), rims);
+        EXPECT_EQ(rims.size(), open ? 1u : 0u);
+        for (const xPolyDataPtr& rim : rims)
+            for (const vec3f& p : rim->Points()) ASSERT_NEAR(p.z, 5, 0.5);
+        for (const vec3f& p : made->Points()) {
+            if (p.z > 4) continue;
+            ASSERT_NEAR(length(p), 10, 0.05);
+        }
+    }
 }
