@@ -66,8 +66,9 @@ Status FindCrown(place& tooth, const std::vector<xPolyDataPtr>& pieces) {
     for (std::size_t i = 0; i < pieces.size(); ++i) {
         const auto tree = pieces[i]->polygon_tree();
         double worst = 0;
-        for (const vec3f& p : tooth.site->margin)
-            worst = std::max(worst, std::sqrt(static_cast<double>(tree->closest(p).distance2)));
+        for (const vec3f& p : tooth.site->margin)  // what the wax covers may be narrower
+            if (!tree->first_hit({vec3d(p), tooth.up}, 0, High))
+                worst = std::max(worst, std::sqrt(static_cast<double>(tree->closest(p).distance2)));
         if (worst < nearest) nearest = worst, tooth.piece = static_cast<int>(i);
     }
     if (nearest <= FarthestMargin) return {};

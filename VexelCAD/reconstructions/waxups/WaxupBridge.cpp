@@ -42,27 +42,6 @@ void Follow(abutments::Plan& plan, xPolyData* shown) {
     plan.seat.axis = ml::normalized(shown->Points()[to] - shown->Points()[from]);
 }
 
-/// Upright in the middle of each margin.
-Status PlaceChannels(CrownDesign& crowns, Job&) {
-    WaxupBridgeDesign& design = Own(crowns);
-    for (const int tooth : design.Crowned()) {
-        const xMarginLine& line = design.margins.at(tooth);
-        abutments::Plan plan;
-        plan.direction = line.direction;
-        plan.seat = {abutments::Middle(line.points), ml::normalized(line.direction)};
-        float nearest = 99;
-        for (const ml::vec3f& p : line.points) nearest = std::min(nearest, ml::distance(p, plan.seat.platform));
-        constexpr float Wall = 0.8f;
-        plan.seat.radius = nearest;
-        plan.channel.SlotRadii = std::clamp(nearest - Wall, 0.5f, plan.channel.SlotRadii);
-        const std::size_t third = line.points.size() / 3;
-        plan.profile.controls = {{line.points[0], line.points[third], line.points[2 * third]}};
-        design.Set(WaxupBridge::ScrewAccess, tooth, MakeChannel(plan));
-        design.channels[tooth] = std::move(plan);
-    }
-    return {};
-}
-
 Status TakeHand(CrownDesign& crowns, Job&) {
     WaxupBridgeDesign& design = Own(crowns);
     for (auto& [tooth, plan] : design.channels) Follow(plan, design.Mesh(WaxupBridge::ScrewAccess, tooth));
@@ -125,6 +104,26 @@ Status CutChannels(CrownDesign& crowns, Job& job) {
 }
 
 }  // namespace
+
+Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
+    WaxupBridgeDesign& design = Own(crowns);
+    for (const int tooth : design.Crowned()) {
+        const xMarginLine& line = design.margins.at(tooth);
+        abutments::Plan plan;
+        plan.direction = line.direction;
+        plan.seat = {abutments::Middle(line.points), ml::normalized(line.direction)};
+        float nearest = 99;
+        for (const ml::vec3f& p : line.points) nearest = std::min(nearest, ml::distance(p, plan.seat.platform));
+        constexpr float Wall = 0.8f;
+        plan.seat.radius = nearest;
+        plan.channel.SlotRadii = std::clamp(nearest - Wall, 0.5f, plan.channel.SlotRadii);
+        const std::size_t third = line.points.size() / 3;
+        plan.profile.controls = {{line.points[0], line.points[third], line.points[2 * third]}};
+        design.Set(WaxupBridge::ScrewAccess, tooth, MakeChannel(plan));
+        design.channels[tooth] = std::move(plan);
+    }
+    return {};
+}
 
 const WorkflowTable& WaxupBridge::Table() {
     enum Own : int { Modelled = 5, ScrewAccesses = 6, Anatomical = 7, ShrunkWaxup = 14 };

@@ -21,6 +21,8 @@ using CrownWorkflow::ScrewAccess;
 
 const WorkflowTable& Table();
 
+/// Upright in the middle of each margin.
+Status PlaceChannels(CrownDesign& design, Job& job);
 /// The channels of a jaw as they are now, with what the user's hand has moved.
 AbutmentPlans FindChannels(const xReconstruction& workflow, int jaw);
 /// One tooth's channel gets another shape, or another axis through the middle of its seat.

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 
@@ -128,4 +129,5 @@ void WaxupWorkflow::Register() {
                     "<li>Scan of the other jaw, for the bite</ul>"),
          [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
     WaxupBridge::Register();
+    SpacerBridge::Register();
 }

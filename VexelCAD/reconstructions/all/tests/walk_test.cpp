@@ -15,6 +15,7 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -309,7 +310,14 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
         {InlayWorkflow::Table.element,
          {{"hollowed", {{45, {}}, {47, {}}}, MakeArch(Hollowed(), {.triangles = 100'000}), upper}}},
         {WaxupWorkflow::Table().element, {bridge}},
-        {WaxupBridge::Table().element, {bridge}},
+        {WaxupBridge::Table().element,
+         {{"waxed crown", {{35, {}}}, bridge.lowerJaw, nullptr, WaxupOf(Prepared(), {35})}}},
+        {SpacerBridge::Table().element,
+         {{"waxed provisional",
+           {{46, {}}},
+           MakeArch(Implanted(), {.triangles = 100'000}),
+           nullptr,
+           WaxupOf(Implanted(), {46})}}},
         {AbutmentWorkflow::Table.element,
          {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
         {ModelBuilderWorkflow::Table.element,

@@ -3,6 +3,8 @@
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
@@ -38,6 +40,7 @@ public:
                                            MakeArch(Patient(), {.triangles = 150'000}),
                                            nullptr,
                                            ToMesh(Patient().Waxup(wax))});
+        WaxupBridgeDesign& design = *m_design;
         static_cast<CrownDesign&>(design) = start->front();
         const auto detection = xMarginLineDetection::Make(design.Mesh(Roles::Model));
         for (const phantom::MarginTruth& truth : Patient().Truth().margins) {
@@ -48,6 +51,7 @@ public:
         }
     }
     Status Go(int to) {
+        WaxupBridgeDesign& design = *m_design;
         for (const auto& way : m_table->steps.at(design.step).ways)
             if (way.to == to) {
                 for (const auto& act : way.acts)
@@ -57,14 +61,13 @@ public:
             }
         return Fail(Failure::Kind::BadInput, "no way leads there");
     }
-    void Enter(const WorkflowTable& table, const WaxupBridgeDesign& start) {
-        m_table = &table;
-        design = start;
-    }
-    WaxupBridgeDesign design;
+    template <class D>
+    Bench(const WorkflowTable& table, const D& start) : m_table(&table), m_design(std::make_shared<D>(start)) {}
+    WaxupBridgeDesign& design() const { return *m_design; }
 
 private:
     const WorkflowTable* m_table;
+    std::shared_ptr<WaxupBridgeDesign> m_design = std::make_shared<WaxupBridgeDesign>();
 };
 
 }  // namespace
@@ -76,7 +79,7 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
-    const CrownDesign& design = bench.design;
+    const CrownDesign& design = bench.design();
     xPolyData *const bridge = design.Mesh(Finished, 35), *const taken = design.Mesh(WaxupWorkflow::Reduction, 35);
     ASSERT_TRUE(bridge && taken) << design.remarks.toStdString();
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
@@ -91,7 +94,7 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
     };
     EXPECT_GT(thinnest(bridge), 0.9 * thinnest(design.Mesh(WaxupWorkflow::Waxup)));
     // The wall around the screw reaches the old surface, from which the rest is 0.8 mm away.
-    const auto& [platform, axis, radius] = bench.design.channels.at(35).seat;
+    const auto& [platform, axis, radius] = bench.design().channels.at(35).seat;
     const auto height = [&](xPolyData* body, float from, float to) {
         float highest = -99;
         for (const ml::vec3f& p : body->Points()) {
@@ -101,7 +104,7 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
         }
         return highest;
     };
-    const float channel = bench.design.channels.at(35).channel.SlotRadii;
+    const float channel = bench.design().channels.at(35).channel.SlotRadii;
     xPolyData* const whole = design.Mesh(ShrinkBase, 35);
     EXPECT_NEAR(height(bridge, channel, channel + 0.25f), height(whole, channel, channel + 0.25f), 0.15);
     EXPECT_LT(height(bridge, channel + 0.4f, channel + 0.7f), height(whole, channel + 0.4f, channel + 0.7f) - 0.3f);
@@ -114,17 +117,43 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
     for (const int tooth : {35, 37}) {
-        xPolyData* const abutment = bench.design.Mesh(WaxupAbutments::Abutment, tooth);
+        xPolyData* const abutment = bench.design().Mesh(WaxupAbutments::Abutment, tooth);
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
         EXPECT_GT(abutment->ComputeVolume(), 20);
     }
-    bench.Enter(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(bench.design));
+    bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(bench.design()));
     for (const int step : {2, 3}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
-    xPolyData* const bridge = bench.design.Mesh(Finished, 35);
+    xPolyData* const bridge = bench.design().Mesh(Finished, 35);
     for (const int tooth : {35, 37})
-        EXPECT_GT(crowns::FindThinnestWall(bridge, bench.design.Mesh(Bottom, tooth)).thickness, 0.35) << tooth;
+        EXPECT_GT(crowns::FindThinnestWall(bridge, bench.design().Mesh(Bottom, tooth)).thickness, 0.35) << tooth;
     EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(bridge));
+}
+
+TEST(Waxup, IsGluedOntoSpacersOverImplants) {
+    phantom::HeadOptions options;
+    options.implants = {46};
+    const phantom::Head head(options);
+    SpacerBridgeDesign start;
+    static_cast<CrownDesign&>(start) =
+        WaxupWorkflow::Begin(
+            {"waxup", {{46, {}}}, MakeArch(head, {.triangles = 100'000}), nullptr, ToMesh(head.Waxup({.teeth = {46}}))})
+            ->front();
+    start.step = 12;
+    const phantom::ImplantTruth& truth = head.Truth().implants.front();
+    xMarkerRegistration& found = start.implants[46];
+    found.implant = std::make_shared<xImplantLibraryEntry>();
+    const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
+    found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
+    ScanBodies::Remember(found, *start.Mesh(Roles::Model));
+    Bench bench(SpacerBridge::Table(), start);
+    for (const int step : {0, 1, 5, 6}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    xPolyData* const crown = bench.design().Mesh(Finished, 46);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown));
+    EXPECT_GT(crowns::FindThinnestWall(crown, bench.design().Mesh(Bottom, 46)).thickness, 0.39);
 }

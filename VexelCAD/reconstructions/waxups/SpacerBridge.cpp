@@ -1,0 +1,139 @@
+#include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
+
+#include <numbers>
+
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+/// Open below.
+abutments::Rings RingsOf(const SpacerBridgeDesign& design, const abutments::Frame& frame) {
+    constexpr float Flange = 0.3f, Round = 0.5f;
+    constexpr int Steps = 6;
+    std::vector<std::pair<float, float>> profile{{design.spacerRadius, 0}, {design.spacerRadius, Flange}};
+    const float top = Flange + design.spacerHeight;
+    for (int i = 0; i <= Steps; ++i) {
+        const float turn = std::numbers::pi_v<float> / 2 * static_cast<float>(i) / Steps;
+        profile.emplace_back(design.spacerTop - (1 - std::cos(turn)) * Round, top - (1 - std::sin(turn)) * Round);
+    }
+    abutments::Rings rings;
+    for (const auto& [radius, height] : profile) {
+        abutments::Ring& ring = rings.emplace_back();
+        for (int i = 0; i < abutments::Columns; ++i) {
+            const double angle = 2 * std::numbers::pi * i / abutments::Columns;
+            ring.push_back(frame.Out({radius * std::cos(angle), radius * std::sin(angle), height}));
+        }
+    }
+    return rings;
+}
+
+/// On the gum over each implant.
+Status MakeSpacers(CrownDesign& crowns, Job& job) {
+    auto& design = static_cast<SpacerBridgeDesign&>(crowns);
+    for (const int tooth : design.Crowned()) {
+        const xMarkerRegistration* const found = design.implants.Registered(tooth);
+        if (!found) continue;
+        abutments::Seat seat{ml::vec3f(found->GetOrigin()), ml::vec3f(found->GetAxis())};
+        const auto gum = abutments::FindMargin(design.Mesh(Roles::Model), seat, design.spacerRadius, 0);
+        if (!gum) return Fail(gum.error().kind, ToothName(tooth) + ": " + gum.error().text);
+        float level = 0;
+        for (const ml::vec3f& p : *gum) level = std::max(level, dot(p - seat.platform, seat.axis));
+        const abutments::Rings rings = RingsOf(design, abutments::Frame(seat.platform + seat.axis * level, seat.axis));
+        const ml::vec3f top = abutments::Middle(rings.back());
+        design.Set(Prepared, tooth, abutments::MakeSurface(rings, nullptr, &top));
+        design.margins[tooth] = {.tooth = tooth, .points = rings.front()};
+        design.margins[tooth].direction = seat.axis;
+    }
+    if (Status found = FindBestDirection({})(design, job); !found) return found;
+    if (Status placed = WaxupBridge::PlaceChannels(design, job); !placed) return placed;
+    for (const auto& [tooth, plan] : AbutmentPlans(design.channels))
+        if (Status turned = WaxupBridge::SetChannel(
+                tooth, plan.channel, true, ml::vec3f(design.implants.Registered(tooth)->GetAxis()))(design, job);
+            !turned)
+            return turned;
+    return {};
+}
+
+}  // namespace
+
+const WorkflowTable& SpacerBridge::Table() {
+    enum Own : int {
+        Spacers = 0,
+        CrownBottoms = 1,
+        Modelled = 5,
+        Anatomical = 6,
+        Shrinking = 7,
+        Shrunk = 8,
+        Scanned = 12
+    };
+    static const WorkflowTable table = [] {
+        WorkflowTable own = WaxupWorkflow::MakeTable({{InsideParts, CrownBottoms},
+                                                      {Modelation, Modelled},
+                                                      {MergedBridge, Anatomical},
+                                                      {Shrink, Shrinking},
+                                                      {ShrunkCrowns, Shrunk}},
+                                                     {"", QT_TR_NOOP("Waxup Edit")});
+        own.type = 10;
+        own.element = "WaxupBridgeILWithoutBarReconstruction";
+        own.name = QT_TR_NOOP("Manual Implant Waxup");
+        own.jaws = "WBILOpposingReconstructionsMap";
+        own.kind = &DesignKind::Of<SpacerBridgeDesign>();
+        auto& scanned = own.steps[Scanned];
+        scanned.title = QT_TR_NOOP("Scan Bodies");
+        scanned.panel = "ScanBodies";
+        scanned.makes = {Roles::ScanBody, Roles::Implant};
+        scanned.shows = {{Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {WaxupWorkflow::Waxup, 0}};
+        const auto any = &Workflow<CrownDesign>::Any;
+        const auto known = &Workflow<Design>::Any;
+        scanned.ways = {{0,
+                         Spacers,
+                         QT_TR_NOOP("Next Step"),
+                         {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan), any(MakeSpacers)},
+                         {}}};
+        auto& spacers = own.steps[Spacers];
+        spacers.title = QT_TR_NOOP("Spacer Construction");
+        spacers.panel = "WaxupSpacers";
+        spacers.makes = {Prepared, ScrewAccess};
+        spacers.shows = {{Roles::Model, 1}, {Prepared, 1}, {ScrewAccess, 0.5}};
+        spacers.ways = {{0, CrownBottoms, QT_TR_NOOP("Next Step"), {}, {}}};
+        own.steps.at(CrownBottoms).makes.erase(Prepared);
+        WaxupBridge::OpenToScrews(own, Anatomical, Shrunk);
+        return own;
+    }();
+    return table;
+}
+
+Act<CrownDesign> SpacerBridge::SetSpacers(float radius, float top, float height) {
+    return [=](CrownDesign& crowns, Job& job) -> Status {
+        auto& design = static_cast<SpacerBridgeDesign&>(crowns);
+        design.spacerRadius = radius;
+        design.spacerTop = std::min(top, radius);
+        design.spacerHeight = height;
+        return MakeSpacers(design, job);
+    };
+}
+
+void SpacerBridge::Register() {
+    Workflows::Register(
+        {&Table(),
+         [](const WorkflowCase& material) {
+             return WaxupWorkflow::Begin(material).map([](const std::vector<CrownDesign>& crowns) {
+                 WorkflowTable::Designs designs;
+                 for (const CrownDesign& one : crowns) {
+                     const auto design = std::make_shared<SpacerBridgeDesign>();
+                     static_cast<CrownDesign&>(*design) = one;
+                     design->step = 12;
+                     designs.push_back(design);
+                 }
+                 return designs;
+             });
+         },
+         "CustomAbutment",
+         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its implants"
+                    "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
+         [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+
+/// What a provisional bridge is glued onto: a cap over each implant, round and closed on top. In mm.
+struct SpacerBridgeDesign : WaxupBridgeDesign {
+    float spacerRadius = 2.75f;  ///< at the gum
+    float spacerTop = 2.25f;     ///< radius
+    float spacerHeight = 4.4f;   ///< above its flange
+
+    static void Fields(auto&& field) {
+        WaxupBridgeDesign::Fields(field);
+        field("BottomExtRadii", &SpacerBridgeDesign::spacerRadius);
+        field("TopRadii", &SpacerBridgeDesign::spacerTop);
+        field("Height", &SpacerBridgeDesign::spacerHeight);
+    }
+};
+
+/// A provisional for implants that are loaded at once: modelled in wax, glued onto spacers, without a bar.
+namespace SpacerBridge {
+
+const WorkflowTable& Table();
+
+/// Another shape for all. What was made for the old ones goes.
+Act<CrownDesign> SetSpacers(float radius, float top, float height);
+
+void Register();
+
+}  // namespace SpacerBridge
