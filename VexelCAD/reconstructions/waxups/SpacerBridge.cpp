@@ -31,18 +31,30 @@ abutments::Rings RingsOf(const SpacerBridgeDesign& design, const abutments::Fram
     return rings;
 }
 
-/// On the gum over each implant.
+/// Where a new spacer stands on the gum. The scan loses the scan body there, which the crown takes the place of.
+Result<ml::vec3f> FindFoot(SpacerBridgeDesign& design, const abutments::Seat& seat) {
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    const auto gum = abutments::FindMargin(scan, seat, design.spacerRadius, 0);
+    if (!gum) return tl::unexpected(gum.error());
+    auto open = abutments::OpenGum(scan, seat, *gum);
+    if (!open) return tl::unexpected(open.error());
+    design.Set(Roles::Model, 0, std::move(*open));
+    float level = 0;
+    for (const ml::vec3f& p : *gum) level = std::max(level, dot(p - seat.platform, seat.axis));
+    return seat.platform + seat.axis * level;
+}
+
 Status MakeSpacers(CrownDesign& crowns, Job& job) {
     auto& design = static_cast<SpacerBridgeDesign&>(crowns);
     for (const int tooth : design.Crowned()) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
         if (!found) continue;
-        abutments::Seat seat{ml::vec3f(found->GetOrigin()), ml::vec3f(found->GetAxis())};
-        const auto gum = abutments::FindMargin(design.Mesh(Roles::Model), seat, design.spacerRadius, 0);
-        if (!gum) return Fail(gum.error().kind, ToothName(tooth) + ": " + gum.error().text);
-        float level = 0;
-        for (const ml::vec3f& p : *gum) level = std::max(level, dot(p - seat.platform, seat.axis));
-        const abutments::Rings rings = RingsOf(design, abutments::Frame(seat.platform + seat.axis * level, seat.axis));
+        const abutments::Seat seat{ml::vec3f(found->GetOrigin()), ml::vec3f(found->GetAxis())};
+        const auto known = design.margins.find(tooth);
+        const auto foot = known == design.margins.end() ? FindFoot(design, seat)
+                                                        : Result<ml::vec3f>(abutments::Middle(known->second.points));
+        if (!foot) return Fail(foot.error().kind, ToothName(tooth) + ": " + foot.error().text);
+        const abutments::Rings rings = RingsOf(design, abutments::Frame(*foot, seat.axis));
         const ml::vec3f top = abutments::Middle(rings.back());
         design.Set(Prepared, tooth, abutments::MakeSurface(rings, nullptr, &top));
         design.margins[tooth] = {.tooth = tooth, .points = rings.front()};
