@@ -112,6 +112,37 @@ bool xGingivaSlotsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys,
     if (slot < 0) return false;
     m_selected = slot;
     keys == TModifierKeys::Control ? Draw(slot) : Refresh();
+    const vec3d depth(m_slots[slot].points.front());
+    if (keys == TModifierKeys::Shift) m_grip = view->DisplayToWorld(x, y, &depth);
+    m_way = {};
+    return true;
+}
+
+bool xGingivaSlotsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (!m_grip) return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    m_way = view->DisplayToWorld(x, y, &*m_grip) - *m_grip;
+    std::vector<vec3f> moved = m_slots[m_selected].points;
+    for (vec3f& p : moved) p += vec3f(m_way);
+    shapes::SetTube(m_chosen, moved, true, tubeRadius);
+    xDocument::GetDocumentState()->SceneRefresh();
+    return true;
+}
+
+/// The slot lies on the surface again where it is put down.
+bool xGingivaSlotsWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!std::exchange(m_grip, std::nullopt)) return xWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    if (length(m_way) == 0) return true;
+    const xPolyDataPtr surface = MakePolyData();
+    m_model->GetTransformedMesh(surface.get());
+    const auto tree = surface->polygon_tree();
+    std::vector<vec3d> seeds;
+    for (const vec3f& seed : m_slots[m_selected].seeds) seeds.emplace_back(tree->closest(seed + vec3f(m_way)).point);
+    xCurveOnSurfaceWidget curve(m_model, this);
+    curve.SetControlPoints(seeds, true);
+    Slots lines = m_slots;
+    lines[m_selected].points = curve.GetPath(true);
+    std::ranges::transform(seeds, lines[m_selected].seeds.begin(), [](const vec3d& seed) { return vec3f(seed); });
+    Change(std::move(lines), QObject::tr("Move Slot"));
     return true;
 }
 

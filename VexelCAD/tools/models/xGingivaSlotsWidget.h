@@ -20,6 +20,7 @@ class xGingivaSlotsParams : public QObject {
     PARAM_NUMBER(float, BottomRadius, QObject::tr("Primitives Bottom Radius"), "mm", 1, 0.1f, 10, 0.1f, 14)
     PARAM_NUMBER(float, TopRadius, QObject::tr("Primitives Top Radius"), "mm", 0.5f, 0.1f, 10, 0.1f, 15)
     PARAM_LABEL(Help, QObject::tr("Click a slot to select it, with CTRL to edit its points."), 16)
+    PARAM_LABEL(SlotGlobalMovements, QObject::tr("Slot Global Movements: SHIFT + Left Mouse Button"), 17)
 };
 
 /// What all slots of the models share. Also what the user keeps by name.
@@ -55,7 +56,9 @@ public:
         return {{GetLabel(), &m_params, false, false},
                 {QObject::tr("Pre-Set Library"), &m_preSets.Params, false, false}};
     }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
@@ -72,6 +75,8 @@ private:
     xMeshLabel* const m_model;
     Slots m_slots;
     int m_selected = -1;
+    std::optional<ml::vec3d> m_grip;           ///< where the selected slot was taken to be moved
+    ml::vec3d m_way;                           ///< and how far it went
     xCurveOnSurfaceWidget* m_curve = nullptr;  ///< a part, while a slot is drawn
     xGingivaSlotsParams m_params;
     PreSetLibrary<TGingivaSlotPreSetParams> m_preSets;

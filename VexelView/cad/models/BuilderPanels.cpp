@@ -102,20 +102,26 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
     }
     page::Text(column, "lblMade", made.join('\n'))->setWordWrap(true);
     if (!problems.isEmpty()) page::Text(column, "lblProblems", problems.join('\n'))->setWordWrap(true);
-    for (const auto& [step, name, text] :
-         {std::tuple(ImplantAnalogs, "btnReviewAnalogGap", QObject::tr("Review Implant Analogs")),
-          {DetachableDies, "btnReviewStumpParameters", QObject::tr("Review Stump Parameters")},
-          {GingivaSlots, "btnReviewGingivaGap", QObject::tr("Review Gingiva Gap")}}) {
-        if (!workflow.HasPassed(step)) continue;
-        // The panel goes with the first step back.
+    // The panel goes with the first step back.
+    const auto lead = [&](int step, const char* name, const QString& text, std::function<void()> then = {}) {
+        if (!workflow.HasPassed(step)) return;
         QObject::connect(
             page::Button(column, name, text), &QToolButton::clicked, &form,
-            [&workflow, &form, step = step] {
+            [&workflow, &form, step, then] {
                 while (workflow.HasPassed(step) && form.Cad->GoOn(-1)) {
                 }
+                if (then) then();
             },
             Qt::QueuedConnection);
-    }
+    };
+    lead(ImplantAnalogs, "btnReviewAnalogType", QObject::tr("Review Analog Type"), [&workflow, &form] {
+        for (const ModelBuilderDesign& design : workflow.Take())
+            for (const auto& [tooth, found] : design.implants)
+                if (found.IsRegistered() && design.teeth.count(tooth)) ChooseAnalogFor(workflow, tooth, &form);
+    });
+    lead(ImplantAnalogs, "btnReviewAnalogGap", QObject::tr("Review Implant Analogs"));
+    lead(DetachableDies, "btnReviewStumpParameters", QObject::tr("Review Stump Parameters"));
+    lead(GingivaSlots, "btnReviewGingivaGap", QObject::tr("Review Gingiva Gap"));
     column->addStretch();
     return panel;
 }

@@ -37,3 +37,25 @@ TEST(Occlusors, JoinAHollowModelWithoutClosingItsHollow) {
     EXPECT_TRUE(design.problems.contains("Occlusor 2")) << design.problems.toStdString();
     EXPECT_FALSE(design.problems.contains("Occlusor 1"));
 }
+
+TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
+    ModelBuilderDesign set, read;
+    set.die.ShowReplica = set.hasNamedReplicas = true;
+    set.die.FixationProtection = 1.5f;
+    set.dieWays = {{35, {1, 2, 3}, {0, 0, 1}}};
+    set.analogs[36] = {{.XYOffset = 0.2f, .BottomAccess = true}};
+    set.gumCones.Primitives = true;
+    set.pins = {{.middle = {4, 5, 6}, .bulgeHeight = 2}};
+    const ModelBuilderDesign fresh;
+    int changed = 0;
+    for (const DesignKind::Field& field : DesignKind::Of<ModelBuilderDesign>().fields) {
+        if (field.equal(set, fresh)) continue;
+        ++changed;
+        QDomDocument document;
+        QDomElement root = document.createElement("Design");
+        field.write(set, document, root, nullptr);
+        field.read(read, root.firstChildElement(field.name), nullptr);
+        EXPECT_TRUE(field.equal(set, read)) << field.name;
+    }
+    EXPECT_EQ(changed, 6);
+}
