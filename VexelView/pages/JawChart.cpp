@@ -165,6 +165,7 @@ void JawChart::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
     const int index = PlaceAt(event->scenePos());
     if (!from.isEmpty() && index >= 0 && event->button() == Qt::LeftButton && m_places[std::size_t(index)].Name != from)
         emit shiftObject(from, QString(m_places[std::size_t(index)].Name));
+    if (index >= 0 && event->button() == Qt::RightButton) emit objectIdRightClick(m_places[std::size_t(index)].Name);
     QGraphicsScene::mouseReleaseEvent(event);
 }
 void JawChart::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {

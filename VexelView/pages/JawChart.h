@@ -51,9 +51,10 @@ signals:
     void objectLeftClick(TObject3D* object);
     void objectRightClick(TObject3D* object);
     void objectIdLeftClick(const QString& name);
-    void addObject(const QString& name);     ///< a free place was chosen, or one that waits
-    void appendObject(const QString& name);  ///< the same with Control held: more will follow
-    void addObjects();                       ///< Control was released
+    void objectIdRightClick(const QString& name);  ///< for any place, at the release: then a menu can open
+    void addObject(const QString& name);           ///< a free place was chosen, or one that waits
+    void appendObject(const QString& name);        ///< the same with Control held: more will follow
+    void addObjects();                             ///< Control was released
     void removeObject(const QString& name);
     void shiftObject(const QString& from, const QString& to);
 

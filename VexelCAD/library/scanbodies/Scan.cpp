@@ -6,8 +6,8 @@
 
 using ml::vec3d;
 
-ScanBody::Scan::Scan(xPolyData& mesh, const vec3d& around, double reach)
-    : m_tree(mesh.polygon_tree()), m_all(mesh.Points()), m_triangles(mesh.Triangles()) {
+ScanBody::Scan::Scan(xPolyData& mesh, const vec3d& around, double reach, bool isPiece)
+    : IsPiece(isPiece), m_tree(mesh.polygon_tree()), m_all(mesh.Points()), m_triangles(mesh.Triangles()) {
     std::unordered_map<int, std::size_t> places;
     std::map<std::pair<int, int>, int> open;  // edges with one triangle so far
     for (const int triangle : m_tree->within(ml::vec3f(around), static_cast<float>(reach))) {
@@ -24,8 +24,12 @@ ScanBody::Scan::Scan(xPolyData& mesh, const vec3d& around, double reach)
             m_points[place->second].normal += normal;
         }
     }
-    for (const auto& [edge, triangle] : open) m_ends.insert(triangle);
+    for (const auto& [edge, triangle] : open) m_ends.insert({edge.first, edge.second});
     for (Spot& point : m_points) point.normal = normalized(point.normal);
+}
+
+bool ScanBody::Scan::IsAtEnd(int triangle) const {
+    return std::ranges::any_of(m_triangles[triangle], [&](int id) { return m_ends.count(id) > 0; });
 }
 
 vec3d ScanBody::Scan::Normal(int triangle) const {
@@ -36,7 +40,7 @@ vec3d ScanBody::Scan::Normal(int triangle) const {
 
 std::vector<ScanBody::Spot> ScanBody::Scan::Anchors(const vec3d& place) const {
     constexpr std::size_t Most = 6;
-    constexpr double Near = 2, Smoothed = 0.4;
+    constexpr double Near = 2;
     std::vector<const Spot*> near;
     for (const Spot& point : m_points)
         if (distance(point.place, place) < Near) near.push_back(&point);
@@ -45,10 +49,7 @@ std::vector<ScanBody::Spot> ScanBody::Scan::Anchors(const vec3d& place) const {
     for (std::size_t i = 0; i < near.size(); ++i) away[i] = Near - distance(near[i]->place, place);
     while (anchors.size() < std::min(Most, near.size())) {
         const auto farthest = std::max_element(away.begin(), away.end()) - away.begin();
-        Spot anchor{near[farthest]->place, {}};
-        for (const Spot* const point : near)
-            if (distance(point->place, anchor.place) < Smoothed) anchor.normal += point->normal;
-        anchor.normal = normalized(anchor.normal);
+        const Spot anchor{near[farthest]->place, SmoothNormal(near[farthest]->place)};
         for (std::size_t i = 0; i < near.size(); ++i) {
             const double apart = distance(near[i]->place, anchor.place);
             away[i] = anchors.empty() ? apart : std::min(away[i], apart);

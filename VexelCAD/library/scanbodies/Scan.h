@@ -8,8 +8,10 @@
 /// The part of a scan in which a scan body is looked for.
 class ScanBody::Scan {
 public:
-    Scan(xPolyData& mesh, const ml::vec3d& around, double reach);
+    /// `isPiece`: it shows nothing but the scan body.
+    Scan(xPolyData& mesh, const ml::vec3d& around, double reach, bool isPiece = false);
 
+    const bool IsPiece;
     bool IsEmpty() const { return m_points.empty(); }
     /// The mesh's points there, with the normals of the surface.
     const std::vector<Spot>& Points() const { return m_points; }
@@ -18,7 +20,9 @@ public:
     }
     ml::vec3d Normal(int triangle) const;
     /// The surface ends at the triangle, as beside a hole.
-    bool IsAtEnd(int triangle) const { return m_ends.count(triangle) > 0; }
+    bool IsAtEnd(int triangle) const;
+    /// How the surface faces around the place, without its edges.
+    ml::vec3d SmoothNormal(const ml::vec3d& place) const { return ScanBody::SmoothNormal(m_points, place); }
     /// A few points near the place, apart from each other.
     std::vector<Spot> Anchors(const ml::vec3d& place) const;
 
@@ -27,5 +31,5 @@ private:
     const std::span<const ml::vec3f> m_all;
     const std::span<const ml::triangle_ids> m_triangles;
     std::vector<Spot> m_points;
-    std::unordered_set<int> m_ends;
+    std::unordered_set<int> m_ends;  ///< points on its rim
 };

@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <functional>
+#include <map>
 #include <numbers>
+#include <numeric>
 #include <random>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -15,11 +18,30 @@ using ml::vec3d;
 
 namespace {
 
+constexpr double Reach = 13;  ///< mm; the farthest that a part of a scan body is from a click on it
+
 /// Two unit vectors that stand upright on a third and on each other.
 std::pair<vec3d, vec3d> Across(const vec3d& normal) {
     const vec3d other = std::abs(normal.x) < 0.6 ? vec3d(1, 0, 0) : vec3d(0, 1, 0);
     const vec3d u = normalized(cross(normal, other));
     return {u, cross(normal, u)};
+}
+
+/// Brings a place with its normal onto another one, in each of so many turns about the normal.
+template <class Spot>
+void Lay(const Spot& own, const Spot& seen, int turns, const std::function<void(const teeth::ToothPose&)>& take) {
+    const auto [u, v] = Across(seen.normal);
+    const auto [p, q] = Across(own.normal);
+    for (int i = 0; i < turns; ++i) {
+        const double angle = 2 * std::numbers::pi * i / turns;
+        const vec3d s = u * std::cos(angle) + v * std::sin(angle), t = cross(seen.normal, s);
+        const auto turn = [&](const vec3d& e) {
+            return s * dot(e, p) + t * dot(e, q) + seen.normal * dot(e, own.normal);
+        };
+        teeth::ToothPose pose{turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}), {}};
+        pose.origin = seen.place - pose.Turn(own.place);
+        take(pose);
+    }
 }
 
 teeth::ToothPose TurnedAboutAxis(double angle) {
@@ -39,6 +61,7 @@ ScanBody::ScanBody(xPolyData& mesh, double searchHeight) : m_surface(mesh.polygo
         m_normals.push_back(normalized(normal));
         area += length(normal) / 2;
     }
+    FindEdges(mesh);
     double top = 0;
     for (const ml::vec3f& p : points) {
         top = std::max<double>(top, p.z);
@@ -63,6 +86,32 @@ ScanBody::ScanBody(xPolyData& mesh, double searchHeight) : m_surface(mesh.polygo
                   m_spots[std::min(i - 1, static_cast<std::size_t>(random() * static_cast<double>(i)))]);
 }
 
+void ScanBody::FindEdges(xPolyData& mesh) {
+    constexpr double Sharp = 0.87, Step = 0.1;  // the cosine of 30 degrees, and mm
+    const auto points = mesh.Points();
+    const auto triangles = mesh.Triangles();
+    std::map<std::pair<int, int>, std::size_t> open;
+    std::vector<ml::vec3f> places;
+    for (std::size_t i = 0; i < triangles.size(); ++i)
+        for (std::size_t k = 0; k < 3; ++k) {
+            const int from = triangles[i][k], to = triangles[i][(k + 1) % 3];
+            const auto [edge, isNew] = open.try_emplace(std::minmax(from, to), i);
+            if (isNew || dot(m_normals[edge->second], m_normals[i]) > Sharp) continue;
+            const vec3d a(points[from]), way = vec3d(points[to]) - a;
+            const int steps = 1 + static_cast<int>(length(way) / Step);
+            for (int step = 0; step <= steps; ++step) places.emplace_back(a + way * (1. * step / steps));
+        }
+    m_edges = std::make_shared<const ml::rtree::points>(places);
+}
+
+vec3d ScanBody::SmoothNormal(const std::vector<Spot>& spots, const vec3d& place) {
+    constexpr double Smoothed = 0.4;
+    vec3d sum;
+    for (const Spot& spot : spots)
+        if (distance(spot.place, place) < Smoothed) sum += spot.normal;
+    return length(sum) > 0 ? normalized(sum) : vec3d();
+}
+
 /// Scanners look neither into the screw's channel nor under edges.
 bool ScanBody::IsSeen(const Spot& spot) const {
     const auto isFree = [&](const vec3d& direction) {
@@ -78,8 +127,24 @@ bool ScanBody::IsSeen(const Spot& spot) const {
     return free >= 3;
 }
 
+/// The other way round: how far the piece's points are away from the body, to which they all belong. Or only how many
+/// are.
+double ScanBody::CostOfPiece(const Scan& scan, const Pose& pose, float reach, bool isCounted) const {
+    constexpr std::size_t Points = 250;
+    const Pose back = pose.Inverse();
+    const std::size_t step = 1 + scan.Points().size() / Points;
+    double cost = 0, count = 0;
+    for (std::size_t i = 0; i < scan.Points().size(); i += step, ++count) {
+        const auto near = m_surface->closest(ml::vec3f(back(scan.Points()[i].place)), reach * reach);
+        const bool fits = near && dot(m_normals[near.id], back.Turn(scan.Points()[i].normal)) > 0.6;
+        cost += !fits ? 1 : isCounted ? 0 : std::sqrt(near.distance2) / reach;
+    }
+    return cost / count;
+}
+
 /// Mean over spots, from 0 to 1: how far the scan is away, as a part of the reach.
 double ScanBody::Cost(const Scan& scan, const Pose& pose, std::size_t spots, float reach) const {
+    if (scan.IsPiece) return CostOfPiece(scan, pose, reach);
     double cost = 0;
     spots = std::min(spots, m_spots.size());
     for (std::size_t i = 0; i < spots; ++i) {
@@ -103,22 +168,9 @@ std::vector<ScanBody::Pose> ScanBody::Guess(const Scan& scan, const vec3d& click
             seeds.push_back(spot);
 
     std::vector<std::pair<double, Pose>> guesses;
-    for (const Spot& anchor : scan.Anchors(click)) {
-        const auto [u, v] = Across(anchor.normal);
-        for (const Spot& seed : seeds) {
-            const auto [p, q] = Across(seed.normal);
-            for (int i = 0; i < Turns; ++i) {
-                const double angle = 2 * std::numbers::pi * i / Turns;
-                const vec3d s = u * std::cos(angle) + v * std::sin(angle), t = cross(anchor.normal, s);
-                const auto turn = [&](const vec3d& e) {
-                    return s * dot(e, p) + t * dot(e, q) + anchor.normal * dot(e, seed.normal);
-                };
-                Pose pose{turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}), {}};
-                pose.origin = anchor.place - pose.Turn(seed.place);
-                guesses.emplace_back(0, pose);
-            }
-        }
-    }
+    for (const Spot& anchor : scan.Anchors(click))
+        for (const Spot& seed : seeds)
+            Lay(seed, anchor, Turns, [&](const Pose& pose) { guesses.emplace_back(0, pose); });
     ml::alg::parallel_for(
         static_cast<long>(guesses.size()),
         [&](long i) {
@@ -128,18 +180,28 @@ std::vector<ScanBody::Pose> ScanBody::Guess(const Scan& scan, const vec3d& click
     const auto isBetter = [](const auto& a, const auto& b) { return a.first < b.first; };
     const auto kept = guesses.begin() + static_cast<long>(std::min(Kept, guesses.size()));
     std::partial_sort(guesses.begin(), kept, guesses.end(), isBetter);
-    guesses.erase(kept, guesses.end());
-    ml::alg::parallel_for(
-        static_cast<long>(guesses.size()),
-        [&](long i) {
-            if (job.IsCancelled()) return;
-            guesses[i].second = Approach(scan, guesses[i].second);
-            guesses[i].first = Cost(scan, guesses[i].second, 600, 0.3f);
-        },
-        1);
-    std::stable_sort(guesses.begin(), guesses.end(), isBetter);
     std::vector<Pose> best;
-    for (const auto& [cost, pose] : guesses) best.push_back(pose);
+    for (auto guess = guesses.begin(); guess != kept; ++guess) best.push_back(guess->second);
+    return best;
+}
+
+/// Each pair leaves only the turn about the surface's normal open, which the others tell.
+std::vector<ScanBody::Pose> ScanBody::Guess(const Scan& scan, const std::vector<Pair>& pairs) const {
+    constexpr int Turns = 36;
+    constexpr std::size_t Kept = 36;
+    std::vector<std::pair<double, Pose>> guesses;
+    for (const Pair& pair : pairs) {
+        const Spot own{pair.own, SmoothNormal(m_spots, pair.own)}, seen{pair.scan, scan.SmoothNormal(pair.scan)};
+        if (!(length(own.normal) > 0 && length(seen.normal) > 0)) continue;
+        Lay(own, seen, Turns, [&](const Pose& pose) {
+            double apart = 0;
+            for (const Pair& other : pairs) apart += distance(pose(other.own), other.scan);
+            guesses.emplace_back(apart, pose);
+        });
+    }
+    std::ranges::stable_sort(guesses, {}, [](const auto& guess) { return guess.first; });
+    std::vector<Pose> best;
+    for (std::size_t i = 0; i < std::min(Kept, guesses.size()); ++i) best.push_back(guesses[i].second);
     return best;
 }
 
@@ -167,6 +229,7 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most) const {
     };
     std::vector<Pair> pairs;
     std::vector<double> sizes;
+    constexpr float Blunt = 0.15f;  // scans round edges off by less than that
     double reach = 0.4;
     for (int i = 0; i < most; ++i) {
         const Pose back = pose.Inverse();
@@ -178,7 +241,7 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most) const {
             const auto near = m_surface->closest(ml::vec3f(own), static_cast<float>(reach * reach));
             if (!near) continue;
             const vec3d normal = pose.Turn(m_normals[near.id]);
-            if (dot(normal, point.normal) < 0.85) continue;
+            if (dot(normal, point.normal) < 0.85 || m_edges->closest(near.point, Blunt * Blunt)) continue;
             const vec3d on = pose(vec3d(near.point));
             pairs.push_back({on, point.place, normal, dot(normal, point.place - on)});
             sizes.push_back(std::abs(pairs.back().off));
@@ -199,22 +262,37 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most) const {
 }
 
 ScanBody::Evidence ScanBody::Compare(const Scan& scan, const Pose& pose) const {
-    constexpr float Same = 0.12f;
+    constexpr float Near = 0.12f, Least = 0.05f, Noise = 5;
+    std::vector<float> distances;
+    std::vector<float> beside;  // a hole, which says nothing
     Evidence evidence;
     for (const Spot& spot : m_spots) {
         const vec3d at = pose(spot.place);
         const auto near = scan.Closest(at);
         const vec3d normal = scan.Normal(near.id), way = at - vec3d(near.point);
-        const double above = dot(way, normal), away = std::sqrt(near.distance2);
-        if (away < Same && dot(normal, pose.Turn(spot.normal)) > 0.7) {
-            ++evidence.found;
-            evidence.distance += away;
-        } else if (above > 0.3 * away && !scan.IsAtEnd(near.id)) {
-            // The scan passes below. Beside a hole it says nothing, and what lies deeper is under the gum.
+        const double above = dot(way, normal);
+        const float away = std::sqrt(near.distance2);
+        if (away < Near && dot(normal, pose.Turn(spot.normal)) > 0.7) {
+            (scan.IsAtEnd(near.id) ? beside : distances).push_back(away);
+        } else if (!scan.IsPiece && above > 0.3 * away && !scan.IsAtEnd(near.id)) {
+            // The scan passes below. What lies deeper is under the gum.
             ++evidence.missing;
         }
     }
-    evidence.distance /= std::max(1, evidence.found);
+    if (distances.empty()) return evidence;
+    // What lies farther away than the scan's noise leads belongs to another body, however alike it is.
+    std::ranges::sort(distances);
+    const float same = std::clamp(Noise * distances[distances.size() / 2], Least, Near);
+    const auto last = std::ranges::lower_bound(distances, same);
+    evidence.distance = std::accumulate(distances.begin(), last, 0.) / static_cast<double>(last - distances.begin());
+    evidence.missing += static_cast<int>(distances.end() - last);
+    evidence.found = static_cast<int>(last - distances.begin() +
+                                      std::ranges::count_if(beside, [&](float away) { return away < same; }));
+    if (scan.IsPiece) {
+        // It needn't show all of the body, but the body has to be all that it shows.
+        const double strange = CostOfPiece(scan, pose, same, true);
+        evidence.missing = static_cast<int>(evidence.found * strange / std::max(0.01, 1 - strange));
+    }
     return evidence;
 }
 
@@ -226,15 +304,17 @@ bool ScanBody::LooksAlike(const Pose& turned) const {
 }
 
 Result<ScanBodyFit> ScanBody::Judge(const Scan& scan, const Pose& pose) const {
-    constexpr double LeastShare = 0.95, LeastSeen = 0.2, MostDistance = 0.07;
+    constexpr double MostDistance = 0.07;
+    // Hands paint some of the gum, too.
+    const auto [leastShare, leastSeen] = scan.IsPiece ? std::pair(0.7, 0.1) : std::pair(0.92, 0.2);
     const Evidence evidence = Compare(scan, pose);
     const double share = static_cast<double>(evidence.found) / std::max(1, evidence.found + evidence.missing);
     const double seen = static_cast<double>(evidence.found) / static_cast<double>(m_spots.size());
     const auto percent = [](double part) { return std::to_string(static_cast<int>(std::lround(part * 100))) + " %"; };
-    if (share < LeastShare)
+    if (share < leastShare)
         return Fail(Failure::Kind::NoResult, "The scan shows another shape there: it has only " + percent(share) +
                                                  " of what should be seen of the scan body.");
-    if (seen < LeastSeen)
+    if (seen < leastSeen)
         return Fail(Failure::Kind::NoResult, "The scan shows too little of the scan body: " + percent(seen) + ".");
     if (evidence.distance > MostDistance)
         return Fail(Failure::Kind::NoResult, "The scan lies " + std::to_string(evidence.distance).substr(0, 4) +
@@ -258,54 +338,85 @@ Result<ScanBodyFit> ScanBody::Judge(const Scan& scan, const Pose& pose) const {
     return ScanBodyFit{pose, evidence.distance, share};
 }
 
-Result<ScanBodyFit> ScanBody::Find(xPolyData& scan, const vec3d& click, Job& job) const {
-    constexpr double Reach = 13;
-    if (m_spots.empty()) return Fail(Failure::Kind::BadInput, "The library's scan body has no surface to look for.");
-    const Scan around(scan, click, Reach);
-    std::vector<Pose> guesses;
-    if (!around.IsEmpty()) guesses = Guess(around, click, job);
+Result<ScanBodyFit> ScanBody::Choose(const Scan& scan, std::vector<Pose> guesses, Job& job) const {
+    constexpr std::size_t Tried = 6;
     if (job.IsCancelled()) return Cancelled();
     if (guesses.empty()) return Fail(Failure::Kind::NotFound, "The scan has no surface at the chosen place.");
-    constexpr std::size_t Tried = 6;
-    guesses.resize(std::min(Tried, guesses.size()));
     std::vector<double> costs(guesses.size());
-    ml::alg::parallel_for(
-        static_cast<long>(guesses.size()),
-        [&](long i) {
-            guesses[i] = Settle(around, guesses[i]);
-            costs[i] = Cost(around, guesses[i], m_spots.size(), 0.15f);
-        },
-        1);
-    const Pose best = guesses[std::min_element(costs.begin(), costs.end()) - costs.begin()];
+    const auto improve = [&](std::size_t count, std::size_t spots, float reach, const auto& step) {
+        ml::alg::parallel_for(
+            static_cast<long>(count),
+            [&](long i) {
+                if (job.IsCancelled()) return;
+                guesses[i] = step(guesses[i]);
+                costs[i] = Cost(scan, guesses[i], spots, reach);
+            },
+            1);
+    };
+    improve(guesses.size(), 600, 0.3f, [&](const Pose& pose) { return Approach(scan, pose); });
+    std::vector<std::size_t> order(guesses.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](std::size_t i) { return costs[i]; });
+    std::vector<Pose> best;
+    for (std::size_t i = 0; i < std::min(Tried, order.size()); ++i) best.push_back(guesses[order[i]]);
+    guesses = std::move(best);
+    improve(guesses.size(), m_spots.size(), 0.15f, [&](const Pose& pose) { return Settle(scan, pose); });
     if (job.IsCancelled()) return Cancelled();
-    return Judge(around, best);
+    return Judge(scan, guesses[std::min_element(costs.begin(), costs.begin() + std::ssize(guesses)) - costs.begin()]);
+}
+
+Result<ScanBodyFit> ScanBody::Find(xPolyData& scan, const vec3d& click, Job& job) const {
+    if (m_spots.empty()) return Fail(Failure::Kind::BadInput, "The library's scan body has no surface to look for.");
+    const Scan around(scan, click, Reach);
+    return Choose(around, around.IsEmpty() ? std::vector<Pose>() : Guess(around, click, job), job);
+}
+
+Result<ScanBodyFit> ScanBody::Find(xPolyData& scan, const std::vector<Pair>& pairs, Job& job) const {
+    if (m_spots.empty()) return Fail(Failure::Kind::BadInput, "The library's scan body has no surface to look for.");
+    if (pairs.empty()) return Fail(Failure::Kind::BadInput, "Mark a place on the scan body and the same in the scan.");
+    vec3d middle;
+    for (const Pair& pair : pairs) middle += pair.scan / static_cast<double>(pairs.size());
+    const Scan around(scan, middle, Reach);
+    return Choose(around, Guess(around, pairs), job);
+}
+
+Result<ScanBodyFit> ScanBody::FindIn(xPolyData& piece, Job& job) const {
+    if (m_spots.empty()) return Fail(Failure::Kind::BadInput, "The library's scan body has no surface to look for.");
+    const auto points = piece.Points();
+    const auto triangles = piece.Triangles();
+    vec3d middle;
+    for (const auto& ids : triangles) middle += vec3d(points[ids[0]]) / static_cast<double>(triangles.size());
+    const Scan all(piece, middle, Reach, true);
+    if (all.IsEmpty()) return Choose(all, {}, job);
+    const auto away = [&](const Spot& point) { return distance(point.place, middle); };
+    return Choose(all, Guess(all, std::ranges::min(all.Points(), {}, away).place, job), job);
 }
 
 Result<ScanBodyFit> ScanBody::Refine(xPolyData& scan, const Pose& start) const {
-    const Scan around(scan, start({0, 0, 5}), 13);
+    const Scan around(scan, start({0, 0, 5}), Reach);
     if (around.IsEmpty() || m_spots.empty())
         return Fail(Failure::Kind::NotFound, "The scan has no surface at the chosen place.");
     return Judge(around, Settle(around, Approach(around, start)));
 }
 
-Result<std::size_t> FindWhichScanBody(const std::vector<ScanBody>& bodies, xPolyData& scan, const vec3d& click,
-                                      Job& job) {
+Result<std::vector<ScanBodyCandidate>> FindScanBodies(const std::vector<ScanBody>& bodies, xPolyData& scan,
+                                                      const vec3d& click, Job& job) {
     constexpr double Apart = 0.01;
-    std::vector<std::pair<double, std::size_t>> found;
+    std::vector<ScanBodyCandidate> found;
     Failure why{Failure::Kind::NotFound, "There is no scan body to look for."};
     for (std::size_t i = 0; i < bodies.size(); ++i) {
         job.Report(static_cast<double>(i) / static_cast<double>(bodies.size()));
         const auto fit = bodies[i].Find(scan, click, job);
         if (job.IsCancelled()) return Cancelled();
         if (fit)
-            found.emplace_back(1 - fit->share + 2 * fit->distance, i);
+            found.push_back({i, *fit});
         else
             why = fit.error();
     }
     if (found.empty())
         return tl::unexpected(bodies.size() == 1 ? why : Failure{why.kind, "None of the scan bodies fits there."});
-    std::ranges::sort(found);
-    if (found.size() > 1 && found[1].first - found[0].first < Apart)
-        return Fail(Failure::Kind::NoResult, "Several scan bodies fit there.");
-    return found.front().second;
+    const auto worth = [](const ScanBodyCandidate& one) { return 1 - one.fit.share + 2 * one.fit.distance; };
+    std::ranges::stable_sort(found, {}, worth);
+    std::erase_if(found, [&, best = worth(found.front())](const auto& one) { return worth(one) - best > Apart; });
+    return found;
 }

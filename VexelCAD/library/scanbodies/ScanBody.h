@@ -27,6 +27,14 @@ public:
     /// Near a place that somebody clicked on it, however the scan is turned. Repeats exactly. Refuses, with the reason,
     /// what isn't this body for sure, and where its turn can't be told.
     Result<ScanBodyFit> Find(xPolyData& scan, const ml::vec3d& click, Job& job = Job::Silent()) const;
+    /// A place on the body, in its frame, and the same one in the scan.
+    struct Pair {
+        ml::vec3d own, scan;
+    };
+    /// By places that somebody marked on both, one at least.
+    Result<ScanBodyFit> Find(xPolyData& scan, const std::vector<Pair>& pairs, Job& job = Job::Silent()) const;
+    /// In a piece of the scan that shows nothing else.
+    Result<ScanBodyFit> FindIn(xPolyData& piece, Job& job = Job::Silent()) const;
     /// From a pose that is off by half a millimetre and ten degrees at most.
     Result<ScanBodyFit> Refine(xPolyData& scan, const teeth::ToothPose& start) const;
 
@@ -41,8 +49,14 @@ private:
     };
     class Scan;
 
+    void FindEdges(xPolyData& mesh);
     bool IsSeen(const Spot& spot) const;
+    static ml::vec3d SmoothNormal(const std::vector<Spot>& spots, const ml::vec3d& place);
     std::vector<Pose> Guess(const Scan& scan, const ml::vec3d& click, Job& job) const;
+    std::vector<Pose> Guess(const Scan& scan, const std::vector<Pair>& pairs) const;
+    /// The best of them, once they are as near as they get.
+    Result<ScanBodyFit> Choose(const Scan& scan, std::vector<Pose> guesses, Job& job) const;
+    double CostOfPiece(const Scan& scan, const Pose& pose, float reach, bool isCounted = false) const;
     double Cost(const Scan& scan, const Pose& pose, std::size_t spots, float reach) const;
     Pose Approach(const Scan& scan, Pose pose) const;
     Pose Settle(const Scan& scan, Pose pose, int most = 60) const;
@@ -51,12 +65,16 @@ private:
     bool LooksAlike(const Pose& turned) const;
 
     std::shared_ptr<const ml::rtree::triangles> m_surface;
-    std::vector<ml::vec3d> m_normals;  ///< of its triangles
-    std::vector<Spot> m_spots;         ///< on what a scanner sees, mixed, so that the first few are spread as well
+    std::vector<ml::vec3d> m_normals;                  ///< of its triangles
+    std::shared_ptr<const ml::rtree::points> m_edges;  ///< places along its sharp edges
+    std::vector<Spot> m_spots;  ///< on what a scanner sees, mixed, so that the first few are spread as well
     double m_low = 0, m_radius = 0;
 };
 
-/// Which of several scan bodies stands at the clicked place, by its number in the list. Refuses when none does, or when
-/// two look alike there.
-Result<std::size_t> FindWhichScanBody(const std::vector<ScanBody>& bodies, xPolyData& scan, const ml::vec3d& click,
-                                      Job& job = Job::Silent());
+struct ScanBodyCandidate {
+    std::size_t body;  ///< its number in the list
+    ScanBodyFit fit;
+};
+/// Which of several scan bodies stands at the clicked place, the best first. More than one when they look alike there.
+Result<std::vector<ScanBodyCandidate>> FindScanBodies(const std::vector<ScanBody>& bodies, xPolyData& scan,
+                                                      const ml::vec3d& click, Job& job = Job::Silent());

@@ -155,6 +155,16 @@ Act<Design> ScanBodies::Refine(int tooth, const ImplantPtr& implant, const teeth
     };
 }
 
+Act<Design> ScanBodies::Place(int tooth, const ImplantPtr& implant, const ScanBodyFit& fit, float searchHeight) {
+    return [=](Design& design, Job& job) -> Status {
+        if (!design.teeth.count(tooth)) return {};
+        xMarkerRegistration registration = design.implants[tooth];
+        registration.implant = implant;
+        registration.searchHeight = searchHeight;
+        return Look(design, job, tooth, registration, [=](const ScanBody&, xPolyData&, Job&) { return fit; });
+    };
+}
+
 Act<Design> ScanBodies::Replace(std::optional<int> tooth, const ImplantPtr& implant) {
     return [=](Design& design, Job& job) -> Status {
         for (const auto& [number, known] : ToothImplants(design.implants)) {
@@ -189,5 +199,17 @@ Act<Design> ScanBodies::Delete(int tooth) {
         design.meshes.erase({Roles::ScanBody, tooth});
         design.meshes.erase({Roles::Implant, tooth});
         return {};
+    };
+}
+
+Act<Design> ScanBodies::SetType(int tooth, Tooth::Type type) {
+    return [=](Design& design, Job& job) -> Status {
+        const auto known = design.teeth.find(tooth);
+        if (known == design.teeth.end()) return {};
+        known->second.type = type;
+        if (type != Tooth::Type::Pontic) return {};
+        if (std::ranges::all_of(design.teeth, [](const auto& one) { return one.second.type == Tooth::Type::Pontic; }))
+            return Fail(Failure::Kind::BadInput, QObject::tr("One tooth at least needs an implant.").toStdString());
+        return Delete(tooth)(design, job);
     };
 }

@@ -3,6 +3,8 @@
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/reconstructions/engine/Design.h"
 
+struct ScanBodyFit;
+
 /// A step that finds implants by their scan bodies, for any workflow. `design.implants` then has an implant for each
 /// tooth but the pontics. Its panel is "ScanBodies":
 ///
@@ -38,10 +40,14 @@ MeshPtr Placed(const xMarkerRegistration& registration, ImplantPart part);
 Act<Design> Find(int tooth, const ImplantPtr& implant, const ml::vec3d& point, float searchHeight);
 /// From about where the hand put it.
 Act<Design> Refine(int tooth, const ImplantPtr& implant, const teeth::ToothPose& pose, float searchHeight);
+/// Where the user agreed that it stands.
+Act<Design> Place(int tooth, const ImplantPtr& implant, const ScanBodyFit& fit, float searchHeight);
 /// Another implant in the same place; its scan body has to fit there too. Without a tooth: in all places.
 Act<Design> Replace(std::optional<int> tooth, const ImplantPtr& implant);
 /// About its axis, in degrees.
 Act<Design> Rotate(int tooth, double angle);
 Act<Design> Delete(int tooth);
+/// A pontic has no implant. One tooth at least keeps one.
+Act<Design> SetType(int tooth, Tooth::Type type);
 
 }  // namespace ScanBodies

@@ -55,7 +55,6 @@ void PointPairs::Clear() {
 }
 
 void PointPairs::Show() {
-    constexpr double radius = 0.5;
     if (!std::exchange(m_added, true)) m_actors.Add(m_balls, xColor(1, 0, 0));
     std::vector<vec3d> places;
     std::vector<ToolLabels::Label> labels;
@@ -64,7 +63,7 @@ void PointPairs::Show() {
             places.push_back(InWorld(side, m_points[side][i]));
             labels.push_back({QString::number(i + 1), places.back()});
         }
-    shapes::SetBalls(m_balls, places, radius);
+    shapes::SetBalls(m_balls, places, m_radius);
     m_balls->Modified();
     m_labels.Show(labels);
     if (Changed) Changed();

@@ -17,14 +17,16 @@ class PointPairs : public xToolInput {
 public:
     enum Side { Left, Right, Sides };
 
-    /// `owner` is the tool under which the history keeps the edits.
-    explicit PointPairs(xUndo* owner) : m_owner(owner) {}
+    /// `owner` is the tool under which the history keeps the edits. `radius`: of the balls that show the points, in mm.
+    explicit PointPairs(xUndo* owner, double radius = 0.5) : m_owner(owner), m_radius(radius) {}
     /// The points on the ones before go.
     void SetObjects(xMeshLabel* left, xMeshLabel* right);
 
     std::function<void()> Changed;
     /// In the object's frame.
     const std::vector<ml::vec3f>& Get(Side side) const { return m_points[side]; }
+    /// That have both sides.
+    std::size_t Count() const { return std::min(m_points[Left].size(), m_points[Right].size()); }
     void RemoveLast(Side side);
     void Clear();
 
@@ -46,6 +48,7 @@ private:
     void Show();
 
     xUndo* const m_owner;
+    const double m_radius;
     std::array<xMeshLabel*, Sides> m_objects{};
     Points m_points;
     Place m_held;

@@ -281,8 +281,7 @@ void xSTLRegistrationWidget::UpdateButtons() {
 
 xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByPoints(const Surfaces& both, Job& job) const {
     std::vector<vec3f> from, to;
-    for (std::size_t i = 0; i < std::min(m_pairs.Get(PointPairs::Left).size(), m_pairs.Get(PointPairs::Right).size());
-         ++i) {
+    for (std::size_t i = 0; i < m_pairs.Count(); ++i) {
         from.push_back(ToWorld(m_pairs.Get(PointPairs::Right)[i]));
         vec3f place;
         GetOther()->GetTransform()->TransformPoint(m_pairs.Get(PointPairs::Left)[i].data(), place.data());

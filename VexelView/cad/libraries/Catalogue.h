@@ -21,10 +21,18 @@ public:
         QStringList columns;  ///< from general to special; the last one has a row for each entry
         QString empty;        ///< what to do when there are no entries
         QString add;          ///< names the button that extends the library; empty: there is none
+        QStringList sizes{};  ///< by which the user can narrow the entries down, such as "Diameter"
     };
     struct Body {
         std::shared_ptr<xPolyData> mesh;
         xColor color;
+        QString name{};  ///< with one, the user can hide it or let what lies behind shine through
+        double opacity = 1;
+    };
+    /// What an entry is chosen for, when it is done for several at once.
+    struct Place {
+        QString title;
+        QStringList first;  ///< texts of the entry to begin with, or as many of them as there are
     };
 
     virtual ~Catalogue() = default;
@@ -33,6 +41,10 @@ public:
     virtual Result<std::vector<QStringList>> Read(Job& job) = 0;
     virtual Result<std::vector<Body>> GetBodies(std::size_t entry) = 0;
     virtual QString GetDetails(std::size_t) const { return {}; }
+    /// A text for each of the sizes, empty where the entry doesn't tell it.
+    virtual QStringList GetSizes(std::size_t) const { return {}; }
+    /// From now on bodies are shown for this place.
+    virtual void SetPlace(std::size_t) {}
 
     /// Asks for what shall be added. Returns the texts to select then, or none when nothing came of it.
     virtual std::optional<QStringList> Add(QWidget*) { return {}; }

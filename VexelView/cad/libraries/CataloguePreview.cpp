@@ -3,13 +3,19 @@
 #include <vtkPolyDataMapper.h>
 #include <vtkProperty.h>
 
+#include <QLabel>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QSlider>
+#include <QToolButton>
+#include <QVBoxLayout>
 #include <QtMath>
 #include <algorithm>
 
 #include "VexelCAD/document/drawing/RenderPicture.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
 
 static const QColor background(0x11, 0x16, 0x20);
 
@@ -21,6 +27,11 @@ CataloguePreview::CataloguePreview(QWidget* parent) : QWidget(parent) {
 void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
     m_text.clear();
     m_actors.clear();
+    delete m_rows;
+    m_rows = new QWidget(this);
+    auto* const rows = new QVBoxLayout(m_rows);
+    rows->setContentsMargins(8, 8, 8, 0);
+    rows->setSpacing(2);
     for (const Catalogue::Body& body : bodies) {
         vtkNew<vtkPolyDataMapper> mapper;
         mapper->SetInputData(body.mesh.get());
@@ -29,12 +40,42 @@ void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
         actor->SetMapper(mapper);
         actor->GetProperty()->SetColor(body.color.red, body.color.green, body.color.blue);
         actor->GetProperty()->SetSpecular(0.3);
+        actor->GetProperty()->SetOpacity(body.opacity);
+        if (!body.name.isEmpty()) AddRow(body, actor);
     }
+    m_rows->adjustSize();
+    m_rows->show();
     Draw();
+}
+
+void CataloguePreview::AddRow(const Catalogue::Body& body, vtkActor* actor) {
+    Look& look = m_looks.try_emplace(body.name, Look{true, body.opacity}).first->second;
+    actor->SetVisibility(look.visible);
+    actor->GetProperty()->SetOpacity(look.opacity);
+    auto* const row = new QHBoxLayout;
+    static_cast<QVBoxLayout*>(m_rows->layout())->addLayout(row);
+    auto* const visible = page::IconButton(row, "btnVisible", "visibility_a", QObject::tr("Toggle Visibility"), true);
+    visible->setChecked(look.visible);
+    auto* const slider = Named(new QSlider(Qt::Horizontal), "sldTransparency");
+    slider->setToolTip(QObject::tr("Transparency"));
+    slider->setFixedWidth(70);
+    slider->setRange(0, 100);
+    slider->setValue(qRound((1 - look.opacity) * 100));
+    row->addWidget(slider);
+    row->addWidget(new QLabel(body.name), 1);
+    connect(visible, &QToolButton::toggled, this, [this, &look, actor](bool on) {
+        actor->SetVisibility(look.visible = on);
+        Draw();
+    });
+    connect(slider, &QSlider::valueChanged, this, [this, &look, actor](int value) {
+        actor->GetProperty()->SetOpacity(look.opacity = 1 - value / 100.);
+        Draw();
+    });
 }
 
 void CataloguePreview::Show(const QString& text) {
     m_actors.clear();
+    delete std::exchange(m_rows, nullptr);
     m_picture = {};
     m_text = text;
     update();

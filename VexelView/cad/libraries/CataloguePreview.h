@@ -5,10 +5,12 @@
 
 #include <QImage>
 #include <QWidget>
+#include <map>
 
 #include "VexelView/cad/libraries/Catalogue.h"
 
-/// Shows an entry's bodies, which the mouse turns and the wheel brings nearer, or a text.
+/// Shows an entry's bodies, which the mouse turns and the wheel brings nearer, or a text. Bodies with names have a row
+/// each that lets them shine through or hides them, which stays so for the next entry.
 class CataloguePreview : public QWidget {
 public:
     explicit CataloguePreview(QWidget* parent);
@@ -24,7 +26,14 @@ protected:
 
 private:
     void Draw();
+    void AddRow(const Catalogue::Body& body, vtkActor* actor);
 
+    struct Look {
+        bool visible;
+        double opacity;
+    };
+    std::map<QString, Look> m_looks;
+    QWidget* m_rows = nullptr;
     std::vector<vtkSmartPointer<vtkActor>> m_actors;
     QString m_text;
     QImage m_picture;

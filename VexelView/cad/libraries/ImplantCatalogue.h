@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -14,3 +15,14 @@ std::shared_ptr<const xImplantsDatabase> ImplantLibraries();
 /// Lets the user choose an implant, without its meshes. It begins with `first`, which may be a whole line.
 std::optional<xImplantLibraryEntry> ChooseImplant(const xImplantLibraryEntry* first, const QString& hint,
                                                   QWidget* parent);
+
+/// A tooth that gets an implant.
+struct ImplantPlace {
+    QString tooth;
+    std::shared_ptr<const xImplantLibraryEntry> first;  ///< to begin with; null: nothing is known
+    std::shared_ptr<xPolyData> scan;  ///< what the scan shows there, in the implant's frame; null when that isn't known
+};
+/// For several teeth, one after the other. Only entries that suit are offered.
+std::vector<std::optional<xImplantLibraryEntry>> ChooseImplants(
+    const std::vector<ImplantPlace>& places, std::size_t begin, const QString& hint,
+    const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent);

@@ -1,11 +1,13 @@
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 
 #include <QCollator>
+#include <QComboBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QToolButton>
 #include <algorithm>
 
 #include "VexelView/cad/libraries/CataloguePreview.h"
@@ -14,6 +16,12 @@
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
+
+static void SortByNumbers(QStringList& texts) {
+    QCollator order(QLocale(QLocale::English));  // the plain one doesn't know numbers
+    order.setNumericMode(true);
+    std::sort(texts.begin(), texts.end(), order);
+}
 
 TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     : QDialog(parent),
@@ -27,10 +35,15 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     setWindowTitle(m_texts.title);
     auto* const column = new QVBoxLayout(this);
     m_hint->setWordWrap(true);
+    AddPlaces();
+    column->addWidget(m_steps);
     column->addWidget(m_hint);
     m_search->setPlaceholderText(tr("Search"));
     m_search->setClearButtonEnabled(true);
-    column->addWidget(m_search);
+    auto* const narrow = new QHBoxLayout;
+    column->addLayout(narrow);
+    narrow->addWidget(m_search, 1);
+    AddSizes(*narrow);
     auto* const row = new QHBoxLayout;
     row->setSpacing(12);
     column->addLayout(row, 1);
@@ -76,6 +89,59 @@ void TCatalogueWidget::AddColumns(QHBoxLayout& row) {
     connect(m_lists.back(), &QListWidget::itemDoubleClicked, this, [this] { accept(); });
 }
 
+void TCatalogueWidget::AddSizes(QHBoxLayout& row) {
+    for (const QString& size : m_texts.sizes) {
+        row.addWidget(new QLabel(size));
+        auto* const list = m_sizes.emplace_back(Named(new QComboBox, ("cmb" + size.toLatin1()).constData()));
+        list->setMinimumContentsLength(6);
+        row.addWidget(list);
+        connect(list, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { Search(); });
+    }
+}
+
+void TCatalogueWidget::AddPlaces() {
+    m_steps = new QWidget;
+    auto* const row = new QHBoxLayout(m_steps);
+    row->setContentsMargins(0, 0, 0, 0);
+    const auto step = [&](const char* name, Qt::ArrowType arrow, int way) {
+        auto* const button = Named(new QToolButton, name);
+        button->setArrowType(arrow);
+        row->addWidget(button);
+        connect(
+            button, &QToolButton::clicked, this, [this, way] { GoTo(m_place + static_cast<std::size_t>(way)); },
+            Qt::QueuedConnection);
+        return button;
+    };
+    m_previous = step("btnPrev", Qt::LeftArrow, -1);
+    row->addWidget(m_placeTitle = Named(new QLabel, "lblLabel"));
+    m_next = step("btnNext", Qt::RightArrow, 1);
+    row->addWidget(m_overview = Named(new QLabel, "lblOverview"), 1);
+    m_overview->setWordWrap(true);
+}
+
+void TCatalogueWidget::GoTo(std::size_t place) {
+    m_chosen[m_place] = Selected();
+    m_place = place;
+    m_catalogue.SetPlace(place);
+    m_wanted = m_chosen[place] ? m_entries[*m_chosen[place]] : m_places[place].first;
+    Fill(0);
+}
+
+void TCatalogueWidget::ShowPlaces() {
+    if (m_places.empty()) return;
+    m_chosen[m_place] = Selected();
+    m_previous->setEnabled(m_place > 0);
+    m_next->setEnabled(m_place + 1 < m_places.size());
+    m_placeTitle->setText(m_places[m_place].title);
+    QStringList all;
+    for (std::size_t i = 0; i < m_places.size(); ++i)
+        all << m_places[i].title + ": " +
+                   (m_chosen[i]                                          ? m_entries[*m_chosen[i]].last()
+                    : m_places[i].first.size() == m_texts.columns.size() ? m_places[i].first.last()
+                                                                         : tr("None"));
+    m_overview->setText(all.join("      "));
+}
+
 void TCatalogueWidget::AddButtons(QHBoxLayout& row) {
     const auto button = [&](const char* name, const QString& text, void (TCatalogueWidget::*press)()) {
         auto* const made = Named(new QPushButton(text), name);
@@ -93,9 +159,20 @@ void TCatalogueWidget::AddButtons(QHBoxLayout& row) {
 std::optional<std::size_t> TCatalogueWidget::Choose(const QStringList& first, const QString& hint) {
     m_hint->setText(hint);
     m_hint->setVisible(!hint.isEmpty());
+    m_steps->setVisible(m_places.size() > 1);
     m_wanted = first;
     Read();
     return exec() == Accepted ? Selected() : std::nullopt;
+}
+
+std::vector<std::optional<std::size_t>> TCatalogueWidget::Choose(const std::vector<Catalogue::Place>& places,
+                                                                 std::size_t begin, const QString& hint) {
+    m_places = places;
+    m_place = begin;
+    m_chosen.assign(places.size(), std::nullopt);
+    m_catalogue.SetPlace(begin);
+    if (!Choose(places[begin].first, hint)) m_chosen.assign(places.size(), std::nullopt);
+    return m_chosen;
 }
 
 void TCatalogueWidget::Read() {
@@ -108,14 +185,40 @@ void TCatalogueWidget::Read() {
         m_lists[i]->parentWidget()->setVisible(
             i + 1 == int(m_lists.size()) ||
             std::any_of(m_entries.begin(), m_entries.end(), [i](const auto& entry) { return !entry[i].isEmpty(); }));
+    ListSizes();
     Search();
+}
+
+void TCatalogueWidget::ListSizes() {
+    m_entrySizes.clear();
+    if (m_sizes.empty()) return;
+    for (std::size_t i = 0; i < m_entries.size(); ++i) m_entrySizes.push_back(m_catalogue.GetSizes(i));
+    for (int i = 0; i < int(m_sizes.size()); ++i) {
+        QStringList known;
+        for (const QStringList& sizes : m_entrySizes)
+            if (!sizes[i].isEmpty()) known << sizes[i];
+        known.removeDuplicates();
+        SortByNumbers(known);
+        const QSignalBlocker quiet(m_sizes[i]);
+        const QString before = m_sizes[i]->currentText();
+        m_sizes[i]->clear();
+        m_sizes[i]->addItems(QStringList(" - ") + known);
+        m_sizes[i]->setCurrentIndex(std::max(m_sizes[i]->findText(before), 0));
+    }
+}
+
+bool TCatalogueWidget::HasSizes(std::size_t entry) const {
+    for (int i = 0; i < int(m_sizes.size()); ++i)
+        if (m_sizes[i]->currentIndex() > 0 && m_entrySizes[entry][i] != m_sizes[i]->currentText()) return false;
+    return true;
 }
 
 void TCatalogueWidget::Search() {
     const QStringList words = m_search->text().toLower().split(' ', Qt::SkipEmptyParts);
     m_found.clear();
     for (std::size_t i = 0; i < m_entries.size(); ++i)
-        if (std::all_of(words.begin(), words.end(), [&](const QString& word) { return m_searched[i].contains(word); }))
+        if (HasSizes(i) &&
+            std::all_of(words.begin(), words.end(), [&](const QString& word) { return m_searched[i].contains(word); }))
             m_found.push_back(i);
     Fill(0);
 }
@@ -133,9 +236,7 @@ void TCatalogueWidget::Fill(int column) {
     }
     if (!last) {
         texts.removeDuplicates();
-        QCollator order(QLocale(QLocale::English));  // the plain one doesn't know numbers
-        order.setNumericMode(true);
-        std::sort(texts.begin(), texts.end(), order);
+        SortByNumbers(texts);
     }
     {
         const QSignalBlocker quiet(list);
@@ -152,6 +253,7 @@ void TCatalogueWidget::Take(int column) {
     const bool chosen = Selected().has_value();
     m_ok->setEnabled(chosen);
     for (QPushButton* const button : m_forOne) button->setEnabled(chosen);
+    ShowPlaces();
     m_drawing.start();
 }
 
@@ -166,7 +268,7 @@ void TCatalogueWidget::ShowSelected() {
     if (!entry)
         return m_preview->Show(!m_failure.isEmpty() ? m_failure
                                : m_entries.empty()  ? m_texts.empty
-                               : m_found.empty()    ? tr("Nothing in the library has these words.")
+                               : m_found.empty()    ? tr("Nothing in the library fits the search.")
                                                     : tr("Nothing is selected."));
     const auto bodies = m_catalogue.GetBodies(*entry);
     if (bodies)

@@ -1,6 +1,7 @@
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 
 #include <QGraphicsView>
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -51,7 +52,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))
         ->setWordWrap(true);
 
-    Bind(m_params.SelectMarker, [this] { SelectMarker(m_implant.get()); });
+    Bind(m_params.SelectMarker, [this] { SelectMarker(); });
     Bind(m_params.AnyMarker, [this] { Select(nullptr); });
     m_params.SearchHeight.ChangedCallback = [this](float, float) { ShowPreview(); };
     m_params.MoveToNextTooth.Value = ReadIntegerSetting(settings, "MoveToNextTooth", 0) != 0;
@@ -59,19 +60,16 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
         WriteIntegerSetting(settings, "MoveToNextTooth", on);
     };
     Bind(m_params.BestFit, [this] { Fit(); });
-    Bind(m_params.FitByWidget, [this] { FitByWidget(); });
     Bind(m_params.ImportMarkers, [this] { ImportMarkers(); });
+    Bind(m_params.FitByBrush, [this] { StartFit(MarkerFit::Brush); });
+    Bind(m_params.FitByPoints, [this] { StartFit(MarkerFit::Points); });
+    Bind(m_params.FitByWidget, [this] { StartFit(MarkerFit::Widget); });
     Bind(m_params.DeleteMarker, [this] {
         m_points.erase(m_tooth);
         Change(tr("Delete Marker"), ScanBodies::Delete(m_tooth));
     });
-    Bind(m_params.ReplaceMarker, [this] {
-        if (const auto implant = Selected())
-            Change(tr("Replace Implant Connection"), ScanBodies::Replace(m_tooth, implant));
-    });
-    Bind(m_params.ReplaceAllMarkers, [this] {
-        if (const auto implant = Selected()) Change(tr("Replace Implant Connection"), ScanBodies::Replace({}, implant));
-    });
+    Bind(m_params.ReplaceMarker, [this] { ReplaceMarker(false); });
+    Bind(m_params.ReplaceAllMarkers, [this] { ReplaceMarker(true); });
     Bind(m_rotation.Rotate,
          [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
 
@@ -133,6 +131,9 @@ void ScanBodiesPanel::AddCharts() {
             chart, &JawChart::objectIdLeftClick, this,
             [this](const QString& tooth) { Choose(TTeethUtil::ToFdi(tooth)); }, Qt::QueuedConnection);
         connect(
+            chart, &JawChart::objectIdRightClick, this,
+            [this](const QString& tooth) { OpenToothMenu(TTeethUtil::ToFdi(tooth)); }, Qt::QueuedConnection);
+        connect(
             m_jaws[jaw].button, &QToolButton::clicked, this,
             [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(m_jaws[jaw].first); }, Qt::QueuedConnection);
     }
@@ -148,10 +149,32 @@ void ScanBodiesPanel::ShowJaw() const {
     LookAtJaw(Jaw());
 }
 
+void ScanBodiesPanel::OpenToothMenu(int tooth) {
+    const auto design = TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible);
+    const auto known = design->teeth.find(tooth);
+    if (known == design->teeth.end()) return;
+    QMenu menu;
+    for (const auto& [text, type] : {std::pair(tr("Crown"), Tooth::Type::Crown), {tr("Pontic"), Tooth::Type::Pontic}}) {
+        QAction* const action = menu.addAction(text);
+        action->setCheckable(true);
+        action->setChecked(type == known->second.type);
+        connect(
+            action, &QAction::triggered, this,
+            [this, tooth, type = type] {
+                if (!Change(tr("Set Type"), ScanBodies::SetType(tooth, type))) return;
+                m_points.erase(tooth);
+                const auto left = Teeth(*TakeJaw(Jaw()));
+                if (!std::ranges::count(left, m_tooth)) Choose(left.front());
+            },
+            Qt::QueuedConnection);
+    }
+    menu.exec(QCursor::pos());
+}
+
 void ScanBodiesPanel::Choose(int tooth) {
     const auto teeth = Teeth(*TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible));
     if (tooth == m_tooth || !std::ranges::count(teeth, tooth)) return;
-    if (Tool()) Tool()->SetBody(nullptr);
+    if (Tool()) Tool()->EndFit();
     const int before = Jaw();
     m_tooth = lastTooth = tooth;
     if (Jaw() != before) ShowJaw();
@@ -171,12 +194,6 @@ void ScanBodiesPanel::ChooseNext() {
 void ScanBodiesPanel::Select(std::shared_ptr<const xImplantLibraryEntry> implant) {
     m_implant = LastImplant() = std::move(implant);
     ShowPreview();
-}
-
-bool ScanBodiesPanel::SelectMarker(const xImplantLibraryEntry* first, const QString& hint) {
-    const auto chosen = ChooseImplant(first, hint, window());
-    if (chosen) Select(std::make_shared<const xImplantLibraryEntry>(*chosen));
-    return chosen.has_value();
 }
 
 Result<ScanBodies::ImplantPtr> ScanBodiesPanel::Load(const xImplantLibraryEntry& implant) {
@@ -204,43 +221,6 @@ void ScanBodiesPanel::ShowPreview() {
     emit m_params.NotifyPreviewImageChanged();
 }
 
-ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
-    const auto implant =
-        m_implant ? Load(*m_implant) : Fail(Failure::Kind::BadInput, tr("Choose the implant first.").toStdString());
-    if (implant) return *implant;
-    xError::ShowError(QString::fromStdString(implant.error().text), tr("Select Marker"));
-    return nullptr;
-}
-
-bool ScanBodiesPanel::FindLibrary(const ml::vec3d& point) {
-    const auto design = TakeJaw(Jaw());
-    const auto scan = design->meshes.find({Roles::Model, 0});
-    const auto known = ImplantLibraries();
-    std::vector<const xImplantLibraryEntry*> libraries;
-    std::vector<ScanBody> bodies;
-    for (const xImplantLibraryEntry& library : known->GetImplantLibraries()) {
-        const auto implant = Load(*library.Leaves().front());
-        if (!implant || !(*implant)->Mesh(ImplantPart::Marker)) continue;
-        libraries.push_back(&library);
-        bodies.emplace_back(*(*implant)->Mesh(ImplantPart::Marker), m_params.SearchHeight.Value / 100);
-    }
-    if (scan == design->meshes.end()) return false;
-    const auto found = RunWithProgress(tr("Marker Register"),
-                                       [&](Job& job) { return FindWhichScanBody(bodies, *scan->second, point, job); });
-    if (!found) {
-        if (found.error().kind != Failure::Kind::Cancelled)
-            xError::ShowError(tr("Tooth %1: %2").arg(ToothText(m_tooth)).arg(tr(found.error().text.c_str())),
-                              tr("Best Fit"));
-        return false;
-    }
-    const xImplantLibraryEntry& library = *libraries[*found];
-    const auto sizes = library.Leaves();
-    if (sizes.size() == 1) return Select(std::make_shared<const xImplantLibraryEntry>(*sizes.front())), true;
-    return SelectMarker(&library, tr("Tooth %1: the scan body belongs to %2. Choose the implant.")
-                                      .arg(ToothText(m_tooth))
-                                      .arg(library.producer + ' ' + library.systemName));
-}
-
 xMarkerRegistrationWidget* ScanBodiesPanel::Tool() const {
     const auto& input = xDocument::GetInputMode();
     return input ? dynamic_cast<xMarkerRegistrationWidget*>(input->GetToolWidget()) : nullptr;
@@ -249,7 +229,7 @@ xMarkerRegistrationWidget* ScanBodiesPanel::Tool() const {
 void ScanBodiesPanel::StartTool() {
     const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
     if (!scan) return;
-    if (!Tool() || Tool()->GetScanId() != scan->GetId())
+    if (!Tool() || Tool()->GetScan() != scan)
         xDocument::GetInputMode()->SetTool(xMarkerRegistrationWidget::Kind, ToolFor(scan), TToolLayer::Default, true,
                                            nullptr, true);
     if (!Tool()) return;
@@ -269,8 +249,9 @@ void ScanBodiesPanel::Follow() {
     if (Tool()) Tool()->Show(shown, m_tooth);
 
     const xMarkerRegistration* const found = design->implants.Registered(m_tooth);
+    const MarkerFit fit = Tool() ? Tool()->GetFit() : MarkerFit::None;
     // In the hand there is another one.
-    const bool isHeld = Tool() && Tool()->HasBody();
+    const bool isHeld = fit != MarkerFit::None;
     for (const Role& role : {Roles::ScanBody, Roles::Implant})
         if (xMeshLabel* const object = m_workflow.Find({role, m_tooth})) object->SetVisibility(!isHeld, false);
     const bool places = found || shown.count(m_tooth);
@@ -278,8 +259,18 @@ void ScanBodiesPanel::Follow() {
     m_params.SetReplaceAllMarkersEnable(design->implants.size() > 1);
     m_params.SetDeleteMarkerEnable(places);
     m_params.SetBestFitEnable(places);
+    m_params.SetFitByBrushEnable(places);
+    m_params.SetFitByBrushState(fit == MarkerFit::Brush);
+    m_params.SetFitByPointsEnable(places);
+    m_params.SetFitByPointsState(fit == MarkerFit::Points);
     m_params.SetFitByWidgetEnable(places);
-    m_params.SetFitByWidgetState(isHeld);
+    m_params.SetFitByWidgetState(fit == MarkerFit::Widget);
+    m_params.SetFitHintVisible(isHeld);
+    m_params.SetFitHintText(
+        fit == MarkerFit::Brush ? tr("Paint what the scan shows well of the scan body, then press Best Fit.")
+        : fit == MarkerFit::Points
+            ? tr("Click the same places on the scan body in the scan and on the one beside it, then press Best Fit.")
+            : tr("Bring the scan body to its place, then press Best Fit."));
     m_rotationControls->setVisible(found);
     if (found) m_implant = LastImplant() = found->implant;
     ShowPreview();
@@ -289,8 +280,9 @@ void ScanBodiesPanel::Follow() {
     }
     for (const auto& [jaw, choice] : m_jaws) {
         const auto own = TakeJaw(jaw);
-        for (const int tooth : Teeth(*own)) {
-            const bool done = own->implants.Registered(tooth), active = tooth == m_tooth;
+        for (const auto& [tooth, kind] : own->teeth) {
+            const bool done = kind.type == Tooth::Type::Pontic || own->implants.Registered(tooth);
+            const bool active = tooth == m_tooth;
             choice.chart->setObjectInfo(ToothText(tooth),
                                         done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
                                              : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
@@ -304,53 +296,6 @@ bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
     const bool done = Succeeded(m_workflow.Change(what, {act}), what);
     Follow();
     return done;
-}
-
-/// From where the hand put it, where it was found, or where it was clicked.
-void ScanBodiesPanel::Fit() {
-    Follow();
-    if (const auto point = m_points.find(m_tooth); !m_implant && point != m_points.end())
-        if (!FindLibrary(point->second)) return;
-    const auto implant = Selected();
-    if (!implant) return;
-    const float height = m_params.SearchHeight.Value / 100;
-    const auto design = TakeJaw(Jaw());
-    const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
-    const auto clicked = m_points.find(m_tooth);
-    bool isFound = false;
-    if (Tool() && Tool()->HasBody()) {
-        isFound = Change(tr("Fit By Widget"), ScanBodies::Refine(m_tooth, implant, Tool()->GetBodyPose(), height));
-        if (isFound && Tool()) Tool()->SetBody(nullptr);
-    } else if (clicked != m_points.end()) {
-        isFound = Change(tr("Best Fit"), ScanBodies::Find(m_tooth, implant, clicked->second, height));
-    } else if (known) {
-        isFound = Change(tr("Best Fit"), ScanBodies::Refine(m_tooth, implant, *known->transform, height));
-    }
-    Follow();
-    if (isFound) ChooseNext();
-}
-
-/// Puts the scan body at the clicked place, upright as it is looked at, for the hand to bring it nearer.
-void ScanBodiesPanel::FitByWidget() {
-    if (!Tool()) return;
-    if (Tool()->HasBody()) {
-        Tool()->SetBody(nullptr);
-        return Follow();
-    }
-    const auto implant = Selected();
-    const auto* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-    if (!implant || !implant->Mesh(ImplantPart::Marker) || !view) return;
-    const auto design = TakeJaw(Jaw());
-    if (const xMarkerRegistration* const known = design->implants.Registered(m_tooth)) {
-        Tool()->SetBody(implant->Mesh(ImplantPart::Marker).get(), *known->transform);
-    } else if (const auto clicked = m_points.find(m_tooth); clicked != m_points.end()) {
-        const ml::vec3d z = -ml::vec3d(view->GetCamera()->GetDirectionOfProjection());
-        const ml::vec3d x = normalized(cross(ml::vec3d(view->GetCamera()->GetViewUp()), z));
-        teeth::ToothPose pose{x, cross(z, x), z, clicked->second};
-        pose.origin = pose({0, 0, -implant->Mesh(ImplantPart::Marker)->GetBounds()[5]});
-        Tool()->SetBody(implant->Mesh(ImplantPart::Marker).get(), pose);
-    }
-    Follow();
 }
 
 void RegisterScanBodyPanels() {

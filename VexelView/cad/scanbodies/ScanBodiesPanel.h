@@ -13,6 +13,7 @@ class QToolButton;
 class QVBoxLayout;
 class TTeethView;
 class xMarkerRegistrationWidget;
+enum class MarkerFit;
 
 class TScanAbutmentMarginParams : public QObject {
     Q_OBJECT
@@ -27,8 +28,11 @@ class TScanAbutmentMarginParams : public QObject {
     PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 6)
     PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 7)
     PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 8)
-    PARAM_BUTTON(BestFit, tr("Best Fit"), 9)
-    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 9)
+    PARAM_LABEL(FitHint, "", 9)
+    PARAM_BUTTON(BestFit, tr("Best Fit"), 10)
+    PARAM_BUTTON(FitByBrush, tr("Fit By Brush"), 10)
+    PARAM_BUTTON(FitByPoints, tr("Fit By Points"), 11)
+    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 11)
 
 public:
     TScanAbutmentMarginParams() { ManualFit.Title = true; }
@@ -75,25 +79,34 @@ private:
     void ShowJaw() const;
     void Follow();
 
-    /// With its meshes.
-    Result<ScanBodies::ImplantPtr> Load(const xImplantLibraryEntry& implant);
     /// The selected implant's scan body, as much of it as is looked for.
     QImage DrawPreview(int width, int height);
     void ShowPreview();
-    /// Tells by the scan body that stands there which library to choose from. False when the user didn't.
-    bool FindLibrary(const ml::vec3d& point);
-    bool SelectMarker(const xImplantLibraryEntry* first, const QString& hint = {});
+    void OpenToothMenu(int tooth);
+
+    /// With its meshes.
+    Result<ScanBodies::ImplantPtr> Load(const xImplantLibraryEntry& implant);
     /// The one that is selected, with its meshes; null after it was told why there is none.
     ScanBodies::ImplantPtr Selected();
     void Select(std::shared_ptr<const xImplantLibraryEntry> implant);
+    /// For all teeth of the jaw whose scan bodies were marked. They are fitted at once.
+    void SelectMarker();
+    /// By one that screws into the same connection.
+    void ReplaceMarker(bool all);
+    /// Tells by the scan body that stands there which library to choose from. False when the user didn't.
+    bool FindLibrary(const ml::vec3d& point);
 
     xMarkerRegistrationWidget* Tool() const;
     void StartTool();
     bool Change(const QString& what, const Act<Design>& act);
+    void Refuse(const Failure& failure) const;
     void Fit();
-    void FitByWidget();
     /// Takes over implants that other designs or files beside the scan tell of, where the scan shows their scan bodies.
     void ImportMarkers();
+    /// Begins with what the hand does for a fit, or gives it up.
+    void StartFit(MarkerFit how);
+    /// By what was painted or marked, once the user agrees.
+    void FitByMarks(const ScanBodies::ImplantPtr& implant);
 
     xReconstruction& m_workflow;
     QVBoxLayout* m_items;

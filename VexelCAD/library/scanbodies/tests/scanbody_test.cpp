@@ -23,19 +23,6 @@ const ScannedImplants& Noisy() {
     return scan;
 }
 
-/// The scan without what lies in a part of the scan body's frame.
-xPolyDataPtr Without(const ToothPose& pose, const std::function<bool(const vec3d&)>& hidden) {
-    const ToothPose back = pose.Inverse();
-    xPolyData& scan = *Noisy().mesh;
-    vtkNew<vtkCellArray> kept;
-    for (const ml::triangle_ids& t : scan.Triangles())
-        if (!hidden(back(vec3d(scan.Points()[t[0]])))) kept->InsertNextCell({t[0], t[1], t[2]});
-    xPolyDataPtr rest = MakePolyData();
-    rest->SetPoints(scan.GetPoints());
-    rest->SetPolys(kept);
-    return rest;
-}
-
 }  // namespace
 
 TEST(ScanBodies, AreFoundExactlyWhereverTheyAreClicked) {
@@ -50,12 +37,45 @@ TEST(ScanBodies, AreFoundExactlyWhereverTheyAreClicked) {
 TEST(ScanBodies, AreFoundWhenPartlyCoveredButNotWhenTheirTurnIsHidden) {
     const ScanBody body(*GenericScanBody());
     const ToothPose truth = Noisy().truth.at(36);
-    const auto side = Without(truth, [](const vec3d& p) { return p.y > 0.6 || p.z < 6; });
+    const auto side = Noisy().Without(36, [](const vec3d& p) { return p.y > 0.6 || p.z < 6; });
     ExpectExact(body.Find(*side, truth({-1, -1, 10})), truth);
-    const auto flat = Without(truth, [](const vec3d& p) { return p.x > 0.6; });
+    const auto flat = Noisy().Without(36, [](const vec3d& p) { return p.x > 0.6; });
     const auto fit = body.Find(*flat, truth({-1.6, 0, 10}));
     ASSERT_FALSE(fit);
     EXPECT_NE(fit.error().text.find("turned"), std::string::npos) << fit.error().text;
+}
+
+TEST(ScanBodies, AreFoundPartlyCoveredInATurnedUpperJaw) {
+    const ScanBody body(*GenericScanBody());
+    const ScannedImplants upper(0.01, {{0.6, 0.8, 0}, {-0.8, 0.6, 0}, {0, 0, 1}, {12, -40, 7}}, {24});
+    const ToothPose truth = upper.truth.at(24);
+    const auto part = upper.Without(24, [](const vec3d& p) { return p.y > 1 || p.z < 5.5; });
+    ExpectExact(body.Find(*part, truth({-1, -1, 10})), truth);
+    const auto none = upper.Without(24, [](const vec3d& p) { return p.z > 0 && std::hypot(p.x, p.y) < 3; });
+    EXPECT_FALSE(body.Find(*none, truth({-3.5, -1, 1})));
+}
+
+TEST(ScanBodies, AreFoundByMarkedPlaces) {
+    const ScanBody body(*GenericScanBody());
+    const ToothPose truth = Noisy().truth.at(46);
+    // As exact as hands are. The last place tells how the body is turned.
+    const std::vector<ScanBody::Pair> pairs{{{-1.6, 0.2, 10}, truth({-1.3, 0, 9.9})},
+                                            {{0, 2.2, 8}, truth({0.3, 2.1, 7.6})},
+                                            {{1.6, 0, 7}, truth({1.7, -0.3, 7.3})}};
+    for (std::size_t count = 1; count <= pairs.size(); ++count)
+        ExpectExact(body.Find(*Noisy().mesh, std::vector(pairs.begin(), pairs.begin() + static_cast<long>(count))),
+                    truth);
+    EXPECT_FALSE(body.Find(*Noisy().mesh, {{{0, 0, 10}, vec3d(phantom::Head().Truth().teeth.front().tip.data())}}));
+}
+
+TEST(ScanBodies, AreFoundInAPaintedPiece) {
+    const ScanBody body(*GenericScanBody());
+    const ToothPose truth = Noisy().truth.at(46);
+    const auto top = Noisy().Without(46, [](const vec3d& p) { return p.z < 8 || std::hypot(p.x, p.y) > 3; });
+    ExpectExact(body.FindIn(*top), truth);
+    const auto tooth = Noisy().Without(46, [](const vec3d& p) { return p.z < 0 || std::hypot(p.x, p.y - 10) > 3; });
+    ASSERT_GT(tooth->Triangles().size(), 100u);
+    EXPECT_FALSE(body.FindIn(*tooth));
 }
 
 TEST(ScanBodies, AnythingElseIsRefused) {
@@ -71,6 +91,10 @@ TEST(ScanBodies, AreToldFromOthers) {
     const ScanBody right(*GenericScanBody(0)), shorter(*GenericScanBody(1));
     const vec3d click = Noisy().On(36, {-1, 1, 10});
     EXPECT_FALSE(shorter.Find(*Noisy().mesh, click));
-    EXPECT_EQ(FindWhichScanBody({shorter, right}, *Noisy().mesh, click), 1u);
-    EXPECT_FALSE(FindWhichScanBody({right, right}, *Noisy().mesh, click));
+    const auto found = FindScanBodies({shorter, right, right}, *Noisy().mesh, click);
+    ASSERT_TRUE(found) << found.error().text;
+    ASSERT_EQ(found->size(), 2u);  // which of the two it is, the scan doesn't tell
+    EXPECT_EQ(found->front().body, 1u);
+    const ScannedImplants clean(0.01);  // where the shorter one lies 0.3 mm off, and 0.03 mm away on average
+    EXPECT_FALSE(shorter.Find(*clean.mesh, clean.On(36, {-1, 1, 10})));
 }

@@ -1,0 +1,252 @@
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/cut/ExtractMesh.h"
+#include "VexelCAD/library/scanbodies/ScanBody.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/tools/registration/RegistrationError.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/libraries/ImplantCatalogue.h"
+#include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
+#include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/xError.h"
+
+// What the panel does to find the scan bodies, and to choose their libraries.
+
+using ml::vec3d;
+using teeth::ToothPose;
+
+namespace {
+
+/// What the scan shows around an implant, in the implant's frame.
+std::shared_ptr<xPolyData> ScanAround(xPolyData& scan, const ToothPose& pose) {
+    constexpr double Bounds[] = {-8, 8, -8, 8, -3, 14};
+    std::shared_ptr<xPolyData> piece(MakePolyData());
+    const xPolyDataPtr own = MakePolyData(), rest = MakePolyData();
+    own->DeepCopy(&scan);
+    vtkNew<vtkTransform> back;
+    back->SetMatrix(pose.Inverse().Matrix().data());
+    own->TransformPoints(back, false);
+    xMeshLibrary::ExtractMeshInsideBounds(own.get(), Bounds, piece.get(), rest.get());
+    return piece;
+}
+
+/// Upright on the jaw, with its top at a place that was clicked on it.
+ToothPose StandingAt(xPolyData& scan, const vec3d& click, double height) {
+    constexpr double Around = 8;
+    double bounds[6];
+    for (int i = 0; i < 6; ++i) bounds[i] = click[i / 2] + (i % 2 ? Around : -Around);
+    const xPolyDataPtr near = MakePolyData(), rest = MakePolyData();
+    xMeshLibrary::ExtractMeshInsideBounds(&scan, bounds, near.get(), rest.get());
+    vec3d z;
+    const auto points = near->Points();
+    for (const auto& [a, b, c] : near->Triangles())
+        z += cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a]));
+    z = length(z) > 0 ? normalized(z) : vec3d(0, 0, 1);
+    const vec3d x = normalized(cross(std::abs(z.y) < 0.9 ? vec3d(0, 1, 0) : vec3d(1, 0, 0), z));
+    return {x, cross(z, x), z, click - z * height};
+}
+
+/// The placed body as far down as the scan shows it: what is under the gum would spoil the figures of a fit.
+xPolyDataPtr AboveGum(xPolyData& body, const ToothPose& pose, xPolyData& scan) {
+    constexpr float Seen = 0.1f;
+    const auto surface = scan.polygon_tree();
+    double bounds[6], lowest = body.GetBounds()[5];
+    std::ranges::copy_n(body.GetBounds(), 6, bounds);
+    for (const ml::vec3f& point : body.Points())
+        if (point.z < lowest && surface->closest(ml::vec3f(pose(vec3d(point))), Seen * Seen)) lowest = point.z;
+    bounds[4] = lowest;
+    xPolyDataPtr seen = MakePolyData();
+    const xPolyDataPtr rest = MakePolyData();
+    xMeshLibrary::ExtractMeshInsideBounds(&body, bounds, seen.get(), rest.get());
+    return seen;
+}
+
+}  // namespace
+
+ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
+    const auto implant =
+        m_implant ? Load(*m_implant) : Fail(Failure::Kind::BadInput, tr("Choose the implant first.").toStdString());
+    if (implant) return *implant;
+    xError::ShowError(QString::fromStdString(implant.error().text), tr("Select Marker"));
+    return nullptr;
+}
+
+void ScanBodiesPanel::Refuse(const Failure& failure) const {
+    if (failure.kind != Failure::Kind::Cancelled)
+        xError::ShowError(tr("Tooth %1: %2").arg(ToothText(m_tooth)).arg(tr(failure.text.c_str())), tr("Best Fit"));
+}
+
+void ScanBodiesPanel::SelectMarker() {
+    const auto design = TakeJaw(Jaw());
+    const auto scan = design->meshes.find({Roles::Model, 0});
+    std::vector<int> teeth;
+    std::vector<ImplantPlace> places;
+    std::size_t begin = 0;
+    for (const int tooth : Teeth(*design)) {
+        const xMarkerRegistration* const known = design->implants.Registered(tooth);
+        if (tooth == m_tooth) begin = teeth.size();
+        if (tooth != m_tooth && !known && !m_points.count(tooth)) continue;
+        teeth.push_back(tooth);
+        places.push_back(
+            {ToothText(tooth), known ? known->implant : m_implant,
+             known && scan != design->meshes.end() ? ScanAround(*scan->second, *known->transform) : nullptr});
+    }
+    const auto chosen = ChooseImplants(places, begin, {}, {}, window());
+    if (chosen[begin]) Select(std::make_shared<const xImplantLibraryEntry>(*chosen[begin]));
+    for (std::size_t i = 0; i < teeth.size(); ++i) {
+        const xMarkerRegistration* const known = design->implants.Registered(teeth[i]);
+        const auto clicked = m_points.find(teeth[i]);
+        if (!chosen[i] || (known && *known->implant == *chosen[i]) || (!known && clicked == m_points.end())) continue;
+        const auto implant = Load(*chosen[i]);
+        if (!implant)
+            Refuse(implant.error());
+        else if (known)
+            Change(tr("Replace Implant Connection"), ScanBodies::Replace(teeth[i], *implant));
+        else
+            Change(tr("Best Fit"),
+                   ScanBodies::Find(teeth[i], *implant, clicked->second, m_params.SearchHeight.Value / 100));
+    }
+}
+
+void ScanBodiesPanel::ReplaceMarker(bool all) {
+    const auto design = TakeJaw(Jaw());
+    const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
+    if (!known) return;
+    const auto fits = [&](const xImplantLibraryEntry& other) {
+        return other.GetPlatformSize(true) == known->implant->GetPlatformSize(true) &&
+               other.GetAbutmentConnectionType() == known->implant->GetAbutmentConnectionType();
+    };
+    const auto chosen = ChooseImplants(
+        {{ToothText(m_tooth), known->implant, ScanAround(*design->meshes.at({Roles::Model, 0}), *known->transform)}}, 0,
+        tr("These have the same connection and platform size."), fits, window());
+    if (!chosen.front()) return;
+    const auto implant = Load(*chosen.front());
+    if (!implant) return Refuse(implant.error());
+    Change(tr("Replace Implant Connection"),
+           ScanBodies::Replace(all ? std::nullopt : std::optional(m_tooth), *implant));
+}
+
+bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
+    const auto design = TakeJaw(Jaw());
+    const auto scan = design->meshes.find({Roles::Model, 0});
+    const auto known = ImplantLibraries();
+    std::vector<const xImplantLibraryEntry*> libraries;
+    std::vector<ScanBody> bodies;
+    for (const xImplantLibraryEntry& library : known->GetImplantLibraries()) {
+        const auto implant = Load(*library.Leaves().front());
+        if (!implant || !(*implant)->Mesh(ImplantPart::Marker)) continue;
+        libraries.push_back(&library);
+        bodies.emplace_back(*(*implant)->Mesh(ImplantPart::Marker), m_params.SearchHeight.Value / 100);
+    }
+    if (scan == design->meshes.end()) return false;
+    const auto found = RunWithProgress(tr("Marker Register"),
+                                       [&](Job& job) { return FindScanBodies(bodies, *scan->second, point, job); });
+    if (!found) return Refuse(found.error()), false;
+    std::vector<const xImplantLibraryEntry*> sizes;
+    QStringList folders;
+    for (const ScanBodyCandidate& one : *found) {
+        folders << libraries[one.body]->dir;
+        for (const xImplantLibraryEntry* const size : libraries[one.body]->Leaves()) sizes.push_back(size);
+    }
+    const xImplantLibraryEntry& best = *libraries[found->front().body];
+    if (sizes.size() == 1) return Select(std::make_shared<const xImplantLibraryEntry>(*sizes.front())), true;
+    const QString hint = found->size() == 1
+                             ? tr("Tooth %1: the scan body belongs to %2. Choose the implant.")
+                                   .arg(ToothText(m_tooth))
+                                   .arg(best.producer + ' ' + best.systemName)
+                             : tr("Tooth %1: the scan bodies of %2 libraries look like this one. Choose the implant.")
+                                   .arg(ToothText(m_tooth))
+                                   .arg(found->size());
+    const auto chosen = ChooseImplants(
+        {{ToothText(m_tooth), found->size() == 1 ? std::make_shared<const xImplantLibraryEntry>(best) : nullptr,
+          ScanAround(*scan->second, found->front().fit.pose)}},
+        0, hint, [&](const xImplantLibraryEntry& implant) { return folders.contains(implant.dir); }, window());
+    if (!chosen.front()) return false;
+    Select(std::make_shared<const xImplantLibraryEntry>(*chosen.front()));
+    return true;
+}
+
+/// From where the hand put it, where it was found, or where it was clicked.
+void ScanBodiesPanel::Fit() {
+    Follow();
+    if (const auto point = m_points.find(m_tooth); !m_implant && point != m_points.end())
+        if (!FindLibrary(point->second)) return;
+    const auto implant = Selected();
+    if (!implant) return;
+    const MarkerFit how = Tool() ? Tool()->GetFit() : MarkerFit::None;
+    if (how == MarkerFit::Brush || how == MarkerFit::Points) return FitByMarks(implant);
+    const float height = m_params.SearchHeight.Value / 100;
+    const auto design = TakeJaw(Jaw());
+    const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
+    const auto clicked = m_points.find(m_tooth);
+    bool isFound = false;
+    if (how == MarkerFit::Widget) {
+        isFound = Change(tr("Fit By Widget"), ScanBodies::Refine(m_tooth, implant, Tool()->GetBodyPose(), height));
+        if (isFound && Tool()) Tool()->EndFit();
+    } else if (clicked != m_points.end()) {
+        isFound = Change(tr("Best Fit"), ScanBodies::Find(m_tooth, implant, clicked->second, height));
+    } else if (known) {
+        isFound = Change(tr("Best Fit"), ScanBodies::Refine(m_tooth, implant, *known->transform, height));
+    }
+    Follow();
+    if (isFound) ChooseNext();
+}
+
+void ScanBodiesPanel::StartFit(MarkerFit how) {
+    if (!Tool()) return;
+    const bool isGivenUp = Tool()->GetFit() == how;
+    Tool()->EndFit();
+    const auto implant = isGivenUp ? nullptr : Selected();
+    const auto design = TakeJaw(Jaw());
+    const auto scan = design->meshes.find({Roles::Model, 0});
+    const auto* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+    const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
+    const auto clicked = m_points.find(m_tooth);
+    if (!implant || !implant->Mesh(ImplantPart::Marker) || !view || scan == design->meshes.end() ||
+        (!known && clicked == m_points.end()))
+        return Follow();
+    ToothPose pose =
+        known ? *known->transform
+              : StandingAt(*scan->second, clicked->second, implant->Mesh(ImplantPart::Marker)->GetBounds()[5]);
+    if (how == MarkerFit::Points) {
+        // Before the teeth, so that they don't hide it.
+        constexpr double Beside = 12, Before = 8;
+        const vec3d into(view->GetCamera()->GetDirectionOfProjection());
+        pose = pose.Moved(cross(into, vec3d(view->GetCamera()->GetViewUp())) * Beside - into * Before);
+    }
+    Tool()->StartFit(how, implant->Mesh(ImplantPart::Marker).get(), pose);
+    Follow();
+}
+
+void ScanBodiesPanel::FitByMarks(const ScanBodies::ImplantPtr& implant) {
+    const auto design = TakeJaw(Jaw());
+    const auto scan = design->meshes.find({Roles::Model, 0});
+    const auto& marker = implant->Mesh(ImplantPart::Marker);
+    const bool isPainted = Tool()->GetFit() == MarkerFit::Brush;
+    const float height = m_params.SearchHeight.Value / 100;
+    const auto pairs = Tool()->GetPairs();
+    const xPolyDataPtr painted = Tool()->GetPainted();
+    if (!marker || scan == design->meshes.end()) return;
+    if (isPainted && !painted->HasPointsPolys())
+        return Refuse({Failure::Kind::BadInput, QT_TR_NOOP("Paint the scan body in the scan first.")});
+    const auto fit = RunWithProgress(tr("Marker Register"), [&](Job& job) {
+        const ScanBody body(*marker, height);
+        return isPainted ? body.FindIn(*painted, job) : body.Find(*scan->second, pairs, job);
+    });
+    if (!fit) return Refuse(fit.error());
+    const xPolyDataPtr seen = AboveGum(*marker, fit->pose, *scan->second);
+    xMeshLabel placed(tr("Marker"), TCADObjectType{14}, -1, seen.get());
+    vtkNew<vtkTransform> transform;
+    transform->SetMatrix(fit->pose.Matrix().data());
+    placed.SetTransform(transform);
+    vtkNew<vtkMatrix4x4> stay;
+    if (!ShowRegistrationErrorDialog(placed, *Tool()->GetScan(), stay)) return;
+    const QString what = isPainted ? tr("Fit By Brush") : tr("Fit By Points");
+    if (!Change(what, ScanBodies::Place(m_tooth, implant, *fit, height))) return;
+    if (Tool()) Tool()->EndFit();
+    Follow();
+    ChooseNext();
+}
