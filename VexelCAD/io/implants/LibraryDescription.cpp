@@ -1,5 +1,6 @@
 #include "VexelCAD/io/implants/LibraryDescription.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 
 #include "VexelCAD/io/meshes/MeshLoaders.h"
@@ -14,12 +15,23 @@ QStringList FindLibraryFolders(const QStringList& folders) {
     return found;
 }
 
+/// Makers may sign a file: beside it lies its digest, enciphered. Files without one count as they are.
+static bool IsAsSigned(const QString& path) {
+    const QString signature = path + ".signature";
+    if (!QFile::exists(signature)) return true;
+    QByteArray data, digest;
+    return xFileUtils::LoadData(path, data) && xFileUtils::LoadEncryptedData(signature, digest, "") &&
+           digest == QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex();
+}
+
 std::optional<QDomDocument> ReadLibraryDescription(const QString& folder) {
     const QDir own(folder);
+    const bool isEnciphered = own.exists(enciphered);
+    const QString path = own.filePath(isEnciphered ? enciphered : plain);
     QByteArray text;
     QDomDocument document;
-    const bool isRead = own.exists(enciphered) ? xFileUtils::LoadEncryptedData(own.filePath(enciphered), text, "")
-                                               : xFileUtils::LoadData(own.filePath(plain), text);
+    const bool isRead = IsAsSigned(path) && (isEnciphered ? xFileUtils::LoadEncryptedData(path, text, "")
+                                                          : xFileUtils::LoadData(path, text));
     if (!isRead || !document.setContent(text)) return std::nullopt;
     return document;
 }

@@ -28,6 +28,10 @@ QString GetAbutmentConnectionTypeTag(Connection type) {
     return "N/A";
 }
 
+QString xImplantLibraryEntry::GetImplantLibraryEntryDescriptor() const {
+    return (QStringList(GetName()) + keywords.mid(std::max(0, keywords.size() - 2))).join(" : ");
+}
+
 QString xImplantLibraryEntry::GetPlatformSize(bool shortForm) const {
     static const QString Number = "\\d+(\\.\\d+)?";
     for (const QString& pattern :

@@ -32,6 +32,11 @@ void VisitShared(Entry& e, Visit&& visit) {
     visit("SupportOrientation", e.supportOrientation);
     visit("AnalogOffsetList", e.analogOffsetList);
     visit("EnableBorder", e.enableBorder);
+    visit("ExportEncrypted", e.exportEncrypted);
+    visit("QKGenuineLibrary", e.genuineLibrary);
+    visit("QKGenuinePSALibrary", e.genuinePSALibrary);
+    visit("QKTiBaseLibrary", e.tiBaseLibrary);
+    visit("PremillAbutmentColliderFilename", e.premillAbutmentColliderFilename);
     visit("AxisOcclusal", e.axisOcclusal);
     visit("RegistrationClickCenter", e.registrationClickCenter);
     visit("AxisAsymmetric", e.axisAsymmetric);
@@ -65,6 +70,7 @@ void VisitOthers(Entry& e, Visit&& visit) {
     visit("ClosedSupport", e.closedSupport);
     visit("InterfaceAbutment", e.interfaceAbutment);
     visit("Material", e.material);
+    visit("PremillAbutmentColliderIsDesignConstraint", e.isColliderConstraint);
 }
 
 // From a catalogue's texts. What isn't a number leaves the value as it was.
@@ -212,10 +218,12 @@ void xImplantLibraryEntry::ReadLibrary(const QDomElement& element) {
         else
             isKnown = TakesFilename(tag, text);
         VisitShared(*this, [&](const char* name, auto& value) {
-            if (tag != name) return;
+            if (tag.compare(name, Qt::CaseInsensitive) != 0) return;
             Take(e, value);
             isKnown = true;
         });
+        if (const QString constraint = e.attribute("IsDesignConstraint"); !constraint.isEmpty())
+            isColliderConstraint = constraint == "1" || constraint.compare("true", Qt::CaseInsensitive) == 0;
         // Makers group their values as they like.
         if (!isKnown) ReadLibrary(e);
     }

@@ -59,6 +59,9 @@ public:
     TGeometryType geometryType = TGeometryType::Internal;
     bool isWithInterface = false, isWithRotationLock = false, isScrewRetained = false;
     bool supportOrientation = false, analogOffsetList = false, enableBorder = true;
+    QString premillAbutmentColliderFilename;
+    bool isColliderConstraint = false, exportEncrypted = false;
+    bool genuineLibrary = false, genuinePSALibrary = false, tiBaseLibrary = false;  ///< the maker's own parts
     bool stockAbutment = false, closedSupport = false, interfaceAbutment = false;
     /// As the catalogue gives them, before its bodies were turned onto +Z.
     ml::vec3f axisOcclusal, registrationClickCenter, axisAsymmetric;
@@ -101,6 +104,8 @@ public:
         return displayInformations.isEmpty() ? QString() : displayInformations.last();
     }
     QString GetImplantDisplayText() const { return displayInformations.mid(0, 3).join(" - "); }
+    /// For milling partners: the library and its last two keywords.
+    QString GetImplantLibraryEntryDescriptor() const;
     /// Such as "4.1mm", or "4.1x10mm" in the long form; "N/A" when the texts don't tell it.
     QString GetPlatformSize(bool shortForm) const;
     TAbutmentConnectionType GetAbutmentConnectionType() const;

@@ -1,11 +1,27 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 
+#include <vtkTransform.h>
+
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 
 using abutments::Ring;
 
 namespace {
+
+/// Which implant it is, and how its files lie in the frame of the mesh.
+void WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerRegistration& found) {
+    const xImplantLibraryEntry& implant = *found.implant;
+    teeth::ToothPose pose = *found.transform;
+    if (const auto upright = implant.GetInitialAxisTransform())
+        pose = pose * teeth::ToothPose::FromMatrix(upright->GetMatrix()->GetData());
+    writer.Text(own, "ImplantType", implant.GetImplantDisplayText());
+    for (const char* const name : {"ZRotationMatrix", "MatrixImplantGeometry"}) writer.Matrix(own, name, pose.Matrix());
+    writer.Text(own, "FilenameImplantGeometry", implant.Filename(ImplantPart::Support));
+    writer.Text(own, "ImplantLibraryEntryDescriptor", implant.GetImplantLibraryEntryDescriptor());
+    writer.Text(own, "ImplantLibraryEntryDisplayInformation", implant.displayInformations.join(" : "));
+    writer.Parameter(own, "ImplantLibraryEntryWithInterface", implant.isWithInterface);
+}
 
 void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan) {
     const auto [below, above] = abutments::FindScrewMargins(plan);
@@ -45,8 +61,7 @@ QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QStri
     QDomElement teeth = writer.Add(writer.root, "Teeth"), own = writer.Add(teeth, "Tooth");
     writer.Text(own, "Number", number);
     writer.Text(own, "ReconstructionType", "Abutment");
-    if (const xMarkerRegistration* const found = design.implants.Registered(tooth))
-        writer.Text(own, "ImplantType", found->implant->GetImplantDisplayText());
+    if (const xMarkerRegistration* const found = design.implants.Registered(tooth)) WriteImplant(writer, own, *found);
     writer.Curve(own, "Margin", abutments::Sample(plan.profile.controls.back()));
     WriteChannel(writer, own, plan);
     writer.Point(own, "AxisAbutmentTop", plan.direction);

@@ -30,6 +30,14 @@ void ConstructionWriter::Curve(QDomElement& parent, const char* name, std::span<
     for (const ml::vec3f& p : points) Point(element, "Vec3", p);
 }
 
+void ConstructionWriter::Matrix(QDomElement& parent, const char* name, std::span<const double, 16> values) {
+    QDomElement element = Add(parent, name);
+    for (std::size_t column = 0; column < 4; ++column)
+        for (std::size_t row = 0; row < 4; ++row)
+            Text(element, QString("_%1%2").arg(column).arg(row).toLatin1(),
+                 QString::number(values[4 * row + column], 'g', 12));
+}
+
 void ConstructionWriter::Parameter(QDomElement& parent, const char* name, double value) {
     QDomElement element = Add(parent, "Parameter");
     Text(element, "Type", name);

@@ -17,6 +17,8 @@ public:
     void Text(QDomElement& parent, const char* name, const QString& text);
     void Point(QDomElement& parent, const char* name, const ml::vec3f& p);
     void Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points);
+    /// 4x4 values, row by row. The file has them column by column.
+    void Matrix(QDomElement& parent, const char* name, std::span<const double, 16> values);
     void Parameter(QDomElement& parent, const char* name, double value);
     /// The file of the mesh, which comes last.
     struct File {

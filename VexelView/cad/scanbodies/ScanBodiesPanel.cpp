@@ -14,6 +14,8 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
@@ -59,6 +61,10 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     m_params.MoveToNextTooth.ChangedCallback = [](bool on, bool) {
         WriteIntegerSetting(settings, "MoveToNextTooth", on);
     };
+    m_params.Distances.ChangedCallback = [this](bool on, bool) {
+        if (!on && SurfaceColors::Get()) SurfaceColors::Get()->Hide();
+        ShowDistances();
+    };
     Bind(m_params.BestFit, [this] { Fit(); });
     Bind(m_params.ImportMarkers, [this] { ImportMarkers(); });
     Bind(m_params.FitByBrush, [this] { StartFit(MarkerFit::Brush); });
@@ -86,6 +92,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
 ScanBodiesPanel::~ScanBodiesPanel() {
     m_workflow.UnregisterLambda(this);
     if (Tool()) Tool()->OnRegistrationPointsComplete = {};
+    if (m_params.Distances.Value && SurfaceColors::Get()) SurfaceColors::Get()->Hide();
     for (QWidget* const controls : m_controls) delete controls;
 }
 
@@ -239,6 +246,29 @@ void ScanBodiesPanel::StartTool() {
     };
 }
 
+void ScanBodiesPanel::ShowDistances() const {
+    if (!m_params.Distances.Value || !SurfaceColors::Get()) return;
+    xMeshLabel* const body = m_workflow.Find({Roles::ScanBody, m_tooth});
+    const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
+    if (body && scan)
+        SurfaceColors::Get()->Show(*body, SurfaceColors::By::Distances, scan);
+    else
+        SurfaceColors::Get()->Hide();
+}
+
+void ScanBodiesPanel::AddEntries(QMenu& menu, const xVisualObject& object) {
+    for (const int tooth : Teeth(*TakeJaw(Jaw())))
+        for (const Role& role : {Roles::ScanBody, Roles::Implant})
+            if (m_workflow.Find({role, tooth}) == &object)
+                connect(
+                    menu.addAction(tr("Replace Implant Connection")), &QAction::triggered, this,
+                    [this, tooth] {
+                        Choose(tooth);
+                        ReplaceMarker(false);
+                    },
+                    Qt::QueuedConnection);
+}
+
 /// After every change, also through undo.
 void ScanBodiesPanel::Follow() {
     StartTool();
@@ -254,6 +284,7 @@ void ScanBodiesPanel::Follow() {
     const bool isHeld = fit != MarkerFit::None;
     for (const Role& role : {Roles::ScanBody, Roles::Implant})
         if (xMeshLabel* const object = m_workflow.Find({role, m_tooth})) object->SetVisibility(!isHeld, false);
+    ShowDistances();
     const bool places = found || shown.count(m_tooth);
     m_params.SetReplaceMarkerEnable(found);
     m_params.SetReplaceAllMarkersEnable(design->implants.size() > 1);
@@ -300,6 +331,10 @@ bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
 
 void RegisterScanBodyPanels() {
     RegisterMeshTool<xMarkerRegistrationWidget>();
+    OfferObjectEntries([](QMenu& menu, const xVisualObject& object) {
+        if (auto* const panel = frmmainform ? frmmainform->findChild<ScanBodiesPanel*>() : nullptr)
+            panel->AddEntries(menu, object);
+    });
     WorkflowPanels::Register("ScanBodies", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new ScanBodiesPanel(workflow, parent);
     });

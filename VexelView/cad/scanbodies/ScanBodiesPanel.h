@@ -9,9 +9,11 @@
 #include "foundation/dispatch/dispatch.h"
 
 class QGraphicsView;
+class QMenu;
 class QToolButton;
 class QVBoxLayout;
 class TTeethView;
+class xVisualObject;
 class xMarkerRegistrationWidget;
 enum class MarkerFit;
 
@@ -27,6 +29,7 @@ class TScanAbutmentMarginParams : public QObject {
     PARAM_BUTTON(ImportMarkers, tr("Import Markers"), 5)
     PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 6)
     PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 7)
+    PARAM_SWITCH(Distances, tr("Distances"), false, 7)
     PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 8)
     PARAM_LABEL(FitHint, "", 9)
     PARAM_BUTTON(BestFit, tr("Best Fit"), 10)
@@ -67,6 +70,9 @@ public:
     ScanBodiesPanel(xReconstruction& workflow, QWidget* parent);
     ~ScanBodiesPanel() override;
 
+    /// What can be done with an implant that is clicked in the view.
+    void AddEntries(QMenu& menu, const xVisualObject& object);
+
 private:
     int Jaw() const;
     std::shared_ptr<const Design> TakeJaw(int jaw) const;
@@ -98,6 +104,8 @@ private:
 
     xMarkerRegistrationWidget* Tool() const;
     void StartTool();
+    /// How far the active tooth's scan body lies from the scan.
+    void ShowDistances() const;
     bool Change(const QString& what, const Act<Design>& act);
     void Refuse(const Failure& failure) const;
     void Fit();

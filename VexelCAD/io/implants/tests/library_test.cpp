@@ -31,6 +31,8 @@ TEST(ImplantLibraries, VariantsTakeOverWhatStandsBeforeThem) {
           <DisplayInformation>Internal Hex 4.1 x 10 mm</DisplayInformation></ImplantTypeConfig></Any>)");
     Write(folder.filePath("damaged/config.xml"), "<Any><Producer>");
     Write(folder.filePath("empty/config.xml"), "<Any/>");
+    Write(folder.filePath("changed/config.xml"), "<Any><MarkerFilename>body.stl</MarkerFilename></Any>");
+    Write(folder.filePath("changed/config.xml.signature"), "of another file");
 
     const xImplantsDatabase database({folder.filePath("missing"), folder.path()});
     ASSERT_EQ(database.GetImplantLibraries().size(), 1u);
