@@ -6,6 +6,8 @@
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/facing.h"
 #include "VexelCAD/library/bottoms/outside.h"
+#include "VexelCAD/library/cut/ExtractMesh.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/parallel.h"
 
@@ -115,6 +117,20 @@ float Thinnest(const sheet& outside, const walls& inside) {
         [](float a, float b) { return std::min(a, b); }, 256);
 }
 
+/// Where the rim is straight, triangles of the outside and the inside may lie flat on each other there, apart from the
+/// crown. They enclose nothing.
+void DropFlatPieces(xPolyData* solid) {
+    constexpr float Flat = 1e-3f;  // mm2
+    std::vector<long long> labels(solid->Triangles().size());
+    std::vector<std::pair<int, float>> regions;
+    xMeshLibrary::ExtractMeshRegions(solid, labels.data(), regions, nullptr);
+    std::vector<int> kept;
+    for (const auto& [region, area] : regions)
+        if (area > Flat) kept.push_back(region);
+    if (!kept.empty() && kept.size() < regions.size())
+        xMeshLibrary::ExtractMeshRegion(solid, labels.data(), kept, solid, false);
+}
+
 }  // namespace
 
 Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const vec3f& direction, float thickness,
@@ -159,6 +175,7 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     const sheet closed(solid.get());
     if (CountBorders(closed) > 0)
         return Fail(Failure::Kind::NoResult, "The crown's outside and inside don't meet everywhere.");
+    DropFlatPieces(solid.get());
     if (solid->GetNumberOfRegions() != 1)
         return Fail(Failure::Kind::NoResult, "The crown would fall into several pieces.");
     if (solid->ComputeVolume() <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");

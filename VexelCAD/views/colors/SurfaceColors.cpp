@@ -108,6 +108,7 @@ void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other,
     if (other) m_others[other->GetId()];
     for (const xMeshLabel* const one : more) m_others[one->GetId()];
     m_by = by;
+    if (by == By::Undercuts) object.RegisterLambda(this, [this](TUndercutDirectionChangeEvent) { m_later.start(); });
     m_scale = 1;
     Update();
 }
@@ -117,8 +118,15 @@ void SurfaceColors::Hide() {
     m_others.clear();
     m_legend->hide();
     m_object = -1;
-    if (const auto shown = std::exchange(m_shown, {}).lock()) static_cast<xMeshLabel&>(*shown).ShowValues({}, nullptr);
+    if (const auto shown = std::exchange(m_shown, {}).lock()) {
+        shown->UnregisterLambda(this);
+        static_cast<xMeshLabel&>(*shown).ShowValues({}, nullptr);
+    }
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool SurfaceColors::IsShown(int object, By by) const {
+    return m_object == object && m_by == by;
 }
 
 void SurfaceColors::Follow(const xMeshLabel* changed, bool shape) {
