@@ -53,6 +53,7 @@ check_solid(crown)
 told = ElementTree.parse(home / "made_46_abutment.xml").getroot().find("Teeth/Tooth")
 assert math.dist([float(told.findtext(f"AxisScrew/{one}")) for one in "xyz"], implant["axis"]) < 0.002
 platform, axis = implant["platform"], implant["axis"]
+assert math.dist([float(told.findtext(f"MatrixImplantGeometry/_3{one}")) for one in range(3)], platform) < 0.02
 top = max(dot(sub(point, platform), axis) for one in abutment for point in one)
 middles = []
 for body, height in ((abutment, top - 0.3), (crown, top + 0.8)):

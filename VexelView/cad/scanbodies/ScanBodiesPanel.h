@@ -29,13 +29,13 @@ class TScanAbutmentMarginParams : public QObject {
     PARAM_BUTTON(ImportMarkers, tr("Import Markers"), 5)
     PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 6)
     PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 7)
-    PARAM_SWITCH(Distances, tr("Distances"), false, 7)
-    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 8)
-    PARAM_LABEL(FitHint, "", 9)
-    PARAM_BUTTON(BestFit, tr("Best Fit"), 10)
-    PARAM_BUTTON(FitByBrush, tr("Fit By Brush"), 10)
-    PARAM_BUTTON(FitByPoints, tr("Fit By Points"), 11)
-    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 11)
+    PARAM_SWITCH(Distances, tr("Distances"), false, 8)
+    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 9)
+    PARAM_LABEL(FitHint, "", 10)
+    PARAM_BUTTON(BestFit, tr("Best Fit"), 11)
+    PARAM_BUTTON(FitByBrush, tr("Fit By Brush"), 11)
+    PARAM_BUTTON(FitByPoints, tr("Fit By Points"), 12)
+    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 12)
 
 public:
     TScanAbutmentMarginParams() { ManualFit.Title = true; }
