@@ -9,23 +9,18 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/views/DisplayDistance.h"
-#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
 
-xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model) : xWidget(false), m_model(model), m_id(model->GetId()) {
+xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model)
+    : xWidget(false), m_model(model), m_copy(MakePolyData()), m_overlay(model) {
+    model->GetTransformedMesh(m_copy.get());
     m_actors.Add(m_arrow, xColor(0.22f, 0.87f, 0.13f));
     if (length(GetDirection()) == 0) model->SetUndercutDirection(vec3d(0, 0, 1).data());
-    if (SurfaceColors* const colors = SurfaceColors::Get()) colors->Show(*model, SurfaceColors::By::Undercuts, nullptr);
     Update();
-}
-
-/// What the user has had coloured since stays.
-xVolumeUndercutWidget::~xVolumeUndercutWidget() {
-    SurfaceColors* const colors = SurfaceColors::Get();
-    if (colors && colors->IsShown(m_id, SurfaceColors::By::Undercuts)) colors->Hide();
 }
 
 void xVolumeUndercutWidget::SetDirection(const vec3d& direction) {
@@ -75,6 +70,22 @@ void xVolumeUndercutWidget::Update() {
     placed->Update();
     m_arrow->ShallowCopy(placed->GetOutput());
 
+    m_preview.Ask(
+        [mesh = m_copy, direction](Job& job) {
+            constexpr double Lift = 0.02, Reach = 100;  // mm
+            const auto tree = mesh->polygon_tree();
+            const auto points = mesh->Points();
+            std::vector<float> hidden(points.size(), 1.f);
+            ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+                if (!job.IsCancelled() && tree->first_hit({vec3d(points[i]) + direction * Lift, direction}, 0, Reach))
+                    hidden[i] = -1;
+            });
+            return hidden;
+        },
+        [this](const std::vector<float>& hidden) {
+            m_overlay.Show(hidden);
+            xDocument::GetDocumentState()->SceneRefresh();
+        });
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
@@ -122,5 +133,6 @@ bool xVolumeUndercutWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWid
 }
 
 void xVolumeUndercutWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_overlay.OnViewWidgetEvent(view, event);
     m_actors.OnViewWidgetEvent(view, event);
 }

@@ -1,17 +1,17 @@
 #pragma once
 
+#include "VexelCAD/tools/area/AreaOverlay.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
 
-/// Shows from where a part is put onto a model, as an arrow, and colours what it can't reach from there by how deep
-/// that lies. The direction leads away from the jaw; the object keeps it. The page that starts the tool has the
-/// controls.
+/// Shows from where a part is put onto a model, as an arrow, and tints what it can't reach from there. The direction
+/// leads away from the jaw; the object keeps it. The page that starts the tool has the controls.
 class xVolumeUndercutWidget : public xWidget {
 public:
     static constexpr TTool Kind{35};
 
     explicit xVolumeUndercutWidget(xMeshLabel* model);
-    ~xVolumeUndercutWidget() override;
 
     xMeshLabel* GetModel() const { return m_model; }
     ml::vec3d GetDirection() const { return ml::vec3d(m_model->GetUndercutDirection()); }
@@ -38,9 +38,11 @@ private:
     bool IsOverArrow(int x, int y, const xViewWidget* view) const;
 
     xMeshLabel* m_model;
-    const int m_id;
+    std::shared_ptr<xPolyData> m_copy;
+    AreaOverlay m_overlay;
     ToolActors m_actors;
     vtkNew<vtkPolyData> m_arrow;
+    Preview m_preview;
     std::optional<ml::vec3d> m_grip;  ///< from the mouse to the arrow's end, while that is dragged
     bool m_moved = false;
 };

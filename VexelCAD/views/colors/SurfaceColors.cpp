@@ -125,10 +125,6 @@ void SurfaceColors::Hide() {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-bool SurfaceColors::IsShown(int object, By by) const {
-    return m_object == object && m_by == by;
-}
-
 void SurfaceColors::Follow(const xMeshLabel* changed, bool shape) {
     const auto other = m_others.find(changed->GetId());
     if (m_object < 0 || (changed->GetId() != m_object && other == m_others.end())) return;

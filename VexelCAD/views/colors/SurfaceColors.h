@@ -35,7 +35,6 @@ public:
     /// points are an inside, which comes off along it. `more` count like parts of the other.
     void Show(xMeshLabel& object, By by, const xMeshLabel* other, const std::vector<const xMeshLabel*>& more = {});
     void Hide();
-    bool IsShown(int object, By by) const;
     /// For the menu of an object.
     static void AddEntries(QMenu& menu, const xVisualObject& object);
 
