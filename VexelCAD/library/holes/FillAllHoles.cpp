@@ -17,6 +17,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/ValidPlaces.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/remesh/CollapseBoundaryEdges.h"
 #include "VexelCAD/library/remesh/Decimater.h"
@@ -75,8 +76,8 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
 /// `output` what they fit to. Returns whether the fillings join the surface as they should.
 Result<bool> fill(xPolyData* mesh, xPolyData* output, shape large,
                   const std::function<id_lists(const surface&)>& choose_rims, xPolyData* patches, Job& job) {
-    if (!std::ranges::all_of(mesh->Points(), [](const ml::vec3f& p) { return std::isfinite(p.x + p.y + p.z); }))
-        return Fail(Failure::Kind::BadInput, "The mesh has points without a place");
+    if (!ml::have_valid_places(mesh->Points()))
+        return Fail(Failure::Kind::BadInput, "Some points of the mesh have no valid place");
     constexpr int Rounds = 8;
     const double edge = 1.6 * MeanEdgeLength(mesh, false);
     const auto write = [&](merged& all, xPolyData* from) {
@@ -247,24 +248,6 @@ Status FillHoles(xPolyData* mesh, const std::vector<xPolyDataPtr>& marks, float 
         if (mark)
             for (const ml::vec3f& p : mark->Points()) all->InsertNextPoint(p.x, p.y, p.z);
     return FillHoles(mesh, all, length, fairing, job);
-}
-
-Status FillHolesPoisson(xPolyData* input, xPolyData* output,
-                        std::vector<std::unique_ptr<vtkPoints, vtkDeleter<vtkPoints>>>& rims, bool, Job& job) {
-    if (!input || !output || !input->HasPointsPolys()) return {};
-    const auto tree = input->point_tree();
-    constexpr float Near = 1e-5f;
-    std::vector<char> wanted(input->GetNumberOfPoints(), 0);
-    for (const auto& rim : rims)
-        if (rim)
-            for (const ml::vec3f& p : ml::vtk::range::points(rim.get()))
-                for (const int id : tree->within(p, Near)) wanted[id] = 1;
-    const auto chosen = [&](const surface& s) {
-        const id_lists all = find_rims(s);
-        return select(all, [&](int i) { return std::ranges::any_of(all[i], [&](int p) { return wanted[p] != 0; }); });
-    };
-    const auto done = fill(input, output, shape::curved, chosen, nullptr, job);
-    return done ? Status() : tl::unexpected(done.error());
 }
 
 void FillHolesByTriangulateOnPlaneContour(xPolyData* input, xPolyData* output) {

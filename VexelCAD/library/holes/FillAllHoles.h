@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -28,11 +27,6 @@ Status FillHoles(xPolyData* mesh, std::vector<unsigned char>& protection, Job& j
 Status FillHoles(xPolyData* mesh, vtkPoints* marks, float, bool fairing, Job& job = Job::Silent());
 Status FillHoles(xPolyData* mesh, const std::vector<xPolyDataPtr>& marks, float, bool fairing,
                  Job& job = Job::Silent());
-
-/// Closes these holes, given by their rims, so that the surface goes on as it bends around them.
-Status FillHolesPoisson(xPolyData* input, xPolyData* output,
-                        std::vector<std::unique_ptr<vtkPoints, vtkDeleter<vtkPoints>>>& rims, bool volumeFairing,
-                        Job& job = Job::Silent());
 
 /// Closes each hole with a flat lid between the rim's points.
 void FillHolesByTriangulateOnPlaneContour(xPolyData* input, xPolyData* output);

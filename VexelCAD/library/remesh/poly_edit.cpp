@@ -7,6 +7,7 @@
 
 #include <cmath>
 
+#include "VexelCAD/library/mesh/ValidPlaces.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/views.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -64,6 +65,7 @@ Result<edit_mesh> read(vtkPolyData* mesh, const std::vector<unsigned char>& mask
         return Fail(Failure::Kind::BadInput, "The mesh isn't one of triangles");
     if (!mask.empty() && mask.size() != points.size())
         return Fail(Failure::Kind::BadInput, "The protection doesn't belong to this mesh");
+    if (!have_valid_places(points)) return Fail(Failure::Kind::BadInput, "Some points of the mesh have no valid place");
     return edit_mesh(points, triangles, mask);
 }
 

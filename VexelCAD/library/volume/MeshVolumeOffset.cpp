@@ -3,6 +3,7 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/ValidPlaces.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -168,6 +169,8 @@ Result<VolumeCap> MeshVolumeOffset(vtkImageData* volume, vtkTransform* place, xP
 Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDistance, float margin, bool decimate,
                                    int samples, bool keepAll, const OffsetOptions& options, Job& job) {
     if (!mesh || !mesh->HasPointsPolys()) return EmptyMesh();
+    if (!ml::have_valid_places(mesh->Points()))
+        return Fail(Failure::Kind::BadInput, "Some points of the mesh have no valid place");
     return Run(options, job, [&](Job& running) -> Result<VolumeCap> {
         const xPolyDataPtr source = Copy(mesh);
         const ml::voxel::box_frame frame(mesh->Points());

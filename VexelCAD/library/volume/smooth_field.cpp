@@ -62,13 +62,14 @@ double smooth_field::residual(buffer<float>& out) const {
 }
 
 /// Smooths, lets a grid of twice the spacing find what remains, and smooths again.
-void smooth_field::cycle() {
+void smooth_field::cycle(const Job& job) {
     const auto [nx, ny, nz] = m_size;
     if (std::min({nx, ny, nz}) < 4 || nx % 2 || ny % 2 || nz % 2) {
         relax(40);
         return;
     }
     relax(2);
+    if (job.IsCancelled()) return;
     buffer<float> missing(count());
     residual(missing);
     smooth_field coarse({nx / 2, ny / 2, nz / 2}, 0);
@@ -93,8 +94,9 @@ void smooth_field::cycle() {
             coarse.m_hold[to] = hold / 2;
         }
     });
-    coarse.cycle();
-    coarse.cycle();  // once more: cheap there, and it saves most of the rounds here
+    coarse.cycle(job);
+    coarse.cycle(job);  // once more: cheap there, and it saves most of the rounds here
+    if (job.IsCancelled()) return;
     const float* const error = coarse.m_values.data();
     alg::parallel_for(
         1L * ny * nz,
@@ -122,7 +124,7 @@ bool smooth_field::solve(float accuracy, Job& job) {
     const double start = residual(missing);
     for (int round = 0; round < 30; ++round) {
         if (job.IsCancelled()) return false;
-        cycle();
+        cycle(job);
         if (residual(missing) <= accuracy * start) break;
     }
     return !job.IsCancelled();

@@ -28,7 +28,7 @@ private:
     void relax(int times);
     /// What is missing in each equation.
     double residual(buffer<float>& out) const;
-    void cycle();
+    void cycle(const Job& job);
 
     std::array<int, 3> m_size;
     float m_border;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <set>
 
+#include "VexelCAD/library/mesh/ValidPlaces.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/graph.h"
@@ -82,10 +83,10 @@ ml::voxel::grid LayOut(std::span<const vec3f> points, const TParams& params) {
 }
 
 /// What the points say of the cubes near them: their distance to the surface and its normal, in cubes. Sums are whole
-/// numbers, so that the order in which threads add doesn't matter.
+/// numbers, so that the order in which threads add doesn't matter. Worth nothing after a cancel.
 class evidence {
 public:
-    evidence(const ml::voxel::grid& g, const samples& from) : m_grid(g) {
+    evidence(const ml::voxel::grid& g, const samples& from, const Job& job) : m_grid(g), m_job(job) {
         m_index.resize(g.count());
         ml::alg::parallel_fill(m_index, 0);
         each(from, [&](long cube, std::size_t, const vec3d&) {
@@ -125,6 +126,7 @@ private:
         ml::alg::parallel_for(
             static_cast<long>(from.points.size()),
             [&](long i) {
+                if (m_job.IsCancelled()) return;
                 vec3d p;
                 int low[3], high[3];
                 for (int k = 0; k < 3; ++k) {
@@ -144,6 +146,7 @@ private:
     }
 
     ml::voxel::grid m_grid;
+    const Job& m_job;
     ml::buffer<int> m_index;
     ml::buffer<long long> m_sums;
 };
@@ -161,6 +164,8 @@ double Slope(double distance) {
 Result<samples> Read(xPolyData* input) {
     if (!input || !input->HasPoints())
         return Fail(Failure::Kind::BadInput, "There are no points to lay a surface through.");
+    if (!ml::have_valid_places(input->Points()))
+        return Fail(Failure::Kind::BadInput, "Some of the points have no valid place.");
     samples from{{input->Points().begin(), input->Points().end()}, {}};
     const xPolyDataPtr own = MakePolyData();
     own->ShallowCopy(input);
@@ -169,9 +174,6 @@ Result<samples> Read(xPolyData* input) {
     if (!normals) return Fail(Failure::Kind::BadInput, "The points don't tell which side of them is outside.");
     from.normals.assign(normals, normals + from.points.size());
     for (std::size_t i = 0; i < from.points.size(); ++i) {
-        const vec3f& p = from.points[i];
-        if (!(std::abs(p.x) < 1e6f && std::abs(p.y) < 1e6f && std::abs(p.z) < 1e6f))
-            return Fail(Failure::Kind::BadInput, "Some of the points have no valid place.");
         const float size = length(from.normals[i]);
         from.normals[i] = size > 0 && std::isfinite(size) ? from.normals[i] / size : vec3f();
     }
@@ -213,7 +215,7 @@ Status PoissonReconstruction(xPolyData* input, xPolyData* output, const TParams&
 
     ml::voxel::smooth_field field(grid.size, static_cast<float>(Level(Reach)));
     {
-        const evidence known(grid, *from);
+        const evidence known(grid, *from, job);
         if (job.IsCancelled()) return Cancelled();
         const long steps[]{1, grid.size[0], 1L * grid.size[0] * grid.size[1]};
         ml::alg::parallel_for(

@@ -84,11 +84,6 @@ TEST(FillHoles, OnlyWhereMarked) {
     BoundaryEdges(open.get(), rims);
     ASSERT_EQ(rims.size(), 1u);
     EXPECT_LT(rims[0]->Points()[0].x, 0);
-    std::vector<std::unique_ptr<vtkPoints, vtkDeleter<vtkPoints>>> given;
-    given.emplace_back(vtkPoints::New())->DeepCopy(rims[0]->GetPoints());
-    const xPolyDataPtr closed = MakePolyData();
-    ASSERT_TRUE(FillHolesPoisson(open.get(), closed.get(), given, false));
-    EXPECT_TRUE(IsMeshClosed(closed.get()));
     const xPolyDataPtr patches = MakePolyData();
     ASSERT_TRUE(FillAllHolesPatches(open.get(), 0, false, patches.get()));
     EXPECT_TRUE(HasBoundaryEdges(open.get()));

@@ -81,6 +81,16 @@ TEST(IsotropicRemesher, KeepsTheSidesOfAWavyShellApart) {
     EXPECT_TRUE(ml::csg::find_crossings(out->Points(), out->Triangles()).empty());
 }
 
+TEST(IsotropicRemesher, RefusesPointsWithoutAPlace) {
+    for (const float x : {1e38f, std::numeric_limits<float>::quiet_NaN()}) {
+        const xPolyDataPtr mesh = MakeBall(10), out = MakePolyData();
+        mesh->Points()[5].x = x;
+        mesh->PointsModified();
+        EXPECT_FALSE(xOpenMeshLibrary::IsotropicRemesher(mesh.get(), 1, out.get()));
+        EXPECT_FALSE(xMeshLibrary::Decimate(mesh.get(), out.get(), 0.5f, 1, true));
+    }
+}
+
 TEST(IsotropicRemesher, KeepsWhatIsProtected) {
     const xPolyDataPtr mesh = MakeBowl(40), out = MakePolyData();
     ASSERT_TRUE(xMeshLibrary::IsotropicRemesher(mesh.get(), 0.7, true, out.get()));
