@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/bottoms/outside.h"
+#include "VexelCAD/library/bottoms/pillar.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/cutback/amounts.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
@@ -24,31 +25,6 @@ using ml::vec3f;
 namespace {
 
 constexpr double Spacing = 0.08;
-
-/// Lets an open surface go on straight down from its border.
-struct pillar {
-    sheet body;           ///< closed
-    std::size_t surface;  ///< how many of its triangles are the surface and the wall below it
-
-    pillar(const sheet& open, const loop& border) : body(open) {
-        surface = body.triangles.size();
-        if (border.empty()) return;
-        std::vector<vec3f> foot = body.At(border);
-        float lowest = ml::rtree::Anywhere;
-        for (const vec3f& p : open.points) lowest = std::min(lowest, p.z);
-        vec3f middle;
-        for (vec3f& p : foot) {
-            p.z = lowest - 1;
-            middle += p / static_cast<float>(foot.size());
-        }
-        const loop end = body.Add(foot);
-        body.JoinPairs(border, end);
-        surface = body.triangles.size();
-        const int centre = body.Add({&middle, 1}).front();
-        for (std::size_t i = 0; i < end.size(); ++i)
-            body.triangles.push_back({end[i], centre, end[(i + 1) % end.size()]});
-    }
-};
 
 void FillInside(const ml::voxel::grid& g, const sheet& body, float value, float* voxels) {
     const ml::voxel::inside_rows inside(g, body.points, body.triangles);
