@@ -6,6 +6,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
@@ -70,8 +71,12 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
     inside.ways.front().label = labels[1];
     crowns.steps.at(MarginLines).shows[Waxup] = 0;
 
+    crowns.waxup = true;
+    return Renumber(crowns, numbers);
+}
+
+WorkflowTable WaxupWorkflow::Renumber(const WorkflowTable& crowns, const std::map<int, int>& numbers) {
     WorkflowTable table = crowns;
-    table.waxup = true;
     table.steps.clear();
     for (const auto& [from, to] : numbers) {
         auto& step = table.steps[to] = crowns.steps.at(from);
@@ -130,4 +135,5 @@ void WaxupWorkflow::Register() {
          [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
     WaxupBridge::Register();
     SpacerBridge::Register();
+    ShellWorkflow::Register();
 }

@@ -2,12 +2,16 @@
 
 #include "VexelView/cad/waxups/AbutmentsPanel.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
+#include "VexelView/cad/waxups/ShellPanel.h"
 #include "VexelView/cad/waxups/SpacersPanel.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 
 void RegisterWaxupPanels() {
     WorkflowPanels::Register("WaxupScrews", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new ScrewsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+    WorkflowPanels::Register("ShellModelation", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new ShellPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });
     WorkflowPanels::Register("WaxupSpacers", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new SpacersPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);

@@ -15,6 +15,7 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -312,6 +313,9 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
         {WaxupWorkflow::Table().element, {bridge}},
         {WaxupBridge::Table().element,
          {{"waxed crown", {{35, {}}}, bridge.lowerJaw, nullptr, WaxupOf(Prepared(), {35})}}},
+        {ShellWorkflow::FromWaxup().element,
+         {{"waxed crown", {{35, {}}}, bridge.lowerJaw, nullptr, WaxupOf(Prepared(), {35})}}},
+        {ShellWorkflow::FromLibrary().element, {bridge}},
         {SpacerBridge::Table().element,
          {{"waxed provisional",
            {{46, {}}},

@@ -4,6 +4,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
@@ -40,7 +41,7 @@ public:
                                            MakeArch(Patient(), {.triangles = 150'000}),
                                            nullptr,
                                            ToMesh(Patient().Waxup(wax))});
-        WaxupBridgeDesign& design = *m_design;
+        CrownDesign& design = *m_design;
         static_cast<CrownDesign&>(design) = start->front();
         const auto detection = xMarginLineDetection::Make(design.Mesh(Roles::Model));
         for (const phantom::MarginTruth& truth : Patient().Truth().margins) {
@@ -51,7 +52,7 @@ public:
         }
     }
     Status Go(int to) {
-        WaxupBridgeDesign& design = *m_design;
+        CrownDesign& design = *m_design;
         for (const auto& way : m_table->steps.at(design.step).ways)
             if (way.to == to) {
                 for (const auto& act : way.acts)
@@ -63,12 +64,16 @@ public:
     }
     template <class D>
     Bench(const WorkflowTable& table, const D& start) : m_table(&table), m_design(std::make_shared<D>(start)) {}
-    WaxupBridgeDesign& design() const { return *m_design; }
+    CrownDesign& design() const { return *m_design; }
 
 private:
     const WorkflowTable* m_table;
-    std::shared_ptr<WaxupBridgeDesign> m_design = std::make_shared<WaxupBridgeDesign>();
+    std::shared_ptr<CrownDesign> m_design = std::make_shared<WaxupBridgeDesign>();
 };
+
+const WaxupBridgeDesign& Channels(const Bench& bench) {
+    return static_cast<const WaxupBridgeDesign&>(bench.design());
+}
 
 }  // namespace
 
@@ -94,7 +99,7 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
     };
     EXPECT_GT(thinnest(bridge), 0.9 * thinnest(design.Mesh(WaxupWorkflow::Waxup)));
     // The wall around the screw reaches the old surface, from which the rest is 0.8 mm away.
-    const auto& [platform, axis, radius] = bench.design().channels.at(35).seat;
+    const auto& [platform, axis, radius] = Channels(bench).channels.at(35).seat;
     const auto height = [&](xPolyData* body, float from, float to) {
         float highest = -99;
         for (const ml::vec3f& p : body->Points()) {
@@ -104,7 +109,7 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
         }
         return highest;
     };
-    const float channel = bench.design().channels.at(35).channel.SlotRadii;
+    const float channel = Channels(bench).channels.at(35).channel.SlotRadii;
     xPolyData* const whole = design.Mesh(ShrinkBase, 35);
     EXPECT_NEAR(height(bridge, channel, channel + 0.25f), height(whole, channel, channel + 0.25f), 0.15);
     EXPECT_LT(height(bridge, channel + 0.4f, channel + 0.7f), height(whole, channel + 0.4f, channel + 0.7f) - 0.3f);
@@ -121,7 +126,7 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
         EXPECT_GT(abutment->ComputeVolume(), 20);
     }
-    bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(bench.design()));
+    bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(Channels(bench)));
     for (const int step : {2, 3}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
@@ -156,4 +161,22 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     xPolyData* const crown = bench.design().Mesh(Finished, 46);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown));
     EXPECT_GT(crowns::FindThinnestWall(crown, bench.design().Mesh(Bottom, 46)).thickness, 0.39);
+}
+
+TEST(Waxup, BecomesAShellThatIsLinedInTheMouth) {
+    const Bench solid(WaxupWorkflow::Table(), {.teeth = {35, 36, 37}});
+    ShellDesign start;
+    static_cast<CrownDesign&>(start) = solid.design();
+    start.step = 4;
+    Bench bench(ShellWorkflow::FromWaxup(), start);
+    for (const int step : {5, 0, 1}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    xPolyData* const shell = bench.design().Mesh(Finished, 35);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(shell));
+    EXPECT_EQ(shell->GetNumberOfRegions(), 1);
+    const double pontic = bench.design().Mesh(Whole, 36)->ComputeVolume();
+    EXPECT_GT(shell->ComputeVolume(), pontic);
+    EXPECT_LT(shell->ComputeVolume(), 0.9 * bench.design().Mesh(WaxupWorkflow::Waxup)->ComputeVolume());
 }

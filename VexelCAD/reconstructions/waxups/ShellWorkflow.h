@@ -1,0 +1,27 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
+struct ShellDesign : CrownDesign {
+    float shellThickness = 0.5f;
+    float shellMargin = 0.05f;  ///< between the shell and its tooth
+
+    static void Fields(auto&& field) {
+        CrownDesign::Fields(field);
+        field("ShellThickness", &ShellDesign::shellThickness);
+        field("ShellMargin", &ShellDesign::shellMargin);
+    }
+};
+
+/// Thin crowns and bridges that are lined in the mouth, with shapes from the library or from a waxup. Pontics stay
+/// solid.
+namespace ShellWorkflow {
+
+const WorkflowTable& FromLibrary();
+const WorkflowTable& FromWaxup();
+
+Act<CrownDesign> SetShell(float thickness, float margin);
+
+void Register();
+
+}  // namespace ShellWorkflow
