@@ -19,6 +19,12 @@ Status HollowOut(CrownDesign& crowns, Job& job) {
     });
 }
 
+/// What fitted the teeth isn't there any more, so nothing is to be measured from it.
+Status ForgetInsides(CrownDesign& design, Job&) {
+    for (const int tooth : design.Crowned()) design.meshes.erase({Bottom, tooth});
+    return {};
+}
+
 WorkflowTable Hollow(WorkflowTable table, int type, const char* element, const char* name, const char* jaws) {
     table.type = type;
     table.element = element;
@@ -26,8 +32,10 @@ WorkflowTable Hollow(WorkflowTable table, int type, const char* element, const c
     table.jaws = jaws;
     table.kind = &DesignKind::Of<ShellDesign>();
     table.steps.at(Modelled).panel = "ShellModelation";
-    for (auto& way : table.steps.at(Modelled).ways)  // the first act closes the crowns
+    for (auto& way : table.steps.at(Modelled).ways) {  // the first act closes the crowns
         way.acts.insert(way.acts.begin() + 1, Workflow<CrownDesign>::Any(HollowOut));
+        way.acts.push_back(Workflow<CrownDesign>::Any(ForgetInsides));
+    }
     return table;
 }
 
