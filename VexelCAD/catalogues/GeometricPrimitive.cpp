@@ -59,6 +59,29 @@ xPolyDataPtr Revolve(const Profile& profile, bool isClosed, int sides, const std
     return mesh;
 }
 
+/// What a closed outline encloses when it is turned. Where it crosses the axis, what lies beyond is cut off; nothing
+/// when that happens more than once, or all lies beyond.
+xPolyDataPtr Revolve(const bars::Outline& outline, double offset, int sides) {
+    Profile profile;
+    for (const auto& [x, y] : outline) profile.push_back({offset - x, y});
+    std::reverse(profile.begin(), profile.end());  // the mirrored outline turned right
+    const std::size_t count = profile.size();
+    const auto isOut = [&](std::size_t i) { return profile[i % count][0] > 1e-4; };
+    std::vector<std::size_t> leaves, returns;  // the last points before it crosses the axis
+    for (std::size_t i = 0; i < count; ++i)
+        if (isOut(i) != isOut(i + 1)) (isOut(i) ? returns : leaves).push_back(i);
+    if (leaves.empty()) return count > 2 && isOut(0) ? Revolve(profile, true, sides) : nullptr;
+    if (leaves.size() > 1) return nullptr;
+    const auto onAxis = [&](std::size_t i) {
+        const auto &a = profile[i], &b = profile[(i + 1) % count];
+        return std::array{0., a[1] + (b[1] - a[1]) * a[0] / (a[0] - b[0])};
+    };
+    Profile cut{onAxis(leaves[0])};
+    for (std::size_t i = leaves[0] + 1; isOut(i); ++i) cut.push_back(profile[i % count]);
+    cut.push_back(onAxis(returns[0]));
+    return Revolve(cut, false, sides);
+}
+
 }  // namespace
 
 QStringList GeometricPrimitive::GetNames(Type type) {
@@ -78,6 +101,8 @@ QStringList GeometricPrimitive::GetNames(Type type) {
         case Type::Ellipsoid:
         case Type::HalfEllipsoid:
             return {"Size_X", "Size_Y", "Size_Z"};
+        case Type::CustomCrossSection:
+            return {"Offset", "Sides"};
         case Type::None:
             break;
     }
@@ -89,7 +114,7 @@ xPolyDataPtr GeometricPrimitive::MakeMesh() const {
     const QStringList names = GetNames(type);
     if (names.isEmpty() || !std::all_of(names.begin(), names.end(), [&](const QString& name) {
             const auto found = parameters.find(name);
-            return found != parameters.end() && found->second > 0;
+            return found != parameters.end() && (found->second > 0 || (found->second == 0 && name == "Offset"));
         }))
         return nullptr;
     const auto size = [&](const char* name) { return static_cast<double>(parameters.at(name)); };
@@ -137,6 +162,8 @@ xPolyDataPtr GeometricPrimitive::MakeMesh() const {
             if (inner == outer) return nullptr;
             return Revolve({{outer, -half}, {outer, half}, {inner, half}, {inner, -half}}, true, sides());
         }
+        case Type::CustomCrossSection:
+            return Revolve(Resampled(section.GetOutline(), Fine), size("Offset"), sides());
         case Type::None:
             break;
     }

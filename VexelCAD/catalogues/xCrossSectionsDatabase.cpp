@@ -67,8 +67,8 @@ QStringList xCrossSectionsDatabase::GetLibraries() const {
 
 Status xCrossSectionsDatabase::LoadDatabase() {
     Entries entries;
-    if (!QFile::exists(xLoadSaveProject(m_folder, Description, Mode).GetProjectFileName()))
-        return m_entries = {}, Status();
+    m_isLoaded = !QFile::exists(xLoadSaveProject(m_folder, Description, Mode).GetProjectFileName());
+    if (m_isLoaded) return m_entries = {}, Status();
     return Read(m_folder, Description,
                 [&](const QDomElement& root, xLoadProject& project) {
                     for (QDomElement one = root.firstChildElement("CrossSectionEntry"); !one.isNull();
@@ -82,7 +82,10 @@ Status xCrossSectionsDatabase::LoadDatabase() {
                     }
                     return !root.isNull();
                 })
-        .map([&] { m_entries = std::move(entries); });
+        .map([&] {
+            m_entries = std::move(entries);
+            m_isLoaded = true;
+        });
 }
 
 xCrossSectionsDatabase::Entries::const_iterator xCrossSectionsDatabase::Find(const QString& name) const {
@@ -100,7 +103,8 @@ Result<xParametricCrossSection> xCrossSectionsDatabase::GetCrossSection(const QS
         .map([&] { return section; });
 }
 
-Status xCrossSectionsDatabase::Check(const QString& name) const {
+Status xCrossSectionsDatabase::Check(const QString& name) {
+    if (const Status loaded = NeedLoaded(); !loaded) return loaded;
     if (name.isEmpty()) return Refuse("Invalid name!");
     if (ExistsCrossSection(name)) return Refuse("Cross-section with the given name already exists!");
     return {};
@@ -155,6 +159,7 @@ Status xCrossSectionsDatabase::AddCrossSection(const QString& name, const xParam
 }
 
 Status xCrossSectionsDatabase::ReplaceCrossSection(const QString& name, const xParametricCrossSection& section) {
+    if (const Status loaded = NeedLoaded(); !loaded) return loaded;
     const auto old = Find(name);
     if (old == m_entries.end()) return AddCrossSection(name, section);
     auto entry = Write(name, section);
@@ -176,6 +181,7 @@ Status xCrossSectionsDatabase::RenameCrossSection(const QString& name, const QSt
 }
 
 Status xCrossSectionsDatabase::RemoveCrossSection(const QString& name) {
+    if (const Status loaded = NeedLoaded(); !loaded) return loaded;
     const auto old = Find(name);
     if (old == m_entries.end()) return {};
     const QString file = old->file;

@@ -8,7 +8,7 @@
 #include "VexelCAD/catalogues/xParametricCrossSection.h"
 
 /// Cross-sections by their names, in a folder with a description and a small project for each. After a failure the
-/// folder and the list are as they were.
+/// folder and the list are as they were; nothing is written into a damaged library.
 class xCrossSectionsDatabase {
 public:
     struct Entry {
@@ -31,7 +31,7 @@ public:
     bool ExistsCrossSection(const QString& name) const { return Find(name) != m_entries.end(); }
     Result<xParametricCrossSection> GetCrossSection(const QString& name) const;
 
-    /// These three fail with BadInput when there is no name, or another one has it.
+    /// These fail with BadInput when there is no name, or another one has it.
     Status AddCrossSection(const QString& name, const xParametricCrossSection& section);
     Status RenameCrossSection(const QString& name, const QString& newName);
     Status ReplaceCrossSection(const QString& name, const xParametricCrossSection& section);
@@ -41,11 +41,13 @@ private:
     using Entries = std::vector<Entry>;
 
     Entries::const_iterator Find(const QString& name) const;
-    Status Check(const QString& name) const;
+    Status NeedLoaded() { return m_isLoaded ? Status() : LoadDatabase(); }
+    Status Check(const QString& name);
     Result<Entry> Write(const QString& name, const xParametricCrossSection& section) const;
     /// Writes the description, and takes the entries over.
     Status Save(Entries entries);
 
     QString m_folder;
     Entries m_entries;
+    bool m_isLoaded = false;
 };

@@ -10,6 +10,8 @@ ProjectStore::Write xGeometricPrimitivesDatabase::Writer(const GeometricPrimitiv
         xSerializeLibrary::WriteArray(document, element, "GeometricType", &type, 1);
         if (const xPolyDataPtr mesh = primitive.MakeMesh())
             xSerializeLibrary::WriteMesh(document, element, "Mesh", mesh.get(), &project);
+        if (primitive.type == TGeometricPrimitiveType::CustomCrossSection)
+            primitive.section.WriteData(document, element, project);
         QDomElement root = element.parentNode().toElement();
         QDomElement sizes =
             xSerializeLibrary::AppendParentNode(document, root, map, static_cast<int>(primitive.parameters.size()));
@@ -21,7 +23,7 @@ ProjectStore::Write xGeometricPrimitivesDatabase::Writer(const GeometricPrimitiv
 Result<GeometricPrimitive> xGeometricPrimitivesDatabase::GetPrimitive(const Entry& entry) const {
     GeometricPrimitive primitive;
     return Open(entry,
-                [&](QDomElement& element, xLoadProject&) {
+                [&](QDomElement& element, xLoadProject& project) {
                     int type = 0;
                     xSerializeLibrary::ReadArray(element.firstChildElement("GeometricType"), &type);
                     primitive.type = static_cast<TGeometricPrimitiveType>(type);
@@ -30,7 +32,9 @@ Result<GeometricPrimitive> xGeometricPrimitivesDatabase::GetPrimitive(const Entr
                         const QDomElement size = sizes.at(i).toElement();
                         xSerializeLibrary::ReadArray(size, &primitive.parameters[size.attribute("Key")]);
                     }
-                    return !GeometricPrimitive::GetNames(primitive.type).isEmpty();
+                    const QDomElement section = element.firstChildElement("ParametricCrossSection");
+                    return !GeometricPrimitive::GetNames(primitive.type).isEmpty() &&
+                           (section.isNull() || primitive.section.ReadData(section, project));
                 })
         .map([&] { return primitive; });
 }

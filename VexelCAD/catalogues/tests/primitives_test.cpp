@@ -31,5 +31,21 @@ TEST(Primitives, HaveTheirVolumeAndComeBackFromTheLibrary) {
         ASSERT_TRUE(mesh) << name.toStdString();
         EXPECT_NEAR(mesh->ComputeVolume(), volume, volume * 0.01) << name.toStdString();
     }
+    // A disc beside the axis makes a ring, one over it a ball.
+    using Shape = TCrossSectionShape;
+    const xParametricCrossSection disc{.shape = Shape::Circle, .minorDiameter = 2};
+    for (const auto& [offset, volume] : {std::pair(3.f, 6 * pi * pi), {0.f, 4 * pi / 3}}) {
+        const QString name = QString("disc %1").arg(offset);
+        const std::map<QString, float> sides{{"Sides", 100}, {"Offset", offset}};
+        ASSERT_TRUE(library.AddPrimitive(name, {Type::CustomCrossSection, sides, disc}));
+        const auto& all = library.GetEntries();
+        const auto kept = std::find_if(all.begin(), all.end(), [&](const auto& one) { return one.name == name; });
+        const xPolyDataPtr mesh = library.GetPrimitive(*kept)->MakeMesh();
+        ASSERT_TRUE(mesh);
+        EXPECT_NEAR(mesh->ComputeVolume(), volume, volume * 0.01);
+    }
+    xParametricCrossSection beyond = disc;
+    beyond.translation = {4, 0};
+    EXPECT_FALSE((GeometricPrimitive{Type::CustomCrossSection, {{"Sides", 9}, {"Offset", 1}}, beyond}).MakeMesh());
     EXPECT_FALSE((GeometricPrimitive{Type::Box, {{"Size_X", 2.f}}}).MakeMesh());
 }

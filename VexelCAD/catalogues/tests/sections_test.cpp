@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 #include <numbers>
 
+#include "VexelCAD/catalogues/ImportCrossSection.h"
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
 
 using Shape = TCrossSectionShape;
@@ -50,7 +51,12 @@ TEST(CrossSections, StayInTheirLibrary) {
     EXPECT_EQ(again.GetCrossSection("meta_data").value(), oval);
     EXPECT_EQ(again.GetCrossSection("bar 1_5").value(), drawn);
     ASSERT_TRUE(again.RemoveCrossSection("meta_data") && again.RemoveCrossSection("bar 1_5"));
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 2);  // the description's
+    const QStringList description = QDir(folder.path()).entryList(QDir::Files);
+    ASSERT_EQ(description.size(), 2);
+    QFile damaged(folder.filePath(description.last()));
+    ASSERT_TRUE(damaged.open(QFile::WriteOnly));
+    EXPECT_FALSE(xCrossSectionsDatabase(folder.path()).AddCrossSection("oval", oval));
+    EXPECT_EQ(damaged.size(), 0);
 }
 
 TEST(CrossSections, ForConnectorsMakeBodies) {
@@ -59,4 +65,61 @@ TEST(CrossSections, ForConnectorsMakeBodies) {
     ASSERT_FALSE(library.GetCrossSections().empty());
     for (const auto& entry : library.GetCrossSections())
         EXPECT_TRUE(bars::MakePiece(library.GetCrossSection(entry.name)->GetOutline(), 5)) << entry.name.toStdString();
+}
+
+namespace {
+
+/// Fixed columns: 72 of data, a letter for the section, and a number.
+QByteArray Iges(const std::vector<std::pair<int, QByteArray>>& entities) {
+    QByteArray all, directory, parameters;
+    int d = 0, p = 0;
+    const auto line = [](const QByteArray& text, char section, int& count) {
+        return text.leftJustified(72) + section + QByteArray::number(++count).rightJustified(7) + '\n';
+    };
+    int s = 0, g = 0;
+    all += line("drawing", 'S', s);
+    all += line("1H,,1H;,4Htest,4Htest,4Htest,4Htest,32,38,6,308,15,4Htest,1.0,2,2HMM,1,", 'G', g);
+    all += line("0.01,15H20200101.000000,0.0001,100.0,4Htest,4Htest,11,0,", 'G', g);
+    all += line("15H20200101.000000;", 'G', g);
+    for (const auto& [type, data] : entities) {
+        const auto field = [](int value) { return QByteArray::number(value).rightJustified(8); };
+        const int from = p + 1, entry = d + 1;
+        directory += line(
+            field(type) + field(from) + field(0) + field(0) + field(0) + field(0) + field(0) + field(0) + "00000000",
+            'D', d);
+        directory += line(field(type) + field(0) + field(0) + field(1) + field(0), 'D', d);
+        parameters += line((QByteArray::number(type) + ',' + data + ';').leftJustified(64) + field(entry), 'P', p);
+    }
+    int t = 0;
+    const auto count = [](char section, int lines) { return section + QByteArray::number(lines).rightJustified(7); };
+    return all + directory + parameters + line(count('S', s) + count('G', g) + count('D', d) + count('P', p), 'T', t);
+}
+
+}  // namespace
+
+TEST(CrossSections, ComeFromDrawings) {
+    // A half disc of radius 2 over its diameter, far from the origin, with the line drawn the other way.
+    const QByteArray disc = Iges({{100, "0.,50.,30.,52.,30.,48.,30."}, {110, "52.,30.,0.,48.,30.,0."}});
+    const struct {
+        const char* name;
+        QByteArray content;
+        double area;  ///< 0: refused
+    } cases[] = {{"disc.IGS", disc, 2 * std::numbers::pi},
+                 {"open.igs", Iges({{100, "0.,0.,0.,2.,0.,-2.,0."}, {110, "2.,0.,0.,2.,5.,0."}}), 0},
+                 {"damaged.igs", disc.left(500), 0},
+                 {"damaged.stp", "ISO-10303-21;\nHEADER;\n", 0},
+                 {"points.txt", "-1,-1,0\n1,-1,0\n\"1\",1,0\n-1,1,0\n", 4},
+                 {"one.txt", "1,1,0\n", 0}};
+    QTemporaryDir folder;
+    for (const auto& [name, content, area] : cases) {
+        SCOPED_TRACE(name);
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(content) == content.size());
+        file.close();
+        const auto section = ImportCrossSection(file.fileName());
+        ASSERT_EQ(section.has_value(), area > 0);
+        if (!section) continue;
+        EXPECT_NEAR(bars::SignedArea(section->GetOutline()), area, 0.02 * area);
+        EXPECT_LT(std::abs(section->GetOutline()[0][0]), 2.1);
+    }
 }

@@ -49,6 +49,8 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
     for (const int tooth : teeth) {
         QDomElement own = writer.Add(list, "Tooth");
         writer.Text(own, "Number", QString::number(tooth));
+        if (const QString color = design.material.GetSelectedMaterialColor(); !color.isEmpty())
+            writer.Text(own, "ToothColor", color);
         QDomElement used = writer.Add(own, "ParametersUsed");
         if (xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth))
             writer.Point(own, "Center", ml::vec3f(merged->GetPointsCenter()));

@@ -227,7 +227,10 @@ QString TeethName(const std::vector<int>& row, QString (*name)(int tooth)) {
 }
 
 TMilledBottomParams CrownDesign::BottomOf(int tooth) const {
-    return Of(bottoms, {tooth, 0});
+    if (bottoms.count(tooth) || bottoms.count(0)) return Of(bottoms, {tooth, 0});
+    TMilledBottomParams params;
+    if (material.IsChosen()) material.SetDefaults(params);
+    return params;
 }
 
 GapDrawing CrownDesign::GapOf(int tooth) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/catalogues/TProductionCenterMaterial.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/cutback/CutBack.h"
@@ -27,6 +28,7 @@ struct Joint {
 /// Crowns on the prepared teeth of one jaw, and pontics between them.
 struct CrownDesign : Design {
     crowns::Seat seat = crowns::Seat::Stump;  ///< of all crowns that cover prepared teeth
+    TProductionCenterMaterial material;       ///< that the user chose, with its limits and usual values
     PerTooth<xMarginLine> margins;            ///< with the directions in which the crowns come off
     /// What the insides were made with; under 0 what the panel was left with, for those that aren't made yet.
     PerTooth<TMilledBottomParams> bottoms;
@@ -64,6 +66,7 @@ struct CrownDesign : Design {
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("BottomType", &CrownDesign::seat);
+        field("ProductionCenterMaterial", &CrownDesign::material);
         field("MarginLines", &CrownDesign::margins);
         field("BottomParams", &CrownDesign::bottoms);
         field("CementGaps", &CrownDesign::gaps);

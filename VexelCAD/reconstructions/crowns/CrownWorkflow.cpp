@@ -246,8 +246,10 @@ Act<CrownDesign> CrownWorkflow::FindBestDirection(std::optional<int> tooth) {
     };
 }
 
-Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth) {
+Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job& job) -> Status {
+        TMilledBottomParams params = wanted;
+        design.material.Hold(params);
         const std::vector<int> teeth = Chosen(design, tooth);
         Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
             return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job,

@@ -1,14 +1,16 @@
 #pragma once
 
+#include "VexelCAD/catalogues/TProductionCenterMaterial.h"
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
 
 /// What a new workflow begins with, as the user chose it.
 struct WorkflowCase {
     QString name;
     std::map<int, Tooth> teeth;
-    MeshPtr lowerJaw, upperJaw;  ///< scans, where they lie in the patient; null when none was chosen
-    MeshPtr prosthesis = {};     ///< to make something of
-    bool isUpper = false;        ///< where no scan tells the jaw
+    MeshPtr lowerJaw, upperJaw;                 ///< scans, where they lie in the patient; null when none was chosen
+    MeshPtr prosthesis = {};                    ///< to make something of
+    bool isUpper = false;                       ///< where no scan tells the jaw
+    TProductionCenterMaterial production = {};  ///< for designs that have a material
 };
 
 /// A workflow that the program knows.

@@ -32,6 +32,7 @@ Result<std::vector<D>> TakeToothScans(const WorkflowCase& material, const Role& 
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         D design;
         design.jaw = jaw;
+        if constexpr (requires { design.material; }) design.material = material.production;
         const bool upper = jaw == xDocument::Maxilla;
         for (const auto& [number, tooth] : material.teeth)
             if ((number < 30) == upper) design.teeth[number] = tooth;

@@ -109,6 +109,28 @@ void TCrownBottomWidgetParams::Show(const TMilledBottomParams& values) {
     SetMinimalThicknessEmit(values.MinimalThickness, true);
 }
 
+void TCrownBottomWidgetParams::Limit(const TProductionCenterMaterial& material) {
+    const auto narrow = [](params::Number<float>& number, const TProductionCenterMaterial::Limit& limit) {
+        number.Min = limit.least;
+        number.Max = limit.most;
+    };
+    narrow(Gap, material.Gap);
+    narrow(NoCementGapOffset, material.NoCementGapOffset);
+    narrow(Horizontal, material.Horizontal);
+    narrow(Angle, material.Angle);
+    narrow(Angled, material.Angled);
+    narrow(Vertical, material.Vertical);
+    narrow(MinimalThickness, material.MinimalThickness);
+    NotifyGapAllChanged();
+    NotifyNoCementGapOffsetAllChanged();
+    NotifyHorizontalAllChanged();
+    NotifyAngleAllChanged();
+    NotifyAngledAllChanged();
+    NotifyVerticalAllChanged();
+    NotifyMinimalThicknessAllChanged();
+    Show(Get());
+}
+
 BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
     const auto button = [this](params::Button& one, const std::function<void()>& act) {
         one.InvokeCallback = [this, act] { dispatch(act); };
@@ -143,10 +165,14 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
     m_params.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
     WarnOfCollisions();
+    const TProductionCenterMaterial material = Design().material;
+    if (material.IsChosen()) page::Text(m_items, "lblMaterial", material.GetDisplayText());
+    m_params.Limit(material);
     m_bridge = page::Text(m_items, "lblBridge", {});
     m_bridge->setWordWrap(true);
     OnToothChosen();
-    m_items->addWidget(new MillingPreSetChooser([this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
+    m_items->addWidget(
+        new MillingPreSetChooser(material, [this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
     AddControls(m_params);
     m_items->addStretch();
     ShowTeeth();

@@ -48,6 +48,8 @@ public:
 
     TMilledBottomParams Get() const;
     void Show(const TMilledBottomParams& values);
+    /// Narrows the controls to what the material allows; one that isn't chosen has the widest limits.
+    void Limit(const TProductionCenterMaterial& material);
 
 private:
     void ShowWhatCounts();

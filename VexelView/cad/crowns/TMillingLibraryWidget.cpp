@@ -12,11 +12,13 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 TMillingLibraryWidget::TMillingLibraryWidget(QWidget* parent)
     : QDialog(parent),
       m_preSets(xDocument::GetInstance()->GetRoot()),
+      m_materials(Named(new QComboBox, "cmbProductionCenterLibrary")),
       m_list(Named(new QListWidget, "lstLibraries")),
       m_material(Named(new QLineEdit, "leMaterial")),
       m_laboratory(Named(new QLineEdit, "leLaboratory")) {
@@ -55,6 +57,19 @@ TMillingLibraryWidget::TMillingLibraryWidget(QWidget* parent)
     columns->addLayout(right, 1);
     auto* const names = new QFormLayout;
     right->addLayout(names);
+    names->addRow(tr("Material Library"), m_materials);
+    Succeeded(m_centers.LoadDatabase(), tr("Error"), this);
+    for (const auto& center : m_centers.GetProductionCenters())
+        for (const TProductionCenterMaterial& one : center.Materials)
+            m_materials->addItem(one.MaterialName + ", " + center.DisplayString, QPoint(center.Id, one.MaterialId));
+    m_materials->addItem(tr("None"), QPoint(-1, -1));
+    connect(m_materials, QOverload<int>::of(&QComboBox::activated), this, [this] {
+        TMilledBottomParams values = m_params.Get();
+        const TProductionCenterMaterial chosen = Material();
+        if (chosen.IsChosen()) chosen.SetDefaults(values);
+        m_params.Limit(chosen);
+        m_params.Show(values);
+    });
     names->addRow(tr("Material Variation"), m_material);
     names->addRow(tr("Laboratory"), m_laboratory);
     auto* const scroll = new QScrollArea;
@@ -66,7 +81,7 @@ TMillingLibraryWidget::TMillingLibraryWidget(QWidget* parent)
     auto* const close = Named(new QPushButton(tr("Close")), "closeButton");
     connect(close, &QPushButton::clicked, this, &QDialog::accept);
     right->addWidget(close, 0, Qt::AlignRight);
-    m_forOne.insert(m_forOne.end(), {m_material, m_laboratory, m_controls});
+    m_forOne.insert(m_forOne.end(), {m_materials, m_material, m_laboratory, m_controls});
 
     connect(m_list, &QListWidget::currentRowChanged, this, [this] { Show(); });
     m_preSets.Load();
@@ -96,10 +111,19 @@ void TMillingLibraryWidget::Load(std::optional<Id> selected) {
 void TMillingLibraryWidget::Show() {
     const auto id = Selected();
     const MillingPreSet shown = id ? *m_preSets.Find(*id) : MillingPreSet();
+    const int material = m_materials->findData(QPoint(shown.ProductionCenterId, shown.MaterialId));
+    m_materials->setCurrentIndex(material < 0 ? m_materials->count() - 1 : material);
+    m_params.Limit(Material());
     m_params.Show(shown);
     m_material->setText(shown.MaterialName);
     m_laboratory->setText(shown.AdditionalName);
     for (QWidget* const one : m_forOne) one->setEnabled(id.has_value());
+}
+
+TProductionCenterMaterial TMillingLibraryWidget::Material() const {
+    const QPoint place = m_materials->currentData().toPoint();
+    const auto* const known = m_centers.GetProductionCenterMaterial(place.x(), place.y());
+    return known ? *known : TProductionCenterMaterial();
 }
 
 void TMillingLibraryWidget::Add(MillingPreSet preSet) {
@@ -116,6 +140,8 @@ void TMillingLibraryWidget::Save() {
     static_cast<TMilledBottomParams&>(now) = m_params.Get();
     now.MaterialName = m_material->text();
     now.AdditionalName = m_laboratory->text();
+    now.ProductionCenterId = Material().ProductionCenterId;
+    now.MaterialId = Material().MaterialId;
     if (now.MaterialName.isEmpty())
         xError::ShowError(tr("Invalid material name!"), tr("Error"));
     else if (now.AdditionalName.isEmpty())
@@ -136,8 +162,9 @@ void TMillingLibraryWidget::Store(std::optional<Id> selected) {
     Load(selected);
 }
 
-MillingPreSetChooser::MillingPreSetChooser(std::function<void(const TMilledBottomParams&)> chosen)
-    : m_chosen(std::move(chosen)), m_names(Named(new QComboBox, "cmbPreSets")) {
+MillingPreSetChooser::MillingPreSetChooser(const TProductionCenterMaterial& material,
+                                           std::function<void(const TMilledBottomParams&)> chosen)
+    : m_material(material), m_chosen(std::move(chosen)), m_names(Named(new QComboBox, "cmbPreSets")) {
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->addWidget(m_names, 1);
@@ -159,5 +186,10 @@ void MillingPreSetChooser::Load() {
     known.Load();
     m_names->clear();
     m_names->addItem(tr("None"));
-    for (const auto id : known.GetIds()) m_names->addItem(known.Find(id)->GetDescription(), id);
+    for (const auto id : known.GetIds()) {
+        const MillingPreSet& one = *known.Find(id);
+        const bool isOfMaterial =
+            one.ProductionCenterId == m_material.ProductionCenterId && one.MaterialId == m_material.MaterialId;
+        if (one.MaterialId < 0 || isOfMaterial) m_names->addItem(one.GetDescription(), id);
+    }
 }

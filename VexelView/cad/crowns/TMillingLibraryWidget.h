@@ -2,6 +2,7 @@
 
 #include <QDialog>
 
+#include "VexelCAD/catalogues/xProductionCenterDatabase.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/MillingPreSets.h"
 
@@ -27,24 +28,30 @@ private:
     void Save();
     void Delete();
     void Store(std::optional<Id> selected);
+    /// The widest limits for a pre-set of no material.
+    TProductionCenterMaterial Material() const;
 
     xMillingParametersDatabase m_preSets;
     TCrownBottomWidgetParams m_params;
+    xProductionCenterDatabase m_centers;
+    QComboBox* m_materials;  ///< with the numbers of centre and material
     QListWidget* m_list;
     QLineEdit *m_material, *m_laboratory;
     QWidget* m_controls;  ///< reads the parameters as long as it lives
     std::vector<QWidget*> m_forOne;
 };
 
-/// Takes a pre-set, and opens the library of them.
+/// Takes a pre-set for the material, or for none in particular, and opens the library of them.
 class MillingPreSetChooser : public QWidget {
     Q_OBJECT
 public:
-    explicit MillingPreSetChooser(std::function<void(const TMilledBottomParams&)> chosen);
+    MillingPreSetChooser(const TProductionCenterMaterial& material,
+                         std::function<void(const TMilledBottomParams&)> chosen);
 
 private:
     void Load();
 
+    const TProductionCenterMaterial m_material;
     std::function<void(const TMilledBottomParams&)> m_chosen;
     QComboBox* m_names;
 };

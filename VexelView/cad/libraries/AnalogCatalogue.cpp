@@ -1,10 +1,12 @@
 #include "VexelView/cad/libraries/AnalogCatalogue.h"
 
 #include <QDir>
+#include <QFileDialog>
 
 #include "VexelCAD/catalogues/xAnalogsDatabase.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "foundation/settings/xIni.h"
 
 namespace {
 
@@ -16,12 +18,15 @@ public:
         return {.title = QObject::tr("Select Analog Library"),
                 .columns = {QObject::tr("Analog system"), QObject::tr("Analog")},
                 .empty = QObject::tr("No analog library has one for this implant."),
-                .add = {}};
+                .add = QObject::tr("Select Library Folder")};
     }
     Result<std::vector<QStringList>> Read(Job&) override {
         m_analogs.clear();
         std::vector<QStringList> entries;
-        const xAnalogsDatabase known(xAnalogsDatabase::Folders());
+        QStringList folders = xAnalogsDatabase::Folders();
+        if (const QString own = ReadStringSetting("AnalogLibrary", "Path", {}); !own.isEmpty()) folders << own;
+        folders.removeDuplicates();
+        const xAnalogsDatabase known(folders);
         for (const xAnalogLibrary& library : known.GetAnalogLibraries())
             for (const xAnalogLibraryEntry& analog : library.entries) {
                 if (!analog.Find(m_implant)) continue;
@@ -39,6 +44,13 @@ public:
         });
     }
     QString GetDetails(std::size_t entry) const override { return m_analogs[entry].supplier; }
+    std::optional<QStringList> Add(QWidget* parent) override {
+        const QString folder = QFileDialog::getExistingDirectory(
+            parent, GetTexts().add, ReadStringSetting("AnalogLibrary", "Path", QDir::homePath()));
+        if (folder.isEmpty()) return {};
+        WriteStringSetting("AnalogLibrary", "Path", folder);
+        return QStringList();
+    }
     const QString& GetPath(std::size_t entry) const { return m_analogs[entry].path; }
 
 private:

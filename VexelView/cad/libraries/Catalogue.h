@@ -1,6 +1,8 @@
 #pragma once
 
+#include <QImage>
 #include <QStringList>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -45,12 +47,26 @@ public:
     virtual QStringList GetSizes(std::size_t) const { return {}; }
     /// From now on bodies are shown for this place.
     virtual void SetPlace(std::size_t) {}
+    /// A drawing that is shown beside the bodies.
+    virtual QImage GetThumbnail(std::size_t) { return {}; }
 
     /// Asks for what shall be added. Returns the texts to select then, or none when nothing came of it.
     virtual std::optional<QStringList> Add(QWidget*) { return {}; }
-    /// Whether the entries are the user's own, which can be renamed and removed.
-    virtual bool IsOwn() const { return false; }
+    /// Whether there can be entries of the user's own, which can be renamed and removed; and whether this is one.
+    virtual bool HasOwn() const { return false; }
+    virtual bool IsOwn(std::size_t) const { return HasOwn(); }
     /// After BadInput another name is asked for.
     virtual Status Rename(std::size_t, const QString&) { return {}; }
     virtual Status Remove(std::size_t) { return {}; }
+
+    /// What else the user can do here, with a button each.
+    struct Action {
+        const char* name;
+        QString text;
+        /// Returns the texts to select then, or none when nothing came of it.
+        std::function<std::optional<QStringList>(QWidget* parent)> act;
+        std::function<std::optional<QStringList>(std::size_t entry, QWidget* parent)> actOnOne = {};
+        bool onlyOwn = false;
+    };
+    virtual std::vector<Action> GetActions() { return {}; }
 };

@@ -71,7 +71,7 @@ public:
         const QString name = AddNamed(m_objects, *ImportedObject::Make(*read, TCADObjectType::Generic, file), parent);
         return name.isEmpty() ? std::nullopt : std::optional(QStringList(name));
     }
-    bool IsOwn() const override { return true; }
+    bool HasOwn() const override { return true; }
     Status Rename(std::size_t entry, const QString& name) override {
         return m_objects.RenameObject(m_objects.GetEntries()[entry], name);
     }

@@ -2,18 +2,49 @@
 
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
+#include "VexelView/cad/libraries/AssetCatalogue.h"
+#include "VexelView/cad/libraries/CrossSectionCatalogue.h"
 #include "VexelView/cad/libraries/CustomObjects.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
+#include "VexelView/cad/libraries/PartCatalogue.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/window/TMainForm.h"
+
+namespace {
+
+template <const parts::Sort& Sort>
+void ShowParts(TMainForm& form) {
+    ChoosePart(Sort, {}, {}, &form);
+}
+
+}  // namespace
 
 void RegisterLibraries() {
     using Wizard = TProjectSetupWizard;
     OfferObjectEntries(CustomObjects::AddEntries);
-    Wizard::OfferLibrary({"btnMillingLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Pre-Set Library"),
-                          [](TMainForm& form) { TMillingLibraryWidget(&form).exec(); }});
-    Wizard::OfferLibrary({"btnImplantLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Implant Library"),
-                          [](TMainForm& form) { ChooseImplant(nullptr, {}, &form); }});
+    const TProjectSetupWizard::Library libraries[]{
+        {"btnTeethLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Teeth Library"),
+         [](TMainForm& form) { ShowTeethLibraries(&form); }},
+        {"btnMillingLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Pre-Set Library"),
+         [](TMainForm& form) { TMillingLibraryWidget(&form).exec(); }},
+        {"btnImplantLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Implant Library"),
+         [](TMainForm& form) { ChooseImplant(nullptr, {}, &form); }},
+        {"btnImplantAnalogLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Implant/Analog Library"),
+         [](TMainForm& form) { ShowAssetLibraries(&form); }},
+        {"btnBarCrossSectionLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Bar Cross-Section Library"),
+         [](TMainForm& form) { ShowCrossSectionLibrary(&form); }},
+        {"btnAttachmentLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Attachment Library"),
+         ShowParts<parts::Attachments>},
+        {"btnLocatorLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Locator Library"), ShowParts<parts::Locators>},
+        {"btnConnectorLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Connector Library"),
+         ShowParts<parts::Connectors>},
+        {"btnOcclusorLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Occlusor Library"),
+         ShowParts<parts::Occlusors>},
+    };
+    for (Wizard::Library library : libraries) {
+        library.isInMenu = true;
+        Wizard::OfferLibrary(library);
+    }
     Wizard::OfferLibrary({"btnCustomObjects", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Load Object From Library"),
                           CustomObjects::Load});
     Wizard::OfferLibrary({"btnPrimitive", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Add Geometric Primitive"),

@@ -29,6 +29,7 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
       m_texts(catalogue.GetTexts()),
       m_hint(Named(new QLabel, "lblHint")),
       m_details(Named(new QLabel, "lblDetails")),
+      m_thumbnail(Named(new QLabel, "lblThumbnail")),
       m_search(Named(new QLineEdit, "edtSearch")),
       m_preview(new CataloguePreview(this)) {
     setObjectName("CatalogueWidget");
@@ -50,8 +51,11 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     AddColumns(*row);
     auto* const shown = new QVBoxLayout;
     shown->addWidget(m_preview, 1);
+    auto* const below = new QHBoxLayout;
+    shown->addLayout(below);
     m_details->setWordWrap(true);
-    shown->addWidget(m_details);
+    below->addWidget(m_details, 1);
+    below->addWidget(m_thumbnail);
     row->addLayout(shown, 3);
     auto* const buttons = new QHBoxLayout;
     column->addLayout(buttons);
@@ -143,17 +147,21 @@ void TCatalogueWidget::ShowPlaces() {
 }
 
 void TCatalogueWidget::AddButtons(QHBoxLayout& row) {
-    const auto button = [&](const char* name, const QString& text, void (TCatalogueWidget::*press)()) {
+    const auto button = [&](const char* name, const QString& text, const std::function<void()>& press) {
         auto* const made = Named(new QPushButton(text), name);
         made->setAutoDefault(false);
         connect(made, &QPushButton::clicked, this, press, Qt::QueuedConnection);
         row.addWidget(made);
         return made;
     };
-    if (!m_texts.add.isEmpty()) button("btnAdd", m_texts.add, &TCatalogueWidget::Add);
-    if (m_catalogue.IsOwn())
-        m_forOne = {button("btnRename", tr("Rename"), &TCatalogueWidget::Rename),
-                    button("btnRemove", tr("Remove"), &TCatalogueWidget::Remove)};
+    if (!m_texts.add.isEmpty()) button("btnAdd", m_texts.add, [this] { Add(); });
+    for (const Catalogue::Action& action : m_catalogue.GetActions()) {
+        auto* const made = button(action.name, action.text, [this, action] { Act(action); });
+        if (action.actOnOne) m_forOne.emplace_back(made, action.onlyOwn);
+    }
+    if (!m_catalogue.HasOwn()) return;
+    m_forOne.emplace_back(button("btnRename", tr("Rename"), [this] { Rename(); }), true);
+    m_forOne.emplace_back(button("btnRemove", tr("Remove"), [this] { Remove(); }), true);
 }
 
 std::optional<std::size_t> TCatalogueWidget::Choose(const QStringList& first, const QString& hint) {
@@ -250,9 +258,10 @@ void TCatalogueWidget::Fill(int column) {
 
 void TCatalogueWidget::Take(int column) {
     if (column + 1 < int(m_lists.size())) return Fill(column + 1);
-    const bool chosen = Selected().has_value();
-    m_ok->setEnabled(chosen);
-    for (QPushButton* const button : m_forOne) button->setEnabled(chosen);
+    const auto chosen = Selected();
+    m_ok->setEnabled(chosen.has_value());
+    for (const auto& [button, onlyOwn] : m_forOne)
+        button->setEnabled(chosen && (!onlyOwn || m_catalogue.IsOwn(*chosen)));
     ShowPlaces();
     m_drawing.start();
 }
@@ -265,6 +274,9 @@ std::optional<std::size_t> TCatalogueWidget::Selected() const {
 void TCatalogueWidget::ShowSelected() {
     const auto entry = Selected();
     m_details->setText(entry ? m_catalogue.GetDetails(*entry) : QString());
+    const QImage thumbnail = entry ? m_catalogue.GetThumbnail(*entry) : QImage();
+    m_thumbnail->setPixmap(QPixmap::fromImage(thumbnail));
+    m_thumbnail->setVisible(!thumbnail.isNull());
     if (!entry)
         return m_preview->Show(!m_failure.isEmpty() ? m_failure
                                : m_entries.empty()  ? m_texts.empty
@@ -283,9 +295,19 @@ void TCatalogueWidget::accept() {
 }
 
 void TCatalogueWidget::Add() {
-    const auto added = m_catalogue.Add(this);
-    if (!added) return;
-    m_wanted = *added;
+    Take(m_catalogue.Add(this));
+}
+
+void TCatalogueWidget::Act(const Catalogue::Action& action) {
+    if (!action.actOnOne)
+        Take(action.act(this));
+    else if (const auto entry = Selected())
+        Take(action.actOnOne(*entry, this));
+}
+
+void TCatalogueWidget::Take(const std::optional<QStringList>& changed) {
+    if (!changed) return;
+    m_wanted = *changed;
     m_search->clear();
     Read();
 }

@@ -45,6 +45,9 @@ private:
     std::optional<std::size_t> Selected() const;
     void ShowSelected();
     void Add();
+    void Act(const Catalogue::Action& action);
+    /// Reads anew and selects those.
+    void Take(const std::optional<QStringList>& changed);
     void Rename();
     void Remove();
 
@@ -67,10 +70,10 @@ private:
     QWidget* m_steps;
     QToolButton *m_previous, *m_next;
     QLabel *m_placeTitle, *m_overview;
-    QLabel *m_hint, *m_details;
+    QLabel *m_hint, *m_details, *m_thumbnail;
     QLineEdit* m_search;
     CataloguePreview* m_preview;
     QPushButton* m_ok;
-    std::vector<QPushButton*> m_forOne;
+    std::vector<std::pair<QPushButton*, bool>> m_forOne;  ///< and whether it has to be the user's own
     QTimer m_drawing;
 };

@@ -11,6 +11,7 @@
 #include "VexelView/cad/libraries/CataloguePreview.h"
 #include "VexelView/cad/libraries/KeepNamed.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
@@ -31,7 +32,8 @@ constexpr std::pair<Type, const char*> names[] = {
     {Type::Cone, QT_TRANSLATE_NOOP("TSelectPrimitiveWidget", "Cone")},
     {Type::TruncatedCone, QT_TRANSLATE_NOOP("TSelectPrimitiveWidget", "Truncated Cone")},
     {Type::Tube, QT_TRANSLATE_NOOP("TSelectPrimitiveWidget", "Tube")},
-    {Type::Torus, QT_TRANSLATE_NOOP("TSelectPrimitiveWidget", "Torus")}};
+    {Type::Torus, QT_TRANSLATE_NOOP("TSelectPrimitiveWidget", "Torus")},
+    {Type::CustomCrossSection, QT_TRANSLATE_NOOP("TSelectPrimitiveWidget", "Custom Cross-Section")}};
 
 QString NameOf(Type type) {
     for (const auto& [one, name] : names)
@@ -79,7 +81,12 @@ public:
                                  .arg(name == "Sides" ? "" : " mm");
         return lines.join('\n');
     }
-    bool IsOwn() const override { return true; }
+    QImage GetThumbnail(std::size_t entry) override {
+        const auto primitive = Get(entry);
+        if (!primitive || primitive->type != Type::CustomCrossSection) return {};
+        return primitive->section.GetScreenshot(90, 90, QColor(0x11, 0x16, 0x20));
+    }
+    bool HasOwn() const override { return true; }
     Status Rename(std::size_t entry, const QString& name) override {
         return m_library.RenamePrimitive(m_library.GetEntries()[entry], name);
     }
@@ -104,6 +111,14 @@ TSelectPrimitiveWidget::TSelectPrimitiveWidget(QWidget* parent)
         element.Value = element.Clamped(static_cast<float>(ReadFloatSetting(settings, name, element.Default)));
         element.ChangedCallback = [this](float, float) { Show(); };
     });
+    m_params.EditCrossSection.InvokeCallback = [this] {
+        dispatch([this] {
+            TEditCrossSectionWidget editor(m_section, this);
+            if (editor.exec() != Accepted) return;
+            m_section = editor.GetSection();
+            Show();
+        });
+    };
     auto* const column = new QVBoxLayout(this);
     auto* const row = new QHBoxLayout;
     column->addLayout(row, 1);
@@ -135,7 +150,7 @@ QString TSelectPrimitiveWidget::GetName() const {
 }
 
 GeometricPrimitive TSelectPrimitiveWidget::Get() {
-    GeometricPrimitive primitive{static_cast<Type>(m_types->currentData().toInt()), {}};
+    GeometricPrimitive primitive{static_cast<Type>(m_types->currentData().toInt()), {}, m_section};
     m_params.VisitAll([&](const char* name, auto& element, auto, auto) { primitive.parameters[name] = element.Value; });
     return primitive;
 }
@@ -148,6 +163,7 @@ void TSelectPrimitiveWidget::Show() {
     const QStringList used = GeometricPrimitive::GetNames(Get().type);
     m_params.VisitAll(
         [&](const char* name, auto&, auto, auto setVisible) { (m_params.*setVisible)(used.contains(name)); });
+    m_params.SetEditCrossSectionVisible(Get().type == Type::CustomCrossSection);
     if (auto mesh = GetMesh())
         m_preview->Show({{std::move(mesh), color}});
     else
@@ -166,6 +182,7 @@ void TSelectPrimitiveWidget::LoadFromLibrary() {
     if (!chosen) return;
     const auto primitive = library.Get(*chosen);
     if (!Succeeded(primitive, tr("Error"), this)) return;
+    if (primitive->type == Type::CustomCrossSection) m_section = primitive->section;
     m_types->setCurrentIndex(m_types->findData(static_cast<int>(primitive->type)));
     m_params.VisitAll([&](const char* name, auto&, auto set, auto) {
         const auto size = primitive->parameters.find(name);

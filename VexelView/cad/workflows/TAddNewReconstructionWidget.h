@@ -4,6 +4,7 @@
 #include <map>
 #include <vector>
 
+#include "VexelCAD/catalogues/xProductionCenterDatabase.h"
 #include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/reconstructions/engine/Design.h"
 #include "VexelView/scene/ViewTypes.h"
@@ -32,6 +33,9 @@ public:
 private:
     TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
     void AddQuickPicks(QVBoxLayout& column);
+    /// Of what it will be made, and by whom.
+    void AddProductionOptions(QVBoxLayout& column);
+    TProductionCenterMaterial Material() const;
     /// Adds those that aren't known yet.
     void FindScans();
     /// A list of the scans, and a button that brings another one, as an object of this type.
@@ -68,4 +72,7 @@ private:
     QLineEdit* edtName;
     QWidget* frmMaterial;
     QComboBox *cmbLowerJaw, *cmbUpperJaw, *cmbWaxup;
+    xProductionCenterDatabase m_centers;
+    QWidget* wdgMaterials;
+    QComboBox *cmbProductionCenterLibrary, *cmbProductionCenterMaterialLibrary, *cmbProductionCenterColor;
 };

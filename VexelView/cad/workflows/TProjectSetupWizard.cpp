@@ -69,8 +69,10 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
         if (m_form.Project && m_form.Project->CloneProjectFile())
             xError::ShowError(tr("You are working on the copy now: %1").arg(m_form.ProjectName()), tr("Clone"));
     });
+    AddLibraries(column);
     for (const Library& library : Libraries())
-        button(library.name, tr(library.text), "ik_loadFromLibrary", [this, library] { library.open(m_form); });
+        if (!library.isInMenu)
+            button(library.name, tr(library.text), "ik_loadFromLibrary", [this, library] { library.open(m_form); });
     button("btnEncryptFilesXSTL", tr("Encrypt Files (*.xstl)"), "TB_47_a", [this] { EncryptFiles(0); });
     button("btnEncryptFilesESTL", tr("Encrypt Files (*.estl)"), "TB_47_a", [this] { EncryptFiles(1); });
     button("btnEncryptFilesEXPDC", tr("Encrypt Files (*.expdc)"), "TB_47_a", [this] { EncryptFiles(2); });
@@ -111,6 +113,20 @@ void TProjectSetupWizard::AddPictureButton(QVBoxLayout* column) {
             });
         });
     button->setMenu(sides);
+}
+
+void TProjectSetupWizard::AddLibraries(QVBoxLayout* column) {
+    QToolButton* const button = page::Button(column, "btnLibraries", tr("Libraries"));
+    button->setIcon(ThemedIcon("ik_loadFromLibrary"));
+    button->setIconSize(adjustSz({20, 20}));
+    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    button->setPopupMode(QToolButton::InstantPopup);
+    auto* const all = new QMenu(button);
+    for (const Library& library : Libraries())
+        if (library.isInMenu)
+            connect(all->addAction(tr(library.text)), &QAction::triggered, this,
+                    [this, library] { dispatch([this, library] { library.open(m_form); }); });
+    button->setMenu(all);
 }
 
 void TProjectSetupWizard::Import(const QStringList& files) {

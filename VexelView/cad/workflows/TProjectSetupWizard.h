@@ -26,16 +26,19 @@ public:
     /// Photographs, as textured planes among the objects.
     void ImportPictures(const QStringList& files, xFileUtils::PictureSide side);
 
-    /// A button among the tools that opens a library.
+    /// A button among the tools that opens a library, or an entry of the menu with all that are there to be looked at
+    /// and extended.
     struct Library {
         const char *name, *text;
         void (*open)(TMainForm& form);
+        bool isInMenu = false;
     };
     static void OfferLibrary(const Library& library);
 
 private:
     void AddObjectTypes(QVBoxLayout* column);
     void AddPictureButton(QVBoxLayout* column);
+    void AddLibraries(QVBoxLayout* column);
     void ImportFromPlan();
     void OpenProject();
     void EncryptFiles(int kind);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "VexelCAD/catalogues/TProductionCenterMaterial.h"
+#include "foundation/Result.h"
+
+/// The production centres of this installation with their materials. Whoever designs something asks the material in
+/// its design (CrownDesign::material, which the user chose when he began) for limits and usual values; this catalogue
+/// is for choosing one.
+class xProductionCenterDatabase {
+public:
+    struct Center {
+        int Id = -1;
+        QString DisplayString;
+        std::vector<TProductionCenterMaterial> Materials;  ///< by name
+    };
+    /// Designs by their numbers in the catalogue.
+    static constexpr int CrownBridge = 0;
+
+    /// From the first of these folders that has a catalogue; none is no failure.
+    Status LoadDatabase(const QStringList& folders = Folders());
+    static QStringList Folders();
+
+    /// By name.
+    const std::vector<Center>& GetProductionCenters() const { return m_centers; }
+    /// Null when there is none.
+    const TProductionCenterMaterial* GetProductionCenterMaterial(int center, int material) const;
+
+private:
+    std::vector<Center> m_centers;
+};

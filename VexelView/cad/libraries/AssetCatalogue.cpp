@@ -1,0 +1,159 @@
+#include "VexelView/cad/libraries/AssetCatalogue.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QTemporaryDir>
+
+#include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
+#include "VexelCAD/io/implants/LibraryDescription.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
+#include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "foundation/archive/TZIPUtil.h"
+#include "foundation/paths/folders.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
+
+namespace {
+
+enum Pool { Implant, Analog, CrossSection, Teeth, Count };
+
+struct PoolInfo {
+    const char* name;
+    std::string (*folder)();
+};
+const PoolInfo pools[Count]{{QT_TRANSLATE_NOOP("QObject", "Implant"), &getCADImplantAssetDir},
+                            {QT_TRANSLATE_NOOP("QObject", "Analog"), &getCADAnalogAssetDir},
+                            {QT_TRANSLATE_NOOP("QObject", "Cross-Section"), &getCADCrossSectionAssetDir},
+                            {QT_TRANSLATE_NOOP("QObject", "Teeth"), &getCADTeethAssetDir}};
+
+/// By its description.
+std::optional<Pool> PoolOf(const QDir& library) {
+    if (library.exists(xTeethLibrary::Description)) return Teeth;
+    if (library.exists("meta_data.cspr")) return CrossSection;
+    const auto description = ReadLibraryDescription(library.path());
+    if (!description) return {};
+    return description->elementsByTagName("ModelLabAnalogEntry").isEmpty() ? Implant : Analog;
+}
+
+class AssetCatalogue : public Catalogue {
+public:
+    Texts GetTexts() const override {
+        return {.title = QObject::tr("Implant/Analog Library"),
+                .columns = {QObject::tr("Type"), QObject::tr("Library")},
+                .empty = QObject::tr("Library is empty."),
+                .add = QObject::tr("Import From File")};
+    }
+    Result<std::vector<QStringList>> Read(Job&) override {
+        m_folders.clear();
+        std::vector<QStringList> entries;
+        for (const PoolInfo& pool : pools)
+            for (const QFileInfo& one : QDir(QString::fromStdString(pool.folder()))
+                                            .entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
+                m_folders << one.filePath();
+                entries.push_back({QObject::tr(pool.name), one.fileName()});
+            }
+        return entries;
+    }
+    Result<std::vector<Body>> GetBodies(std::size_t) override { return std::vector<Body>(); }
+    QString GetDetails(std::size_t entry) const override { return QDir::toNativeSeparators(m_folders[int(entry)]); }
+
+    std::optional<QStringList> Add(QWidget* parent) override {
+        const char* const group = "ImportLibrary";
+        const QString archive =
+            QFileDialog::getOpenFileName(parent, GetTexts().add, ReadStringSetting(group, "Path", QDir::homePath()),
+                                         QObject::tr("Library") + " (*.zip)");
+        if (archive.isEmpty()) return {};
+        WriteStringSetting(group, "Path", QFileInfo(archive).absolutePath());
+        const auto added = Install(archive, parent);
+        return Succeeded(added, QObject::tr("Error"), parent) ? std::optional(*added) : std::nullopt;
+    }
+    std::vector<Action> GetActions() override {
+        return {{.name = "btnDelete",
+                 .text = QObject::tr("Delete"),
+                 .act = {},
+                 .actOnOne = [this](std::size_t entry, QWidget* parent) -> std::optional<QStringList> {
+                     const QString folder = m_folders[int(entry)];
+                     if (xError::ShowError(QObject::tr("Delete: ") + QFileInfo(folder).fileName() + '?',
+                                           QObject::tr("Delete"), true, parent, true) != 0)
+                         return {};
+                     if (!QDir(folder).removeRecursively())
+                         xError::ShowError(QObject::tr("The object can't be removed from the library."),
+                                           QObject::tr("Error"), false, parent);
+                     return QStringList();
+                 }}};
+    }
+
+private:
+    /// Complete before it is seen; an older one of that name goes only then.
+    static Result<QStringList> Install(const QString& archive, QWidget* parent) {
+        const QString assets = QString::fromStdString(getCADAssetDir());
+        const auto fail = [](const QString& why) { return Fail(Failure::Kind::BadFile, why.toStdString()); };
+        QDir().mkpath(assets);
+        const QTemporaryDir unpacked(assets + "/.new"), replaced(assets + "/.old");
+        if (!unpacked.isValid() || TZIPUtil::decompress(archive, unpacked.path(), true) != 0)
+            return fail(QObject::tr("The archive can't be unpacked."));
+        QDir library(unpacked.path());
+        QString name = QFileInfo(archive).completeBaseName();
+        const QStringList folders = library.entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+        if (!PoolOf(library) && folders.size() == 1) library.cd(name = folders.first());
+        const auto pool = PoolOf(library);
+        if (!pool) return fail(QObject::tr("The archive holds no library."));
+        const QString target = QString::fromStdString(pools[*pool].folder()) + '/' + name;
+        if (QFile::exists(target)) {
+            if (xError::ShowError(
+                    QObject::tr("The library exists already.") + '\n' + QObject::tr("Do you want to replace it?"),
+                    QObject::tr("Warning"), true, parent, true) != 0)
+                return Cancelled();
+            QDir().rename(target, replaced.filePath(name));
+        }
+        if (!QDir().mkpath(QFileInfo(target).path()) || !QDir().rename(library.path(), target)) {
+            QDir().rename(replaced.filePath(name), target);
+            return fail(QObject::tr("The library can't be written."));
+        }
+        return QStringList{QObject::tr(pools[*pool].name), name};
+    }
+
+    QStringList m_folders;
+};
+
+class TeethCatalogue : public Catalogue {
+public:
+    Texts GetTexts() const override {
+        return {.title = QObject::tr("Teeth Library"),
+                .columns = {QObject::tr("Library")},
+                .empty = QObject::tr("Library is empty."),
+                .add = {}};
+    }
+    Result<std::vector<QStringList>> Read(Job&) override {
+        m_database.emplace(xTeethDatabase::Folders());
+        std::vector<QStringList> entries;
+        for (const xTeethLibrary& library : m_database->GetTeethLibraries()) entries.push_back({library.name});
+        return entries;
+    }
+    Result<std::vector<Body>> GetBodies(std::size_t entry) override {
+        const xTeethLibrary& library = m_database->GetTeethLibraries()[entry];
+        std::vector<Body> bodies;
+        for (const auto& [number, pose] : library.teeth) {
+            const auto tooth = xTeethDatabase::FindTooth(library.guid, number);
+            if (!tooth) return tl::unexpected(tooth.error());
+            bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth((*tooth)->crown.get(), pose)),
+                              xColor::Palette(TCADObjectType::Crown)});
+        }
+        return bodies;
+    }
+
+private:
+    std::optional<xTeethDatabase> m_database;
+};
+
+}  // namespace
+
+void ShowAssetLibraries(QWidget* parent) {
+    AssetCatalogue assets;
+    TCatalogueWidget(assets, parent).Choose();
+}
+
+void ShowTeethLibraries(QWidget* parent) {
+    TeethCatalogue teeth;
+    TCatalogueWidget(teeth, parent).Choose();
+}

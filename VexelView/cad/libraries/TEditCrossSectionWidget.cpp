@@ -1,0 +1,149 @@
+#include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QHBoxLayout>
+#include <QToolButton>
+
+#include "VexelCAD/catalogues/ImportCrossSection.h"
+#include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelView/cad/libraries/CrossSectionCanvas.h"
+#include "VexelView/cad/libraries/CrossSectionCatalogue.h"
+#include "VexelView/cad/libraries/KeepNamed.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Named.h"
+
+using Shape = TCrossSectionShape;
+using Draws = CrossSectionCanvas::Draws;
+
+TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent)
+    : QDialog(parent), m_section(std::move(section)) {
+    setObjectName("EditCrossSectionWidget");
+    setWindowTitle(tr("Edit Cross-Section"));
+    auto* const column = new QVBoxLayout(this);
+    auto* const row = new QHBoxLayout;
+    row->setSpacing(12);
+    column->addLayout(row, 1);
+    auto* const left = new QVBoxLayout;
+    row->addLayout(left, 1);
+    AddShapes(*left);
+    left->addWidget(m_controls = new TActiveToolWidget(&m_params, nullptr));
+    AddDrawing(*left);
+    left->addStretch();
+    const auto button = [&](const char* name, const QString& text, const std::function<void()>& act) {
+        connect(page::Button(left, name, text), &QToolButton::clicked, this, act, Qt::QueuedConnection);
+    };
+    button("btnLoadFromFile", tr("Load From File"), [this] { LoadFromFile(); });
+    button("btnLoadFromLibrary", tr("Load From Library"), [this] {
+        if (auto chosen = ChooseCrossSection(this)) Take(std::move(*chosen));
+    });
+    button("btnSaveToLibrary", tr("Save To Library"), [this] { SaveToLibrary(); });
+    row->addWidget(m_canvas = new CrossSectionCanvas(
+                       m_section, [this] { Show(); }, this),
+                   2);
+    column->addLayout(AnswerButtons(*this, tr("Apply")));
+
+    m_params.MinorDiameter.ChangedCallback = [this](float now, float) {
+        m_section.minorDiameter = now;
+        m_canvas->update();
+    };
+    m_params.MajorDiameter.ChangedCallback = [this](float now, float) {
+        m_section.majorDiameter = now;
+        m_canvas->update();
+    };
+    Take(m_section);
+    resize(820, 560);
+}
+
+TEditCrossSectionWidget::~TEditCrossSectionWidget() {
+    delete m_controls;
+}
+
+void TEditCrossSectionWidget::AddShapes(QVBoxLayout& column) {
+    for (const auto& [name, text] : {std::pair("btnSquare", tr("Square")),
+                                     {"btnCircle", tr("Circle")},
+                                     {"btnEllipse", tr("Ellipse")},
+                                     {"btnCustom", tr("Custom")}}) {
+        const auto shape = static_cast<Shape>(m_shapes.size());
+        QToolButton* const button = page::Button(&column, name, text, true);
+        button->setAutoExclusive(true);
+        m_shapes.push_back(button);
+        connect(button, &QToolButton::clicked, this, [this, shape] {
+            m_section.shape = shape;
+            Show();
+        });
+    }
+}
+
+void TEditCrossSectionWidget::AddDrawing(QVBoxLayout& column) {
+    column.addWidget(m_drawing = new QWidget);
+    auto* const own = new QVBoxLayout(m_drawing);
+    own->setContentsMargins(0, 8, 0, 0);
+    const auto add = [&](const char* name, const QString& text, bool isCheckable, const std::function<void()>& act) {
+        QToolButton* const button = page::Button(own, name, text, isCheckable);
+        connect(button, &QToolButton::clicked, this, [this, act] {
+            act();
+            Show();
+        });
+        return button;
+    };
+    const auto draw = [this](Draws what) {
+        return [this, what] { m_canvas->Begin(m_canvas->GetDraws() == what ? Draws::Nothing : what); };
+    };
+    m_polyline = add("btnAddPolyline", tr("Add Polyline"), true, draw(Draws::Polyline));
+    m_arc = add("btnAddArc", tr("Add Arc"), true, draw(Draws::Arc));
+    m_removeLast = add("btnRemoveLast", tr("Remove Last"), false, [this] {
+        m_section.objects.pop_back();
+        m_canvas->Begin(Draws::Nothing);
+    });
+    m_clear = add("btnClearCrossSection", tr("Clear Cross-Section"), false, [this] {
+        m_section.objects.clear();
+        m_canvas->Begin(Draws::Nothing);
+    });
+    page::Text(own, "lblDrawing", tr("A double click ends a polyline. An arc takes both ends, then a point between."));
+}
+
+void TEditCrossSectionWidget::Take(xParametricCrossSection section) {
+    section.maxilla = m_section.maxilla;
+    m_section = std::move(section);
+    m_params.SetMinorDiameterEmit(m_section.minorDiameter, true);
+    m_params.SetMajorDiameterEmit(m_section.majorDiameter, true);
+    m_canvas->Begin(Draws::Nothing);
+    Show();
+}
+
+void TEditCrossSectionWidget::Show() {
+    const bool isCustom = m_section.shape == Shape::Custom, isOpen = !m_section.IsClosed();
+    if (!isCustom && m_canvas->GetDraws() != Draws::Nothing) m_canvas->Begin(Draws::Nothing);
+    m_shapes[static_cast<std::size_t>(m_section.shape)]->setChecked(true);
+    m_controls->setVisible(!isCustom);
+    m_params.SetMajorDiameterVisible(m_section.shape != Shape::Circle);
+    m_drawing->setVisible(isCustom);
+    m_polyline->setEnabled(isOpen);
+    m_arc->setEnabled(isOpen);
+    m_polyline->setChecked(m_canvas->GetDraws() == Draws::Polyline);
+    m_arc->setChecked(m_canvas->GetDraws() == Draws::Arc);
+    m_removeLast->setEnabled(!m_section.objects.empty());
+    m_clear->setEnabled(!m_section.objects.empty());
+    m_canvas->update();
+}
+
+void TEditCrossSectionWidget::LoadFromFile() {
+    if (auto read = AskForCrossSection(this)) Take(std::move(read->second));
+}
+
+void TEditCrossSectionWidget::SaveToLibrary() {
+    xParametricCrossSection kept = m_section;
+    kept.maxilla = false;
+    xCrossSectionsDatabase library(xCrossSectionsDatabase::OwnFolder());
+    KeepNamed(tr("Section"), this, [&](const QString& name) { return library.AddCrossSection(name, kept); });
+}
+
+void TEditCrossSectionWidget::accept() {
+    if (bars::MakePiece(m_section.GetOutline(), 1)) return QDialog::accept();
+    xError::ShowError(m_section.IsClosed() ? tr("Invalid cross-section!") : tr("Cross-Section has to be closed!"),
+                      tr("Error"), false, this);
+}

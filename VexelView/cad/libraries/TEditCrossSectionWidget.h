@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QDialog>
+
+#include "VexelCAD/catalogues/xParametricCrossSection.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class CrossSectionCanvas;
+class QToolButton;
+
+class xCrossSectionParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, MinorDiameter, QObject::tr("Minor Diameter"), "mm", 3, 0.1f, 15, 0.1f, 0)
+    PARAM_NUMBER(float, MajorDiameter, QObject::tr("Major Diameter"), "mm", 5, 0.5f, 15, 0.1f, 1)
+};
+
+/// Lets the user shape a cross-section, or draw one. It closes only with a closed outline.
+class TEditCrossSectionWidget : public QDialog {
+    Q_OBJECT
+public:
+    TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent);
+    ~TEditCrossSectionWidget() override;
+    const xParametricCrossSection& GetSection() const { return m_section; }
+
+    void accept() override;
+
+private:
+    void AddShapes(class QVBoxLayout& column);
+    void AddDrawing(class QVBoxLayout& column);
+    /// It stays on the side of the jaw that it is for.
+    void Take(xParametricCrossSection section);
+    void Show();
+    void LoadFromFile();
+    void SaveToLibrary();
+
+    xParametricCrossSection m_section;
+    xCrossSectionParams m_params;
+    std::vector<QToolButton*> m_shapes;
+    QWidget *m_controls, *m_drawing;
+    QToolButton *m_polyline, *m_arc, *m_removeLast, *m_clear;
+    CrossSectionCanvas* m_canvas;
+};
