@@ -40,7 +40,8 @@ void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
         actor->SetMapper(mapper);
         actor->GetProperty()->SetColor(body.color.red, body.color.green, body.color.blue);
         actor->GetProperty()->SetSpecular(0.3);
-        actor->GetProperty()->SetAmbient(0.25);  // what faces upwards gets little light
+        actor->GetProperty()->SetAmbient(0.2);  // what faces upwards gets little light
+        actor->GetProperty()->SetDiffuse(0.8);
         actor->GetProperty()->SetOpacity(body.opacity);
         if (!body.name.isEmpty()) AddRow(body, actor);
     }
