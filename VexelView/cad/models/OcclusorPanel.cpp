@@ -3,7 +3,6 @@
 #include <QToolButton>
 #include <numbers>
 
-#include "VexelCAD/catalogues/PartLibrary.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -11,45 +10,17 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/tools/models/xOcclusorWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
-#include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "VexelView/cad/libraries/PartCatalogue.h"
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/ValuesPanel.h"
+#include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;
 
 namespace {
 
 using namespace ModelBuilderWorkflow;
-
-class OcclusorCatalogue : public Catalogue {
-public:
-    Texts GetTexts() const override {
-        return {.title = QObject::tr("Occlusor Library"),
-                .columns = {QObject::tr("Manufacturer"), QObject::tr("Occlusor Type")},
-                .empty = QObject::tr("Library is empty."),
-                .add = {}};
-    }
-    Result<std::vector<QStringList>> Read(Job& job) override {
-        return parts::Find(parts::Occlusors, job).map([&](std::vector<parts::Part> found) {
-            m_parts = std::move(found);
-            std::vector<QStringList> entries;
-            for (const parts::Part& part : m_parts) entries.push_back(part.names);
-            return entries;
-        });
-    }
-    Result<std::vector<Body>> GetBodies(std::size_t entry) override {
-        return parts::Load(m_parts[entry]).map([](const std::vector<parts::Body>& loaded) {
-            std::vector<Body> bodies;
-            for (const parts::Body& body : loaded) bodies.push_back({body.mesh, xColor::Palette(body.role->type)});
-            return bodies;
-        });
-    }
-    const parts::Part& Get(std::size_t entry) const { return m_parts[entry]; }
-
-private:
-    std::vector<parts::Part> m_parts;
-};
 
 MeshPtr Moved(const xPolyData& mesh, const vec3d& way) {
     MeshPtr moved(MakePolyData());
@@ -108,10 +79,9 @@ private:
 
     void Add() {
         const QString what = QObject::tr("Add Occlusor");
-        OcclusorCatalogue catalogue;
-        const auto chosen = TCatalogueWidget(catalogue, window()).Choose();
+        const auto chosen = ChoosePart(parts::Occlusors, {}, {}, window());
         if (!chosen) return;
-        const auto bodies = parts::Load(catalogue.Get(*chosen));
+        const auto bodies = parts::Load(*chosen);
         if (!Succeeded(bodies, what)) return;
         xPolyData *lower = nullptr, *upper = nullptr;
         const auto designs = m_workflow.Take();
