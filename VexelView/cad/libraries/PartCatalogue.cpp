@@ -31,7 +31,7 @@ public:
         return parts::Load(m_parts[entry]).map([](const std::vector<parts::Body>& loaded) {
             std::vector<Body> bodies;
             for (const parts::Body& body : loaded)
-                bodies.push_back({body.mesh, xColor::Palette(body.role->type, body.role->opacity)});
+                bodies.push_back({body.mesh, xColor::Palette(body.role->type), {}, body.role->opacity});
             return bodies;
         });
     }
