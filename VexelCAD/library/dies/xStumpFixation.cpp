@@ -6,20 +6,8 @@ namespace {
 
 constexpr double Head = 1.5, Neck = 1.35, Foot = 2.4, FootHeight = 0.8;
 
-double Length(int shape) {
-    constexpr double Usual = 1.6;
-    switch (shape) {
-        case xStumpFixation::Short:
-            return Usual + 0.9;
-        case xStumpFixation::Large:
-            return Usual + 2.2;
-        default:
-            return Usual + 3.7;
-    }
-}
-
 xPolyDataPtr Make(const abutments::Frame& bottom, double height, int shape, double wider, double lower) {
-    const double top = Length(shape) + wider;
+    const double top = xStumpFixation::GetLength(shape) + wider;
     const std::vector<std::array<double, 2>> profile{{Foot + wider, -height - lower},
                                                      {Foot + wider, -height + FootHeight},
                                                      {Neck + wider, -height + FootHeight},
@@ -42,4 +30,16 @@ xPolyDataPtr xStumpFixation::MakeHole(const abutments::Frame& bottom, double hei
 
 double xStumpFixation::GetRadius() {
     return Head;
+}
+
+double xStumpFixation::GetLength(int shape) {
+    constexpr double Usual = 1.6;
+    switch (shape) {
+        case Short:
+            return Usual + 0.9;
+        case Large:
+            return Usual + 2.2;
+        default:
+            return Usual + 3.7;
+    }
 }

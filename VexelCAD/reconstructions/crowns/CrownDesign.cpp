@@ -135,7 +135,7 @@ void PerTooth<T>::Read(const QDomElement& list) {
     for (QDomElement child = list.firstChildElement(); !child.isNull(); child = child.nextSiblingElement()) {
         int tooth = 0;
         ReadArray(child.firstChildElement(ToothNumber), &tooth);
-        if (tooth != 0 && (tooth < 11 || tooth > 48)) continue;
+        if (tooth < 0 || tooth > 48) continue;
         Visit((*this)[tooth], [&](const char* member, auto& v) { ReadOne(child.firstChildElement(member), v); });
     }
 }

@@ -39,6 +39,21 @@ struct TAnalogLibraryEntryParams {
         field("BottomAccessDiameter", &TAnalogLibraryEntryParams::BottomAccessDiameter);
     }
 };
+/// The clips that hold gum in its place. Lengths in mm.
+struct TGingivaFixationParams {
+    bool ApplyFixation = false;
+    int FixationShape = 3;  ///< xStumpFixation::TShape; gum has room for the shortest only, mostly
+    float FixationOffset = 0, FixationMinThickness = 0, FixationProtection = 1;
+    bool operator==(const TGingivaFixationParams&) const = default;
+
+    static void Fields(auto&& field) {
+        field("ApplyFixation", &TGingivaFixationParams::ApplyFixation);
+        field("FixationShape", &TGingivaFixationParams::FixationShape);
+        field("FixationOffset", &TGingivaFixationParams::FixationOffset);
+        field("FixationMinThickness", &TGingivaFixationParams::FixationMinThickness);
+        field("FixationProtection", &TGingivaFixationParams::FixationProtection);
+    }
+};
 /// By their teeth.
 struct AnalogParams : std::map<int, Stored<TAnalogLibraryEntryParams>> {
     TAnalogLibraryEntryParams Of(int tooth) const;
@@ -66,8 +81,9 @@ struct ModelBuilderDesign : ModelDesign {
     bool gingiva = false;                 ///< the gum around implants comes off
     float gingivaOffset = 0.05f;          ///< the gap around all gum that comes off
     Stored<TGingivaSlotParams> gumCones;  ///< that hold it
-    PerTooth<xMarginLine> gingivaSlots;   ///< where more gum comes off, by their numbers from 1
-    bool stampOut = false;                ///< finished crowns are cut out
+    Stored<TGingivaFixationParams> gumFixation;
+    PerTooth<xMarginLine> gingivaSlots;  ///< where more gum comes off, by their numbers from 1
+    bool stampOut = false;               ///< finished crowns are cut out
     float stampOutOffset = 0.1f;
     bool hasOtherJaw = false;      ///< which gets a model too
     std::vector<SupportPin> pins;  ///< the same for both jaws
@@ -90,6 +106,7 @@ struct ModelBuilderDesign : ModelDesign {
         field("DetachableGingiva", &ModelBuilderDesign::gingiva);
         field("DetachableGingivaOffset", &ModelBuilderDesign::gingivaOffset);
         field("GingivaSlotParams", &ModelBuilderDesign::gumCones);
+        field("GingivaFixationParams", &ModelBuilderDesign::gumFixation);
         field("GingivaSlots", &ModelBuilderDesign::gingivaSlots);
         field("StampOut", &ModelBuilderDesign::stampOut);
         field("StampOutOffset", &ModelBuilderDesign::stampOutOffset);

@@ -130,17 +130,54 @@ std::vector<GumPiece> FindGumPieces(ModelBuilderDesign& design, const ml::vec3d&
     return pieces;
 }
 
+/// How thick gum has to be for a clip.
+double ThicknessForClip(const TGingivaFixationParams& params) {
+    constexpr double Wall = 0.3;
+    return xStumpFixation::GetLength(params.FixationShape) + Wall + params.FixationMinThickness;
+}
+
+/// Whether a piece of gum has room for a clip in its middle.
+bool IsFree(const ModelBuilderDesign& design, const GumPiece& piece) {
+    const auto isInside = [&](const ml::vec3f& place, const ml::vec3f& axis) {
+        return Outline::Around(piece.line, {place, axis}).has_value();
+    };
+    for (const auto& [tooth, found] : design.implants)
+        if (found.IsRegistered() && isInside(SeatOf(found).platform, SeatOf(found).axis)) return false;
+    return std::ranges::none_of(design.dieWays, [&](const DieWay& die) { return isInside(die.middle, die.out); });
+}
+
+/// Holds the piece, which reaches `depth` below its line, in the model by a clip from below. What is left free for
+/// that.
+Result<MeshPtr> FixGum(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, const GumPiece& piece,
+                       double depth) {
+    constexpr double Above = 40, Rounding = 1e-3;
+    const auto& params = design.gumFixation;
+    const abutments::Frame middle{abutments::Middle(piece.line), ml::vec3f(ml::normalized(piece.out))};
+    double low = 0;
+    for (const ml::vec3f& p : piece.line) low = std::min(low, middle.In(p).z);
+    const abutments::Frame bottom{middle.Out({0, 0, low - depth}), ml::vec3f(middle.z)};
+    const auto surface = base.Body->polygon_tree()->first_hit({bottom.origin + bottom.z * Above, -bottom.z});
+    const double thickness = surface ? Above - surface.t : 0;
+    if (thickness + Rounding < ThicknessForClip(params))
+        return Fail(Failure::Kind::BadInput, QT_TR_NOOP("the gum is too thin for it."));
+    const double height = (dot(bottom.origin, base.Up) - base.Floor) / dot(bottom.z, base.Up);
+    design.Set(Fixation, piece.number, xStumpFixation::MakeClip(bottom, height, params.FixationShape));
+    return MeshPtr(xStumpFixation::MakeHole(bottom, height, params.FixationShape, params.FixationOffset));
+}
+
 Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, std::vector<Cut>& cuts,
                     Job& job) {
-    constexpr double Depth = 2, Free = 0.005;
+    constexpr double Usual = 2, Free = 0.005;
     std::vector<Cut> openings;
     for (const GumPiece& piece : FindGumPieces(design, base.Up)) {
         const QString name = NameOf(Gingiva, piece.number);
         const auto make = [&]() -> Status {
-            auto slot = MakeGingivaSlot(piece.line, piece.out, Depth, 0, design.gumCones, job);
+            const bool isFixed = design.gumFixation.ApplyFixation && IsFree(design, piece);
+            const double depth = isFixed ? std::max(Usual, ThicknessForClip(design.gumFixation)) : Usual;
+            auto slot = MakeGingivaSlot(piece.line, piece.out, depth, 0, design.gumCones, job);
             if (!slot) return tl::unexpected(slot.error());
             const auto inner =
-                MakeGingivaSlot(piece.line, piece.out, Depth, design.gingivaOffset + Free, design.gumCones, job);
+                MakeGingivaSlot(piece.line, piece.out, depth, design.gingivaOffset + Free, design.gumCones, job);
             if (!inner) return tl::unexpected(inner.error());
             xPolyDataPtr gum = MakePolyData();
             gum->ShallowCopy(base.Body.get());
@@ -148,6 +185,14 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
                 return cut;
             SolidChain chain(std::move(gum), static_cast<int>(cuts.size()) + 1, job);
             for (const Cut& cut : cuts) chain.Subtract(cut.name.toStdString(), cut.body.get());
+            if (isFixed) {
+                const QString clip = NameOf(Fixation, piece.number);
+                if (const auto hole = FixGum(design, base, piece, depth)) {
+                    chain.Subtract(clip.toStdString(), hole->get());
+                    openings.push_back({clip, *hole, false, true, design.gumFixation.FixationProtection});
+                } else
+                    Note(design, clip, hole.error());
+            }
             auto made = chain.KeepLargest(name.toStdString()).Take();
             if (!made) return tl::unexpected(made.error());
             design.Set(Gingiva, piece.number, std::move(*made));
@@ -506,6 +551,10 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
             .next(2, GingivaSlots, QT_TR_NOOP("Gingiva Slots"))
         .step(GingivaSlots, QT_TR_NOOP("Gingiva Slots"), "GingivaSlots").shows({{Model, 1}})
+            .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
+            .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
+            .next(2, GingivaFixations, QT_TR_NOOP("Gingiva Fixations"))
+        .step(GingivaFixations, QT_TR_NOOP("Gingiva Fixations"), "GingivaFixations").shows({{Model, 1}})
             .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
         .step(StumpSlots, QT_TR_NOOP("Stump Slots"), "StumpSlots").shows({{Model, 1}})

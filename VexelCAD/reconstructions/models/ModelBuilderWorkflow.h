@@ -17,6 +17,7 @@ enum Step {
     ImplantAnalogs = 9,
     AddText = 10,
     Review = 11,
+    GingivaFixations = 12,
     ScanBodies = 13,
 };
 

@@ -2,6 +2,7 @@
 
 #include <QToolButton>
 
+#include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/models/xGingivaSlotsWidget.h"
@@ -18,7 +19,50 @@
 #include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 
+class xGingivaFixationsParams : public QObject {
+    Q_OBJECT
+    PARAM_SWITCH(GingivaFixation, tr("With Gingiva Fixation"), false, 0)
+    PARAM_COMBOBOX(FixationShape, tr("Fixation Shape"), {}, {}, 0, 1)
+    PARAM_NUMBER(float, FixationOffset, tr("Fixation Offset"), "mm", 0, -0.25f, 0.25f, 0.001f, 2)
+    PARAM_NUMBER(float, FixationMinThickness, tr("Fixation Minimal Thickness"), "mm", 0, 0, 0.5f, 0.05f, 3)
+    PARAM_NUMBER(float, FixationProtection, tr("Fixation Protection"), "mm", 1, 0.5f, 2, 0.01f, 4)
+
+public:
+    void ShowWhatCounts() {
+        const bool on = GingivaFixation.Value;
+        SetFixationShapeVisible(on);
+        SetFixationOffsetVisible(on);
+        SetFixationMinThicknessVisible(on);
+        SetFixationProtectionVisible(on);
+    }
+};
+
 namespace {
+
+QWidget* MakeGingivaFixationsPanel(ModelBuilder& workflow, QWidget* parent) {
+    auto* const panel = new ValuesPanel<xGingivaFixationsParams>(workflow, parent);
+    xGingivaFixationsParams& params = panel->m_params;
+    panel->Bind(
+        params.GingivaFixation, [](auto& design) -> auto& { return design.gumFixation.ApplyFixation; });
+    panel->Bind(
+        params.FixationOffset, [](auto& design) -> auto& { return design.gumFixation.FixationOffset; });
+    panel->Bind(
+        params.FixationMinThickness, [](auto& design) -> auto& { return design.gumFixation.FixationMinThickness; });
+    panel->Bind(
+        params.FixationProtection, [](auto& design) -> auto& { return design.gumFixation.FixationProtection; });
+    params.SetFixationShapeItems({xStumpFixation::Short, xStumpFixation::Large, xStumpFixation::Regular},
+                                 {QObject::tr("Short"), QObject::tr("Large"), QObject::tr("Regular")});
+    params.FixationShape.Selected = params.FixationShape.Find(workflow.Take().front().gumFixation.FixationShape);
+    params.FixationShape.ChangedCallback = [panel, &params](int now, int) {
+        panel->Set(
+            params.FixationShape.Label, [](auto& design) -> auto& { return design.gumFixation.FixationShape; },
+            params.FixationShape.Items[now]);
+    };
+    panel->Changed = [&params] { params.ShowWhatCounts(); };
+    params.ShowWhatCounts();
+    panel->Show();
+    return panel;
+}
 
 /// The tool has the controls; the page adds the usual pins at once.
 class SupportPinsPanel : public QWidget, public qv::enable_dispatch_t {
@@ -169,6 +213,7 @@ void RegisterModelBuilderPanels() {
     RegisterPanel("ModelAnalogs", MakeAnalogsPanel);
     RegisterPanel("SupportPins", MakePinsPanel);
     RegisterPanel("Occlusors", MakeOcclusorPanel);
+    RegisterPanel("GingivaFixations", MakeGingivaFixationsPanel);
     WorkflowPanels::Register("ModelReview", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) {
         return MakeReviewPanel(dynamic_cast<ModelBuilder&>(workflow), form, parent);
     });
@@ -194,3 +239,5 @@ void RegisterModelBuilderPanels() {
                QObject::tr("The models are in the plan. Their files are written on the export page."));
     });
 }
+
+#include "BuilderPanels.moc"

@@ -45,6 +45,8 @@ TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
     set.dieWays = {{35, {1, 2, 3}, {0, 0, 1}}};
     set.analogs[36] = {{.XYOffset = 0.2f, .BottomAccess = true}};
     set.gumCones.Primitives = true;
+    set.gumFixation.ApplyFixation = true;
+    set.gingivaSlots[1] = {.points = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
     set.pins = {{.middle = {4, 5, 6}, .bulgeHeight = 2}};
     const ModelBuilderDesign fresh;
     int changed = 0;
@@ -57,5 +59,5 @@ TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
         field.read(read, root.firstChildElement(field.name), nullptr);
         EXPECT_TRUE(field.equal(set, read)) << field.name;
     }
-    EXPECT_EQ(changed, 6);
+    EXPECT_EQ(changed, 8);
 }
