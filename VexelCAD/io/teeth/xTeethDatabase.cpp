@@ -52,6 +52,12 @@ private:
     std::map<std::pair<QString, int>, std::shared_ptr<const teeth::LibraryTooth>> m_teeth;
 };
 
+/// The settings go on naming the same library.
+void FollowInSettings(const QString& before, const QString& now) {
+    if (xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}) == before)
+        xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
+}
+
 }  // namespace
 
 xTeethDatabase::xTeethDatabase(const QStringList& folders) {
@@ -109,6 +115,26 @@ Status xTeethDatabase::AddTeethLibrary(xTeethLibrary& library, const teeth::Toot
     for (const xTeethLibrary& old : before)
         if (old.guid == library.guid || old.name.compare(library.name, Qt::CaseInsensitive) == 0)
             QDir(old.m_folder).removeRecursively();
+    Shelf::Get().Clear();
+    return {};
+}
+
+Status xTeethDatabase::RenameTeethLibrary(xTeethLibrary library, const QString& name) {
+    const xTeethDatabase known(Folders());
+    const xTeethLibrary* const same = known.GetTeethLibrary(name, true);
+    if (!IsOwn(library) || name.isEmpty() || (same && same->guid != library.guid))
+        return Fail(Failure::Kind::BadInput, QObject::tr("Choose another name.").toStdString());
+    const QString before = std::exchange(library.name, name);
+    const Status written = library.WriteDescription();
+    if (written) FollowInSettings(before, name);
+    Shelf::Get().Clear();
+    return written;
+}
+
+Status xTeethDatabase::RemoveTeethLibrary(const xTeethLibrary& library) {
+    if (!IsOwn(library) || !QDir(library.m_folder).removeRecursively())
+        return Fail(Failure::Kind::Io, QObject::tr("The teeth library can't be deleted.").toStdString());
+    FollowInSettings(library.name, {});
     Shelf::Get().Clear();
     return {};
 }

@@ -20,6 +20,9 @@ public:
     /// Keeps a library among the user's own, in place of one with the same name or GUID. What was there goes only once
     /// the new one is whole.
     static Status AddTeethLibrary(xTeethLibrary& library, const teeth::ToothSource& find);
+    /// Both only for the user's own. A name that another library has is refused.
+    static Status RenameTeethLibrary(xTeethLibrary library, const QString& name);
+    static Status RemoveTeethLibrary(const xTeethLibrary& library);
     /// Whether the user made it.
     static bool IsOwn(const xTeethLibrary& library);
     /// A tooth of that library or, without a GUID, of the one that the settings name. It stays in memory.

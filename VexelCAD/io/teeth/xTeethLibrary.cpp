@@ -66,29 +66,25 @@ Result<xTeethLibrary> xTeethLibrary::Read(const QString& folder) {
                        [](const QString& value) { return value.toDouble(); });
         library.teeth.push_back({number, teeth::ToothPose::FromMatrix(matrix)});
     }
+    library.AddWisdomTeeth();
     return library;
+}
+
+void xTeethLibrary::AddWisdomTeeth() {
+    for (const int quadrant : {10, 20, 30, 40}) {
+        const auto find = [&](int place) { return std::ranges::find(teeth, quadrant + place, &Tooth::number); };
+        const auto second = find(7), first = find(6);
+        if (find(8) != teeth.end() || second == teeth.end() || first == teeth.end()) continue;
+        Tooth third{quadrant + 8, second->pose, second->number};
+        third.pose.origin += second->pose.origin - first->pose.origin;
+        teeth.push_back(third);
+    }
 }
 
 Status xTeethLibrary::Write(const QString& folder, const teeth::ToothSource& find) {
     const QDir to(folder);
-    QDomDocument document;
-    document.appendChild(document.createProcessingInstruction("xml", "version=\"1.0\" encoding=\"utf-8\""));
-    QDomElement root = document.createElement("Teeth_library"), list = document.createElement("teeth");
-    document.appendChild(root);
-    Append(document, root, "name", name);
-    Append(document, root, "guid", guid);
-    Append(document, root, "prefabricated", prefabricated ? "1" : "0");
-    root.appendChild(list);
     for (const Tooth& tooth : teeth) {
-        QDomElement element = document.createElement("tooth");
-        list.appendChild(element);
-        Append(document, element, "number", QString::number(PlaceOf(tooth.number)));
-        Append(document, element, "quadrant", QString::number(QuadrantOf(tooth.number)));
-        QStringList matrix;
-        for (const double value : tooth.pose.Matrix()) matrix << QString::number(value, 'f', 6);
-        Append(document, element, "transformation", matrix.join(' '));
-        if (QuadrantOf(tooth.number) % 2 == 0) continue;
-
+        if (QuadrantOf(tooth.number) % 2 == 0 || tooth.shape) continue;
         const auto found = find(tooth.number);
         if (!found) return tl::unexpected(found.error());
         for (const bool pontic : {false, true}) {
@@ -106,7 +102,29 @@ Status xTeethLibrary::Write(const QString& folder, const teeth::ToothSource& fin
         if (Status written = WriteFile(path, block); !written) return written;
     }
     m_folder = folder;
-    return WriteFile(to.filePath(Description), document.toByteArray(1));
+    return WriteDescription();
+}
+
+Status xTeethLibrary::WriteDescription() const {
+    QDomDocument document;
+    document.appendChild(document.createProcessingInstruction("xml", "version=\"1.0\" encoding=\"utf-8\""));
+    QDomElement root = document.createElement("Teeth_library"), list = document.createElement("teeth");
+    document.appendChild(root);
+    Append(document, root, "name", name);
+    Append(document, root, "guid", guid);
+    Append(document, root, "prefabricated", prefabricated ? "1" : "0");
+    root.appendChild(list);
+    for (const Tooth& tooth : teeth) {
+        if (tooth.shape) continue;
+        QDomElement element = document.createElement("tooth");
+        list.appendChild(element);
+        Append(document, element, "number", QString::number(PlaceOf(tooth.number)));
+        Append(document, element, "quadrant", QString::number(QuadrantOf(tooth.number)));
+        QStringList matrix;
+        for (const double value : tooth.pose.Matrix()) matrix << QString::number(value, 'f', 6);
+        Append(document, element, "transformation", matrix.join(' '));
+    }
+    return WriteFile(QDir(m_folder).filePath(Description), document.toByteArray(1));
 }
 
 /// Other makers turn their teeth otherwise: the angle from the y axis to the way that the arch takes through the tooth.
@@ -130,8 +148,9 @@ Result<std::shared_ptr<const teeth::LibraryTooth>> xTeethLibrary::LoadTooth(int 
     if (known == teeth.end())
         return Fail(Failure::Kind::NotFound,
                     QString("The teeth library \"%1\" has no tooth %2.").arg(name).arg(number).toStdString());
-    auto crown = xFileUtils::LibraryMeshLoad(m_folder + '/' + FileOf(number, false)),
-         pontic = xFileUtils::LibraryMeshLoad(m_folder + '/' + FileOf(number, true));
+    const int shape = known->shape ? known->shape : number;
+    auto crown = xFileUtils::LibraryMeshLoad(m_folder + '/' + FileOf(shape, false)),
+         pontic = xFileUtils::LibraryMeshLoad(m_folder + '/' + FileOf(shape, true));
     if (!crown) return tl::unexpected(crown.error());
     if (!pontic) return tl::unexpected(pontic.error());
     const bool stored = QuadrantOf(number) % 2 == 1;

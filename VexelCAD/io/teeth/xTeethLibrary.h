@@ -12,13 +12,15 @@ public:
     struct Tooth {
         int number;             ///< 11 to 48
         teeth::ToothPose pose;  ///< in the library's own arch
+        int shape = 0;          ///< the tooth whose meshes it takes; 0: it has its own
     };
     QString name = "Teeth_library", guid = "Teeth_library";
     bool prefabricated = false;
     std::vector<Tooth> teeth;
 
     static constexpr char Description[] = "meta_data.xml";
-    /// The description alone. Fails when it is missing or damaged.
+    /// The description alone. Fails when it is missing or damaged. A missing wisdom tooth is a second molar behind the
+    /// other one.
     static Result<xTeethLibrary> Read(const QString& folder);
     /// With the meshes that `find` gives. The description is written last, so that no half library is ever found.
     Status Write(const QString& folder, const teeth::ToothSource& find);
@@ -29,5 +31,7 @@ public:
 private:
     friend class xTeethDatabase;
     double TurnToArch(const Tooth& tooth) const;
+    void AddWisdomTeeth();
+    Status WriteDescription() const;
     QString m_folder;
 };

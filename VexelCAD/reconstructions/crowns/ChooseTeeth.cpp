@@ -5,7 +5,19 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
-#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
+
+namespace {
+
+Status CutPreparedTooth(CrownDesign& design, int tooth, Job& job) {
+    const Status cut = MakeForEach({tooth}, design, CrownWorkflow::Prepared, [&](int) {
+        return ExtractMarginMesh(design.Mesh(Roles::Model), design.margins.at(tooth), job);
+    });
+    return cut ? CrownWorkflow::NeedOwnMargins(design, job) : cut;
+}
+
+}  // namespace
 
 Status CrownWorkflow::CheckTeeth(const CrownDesign& design) {
     const std::vector<int> prepared = design.Crowned();
@@ -31,6 +43,53 @@ Act<CrownDesign> CrownWorkflow::SetTooth(int tooth, std::optional<Tooth> kind) {
             design.gaps.erase(tooth);
         }
         return CheckTeeth(design);
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::ChangeTooth(int tooth, std::optional<Tooth> kind) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) return {};
+        const bool merged = std::ranges::any_of(design.meshes, [](const auto& m) { return m.first.first == Merged; });
+        if (Status set = SetTooth(tooth, kind)(design, job); !set) return set;
+        std::erase_if(design.meshes, [&](const auto& m) { return m.first.second == tooth; });
+        design.bottoms.erase(tooth);
+        design.copings.erase(tooth);
+        if (!kind) return {};
+        if (kind->type == Tooth::Type::Crown) {
+            if (!design.margins[tooth].IsDefined())
+                return Fail(Failure::Kind::BadInput,
+                            ToothName(tooth) + ": " +
+                                QObject::tr("It has no margin line. Go back to the step \"Margin Lines\" and trace it.")
+                                    .toStdString());
+            if (Status cut = CutPreparedTooth(design, tooth, job); !cut) return cut;
+        }
+        for (const Act<CrownDesign>& act :
+             {Redirect(FindDirections), Act<CrownDesign>(ShowMinimalThickness), TakeFromLibrary({tooth})})
+            if (Status done = act(design, job); !done) return done;
+        return merged ? Merge(design.preservation)(design, job) : Status();
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::ReviseMargin(const xMarginLine& line) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        if (!std::ranges::count(design.Crowned(), line.tooth)) return {};
+        const TMilledBottomParams params = design.BottomOf(line.tooth);
+        if (Status set = SetMargin(line)(design, job); !set) return set;
+        if (Status cut = CutPreparedTooth(design, line.tooth, job); !cut) return cut;
+        return MakeBottoms(params, line.tooth)(design, job);
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::Redirect(const Act<CrownDesign>& turn) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        const PerTooth<TMilledBottomParams> before = design.bottoms;
+        if (Status turned = turn(design, job); !turned) return turned;
+        for (const int tooth : Without(design, design.Crowned(), Bottom)) {
+            const auto known = before.find(tooth);
+            const TMilledBottomParams params = known == before.end() ? design.BottomOf(tooth) : known->second;
+            if (Status made = MakeBottoms(params, tooth)(design, job); !made) return made;
+        }
+        return {};
     };
 }
 

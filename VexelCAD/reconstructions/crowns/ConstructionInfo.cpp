@@ -32,6 +32,22 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
     writer.Parameter(used, "CrownBorderAngle", params.Angle * 180 / std::numbers::pi);
 }
 
+/// The curves along which a tool has milled the body, and the direction that it came from.
+void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body) {
+    const auto milled = design.milled.find(body);
+    const bool done = design.step == CrownWorkflow::MillingSubtraction || design.step == CrownWorkflow::MillingEnd;
+    if (!done || milled == design.milled.end()) return;
+    QDomElement milling = writer.Add(writer.root, "ParallelometerMilling");
+    writer.Point(milling, "Axis", design.millingDirection);
+    QDomElement curves = writer.Add(milling, "ExternalCurves");
+    const std::span<const ml::vec3f> points = milled->second.points;
+    std::size_t begin = 0;
+    for (const int end : milled->second.ends) {
+        writer.Curve(curves, "ExternalCurve", points.subspan(begin, end - begin));
+        begin = end;
+    }
+}
+
 /// Other programs read it, whatever numbering the user has.
 QString Number(int tooth) {
     return QString::number(tooth);
@@ -61,7 +77,9 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
             own.setAttribute("type", "AnatomicInlay");
         else
             writer.Text(own, "ReconstructionType",
-                        cut ? (pontic ? "ReducedPontic" : "Coping") : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
+                        design.copings.count(tooth) ? "OffsetCoping"
+                        : cut                       ? (pontic ? "ReducedPontic" : "Coping")
+                                                    : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
         if (cut) {
             writer.Parameter(used, "Shrinking", shrink.Shrink);
             writer.Parameter(used, "ShrinkingCustom", shrink.CustomShrink);
@@ -75,6 +93,7 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
         }
         if (!pontic) WriteBottom(writer, own, used, design, tooth);
     }
+    WriteMilling(writer, design, body);
 
     return writer.Finish(
         {meshFile, teeth, "MergedTooth", TeethName(teeth, Number) + (teeth.size() > 1 ? "-bridge" : "-crown"), false});

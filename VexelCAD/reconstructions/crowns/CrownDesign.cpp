@@ -94,6 +94,15 @@ void Visit(T& joint, auto&& member) {
     member("Area", joint.section);
 }
 
+template <class T>
+requires requires(T curves) {
+    curves.ends;
+}
+void Visit(T& curves, auto&& member) {
+    member("Points", curves.points);
+    member("Ends", curves.ends);
+}
+
 void Visit(auto& number, auto&& member) {
     member("Value", number);
 }
@@ -148,6 +157,7 @@ template struct PerTooth<TCrownShrinkParams>;
 template struct PerTooth<ShrinkAreas>;
 template struct PerTooth<int>;
 template struct PerTooth<Joint>;
+template struct PerTooth<MillingCurves>;
 
 namespace {
 

@@ -25,6 +25,13 @@ struct Joint {
     bool operator==(const Joint&) const = default;
 };
 
+/// Curves along which a body was milled, one after the other.
+struct MillingCurves {
+    std::vector<ml::vec3f> points;
+    std::vector<int> ends;  ///< behind the last point of each
+    bool operator==(const MillingCurves&) const = default;
+};
+
 /// Crowns on the prepared teeth of one jaw, and pontics between them.
 struct CrownDesign : Design {
     crowns::Seat seat = crowns::Seat::Stump;  ///< of all crowns that cover prepared teeth
@@ -33,12 +40,14 @@ struct CrownDesign : Design {
     /// What the insides were made with; under 0 what the panel was left with, for those that aren't made yet.
     PerTooth<TMilledBottomParams> bottoms;
     PerTooth<GapDrawing> gaps;             ///< what was drawn for them
+    PerTooth<int> copings;                 ///< 1 for crowns without a tooth's shape
     float preservation = 0.8f;             ///< of a crown's shape, when it is merged with its margin
     PerTooth<float> thinnest;              ///< walls of the finished crowns, as measured
     PerTooth<TCrownShrinkParams> shrinks;  ///< how far the crowns are cut back; under 0 as for the bottoms
     PerTooth<ShrinkAreas> shrinkAreas;
     PerTooth<float> leastCuts;               ///< where the whole amount was wanted
     ml::vec3f millingDirection;              ///< out of the teeth, against the tool; zero: not known yet
+    PerTooth<MillingCurves> milled;          ///< by bodies
     float gum = 0;                           ///< from the gum to the pontics; below 0 they press into it
     PerTooth<Joint> joints;                  ///< by the first of both teeth
     float minimalArea = 5, currentArea = 6;  ///< of connectors, in mm2: below the first one they are too thin
@@ -70,12 +79,14 @@ struct CrownDesign : Design {
         field("MarginLines", &CrownDesign::margins);
         field("BottomParams", &CrownDesign::bottoms);
         field("CementGaps", &CrownDesign::gaps);
+        field("OffsetCopings", &CrownDesign::copings);
         field("PreservationIndex", &CrownDesign::preservation);
         field("ThinnestWalls", &CrownDesign::thinnest);
         field("CrownShrinks", &CrownDesign::shrinks);
         field("AreaScalars", &CrownDesign::shrinkAreas);
         field("LeastCuts", &CrownDesign::leastCuts);
         field("MillingDirection", &CrownDesign::millingDirection);
+        field("MillingSubtractionExternalCurves", &CrownDesign::milled);
         field("PonticOffset", &CrownDesign::gum);
         field("Connectors", &CrownDesign::joints);
         field("MinimalArea", &CrownDesign::minimalArea);

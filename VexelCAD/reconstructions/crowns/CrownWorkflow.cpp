@@ -3,12 +3,10 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bridges/Bridge.h"
-#include "VexelCAD/library/holes/MergeMeshes.h"
-#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
-#include "VexelCAD/reconstructions/crowns/MarginOrder.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
@@ -21,106 +19,8 @@ std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
 }
 
-void Forget(CrownDesign& design, int tooth, std::initializer_list<Role> roles) {
-    for (const Role& role : roles) design.meshes.erase({role, tooth});
-}
-
-/// Acts run for each jaw; the other one hasn't the tooth.
-std::vector<int> Chosen(const CrownDesign& design, std::optional<int> tooth) {
-    std::vector<int> teeth = design.Crowned();
-    if (tooth) std::erase_if(teeth, [&](int other) { return other != *tooth; });
-    return teeth;
-}
-
-std::vector<int> Without(const CrownDesign& design, std::vector<int> teeth, const Role& role) {
-    std::erase_if(teeth, [&](int tooth) { return design.Mesh(role, tooth); });
-    return teeth;
-}
-
 bool IsPontic(const CrownDesign& design, int tooth) {
     return design.teeth.at(tooth).type == Tooth::Type::Pontic;
-}
-
-Status NeedMargins(CrownDesign& design, Job&) {
-    const xPolyData* const scan = design.Mesh(Model);
-    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    QStringList missing;
-    for (const int tooth : design.Crowned())
-        if (const auto line = design.margins.find(tooth); line == design.margins.end() || !line->second.IsDefined())
-            missing << ToothText(tooth);
-    if (missing.isEmpty()) return {};
-    return Fail(
-        Failure::Kind::BadInput,
-        QObject::tr("Margin lines have to be defined first. Missing: %1").arg(missing.join(", ")).toStdString());
-}
-
-Status CutPreparedTeeth(CrownDesign& design, Job& job) {
-    return MakeForEach(design.Crowned(), design, Prepared,
-                       [&](int tooth) { return ExtractMarginMesh(design.Mesh(Model), design.margins.at(tooth), job); });
-}
-
-/// Otherwise a crown would be made for the wrong tooth.
-Status NeedOwnMargins(CrownDesign& design, Job&) {
-    std::vector<teeth::ToothPlace> places;
-    ml::vec3d up;
-    for (const int tooth : design.Crowned()) {
-        const xMarginLine& line = design.margins.at(tooth);
-        ml::vec3d middle;
-        for (const ml::vec3f& p : line.points) middle += ml::vec3d(p) / static_cast<double>(line.points.size());
-        places.push_back({tooth, middle});
-        up += ml::vec3d(FindInsertDirection(line, design.Mesh(Prepared, tooth)));
-    }
-    QStringList exchanged;
-    for (const int tooth : FindExchangedTeeth(design.Mesh(Model), places, up)) exchanged << ToothText(tooth);
-    if (exchanged.isEmpty()) return {};
-    return Fail(Failure::Kind::BadInput,
-                QObject::tr("The margin lines don't lie in the order of their teeth: %1. Trace each on its own tooth.")
-                    .arg(exchanged.join(", "))
-                    .toStdString());
-}
-
-/// Those whose insides come off together.
-std::vector<int> Joined(const CrownDesign& design, std::optional<int> tooth) {
-    if (!tooth) return design.Crowned();
-    std::vector<int> bridge = design.BridgeOf(*tooth);
-    std::erase_if(bridge, [&](int other) { return IsPontic(design, other); });
-    return bridge;
-}
-
-/// Those that the user has set stay. A bridge that has got another tooth needs a new one.
-Status FindDirections(CrownDesign& design, Job& job) {
-    for (const int tooth : design.Crowned()) {
-        const ml::vec3f& own = design.margins.at(tooth).direction;
-        const auto isSame = [&](int other) { return design.margins.at(other).direction == own; };
-        if (ml::length(own) > 0 && std::ranges::all_of(Joined(design, tooth), isSame)) continue;
-        if (Status found = FindBestDirection(tooth)(design, job); !found) return found;
-    }
-    return {};
-}
-
-Status NeedBottoms(CrownDesign& design, Job& job) {
-    for (const int tooth : Without(design, design.Crowned(), Bottom))
-        if (Status made = MakeBottoms(design.BottomOf(tooth), tooth)(design, job); !made) return made;
-    return {};
-}
-
-/// Only for the eye, so a crown without it goes on. The finished one is measured.
-Status ShowMinimalThickness(CrownDesign& design, Job& job) {
-    const std::vector<int> teeth = design.Crowned();
-    std::vector<xPolyDataPtr> shells(teeth.size());
-    ml::alg::parallel_for(
-        static_cast<long>(teeth.size()),
-        [&](long i) {
-            auto made =
-                crowns::MakeMinimalThickness(design.Mesh(Bottom, teeth[i]), design.margins.at(teeth[i]).direction,
-                                             design.bottoms.at(teeth[i]).MinimalThickness, job, design.seat);
-            if (made) shells[i] = std::move(*made);
-        },
-        1);
-    if (job.IsCancelled()) return Cancelled();
-    for (std::size_t i = 0; i < teeth.size(); ++i)
-        if (shells[i]) design.Set(MinimalThickness, teeth[i], std::move(shells[i]));
-    return {};
 }
 
 /// Whether the crown lies where the pontic stands.
@@ -191,83 +91,13 @@ void CrownWorkflow::AddCrownSteps(Workflow<CrownDesign>& table) {
         .step(InsideParts, QT_TR_NOOP("Inside Parts"), "CrownBottoms").makes({Prepared, Bottom})
             .shows({{Model, 1}, {Bottom, 1}})
             .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {NeedBottoms, ShowMinimalThickness, PlaceCrowns})
-        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "CrownPlacement").makes({MinimalThickness, Crown})
-            .shows({{Model, 0.5}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Crown, 1}})
+        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "CrownPlacement").makes({MinimalThickness, Crown, Merged})
+            .shows({{Model, 0.5}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Crown, 1}, {Merged, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {NeedMerged})
         .step(Modelation, QT_TR_NOOP("Modelation"), "CrownModelation").makes({Merged})
             .shows({{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Merged, 1}});
 }
 // clang-format on
-
-Act<CrownDesign> CrownWorkflow::SetMargin(const xMarginLine& line) {
-    return [=](CrownDesign& design, Job&) -> Status {
-        if (Chosen(design, line.tooth).empty()) return {};
-        design.margins[line.tooth] = line;
-        design.gaps.erase(line.tooth);  // they were drawn within the old one
-        return {};
-    };
-}
-
-Act<CrownDesign> CrownWorkflow::SetGap(const GapDrawing& drawn, int tooth) {
-    return [=](CrownDesign& design, Job&) -> Status {
-        if (!Chosen(design, tooth).empty()) design.gaps[tooth] = drawn;
-        return {};
-    };
-}
-
-Act<CrownDesign> CrownWorkflow::SetDirection(const ml::vec3f& direction, std::optional<int> tooth) {
-    return [=](CrownDesign& design, Job&) -> Status {
-        for (const int one : Joined(design, tooth)) {
-            design.margins[one].direction = direction;
-            Forget(design, one, {Bottom});
-            design.bottoms.erase(one);
-        }
-        return {};
-    };
-}
-
-Act<CrownDesign> CrownWorkflow::FindBestDirection(std::optional<int> tooth) {
-    return [=](CrownDesign& design, Job& job) -> Status {
-        const std::vector<int> teeth = Joined(design, tooth);
-        if (teeth.empty()) return {};
-        std::vector<xPolyData*> stumps;
-        ml::vec3f start;
-        for (const int one : teeth) {
-            xPolyData* const prepared = stumps.emplace_back(design.Mesh(Prepared, one));
-            if (!prepared)
-                return Fail(Failure::Kind::NotFound, ToothName(one) + ": " + Tr("The prepared tooth is missing."));
-            start += FindInsertDirection(design.margins.at(one), prepared);
-        }
-        const xPolyDataPtr all = MakePolyData();
-        xMeshLibrary::MergePolys(stumps, all.get(), true, false);
-        const auto found = crowns::FindInsertionDirection(all.get(), ml::normalized(start), job);
-        if (!found) return Fail(found.error().kind, TeethName(teeth).toStdString() + ": " + found.error().text);
-        return SetDirection(*found, tooth)(design, job);
-    };
-}
-
-Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, std::optional<int> tooth) {
-    return [=](CrownDesign& design, Job& job) -> Status {
-        TMilledBottomParams params = wanted;
-        design.material.Hold(params);
-        const std::vector<int> teeth = Chosen(design, tooth);
-        Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
-            return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job,
-                                           design.GapOf(one), design.seat);
-        });
-        if (!made) return made;
-        design.bottoms[0] = params;
-        for (const int one : teeth) design.bottoms[one] = params;
-        std::vector<int> standing = teeth;
-        std::erase_if(standing, [&](int one) { return !design.Mesh(Merged, one); });
-        if (standing.empty()) return {};
-        made = MakeForEach(standing, design, Merged, [&](int one) {
-            return crowns::MergeCrown(design.Mesh(Merged, one), design.Mesh(Bottom, one),
-                                      design.margins.at(one).direction, 1, job, design.seat);
-        });
-        return made ? ShowMinimalThickness(design, job) : made;
-    };
-}
 
 Act<CrownDesign> CrownWorkflow::Merge(float preservation, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job& job) -> Status {
@@ -300,19 +130,33 @@ Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
 Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
     return [=](CrownDesign& design, Job& job) -> Status {
         if (!design.teeth.count(tooth)) return {};
-        const std::vector<int> own{tooth};
-        CrownDesign placed = design;
         xPolyData* const standing = design.Mesh(Crown, tooth);
-        if (crown && (IsPontic(design, tooth) ? Replaces(*crown, standing) : Covers(*crown, design.margins.at(tooth))))
-            placed.meshes[{Crown, tooth}] = crown;
-        else if (crown && standing)
-            placed.meshes[{Crown, tooth}] = StandIn(*crown, *standing, design.DirectionOf(tooth));
-        else if (crown)
-            return Fail(Failure::Kind::BadInput, ToothName(tooth) + ": " + Tr("The crown doesn't lie over the tooth."));
-        else if (Status done = PlaceCrowns(placed, job); !done)
-            return done;
-        design.meshes[{Crown, tooth}] = placed.meshes.at({Crown, tooth});
-        return design.Mesh(Merged, tooth) ? MergeTeeth(own, design, job) : Status();
+        MeshPtr placed = crown;
+        if (IsPontic(design, tooth) ? !Replaces(*crown, standing) : !Covers(*crown, design.margins.at(tooth))) {
+            if (!standing)
+                return Fail(Failure::Kind::BadInput,
+                            ToothName(tooth) + ": " + Tr("The crown doesn't lie over the tooth."));
+            placed = StandIn(*crown, *standing, design.DirectionOf(tooth));
+        }
+        design.meshes[{Crown, tooth}] = placed;
+        design.copings.erase(tooth);
+        return design.Mesh(Merged, tooth) ? MergeTeeth({tooth}, design, job) : Status();
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::TakeFromLibrary(const std::vector<int>& teeth) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        std::vector<int> own = teeth, merged;
+        std::erase_if(own, [&](int tooth) { return !design.teeth.count(tooth); });
+        if (own.empty()) return {};
+        for (const int tooth : own) design.copings.erase(tooth);
+        CrownDesign placed = design;
+        if (Status done = PlaceCrowns(placed, job); !done) return done;
+        for (const int tooth : own) {
+            design.meshes[{Crown, tooth}] = placed.meshes.at({Crown, tooth});
+            if (design.Mesh(Merged, tooth)) merged.push_back(tooth);
+        }
+        return MergeTeeth(merged, design, job);
     };
 }
 
@@ -328,7 +172,7 @@ Act<CrownDesign> CrownWorkflow::CutPontics(float distance) {
 Act<CrownDesign> CrownWorkflow::ResetMerge(std::optional<int> tooth) {
     return [=](CrownDesign& design, Job&) -> Status {
         for (const int one : design.Restored())
-            if (!tooth || one == *tooth) Forget(design, one, {Merged});
+            if (!tooth || one == *tooth) design.meshes.erase({Merged, one});
         return {};
     };
 }

@@ -59,23 +59,27 @@ void AddShrinkSteps(Workflow<CrownDesign>& table);
 void AddMillingSteps(Workflow<CrownDesign>& table);  // after those that it follows
 
 Act<CrownDesign> SetMargin(const xMarginLine& line);
-/// The crown of that tooth comes off along another direction, or, without a tooth, those of all teeth do. In a bridge
-/// the others follow. What was made for the old one goes.
-Act<CrownDesign> SetDirection(const ml::vec3f& direction, std::optional<int> tooth);
-/// The same with the direction in which it, or its bridge, or all together come off most easily.
-Act<CrownDesign> FindBestDirection(std::optional<int> tooth);
+/// The crowns of these teeth come off along another direction, or, without teeth, all do. In a bridge the others
+/// follow. What was made for the old one goes.
+Act<CrownDesign> SetDirection(const ml::vec3f& direction, const std::vector<int>& teeth);
+/// The same with the direction in which they, with their bridges, come off together most easily.
+Act<CrownDesign> FindBestDirection(const std::vector<int>& teeth);
 /// Counts from the next time on that the inside is made.
 Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
 /// Makes the inside of that tooth's crown anew, or of all. Outsides that stand on them already are led to the new edge.
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
+/// The crowns get no tooth's shape, but one thickness all over, to be veneered.
+Act<CrownDesign> SetOffsetCopings(bool on);
 /// What a new workflow begins with: a design for each jaw that has chosen teeth.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 /// Stands a crown from the library on each prepared tooth, between its neighbours; over a cavity as what is left of the
 /// tooth shows it.
 Status PlaceCrowns(CrownDesign& design, Job& job);
-/// Gives the tooth another crown, which lies in the patient; null: that of the library. One that lies elsewhere is
-/// moved there. A merged one is merged again.
+/// Gives the tooth another crown, which lies in the patient. One that lies elsewhere is moved there. A merged one is
+/// merged again.
 Act<CrownDesign> ReplaceCrown(int tooth, MeshPtr crown);
+/// The same with those of the library.
+Act<CrownDesign> TakeFromLibrary(const std::vector<int>& teeth);
 /// Closes each merged crown to a body, as thick as it has to be. Pontics are closed already.
 Act<CrownDesign> FinishCrowns(const Role& body);
 /// Merges the crowns that aren't yet, or that tooth's anew.

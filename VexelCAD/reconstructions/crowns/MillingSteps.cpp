@@ -24,6 +24,7 @@ Status FindMillingDirection(CrownDesign& design, Job&) {
 
 /// Milling works on copies, so that the way back leads to the bodies as they were.
 Status CopyBodies(CrownDesign& design, Job&) {
+    design.milled.clear();
     for (auto& [part, mesh] : design.meshes)
         if (part.first == Finished) {
             xPolyDataPtr copy = MakePolyData();
@@ -68,6 +69,9 @@ Act<CrownDesign> CrownWorkflow::MillAlong(int jaw, const milling::path& way, con
             } else if (*milled) {
                 mesh = MeshPtr(std::move(**milled));
                 report->cut << TeethName(teeth);
+                MillingCurves& curves = design.milled[part.second];
+                curves.points.insert(curves.points.end(), way.curve.begin(), way.curve.end());
+                curves.ends.push_back(static_cast<int>(curves.points.size()));
             }
         }
         for (const auto& [part, shell] : design.meshes)

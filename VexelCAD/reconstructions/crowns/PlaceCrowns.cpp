@@ -1,6 +1,6 @@
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 
-#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
 
 using namespace CrownWorkflow;
@@ -34,5 +34,5 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
             if (natural.tooth == sites[i].tooth) FitToTooth(*placed, natural);
         design.Set(Crown, sites[i].tooth, std::move(placed));
     }
-    return {};
+    return ShapeCopings(design);
 }

@@ -99,35 +99,41 @@ xMeshLabel* SurfaceColors::Find(int id) const {
     return xDocument::GetInstance()->GetMeshLabelById(id);
 }
 
-void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other,
-                         const std::vector<const xMeshLabel*>& more) {
+void SurfaceColors::Show(const std::vector<xMeshLabel*>& objects, By by, const std::vector<const xMeshLabel*>& others) {
     Hide();
-    m_object = object.GetId();
     const auto& all = xDocument::GetInstance()->GetVisualObjects();
-    m_shown = *std::find_if(all.begin(), all.end(), [&](const auto& one) { return one.get() == &object; });
-    if (other) m_others[other->GetId()];
-    for (const xMeshLabel* const one : more) m_others[one->GetId()];
+    for (xMeshLabel* const object : objects) {
+        m_shown[object->GetId()] = {
+            *std::find_if(all.begin(), all.end(), [&](const auto& one) { return one.get() == object; }),
+            vtkSmartPointer<vtkColorTransferFunction>::New()};
+        if (by == By::Undercuts)
+            object->RegisterLambda(this, [this](TUndercutDirectionChangeEvent) { m_later.start(); });
+    }
+    for (const xMeshLabel* const one : others) m_others[one->GetId()];
     m_by = by;
-    if (by == By::Undercuts) object.RegisterLambda(this, [this](TUndercutDirectionChangeEvent) { m_later.start(); });
     m_scale = 1;
     Update();
+}
+
+void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other) {
+    Show({&object}, by, other ? std::vector{other} : std::vector<const xMeshLabel*>());
 }
 
 void SurfaceColors::Hide() {
     m_later.stop();
     m_others.clear();
     m_legend->hide();
-    m_object = -1;
-    if (const auto shown = std::exchange(m_shown, {}).lock()) {
-        shown->UnregisterLambda(this);
-        static_cast<xMeshLabel&>(*shown).ShowValues({}, nullptr);
-    }
+    for (const auto& [id, one] : std::exchange(m_shown, {}))
+        if (const auto shown = one.object.lock()) {
+            shown->UnregisterLambda(this);
+            static_cast<xMeshLabel&>(*shown).ShowValues({}, nullptr);
+        }
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SurfaceColors::Follow(const xMeshLabel* changed, bool shape) {
     const auto other = m_others.find(changed->GetId());
-    if (m_object < 0 || (changed->GetId() != m_object && other == m_others.end())) return;
+    if (!m_shown.count(changed->GetId()) && other == m_others.end()) return;
     if (shape && other != m_others.end()) other->second.reset();
     if (shape || NeedsOther(m_by) || m_by == By::Undercuts) m_later.start();
 }
@@ -140,7 +146,7 @@ std::vector<float> SurfaceColors::Measure(xMeshLabel& object, float reach) {
     std::vector<float> nearest;
     for (auto& [id, contacts] : m_others) {
         const xMeshLabel* const other = Find(id);
-        if (!other || !other->GetMesh()->HasPointsPolys()) continue;
+        if (!other || other == &object || !other->GetMesh()->HasPointsPolys()) continue;
         if (!contacts) contacts = std::make_unique<xMeshLibrary::xMeshContacts>(other->GetMesh());
         vtkNew<vtkMatrix4x4> place;
         vtkMatrix4x4::Multiply4x4(other->GetInverseTransform()->GetMatrix(), object.GetTransform()->GetMatrix(), place);
@@ -157,31 +163,37 @@ std::vector<float> SurfaceColors::Measure(xMeshLabel& object, float reach) {
 }
 
 /// Where there is nothing to see, the object keeps its own colour.
-void SurfaceColors::SetColors(const xScalarBar::Table& table, const xColor& own, float reach) {
-    m_colors->RemoveAllPoints();
+void SurfaceColors::SetColors(vtkColorTransferFunction& colors, const xScalarBar::Table& table, const xColor& own,
+                              float reach) const {
+    colors.RemoveAllPoints();
     for (const auto& [value, color] : table)
         if (value > 0 || (m_by != By::Contacts && m_by != By::Undercuts))
-            SetColor(*m_colors, m_by == By::Contacts ? -value : value, color);
+            SetColor(colors, m_by == By::Contacts ? -value : value, color);
     if (m_by == By::Undercuts)
-        SetColor(*m_colors, 0, own);
+        SetColor(colors, 0, own);
     else if (m_by != By::Curvature)
-        SetColor(*m_colors, m_by == By::Contacts ? fading : reach, own);
+        SetColor(colors, m_by == By::Contacts ? fading : reach, own);
 }
 
 void SurfaceColors::Update() {
-    xMeshLabel* const object = Find(m_object);
-    if (!object) return;
+    if (m_shown.empty()) return;
     QElapsedTimer time;
     time.start();
     const auto scale = static_cast<float>(m_scale);
     const float reach = scale + 1 + fading;
-    const std::vector<float> values = Measure(*object, reach);
-    if (values.empty()) return Hide();
     xScalarBar::Table table = xScalarBar::GetTable(m_by == By::Curvature ? -scale : 0, scale);
     if (m_by == By::Distances || m_by == By::Thickness)  // little is what stands out
         for (int i = 0; i < 3; ++i) std::swap(table[i].second, table[5 - i].second);
-    SetColors(table, object->GetColor(), reach);
-    object->ShowValues(values, m_colors);
+    bool any = false;
+    for (const auto& [id, shown] : m_shown) {
+        xMeshLabel* const object = Find(id);
+        const std::vector<float> values = object ? Measure(*object, reach) : std::vector<float>();
+        if (values.empty()) continue;
+        SetColors(*shown.colors, table, object->GetColor(), reach);
+        object->ShowValues(values, shown.colors);
+        any = true;
+    }
+    if (!any) return Hide();
     QString title = m_by == By::Contacts    ? QObject::tr("Contacts")
                     : m_by == By::Distances ? QObject::tr("Distances")
                     : m_by == By::Curvature ? QObject::tr("Curvature")
@@ -190,20 +202,20 @@ void SurfaceColors::Update() {
     QStringList names;
     for (const auto& [id, contacts] : m_others)
         if (const xMeshLabel* const other = Find(id)) names << other->GetDisplayText();
-    if (NeedsOther(m_by)) title += " - " + names.join(", ");
+    constexpr int Readable = 3;
+    if (NeedsOther(m_by) && names.size() <= Readable) title += " - " + names.join(", ");
     m_legend->Show(title + (m_by == By::Curvature ? ", 1/mm" : ", mm"), table);
     m_later.setInterval(time.elapsed() > slow ? rest : 0);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SurfaceColors::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
-    if (event == TVisualObjectEvent::Removed && m_object >= 0 && (id == m_object || m_others.count(id))) Hide();
+    if (event == TVisualObjectEvent::Removed && (m_shown.count(id) || m_others.count(id))) Hide();
 }
 
 void SurfaceColors::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object,
                                             TVisualObjectProperty property) {
-    if (property == TVisualObjectProperty::Color && m_object >= 0 && object && object->GetId() == m_object)
-        m_later.start();
+    if (property == TVisualObjectProperty::Color && object && m_shown.count(object->GetId())) m_later.start();
 }
 
 void SurfaceColors::AddEntries(QMenu& menu, const xVisualObject& object) {
@@ -232,6 +244,6 @@ void SurfaceColors::Add(QMenu& menu, const xMeshLabel& label) {
     add(colors, QObject::tr("Curvature"), By::Curvature, -1);
     add(colors, QObject::tr("Thickness"), By::Thickness, -1);
     add(colors, QObject::tr("Undercuts"), By::Undercuts, -1);
-    if (label.GetId() == m_object)
+    if (m_shown.count(label.GetId()))
         QObject::connect(colors->addAction(QObject::tr("None")), &QAction::triggered, &m_later, [this] { Hide(); });
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <vtkColorTransferFunction.h>
-#include <vtkNew.h>
+#include <vtkSmartPointer.h>
 
 #include <QPointer>
 #include <QTimer>
@@ -19,8 +19,8 @@ namespace xMeshLibrary {
 class xMeshContacts;
 }
 
-/// Colours one object of the document by where it touches another, how far that is, how it bends, how thick it is, or
-/// how far it reaches below its own overhangs. The colours follow while either object is moved or edited. There is one
+/// Colours objects of the document by where they touch others, how far that is, how they bend, how thick they are, or
+/// how far they reach below their own overhangs. The colours follow while any of them is moved or edited. There is one
 /// while the CAD module is loaded; it goes before the document.
 class SurfaceColors : private IxMeshLabelEvent, private IxObjectsChangeEvent {
 public:
@@ -31,9 +31,10 @@ public:
     ~SurfaceColors() override;
     static SurfaceColors* Get();
 
-    /// `other`: for contacts and distances only. Undercuts are those against the object's undercut direction; protected
-    /// points are an inside, which comes off along it. `more` count like parts of the other.
-    void Show(xMeshLabel& object, By by, const xMeshLabel* other, const std::vector<const xMeshLabel*>& more = {});
+    /// `others`: for contacts and distances only; what is among them itself looks at the rest. Undercuts are those
+    /// against the object's undercut direction; protected points are an inside, which comes off along it.
+    void Show(const std::vector<xMeshLabel*>& objects, By by, const std::vector<const xMeshLabel*>& others);
+    void Show(xMeshLabel& object, By by, const xMeshLabel* other);
     void Hide();
     /// For the menu of an object.
     static void AddEntries(QMenu& menu, const xVisualObject& object);
@@ -44,7 +45,8 @@ private:
     void Follow(const xMeshLabel* changed, bool shape);
     void Update();
     std::vector<float> Measure(xMeshLabel& object, float reach);
-    void SetColors(const xScalarBar::Table& table, const xColor& own, float reach);
+    void SetColors(vtkColorTransferFunction& colors, const xScalarBar::Table& table, const xColor& own,
+                   float reach) const;
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override { Follow(label, true); }
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) override { Follow(label, false); }
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
@@ -52,11 +54,13 @@ private:
 
     QPointer<xScalarBar> m_legend;
     QTimer m_later;
-    int m_object = -1;
+    struct Shown {
+        std::weak_ptr<xVisualObject> object;  ///< also when the document has lost it
+        vtkSmartPointer<vtkColorTransferFunction> colors;
+    };
+    std::map<int, Shown> m_shown;
     /// The others, with what was prepared for their shapes as they are.
     std::map<int, std::unique_ptr<xMeshLibrary::xMeshContacts>> m_others;
-    std::weak_ptr<xVisualObject> m_shown;  ///< also when the document has lost it
     By m_by = By::Contacts;
     double m_scale = 1;
-    vtkNew<vtkColorTransferFunction> m_colors;
 };

@@ -3,6 +3,7 @@
 #include <vtkMapper.h>
 
 #include <QLabel>
+#include <QToolButton>
 #include <QVBoxLayout>
 #include <numbers>
 
@@ -131,26 +132,28 @@ void TCrownBottomWidgetParams::Limit(const TProductionCenterMaterial& material) 
     Show(Get());
 }
 
+Act<CrownDesign> BestForAll(int jaw) {
+    return [jaw](CrownDesign& design, Job& job) -> Status {
+        return design.jaw == jaw ? CrownWorkflow::FindBestDirection({})(design, job) : Status();
+    };
+}
+
 BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
     const auto button = [this](params::Button& one, const std::function<void()>& act) {
         one.InvokeCallback = [this, act] { dispatch(act); };
     };
     button(m_params.SetInsertDirectionFromView, [this] {
-        const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-        if (!space) return;
-        const ml::vec3f direction(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection()));
-        Change(tr("Insert Direction"), {CrownWorkflow::SetDirection(direction, Tooth())});
+        const std::vector<int> teeth = Marked().empty() ? std::vector{Tooth()} : Marked();
+        Change(tr("Insert Direction"), {CrownWorkflow::SetDirection(LookedAlong(), teeth)});
         ShowDirection();
     });
     button(m_params.BestDirection, [this] {
-        const int jaw = Jaw();
-        Change(tr("Insert Direction"), {[jaw](CrownDesign& design, Job& job) -> Status {
-                   return design.jaw == jaw ? CrownWorkflow::FindBestDirection({})(design, job) : Status();
-               }});
+        Change(tr("Insert Direction"),
+               {Marked().empty() ? BestForAll(Jaw()) : CrownWorkflow::FindBestDirection(Marked())});
         ShowDirection();
     });
     button(m_params.ToothBestDirection, [this] {
-        Change(tr("Insert Direction"), {CrownWorkflow::FindBestDirection(Tooth())});
+        Change(tr("Insert Direction"), {CrownWorkflow::FindBestDirection({Tooth()})});
         ShowDirection();
     });
     button(m_params.NoCementGapCurve, [this] { Draw(Draws::Curve); });
@@ -164,6 +167,7 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
     m_params.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
+    LetMarkTeeth();
     WarnOfCollisions();
     const TProductionCenterMaterial material = Design().material;
     if (material.IsChosen()) page::Text(m_items, "lblMaterial", material.GetDisplayText());
@@ -174,9 +178,28 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     m_items->addWidget(
         new MillingPreSetChooser(material, [this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
     AddControls(m_params);
+    AddCopings();
     m_items->addStretch();
     ShowTeeth();
     ShowBottoms();
+}
+
+/// Where crowns of a tooth's shape would come next.
+void BottomsPanel::AddCopings() {
+    const auto& table = m_workflow.GetTable();
+    const auto& ways = table.steps.at(m_workflow.GetWizardStep()).ways;
+    const auto next = ways.empty() ? table.steps.end() : table.steps.find(ways.front().to);
+    if (next == table.steps.end() || !next->second.makes.count(CrownWorkflow::Crown) ||
+        Design().seat != crowns::Seat::Stump)
+        return;
+    QToolButton* const copings = page::Button(m_items, "btnOffsetCoping", tr("Offset Coping"), true);
+    const std::vector<CrownDesign> designs = m_workflow.Take();
+    copings->setChecked(std::ranges::all_of(designs, [](const CrownDesign& design) {
+        return std::ranges::all_of(design.Crowned(), [&](int tooth) { return design.copings.count(tooth) > 0; });
+    }));
+    connect(
+        copings, &QToolButton::clicked, this,
+        [this](bool on) { Change(tr("Offset Coping"), {CrownWorkflow::SetOffsetCopings(on)}); }, Qt::QueuedConnection);
 }
 
 /// The way to another step ends all tools.
@@ -202,7 +225,7 @@ void BottomsPanel::ShowDirection() {
     if (!arrow) return;
     arrow->Dragged = [this, arrow, tooth = Tooth()] {
         dispatch([this, tooth, direction = ml::vec3f(arrow->GetDirection())] {
-            Change(tr("Change Insert Direction"), {CrownWorkflow::SetDirection(direction, tooth)});
+            Change(tr("Change Insert Direction"), {CrownWorkflow::SetDirection(direction, {tooth})});
             ShowDirection();
         });
     };

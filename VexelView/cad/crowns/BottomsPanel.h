@@ -55,6 +55,9 @@ private:
     void ShowWhatCounts();
 };
 
+/// The one in which all crowns of the jaw come off together.
+Act<CrownDesign> BestForAll(int jaw);
+
 /// The step in which the crowns get their insides.
 class BottomsPanel : public CrownPanel {
 public:
@@ -72,6 +75,7 @@ private:
     /// Takes over what was drawn, and ends the tool. False when nobody was drawing.
     bool KeepDrawing();
     void EndDrawing();
+    void AddCopings();
     void ShowBottoms();
     void Make(const QString& step, std::optional<int> tooth);
 

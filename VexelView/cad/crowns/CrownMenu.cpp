@@ -30,10 +30,18 @@ int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) 
     return 0;
 }
 
-void Replace(int workflow, int tooth, const MeshPtr& crown) {
+void Change(int workflow, const QString& what, const Act<CrownDesign>& act) {
     auto* const found = dynamic_cast<CrownReconstruction*>(xDocument::GetInstance()->GetReconstructionById(workflow));
-    if (!found) return;
-    Succeeded(found->Change(QObject::tr("Replace"), {ReplaceCrown(tooth, crown)}), QObject::tr("Replace"));
+    if (found) Succeeded(found->Change(what, {act}), what);
+}
+
+/// `single`: only for this tooth. From now on all crowns come from the library that the user takes.
+void TakeFromLibrary(int workflow, const std::vector<int>& teeth, bool single) {
+    const auto choice = TTeethReplaceWidget::Ask(teeth, single, QApplication::activeWindow());
+    if (!choice || choice->teeth.empty()) return;
+    xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", choice->name);
+    Change(workflow, single ? QObject::tr("Replace") : QObject::tr("Replace Teeth"),
+           CrownWorkflow::TakeFromLibrary(choice->teeth));
 }
 
 MeshPtr AskForFile() {
@@ -58,18 +66,18 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
         const int id = workflow->GetId();
         QObject::connect(
             menu.addAction(QObject::tr("Tooth From Library")), &QAction::triggered, qApp,
-            [=] {
-                const auto choice = TTeethReplaceWidget::Ask({tooth}, true, QApplication::activeWindow());
-                if (!choice) return;
-                // From now on all crowns come from it.
-                xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", choice->name);
-                Replace(id, tooth, nullptr);
-            },
-            Qt::QueuedConnection);
+            [=] { TakeFromLibrary(id, {tooth}, true); }, Qt::QueuedConnection);
+        std::vector<int> all;
+        for (const CrownDesign& design : workflow->Take())
+            for (const int one : design.Restored()) all.push_back(one);
+        if (all.size() > 1)
+            QObject::connect(
+                menu.addAction(QObject::tr("Teeth From Library")), &QAction::triggered, qApp,
+                [=] { TakeFromLibrary(id, all, false); }, Qt::QueuedConnection);
         QObject::connect(
             menu.addAction(QObject::tr("Import From File")), &QAction::triggered, qApp,
             [=] {
-                if (const MeshPtr crown = AskForFile()) Replace(id, tooth, crown);
+                if (const MeshPtr crown = AskForFile()) Change(id, QObject::tr("Replace"), ReplaceCrown(tooth, crown));
             },
             Qt::QueuedConnection);
         AddShapeEntries(menu, *workflow, tooth);

@@ -47,9 +47,11 @@ CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pont
         m_jaws[jaw] = {chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
                        page::Button(buttons, upper ? "btnMaxilla" : "btnMandible", xDocument::GetBoneType(jaw), true)};
         chart->SetAllTeethMode(ToothEditMode::SelectOnly);
-        connect(
-            chart, &JawChart::objectIdLeftClick, this,
-            [this](const QString& tooth) { Choose(TTeethUtil::ToFdi(tooth)); }, Qt::QueuedConnection);
+        m_jaws[jaw].view->viewport()->installEventFilter(this);
+        connect(chart, &JawChart::objectIdLeftClick, this, [this](const QString& tooth) {
+            const bool marks = m_marksTeeth && m_keys == Qt::ControlModifier;
+            dispatch([this, marks, one = TTeethUtil::ToFdi(tooth)] { Click(one, marks); });
+        });
         connect(
             m_jaws[jaw].button, &QToolButton::clicked, this,
             [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(Teeth(m_workflow.TakeJaw(jaw)).front()); },
@@ -91,6 +93,19 @@ void CrownPanel::LookAtTooth() const {
     if (std::exchange(lookedAt, place.empty() ? 0 : m_tooth) != m_tooth) LookAt(place, surroundings);
 }
 
+/// The chosen one is the first that is marked.
+void CrownPanel::Click(int tooth, bool marks) {
+    const std::vector<int> own = Teeth(m_workflow.TakeJaw(JawOf(tooth)));
+    if (!marks || !std::ranges::count(own, tooth) || JawOf(tooth) != Jaw()) {
+        m_marked.clear();
+        ShowTeeth();
+        return Choose(tooth);
+    }
+    if (m_marked.empty()) m_marked = {m_tooth};
+    if (std::erase(m_marked, tooth) == 0) m_marked.push_back(tooth);
+    ShowTeeth();
+}
+
 void CrownPanel::Choose(int tooth) {
     // Of the others the chart only shows what they get.
     if (tooth == m_tooth || !std::ranges::count(Teeth(m_workflow.TakeJaw(JawOf(tooth))), tooth)) return;
@@ -108,7 +123,8 @@ void CrownPanel::ShowTeeth() {
         const std::vector<int> own = Teeth(design);
         choice.chart->reset();
         for (const int tooth : m_choosesTeeth ? design.Restored() : own) {
-            const bool done = !std::ranges::count(own, tooth) || IsDone(design, tooth), active = tooth == m_tooth;
+            const bool done = !std::ranges::count(own, tooth) || IsDone(design, tooth);
+            const bool active = m_marked.empty() ? tooth == m_tooth : std::ranges::count(m_marked, tooth) > 0;
             choice.chart->setObjectInfo(ToothText(tooth),
                                         done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
                                              : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
@@ -131,12 +147,18 @@ void CrownPanel::LetChooseTeeth() {
         const auto add = [this](const QString& tooth) { SetTooth(TTeethUtil::ToFdi(tooth), ::Tooth{}); };
         connect(choice.chart, &JawChart::addObject, this, add, Qt::QueuedConnection);
         connect(choice.chart, &JawChart::appendObject, this, add, Qt::QueuedConnection);
-        choice.view->viewport()->installEventFilter(this);
     }
 }
 
+ml::vec3f CrownPanel::LookedAlong() {
+    const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+    return space ? ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())) : ml::vec3f(0, 0, 1);
+}
+
 bool CrownPanel::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() != QEvent::MouseButtonRelease) return QWidget::eventFilter(watched, event);
+    if (event->type() == QEvent::MouseButtonPress) m_keys = static_cast<const QMouseEvent&>(*event).modifiers();
+    if (event->type() != QEvent::MouseButtonRelease || !(m_choosesTeeth || m_changesTeeth))
+        return QWidget::eventFilter(watched, event);
     const auto& click = static_cast<const QMouseEvent&>(*event);
     for (const auto& [jaw, choice] : m_jaws)
         if (watched == choice.view->viewport() && click.button() == Qt::RightButton)
@@ -145,7 +167,9 @@ bool CrownPanel::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void CrownPanel::SetTooth(int tooth, std::optional<::Tooth> kind) {
-    if (!Change(tr("Set Type"), {CrownWorkflow::SetTooth(tooth, kind)})) return;
+    if (!Change(tr("Set Type"),
+                {m_changesTeeth ? CrownWorkflow::ChangeTooth(tooth, kind) : CrownWorkflow::SetTooth(tooth, kind)}))
+        return;
     const std::vector<int> left = Teeth(m_workflow.TakeJaw(JawOf(tooth)));
     if (std::ranges::count(left, tooth))
         Choose(tooth);
@@ -159,22 +183,27 @@ void CrownPanel::OpenToothMenu(int jaw, const QPoint& at) {
     const QPointF place = choice.view->mapToScene(at);
     const CrownDesign design = m_workflow.TakeJaw(jaw);
     const auto away = [&](int tooth) { return QLineF(choice.chart->Centre(ToothText(tooth)), place).length(); };
-    const int tooth = std::ranges::min(design.Restored(), {}, away);
+    std::vector<int> offered = design.Restored();
+    const bool addsPontics = m_changesTeeth && m_workflow.GetTable().pontics;
+    for (int tooth = 11; addsPontics && tooth <= 48; ++tooth)
+        if (teeth::IsToothNumber(tooth) && JawOf(tooth) == jaw && !design.teeth.count(tooth)) offered.push_back(tooth);
+    const int tooth = std::ranges::min(offered, {}, away);
     if (away(tooth) > adjustWidth(20)) return;
+    const auto known = design.teeth.find(tooth);
     QMenu menu;
     const auto entry = [&](const QString& text, std::optional<::Tooth> kind) {
         QAction* const action = menu.addAction(text);
         action->setCheckable(kind.has_value());
-        action->setChecked(kind == design.teeth.at(tooth));
+        action->setChecked(known != design.teeth.end() && kind == known->second);
         connect(
             action, &QAction::triggered, this, [=, this] { SetTooth(tooth, kind); }, Qt::QueuedConnection);
     };
     if (m_workflow.GetTable().pontics) {
-        entry(tr("Crown"), ::Tooth{::Tooth::Type::Crown});
+        if (known != design.teeth.end()) entry(tr("Crown"), ::Tooth{::Tooth::Type::Crown});
         entry(tr("Pontic"), ::Tooth{::Tooth::Type::Pontic});
         menu.addSeparator();
     }
-    entry(tr("Remove Tooth"), {});
+    if (known != design.teeth.end()) entry(tr("Remove Tooth"), {});
     menu.exec(choice.view->mapToGlobal(at));
 }
 

@@ -39,8 +39,16 @@ protected:
     void ShowTeeth();
     /// The chart adds teeth, takes them out, and makes them crowns or pontics.
     void LetChooseTeeth();
+    /// Once there are crowns, a menu does that: a click only chooses the tooth.
+    void LetChangeTeeth() { m_changesTeeth = true; }
     /// Tells which crowns run into each other at their margins, if there are any.
     void WarnOfCollisions();
+
+    /// Lets the user mark several teeth, with Control held.
+    void LetMarkTeeth() { m_marksTeeth = true; }
+    const std::vector<int>& Marked() const { return m_marked; }
+    /// Towards the user, as the space view shows the jaw.
+    static ml::vec3f LookedAlong();
 
     /// As one step of undo. Tells why it can't be done.
     bool Change(const QString& what, const std::vector<Act<CrownDesign>>& acts);
@@ -53,6 +61,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void ShowJaw() const;
     void LookAtTooth() const;
+    void Click(int tooth, bool marks);
     void SetTooth(int tooth, std::optional<::Tooth> kind);
     void OpenToothMenu(int jaw, const QPoint& at);
 
@@ -63,7 +72,9 @@ private:
     };
     std::map<int, JawChoice> m_jaws;
     const bool m_pontics;
-    bool m_choosesTeeth = false;
+    bool m_choosesTeeth = false, m_changesTeeth = false, m_marksTeeth = false;
+    std::vector<int> m_marked;
+    Qt::KeyboardModifiers m_keys;  ///< at the last press on a chart
     QLabel* m_collisions = nullptr;
     std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
     int m_tooth = 0;

@@ -6,6 +6,7 @@
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/ConnectorsPanel.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
+#include "VexelView/cad/crowns/CrownRootMenu.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/MarginsPanel.h"
 #include "VexelView/cad/crowns/MillingPanels.h"
@@ -33,6 +34,7 @@ void RegisterPanel(const char* name) {
 void RegisterCrownPanels() {
     RegisterTeethTools();
     OfferObjectEntries(AddCrownEntries);
+    OfferObjectEntries(AddRootEntries);
     RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();

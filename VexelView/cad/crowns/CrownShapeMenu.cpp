@@ -32,6 +32,24 @@ std::vector<const xMeshLabel*> FindElsewhere(const xReconstruction& own, int too
     return found;
 }
 
+/// For each tooth the first crown that other workflows have.
+std::vector<Act<CrownDesign>> ReplaceAll(const CrownReconstruction& workflow) {
+    std::vector<Act<CrownDesign>> acts;
+    for (const CrownDesign& design : workflow.Take())
+        for (const int tooth : design.Restored())
+            if (const auto found = FindElsewhere(workflow, tooth); !found.empty())
+                acts.push_back(ReplaceCrown(tooth, PatientMesh(*found.front())));
+    return acts;
+}
+
+Act<CrownDesign> Together(const std::vector<Act<CrownDesign>>& acts) {
+    return [acts](CrownDesign& design, Job& job) -> Status {
+        for (const Act<CrownDesign>& act : acts)
+            if (Status done = act(design, job); !done) return done;
+        return {};
+    };
+}
+
 /// As it is being worked on.
 const xMeshLabel* FindCrown(const xReconstruction& workflow, int tooth) {
     const xMeshLabel* const merged = workflow.Find({Merged, tooth});
@@ -88,6 +106,8 @@ void AddShapeEntries(QMenu& object, const CrownReconstruction& workflow, int too
     if (modelled) entries.AddShape(menu, QObject::tr("Mirror Modelled Crown"), *modelled, true);
 
     QMenu* const imported = menu.addMenu(QObject::tr("Select From Imported"));
+    const std::vector<Act<CrownDesign>> all = ReplaceAll(workflow);
+    if (all.size() > 1) entries.Add(*imported, QObject::tr("All Teeth"), Together(all), QObject::tr("Replace Teeth"));
     for (const xMeshLabel* const crown : FindElsewhere(workflow, tooth))
         entries.AddShape(*imported, crown->GetDisplayText(), *crown, false);
     for (const xVisualObject* const object : xDocument::GetInstance()->GetUnarrangedVisualObjects())

@@ -13,7 +13,9 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
@@ -89,15 +91,20 @@ void ShapePanel::AddContacts(bool finished) {
     ShowContacts();
 }
 
-std::vector<const xMeshLabel*> ShapePanel::FindCrownsOf(const Role& scan) const {
-    std::vector<const xMeshLabel*> found;
+xMeshLabel* ShapePanel::ShapeOf(const CrownDesign& design, int tooth) const {
+    if (m_shaped == Crown)
+        if (xMeshLabel* const merged = m_workflow.Find({Merged, tooth})) return merged;
+    return m_workflow.Find({m_shaped, PlaceOf(design, tooth)});
+}
+
+std::vector<xMeshLabel*> ShapePanel::FindCrowns(bool ofThisJaw) const {
+    std::vector<xMeshLabel*> found;
     for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Restored()) {
-            const bool beside = std::abs(teeth::OrderOf(tooth) - teeth::OrderOf(Tooth())) == 1;
-            if (scan == Antagonist ? design.jaw == Jaw() : design.jaw != Jaw() || !beside) continue;
-            const xMeshLabel* crown = m_workflow.Find({m_shaped, PlaceOf(design, tooth)});
+            if ((design.jaw == Jaw()) != ofThisJaw) continue;
+            xMeshLabel* crown = ShapeOf(design, tooth);
             if (!crown) crown = m_workflow.Find({Crown, tooth});
-            if (crown) found.push_back(crown);
+            if (crown && !std::ranges::count(found, crown)) found.push_back(crown);
         }
     return found;
 }
@@ -108,12 +115,13 @@ void ShapePanel::ShowContacts() {
     m_contacts[Antagonist]->setEnabled(bites);
     if (!bites) m_contacts[Antagonist]->setChecked(false);
     for (const auto& [role, button] : m_contacts)
-        if (button->isChecked())
-            if (xMeshLabel* const crown = Shape(), * const other = m_workflow.Find({role, 0}, Jaw()); crown && other) {
-                using enum SurfaceColors::By;
-                return SurfaceColors::Get()->Show(*crown, m_distances->isChecked() ? Distances : Contacts, other,
-                                                  FindCrownsOf(role));
-            }
+        if (const xMeshLabel* const scan = m_workflow.Find({role, 0}, Jaw()); scan && button->isChecked()) {
+            std::vector<const xMeshLabel*> others{scan};
+            for (const xMeshLabel* const one : FindCrowns(!(role == Antagonist))) others.push_back(one);
+            using enum SurfaceColors::By;
+            return SurfaceColors::Get()->Show(FindCrowns(true), m_distances->isChecked() ? Distances : Contacts,
+                                              others);
+        }
     for (const auto& [by, button] : m_measures)
         if (xMeshLabel* const crown = Shape(); crown && button->isChecked()) {
             crown->SetUndercutDirection(ml::vec3d(Design().DirectionOf(Tooth())).data());
@@ -138,11 +146,57 @@ void ShapePanel::OnToothChosen() {
     if (tool != TTool::None) input.SetTool(tool, ToolFor(Shape()), TToolLayer::Default, true, nullptr, true);
 }
 
-PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) : ShapePanel(workflow, Crown, parent) {
+MergePanel::MergePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
+    : ShapePanel(workflow, shaped, parent) {
+    m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
+}
+
+MergePanel::~MergePanel() {
+    m_workflow.UnregisterLambda(this);
+}
+
+void MergePanel::AddMerge() {
+    m_params.SetPreservationIndexEmit(Design().preservation * 100, false);
+    m_params.ApplyMerge.InvokeCallback = [this] {
+        dispatch([this] { Change(tr("Crown Merge"), {CrownWorkflow::Merge(m_params.PreservationIndex.Value / 100)}); });
+    };
+    m_params.ResetMerge.InvokeCallback = [this] {
+        dispatch([this] {
+            xDocument::GetInputMode()->ResetTools();
+            Change(tr("Reset Merge"), {CrownWorkflow::ResetMerge()});
+        });
+    };
+    AddControls(m_params);
+}
+
+bool MergePanel::AreMerged() const {
+    return std::ranges::all_of(m_workflow.Take(), [](const CrownDesign& design) {
+        return std::ranges::all_of(design.Restored(), [&](int tooth) { return design.Mesh(Merged, tooth); });
+    });
+}
+
+/// The border of merged ones lies on the margin, where the tools have to leave it.
+void MergePanel::Follow() {
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : design.Restored()) {
+            xMeshLabel* const shape = m_workflow.Find({Merged, tooth});
+            if (xMeshLabel* const placed = m_workflow.Find({Crown, tooth}))
+                placed->SetVisibility(!shape && design.jaw == Jaw(), false);
+            if (shape) ProtectBorder(*shape);
+        }
+    const bool merged = AreMerged();
+    m_params.SetPreservationIndexEnable(!merged);
+    m_params.SetApplyMergeEnable(!merged);
+    m_params.SetResetMergeEnable(merged);
+    ShowContacts();
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) : MergePanel(workflow, Crown, parent) {
     auto* const modes = new QHBoxLayout;
     m_items->addLayout(modes);
     const auto mode = [&](const char* name, const QString& text, TTool tool, QBoxLayout* row) {
-        QToolButton* const button = page::Button(row, name, text);
+        QToolButton* const button = m_modes[tool] = page::Button(row, name, text);
         connect(
             button, &QToolButton::clicked, this, [this, tool] { Start(tool); }, Qt::QueuedConnection);
     };
@@ -155,8 +209,11 @@ PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) :
     controls->SetEnabledFor(
         {xFreeTransformObjectsByTypeWidget::Kind, xTeethChainsWidget::Kind, xLaplacianLandmarkWidget::Kind});
     m_items->addWidget(controls);
+    AddMerge();
     AddContacts();
     AddTools();
+    LetChangeTeeth();
+    Follow();
     OnToothChosen();
 }
 
@@ -175,45 +232,103 @@ void PlacementPanel::Start(TTool tool) {
 }
 
 void PlacementPanel::OnToothChosen() {
+    if (AreMerged()) return ShapePanel::OnToothChosen();
     ShowContacts();
     const TTool tool = xDocument::GetInputMode()->GetTool();
     Start(tool == TTool::None ? xFreeTransformObjectsByTypeWidget::Kind : tool);
 }
 
+/// Merged crowns stand where they are.
+void PlacementPanel::Follow() {
+    MergePanel::Follow();
+    const bool merged = AreMerged();
+    for (const auto& [tool, button] : m_modes) button->setEnabled(!merged);
+    if (merged && m_modes.count(xDocument::GetInputMode()->GetTool())) xDocument::GetInputMode()->ResetTools();
+}
+
 ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
-    : ShapePanel(workflow, Merged, parent) {
-    m_params.SetPreservationIndexEmit(Design().preservation * 100, false);
-    m_params.ApplyMerge.InvokeCallback = [this] {
-        dispatch([this] { Change(tr("Crown Merge"), {CrownWorkflow::Merge(m_params.PreservationIndex.Value / 100)}); });
-    };
-    m_params.ResetMerge.InvokeCallback = [this] {
-        dispatch([this] {
-            xDocument::GetInputMode()->ResetTools();
-            Change(tr("Reset Merge"), {CrownWorkflow::ResetMerge()});
-        });
-    };
-    AddControls(m_params);
+    : MergePanel(workflow, Merged, parent) {
+    AddMerge();
     AddContacts();
+    m_margin = page::Button(m_items, "btnModifyMarginLine", tr("Modify Margin Line"), true);
+    connect(m_margin, &QToolButton::toggled, this, &ModelationPanel::ReviseMargin);
+    auto* const tracing = new TActiveToolWidget(this);
+    tracing->SetEnabledFor({xMarginLinesWidget::Kind});
+    m_items->addWidget(tracing);
+    xDocument::GetInputMode()->RegisterLambda(this, [this](TTool tool, TTool, TToolLayer, xInputMode::TToolEndChange) {
+        if (tool == xMarginLinesWidget::Kind) return;
+        m_hidden.clear();
+        m_margin->setChecked(false);
+    });
     AddBottoms();
     AddPontics();
     AddTools();
+    LetChangeTeeth();
     Follow();
-    m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
 }
 
 ModelationPanel::~ModelationPanel() {
-    m_workflow.UnregisterLambda(this);
+    if (const auto& input = xDocument::GetInputMode()) {
+        input->UnregisterLambda(this);
+        if (m_margin->isChecked()) input->ResetTools();
+    }
+}
+
+void ModelationPanel::OnToothChosen() {
+    const bool revises = m_margin->isChecked();
+    m_margin->setChecked(false);
+    ShapePanel::OnToothChosen();
+    m_bottoms.Show(Design().BottomOf(Tooth()));
+    Follow();
+    m_margin->setChecked(revises);
+}
+
+void ModelationPanel::Follow() {
+    MergePanel::Follow();
+    m_margin->setEnabled(std::ranges::count(Design().Crowned(), Tooth()) > 0);
+}
+
+void ModelationPanel::ReviseMargin(bool on) {
+    auto& input = *xDocument::GetInputMode();
+    const auto tool = [&input] { return dynamic_cast<xMarginLinesWidget*>(input.GetToolWidget()); };
+    const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
+    const CrownDesign design = Design();
+    const auto line = design.margins.find(Tooth());
+    if (!on || !scan || line == design.margins.end()) {
+        if (tool()) input.ResetTools();
+        return m_margin->setChecked(false);
+    }
+    input.SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr, true);
+    if (!tool()) return m_margin->setChecked(false);
+    for (const Role& role : {Bottom, MinimalThickness, Crown, Merged})
+        if (xMeshLabel* const object = Find(role))
+            m_hidden.push_back(std::make_unique<BorrowedLook>(object, HideObject));
+    tool()->SetLines({line->second});
+    tool()->SetTooth(Tooth());
+    tool()->Keep = [this](const xMarginLine& changed, const QString&) {
+        if (changed.IsDefined()) Change(tr("Modify Margin Line"), {CrownWorkflow::ReviseMargin(changed)});
+    };
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 /// The shapes stay when the insides are made anew.
 void ModelationPanel::AddBottoms() {
     QToolButton* const modify = page::Button(m_items, "btnModifyBottoms", tr("Modify Bottoms"), true);
-    // These are set on the tooth without its crown.
-    m_bottoms.SetDirectionCollapsibleVisible(false);
+    const auto turn = [this](params::Button& button, const std::function<Act<CrownDesign>()>& act) {
+        button.InvokeCallback = [this, act] {
+            dispatch([this, act] { Change(tr("Insert Direction"), {CrownWorkflow::Redirect(act())}); });
+        };
+    };
+    turn(m_bottoms.SetInsertDirectionFromView,
+         [this] { return CrownWorkflow::SetDirection(LookedAlong(), {Tooth()}); });
+    turn(m_bottoms.ToothBestDirection, [this] { return CrownWorkflow::FindBestDirection({Tooth()}); });
+    turn(m_bottoms.BestDirection, [this] { return BestForAll(Jaw()); });
+    // These are drawn on the tooth without its crown.
     m_bottoms.SetNoCementGapCurveVisible(false);
     m_bottoms.SetResetNoCementGapCurveVisible(false);
     m_bottoms.SetCustomGapAreaVisible(false);
     m_bottoms.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
+    m_bottoms.Limit(Design().material);
     m_bottoms.Show(Design().BottomOf(Tooth()));
     const auto make = [this](params::Button& button, bool all) {
         button.InvokeCallback = [this, all] {
@@ -238,24 +353,6 @@ void ModelationPanel::AddPontics() {
         dispatch([this] { Change(tr("Cut Pontic"), {CrownWorkflow::CutPontics(m_pontics.Offset.Value)}); });
     };
     AddControls(m_pontics);
-}
-
-/// Crowns that aren't merged are shown as they were placed. The border of the others lies on the margin, where the
-/// tools have to leave it.
-void ModelationPanel::Follow() {
-    bool merged = true;
-    for (const CrownDesign& design : m_workflow.Take())
-        for (const int tooth : design.Restored()) {
-            xMeshLabel* const shape = m_workflow.Find({Merged, tooth});
-            merged &= shape != nullptr;
-            if (xMeshLabel* const placed = m_workflow.Find({Crown, tooth}))
-                placed->SetVisibility(!shape && design.jaw == Jaw(), false);
-            if (shape) ProtectBorder(*shape);
-        }
-    m_params.SetApplyMergeEnable(!merged);
-    m_params.SetResetMergeEnable(merged);
-    ShowContacts();
-    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)

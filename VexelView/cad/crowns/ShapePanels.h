@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
@@ -10,8 +11,8 @@ protected:
     ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent);
     ~ShapePanel() override;
 
-    /// Colours the chosen crown where it touches the other jaw, or its neighbours; a finished one also by its thickness
-    /// and its undercuts.
+    /// Colours the crowns of the jaw where they touch the other one, or their neighbours; a finished one that is chosen
+    /// also by its thickness and its undercuts.
     void AddContacts(bool finished = false);
     void ShowContacts();
     /// The free-form tools, with the panel of the one that is on.
@@ -21,13 +22,15 @@ protected:
         return design.Mesh(m_shaped, PlaceOf(design, tooth));
     }
     /// Of the chosen tooth.
-    xMeshLabel* Shape() const { return m_workflow.Find({m_shaped, PlaceOf(Design(), Tooth())}); }
+    xMeshLabel* Shape() const { return ShapeOf(Design(), Tooth()); }
 
     const Role m_shaped;
 
 private:
-    /// The crowns that are made for the other jaw, or for the neighbours of the chosen one.
-    std::vector<const xMeshLabel*> FindCrownsOf(const Role& scan) const;
+    /// As it is worked on: a placed crown may be merged already.
+    xMeshLabel* ShapeOf(const CrownDesign& design, int tooth) const;
+    /// Those that are made for the jaw that is worked on, or for the other one.
+    std::vector<xMeshLabel*> FindCrowns(bool ofThisJaw) const;
     int PlaceOf(const CrownDesign& design, int tooth) const {
         return m_shaped == CrownWorkflow::Finished ? design.BodyOf(tooth) : tooth;
     }
@@ -35,16 +38,6 @@ private:
     std::map<Role, QToolButton*> m_contacts;  ///< by what the crown touches
     std::map<SurfaceColors::By, QToolButton*> m_measures;
     QToolButton* m_distances = nullptr;
-};
-
-/// Library crowns are pushed into their place.
-class PlacementPanel : public ShapePanel {
-public:
-    PlacementPanel(CrownReconstruction& workflow, QWidget* parent);
-
-private:
-    void Start(TTool tool);
-    void OnToothChosen() override;
 };
 
 class TCrownMergeWidgetParams : public QObject {
@@ -55,6 +48,34 @@ class TCrownMergeWidgetParams : public QObject {
     PARAM_BUTTON(ResetMerge, QObject::tr("Reset Merge"), 2)
 };
 
+/// The steps in which crowns are led to their margins, and back to where they were placed.
+class MergePanel : public ShapePanel {
+protected:
+    MergePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent);
+    ~MergePanel() override;
+
+    void AddMerge();
+    /// After every change of the design. Crowns that aren't merged are shown as they were placed.
+    virtual void Follow();
+    bool AreMerged() const;
+
+private:
+    TCrownMergeWidgetParams m_params;
+};
+
+/// Library crowns are pushed into their place.
+class PlacementPanel : public MergePanel {
+public:
+    PlacementPanel(CrownReconstruction& workflow, QWidget* parent);
+
+private:
+    void Start(TTool tool);
+    void OnToothChosen() override;
+    void Follow() override;
+
+    std::map<TTool, QToolButton*> m_modes;
+};
+
 class TCutPonticParams : public QObject {
     Q_OBJECT
     PARAM_NUMBER(float, Offset, QObject::tr("Offset"), "mm", 0, -1, 1, 0.01f, 0)
@@ -62,24 +83,23 @@ class TCutPonticParams : public QObject {
 };
 
 /// The crowns stand on their margins and get their shape.
-class ModelationPanel : public ShapePanel {
+class ModelationPanel : public MergePanel {
 public:
     ModelationPanel(CrownReconstruction& workflow, QWidget* parent);
     ~ModelationPanel() override;
 
 private:
-    void OnToothChosen() override {
-        ShapePanel::OnToothChosen();
-        m_bottoms.Show(Design().BottomOf(Tooth()));
-        Follow();
-    }
+    void OnToothChosen() override;
+    void Follow() override;
     void AddBottoms();
     void AddPontics();
-    void Follow();
+    /// Shows the prepared tooth without its crown, and the tool that traces its margin.
+    void ReviseMargin(bool on);
 
-    TCrownMergeWidgetParams m_params;
     TCrownBottomWidgetParams m_bottoms;
     TCutPonticParams m_pontics;
+    QToolButton* m_margin = nullptr;
+    std::vector<std::unique_ptr<BorrowedLook>> m_hidden;
 };
 
 /// The finished bodies, and their files for milling.

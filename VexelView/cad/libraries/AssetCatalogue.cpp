@@ -133,13 +133,23 @@ public:
     Result<std::vector<Body>> GetBodies(std::size_t entry) override {
         const xTeethLibrary& library = m_database->GetTeethLibraries()[entry];
         std::vector<Body> bodies;
-        for (const auto& [number, pose] : library.teeth) {
+        for (const auto& [number, pose, shape] : library.teeth) {
             const auto tooth = xTeethDatabase::FindTooth(library.guid, number);
             if (!tooth) return tl::unexpected(tooth.error());
             bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth((*tooth)->crown.get(), pose)),
                               xColor::Palette(TCADObjectType::Crown)});
         }
         return bodies;
+    }
+    bool HasOwn() const override { return true; }
+    bool IsOwn(std::size_t entry) const override {
+        return xTeethDatabase::IsOwn(m_database->GetTeethLibraries()[entry]);
+    }
+    Status Rename(std::size_t entry, const QString& name) override {
+        return xTeethDatabase::RenameTeethLibrary(m_database->GetTeethLibraries()[entry], name);
+    }
+    Status Remove(std::size_t entry) override {
+        return xTeethDatabase::RemoveTeethLibrary(m_database->GetTeethLibraries()[entry]);
     }
 
 private:

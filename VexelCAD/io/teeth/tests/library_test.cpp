@@ -74,3 +74,19 @@ TEST(TeethLibraries, WithOtherAxesAreTurnedAlongTheArch) {
         EXPECT_LT(ml::distance(was, along(vec3d(after->crown->Points()[i]))), 1e-3);
     }
 }
+
+TEST(TeethLibraries, GetTheWisdomTeethThatTheyLack) {
+    QTemporaryDir folder;
+    xTeethLibrary library;
+    for (const int place : {6, 7})
+        library.teeth.push_back({30 + place, {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {30, place * 10., 0}}});
+    ASSERT_TRUE(library.Write(folder.path(), &teeth::FindGenericTooth));
+    const auto read = xTeethLibrary::Read(folder.path());
+    ASSERT_EQ(read->teeth.size(), 3u);
+    EXPECT_EQ(read->teeth[2].number, 38);
+    EXPECT_NEAR(read->teeth[2].pose.origin.y, 80, 1e-3);
+    const auto wisdom = read->LoadTooth(38), second = read->LoadTooth(37);
+    ASSERT_TRUE(wisdom && second);
+    EXPECT_EQ((*wisdom)->number, 38);
+    EXPECT_NEAR((*wisdom)->pontic->ComputeVolume(), (*second)->pontic->ComputeVolume(), 1e-3);
+}

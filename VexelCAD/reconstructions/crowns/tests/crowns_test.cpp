@@ -8,7 +8,7 @@
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
-#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
 
 using namespace CrownWorkflow;
 
@@ -105,7 +105,7 @@ TEST(Crowns, ForgetAnInsideThatAnotherDirectionNeedsAnew) {
         design.Set(Bottom, tooth, MakeBall(4));
         design.bottoms[tooth] = {};
     }
-    ASSERT_TRUE(SetDirection({0, 0, 1}, 37)(design, Job::Silent()));
+    ASSERT_TRUE(SetDirection({0, 0, 1}, {37})(design, Job::Silent()));
     EXPECT_TRUE(design.Mesh(Bottom, 35));
     EXPECT_FALSE(design.Mesh(Bottom, 37));
     EXPECT_FALSE(design.bottoms.count(37));
@@ -151,7 +151,7 @@ TEST(Crowns, OfABridgeComeOffTogether) {
     EXPECT_NEAR(leans(34), 10, 0.5);
 
     const ml::vec3f wanted(0, 0, 1);
-    ASSERT_TRUE(SetDirection(wanted, 35)(design, Job::Silent()));
+    ASSERT_TRUE(SetDirection(wanted, {35})(design, Job::Silent()));
     ASSERT_TRUE(findDirections());
     EXPECT_EQ(design.margins.at(37).direction, wanted);
     EXPECT_EQ(design.DirectionOf(36), wanted);
@@ -163,7 +163,7 @@ TEST(Crowns, ThatDontComeOffTogetherAreNamedWhenTheyAreJoined) {
         const float place = tooth == 35 ? 0 : 7;
         AddStump(design, tooth, tooth == 35 ? 9 : -9, place);
         design.Set(Whole, tooth, MakeBall(30, 4, {place, 0, 0}));
-        ASSERT_TRUE(FindBestDirection(tooth)(design, Job::Silent()));
+        ASSERT_TRUE(FindBestDirection({tooth})(design, Job::Silent()));
     }
     ASSERT_TRUE(MakeBottoms({}, {})(design, Job::Silent()));
     ASSERT_TRUE(JoinTouching(design, Job::Silent()));
@@ -175,4 +175,37 @@ TEST(Crowns, ThatDontComeOffTogetherAreNamedWhenTheyAreJoined) {
     ASSERT_TRUE(MakeBottoms({}, {})(design, Job::Silent()));
     ASSERT_TRUE(JoinTouching(design, Job::Silent()));
     EXPECT_FALSE(design.remarks.contains("direction")) << design.remarks.toStdString();
+}
+
+TEST(Crowns, FollowTheirTeethWhenTheseChangeLater) {
+    CrownDesign design;
+    design.jaw = xDocument::Mandible;
+    AddStump(design, 35, 0, 0);
+    AddStump(design, 37, 0, 18);
+    design.Set(Roles::Model, 0, Stump().Scan(0.3));
+    for (auto& [tooth, line] : design.margins) line.direction = {0, 0, 1};
+    const TMilledBottomParams own{.Offset = 0.07f};
+    const auto change = [&](const Act<CrownDesign>& act) {
+        const Status done = act(design, Job::Silent());
+        EXPECT_TRUE(done) << done.error().text;
+    };
+    change(SetOffsetCopings(true));
+    change(MakeBottoms({}, {}));
+    change(MakeBottoms(own, 37));
+    change(ShowMinimalThickness);
+    ASSERT_TRUE(ShapeCopings(design));
+    change(Merge(0.8f));
+    change(FinishCrowns(Whole));
+    for (const int tooth : {35, 37}) {
+        EXPECT_GT(design.thinnest.at(tooth), 0.39f);
+        // As thick all over: the stump's surface by the thickness, and the edge.
+        const double wall = design.Mesh(Whole, tooth)->ComputeVolume() / design.Mesh(Bottom, tooth)->ComputeArea();
+        EXPECT_NEAR(wall, 0.4, 0.1) << tooth;
+    }
+
+    const MeshPtr before = design.meshes.at({Merged, 37});
+    change(Redirect(SetDirection(ml::normalized(ml::vec3f(0.03f, 0, 1)), {37})));
+    EXPECT_NE(design.meshes.at({Merged, 37}), before);
+    EXPECT_EQ(design.bottoms.at(37), own);
+    EXPECT_FALSE(ChangeTooth(36, Tooth{})(design, Job::Silent())) << "it has no margin line";
 }

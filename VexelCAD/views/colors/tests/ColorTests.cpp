@@ -81,6 +81,10 @@ TEST_F(Balls, ShowWhereTheyTouchWhileOneMoves) {
     EXPECT_NEAR(Least(), 0.7, 0.03);
     colors->Show(*one, SurfaceColors::By::Curvature, nullptr);
     EXPECT_NEAR(Least(), -0.1, 0.01);
+    Place(*other, 19);
+    colors->Show({one, other}, SurfaceColors::By::Contacts, {one, other});
+    EXPECT_NEAR(Least(), -1, 0.03) << "it looks at itself";
+    EXPECT_TRUE(other->AreValuesShown());
 }
 
 TEST_F(Balls, LoseTheirColoursWithTheOther) {

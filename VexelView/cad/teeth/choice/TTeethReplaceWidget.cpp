@@ -54,7 +54,7 @@ void TTeethReplaceWidget::ShowLibrary() const {
     ml::alg::parallel_for(
         static_cast<long>(bodies.size()),
         [&](long i) {
-            const auto& [number, pose] = library->teeth[i];
+            const auto& [number, pose, shape] = library->teeth[i];
             if (const auto tooth = xTeethDatabase::FindTooth(library->guid, number))
                 bodies[i] = teeth::PlacedTooth((*tooth)->pontic.get(), pose);
         },

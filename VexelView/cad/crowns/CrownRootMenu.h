@@ -1,0 +1,7 @@
+#pragma once
+
+class QMenu;
+class xVisualObject;
+
+/// For the menu of a single crown, as a scan shows it: joins it with the root of its tooth to one object.
+void AddRootEntries(QMenu& menu, const xVisualObject& object);
