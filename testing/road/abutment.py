@@ -29,9 +29,13 @@ picture("abutment-2-profile")
 go_on("Abutments", way="Custom/Robotic Abutments")
 type(None, "0.9", kind="QDoubleSpinBox")  # shrink value
 key("Return")
+choose(None, "Titanium With Nitride Coating", label="Titanium")
 press(label="Apply")
 press(label="Undo")
 press(label="Redo")
+press(label="Abutment Notch")
+press(label="Add Notch")
+press(label="Add Notch")
 picture("abutment-3-shape")
 go_on_later("Abutment", "Abutments")
 go_on("Free Form Modeling")
@@ -52,6 +56,7 @@ check_solid(abutment)
 check_solid(crown)
 told = ElementTree.parse(home / "made_46_abutment.xml").getroot().find("Teeth/Tooth")
 assert math.dist([float(told.findtext(f"AxisScrew/{one}")) for one in "xyz"], implant["axis"]) < 0.002
+assert len(told.findall("Notches/Notch/MarginNotch")) == 2 and told.findtext("Material") == "Titanium With Nitride Coating"
 platform, axis = implant["platform"], implant["axis"]
 assert math.dist([float(told.findtext(f"MatrixImplantGeometry/_3{one}")) for one in range(3)], platform) < 0.02
 top = max(dot(sub(point, platform), axis) for one in abutment for point in one)

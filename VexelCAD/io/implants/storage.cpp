@@ -20,6 +20,9 @@ constexpr Body Bodies[] = {{"MarkerFilename", "MarkerMesh"},       {"MarkerCompl
                            {"InterfaceFilename", "InterfaceMesh"}, {"AnalogFilename", "AnalogMesh"}};
 static_assert(std::size(Bodies) == xImplantLibraryEntry::Parts);
 
+constexpr auto ScrewAccess = "ScrewAccessParameters";
+constexpr const char* RangeNames[] = {"Value", "MinValue", "MaxValue", "StepValue"};
+
 /// Values that catalogues and projects know by the same names.
 template <class Entry, class Visit>
 void VisitShared(Entry& e, Visit&& visit) {
@@ -215,6 +218,13 @@ void xImplantLibraryEntry::ReadLibrary(const QDomElement& element) {
             Take(e, platformType);
         else if (tag == "ScrewHoleAndBase")
             Take(e, abutmentType);
+        else if (tag == ScrewAccess)
+            for (QDomElement own = e.firstChildElement(); !own.isNull(); own = own.nextSiblingElement()) {
+                std::optional<float> values[4];
+                for (const int i : {0, 1, 2, 3}) Take(own.firstChildElement(RangeNames[i]), values[i]);
+                if (std::ranges::all_of(values, &std::optional<float>::has_value))
+                    screwAccess[own.tagName()] = {*values[0], *values[1], *values[2], *values[3]};
+            }
         else
             isKnown = TakesFilename(tag, text);
         VisitShared(*this, [&](const char* name, auto& value) {
@@ -237,6 +247,10 @@ QDomElement xImplantLibraryEntry::WriteData(QDomDocument& document, QDomElement&
     VisitShared(*this, pack);
     PackList(document, element, "Keyword", keywords);
     PackList(document, element, "DisplayInformation", displayInformations);
+    if (!screwAccess.empty()) {
+        QDomElement list = AppendParentNode(document, element, ScrewAccess, static_cast<int>(screwAccess.size()));
+        for (const auto& [name, range] : screwAccess) WriteArray(document, list, name, &range.value, 4);
+    }
     for (std::size_t i = 0; i < filenames.size(); ++i) {
         Pack(document, element, Bodies[i].filename, filenames[i]);
         if (project && m_meshes[i]) WriteMesh(document, element, Bodies[i].mesh, m_meshes[i].get(), project);
@@ -254,6 +268,9 @@ bool xImplantLibraryEntry::ReadData(const QDomElement& element, xLoadProject* pr
         VisitShared(*this, unpack);
         if (tag == "Keywords") UnpackList(e, keywords);
         if (tag == "DisplayInformations") UnpackList(e, displayInformations);
+        if (tag == ScrewAccess)
+            for (QDomElement own = e.firstChildElement(); !own.isNull(); own = own.nextSiblingElement())
+                ReadArray(own, &screwAccess[own.tagName()].value, 4);
         for (std::size_t i = 0; i < filenames.size(); ++i) {
             unpack(Bodies[i].filename, filenames[i]);
             if (!project || tag != Bodies[i].mesh) continue;

@@ -4,6 +4,7 @@
 
 #include <QStringList>
 #include <array>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -71,6 +72,12 @@ public:
     TPolygonShape polygonShape = TPolygonShape::Triangle;
     std::optional<int> angulatedScrewChannelType;
     std::optional<float> angulatedScrewChannelDiameter, axisScrewChannelMaxUserAngle, axisScrewChannelMinUserAngle;
+    struct Range {
+        float value, least, most, step;
+        bool operator==(const Range&) const = default;
+    };
+    /// Of the leaning screw channel's form, by the names that libraries give its values, such as "TopDiameter".
+    std::map<QString, Range> screwAccess;
     /// What the maker allows; angles are degrees.
     Limit heightAbutmentLimit, heightAbutmentPostLimit, gingivalMarginDiameterLimit, gingivalMarginHeightLimit,
         angulationAbutmentLimit, abutmentExtrusionMaxAngulation;

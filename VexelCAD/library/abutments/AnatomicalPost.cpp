@@ -1,8 +1,9 @@
 #include <algorithm>
 #include <numbers>
-#include <tuple>
 
-#include "VexelCAD/library/abutments/Post.h"
+#include "VexelCAD/library/abutments/MakeAbutment.h"
+#include "VexelCAD/library/abutments/ShapeRing.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
 
 using ml::vec3d;
@@ -10,49 +11,135 @@ using ml::vec3f;
 
 namespace abutments {
 
-Result<Rings> StartAnatomicalPost(const Ring& margin, const vec3f& direction, const TAbutmentParams& params,
-                                  xPolyData* crown) {
-    Result<Rings> rings = StartPost(margin, direction, params);
-    if (!rings) return rings;
-    constexpr double Edge = 0.35, Narrowest = 0.8, Step = 0.02, Far = 30;
-    const Frame frame(Middle(Sample(margin)), direction);
-    const ml::rtree::triangles surface(crown->Points(), crown->Triangles());
-    const double shrink = params.ShrinkValue, taper = std::tan(params.Angle * std::numbers::pi / 360);
-    // Along a line to its end, as seen from there: the outside comes first.
-    const auto outside = [&](const vec3d& from, const vec3d& to) {
-        const vec3d start(frame.Out(from)), way = vec3d(frame.Out(to)) - start;
-        const auto hit = surface.first_hit({start, way}, 0, 1);
-        return hit ? std::optional(frame.In(vec3f(hit.point))) : std::nullopt;
-    };
-    const std::size_t count = margin.size();
-    double highest = -Far;
-    for (const vec3f& p : Sample(margin)) highest = std::max(highest, frame.In(p).z);
+namespace {
 
-    std::vector<double> tops;
-    for (std::size_t i = 0; i < count; ++i) {
-        const vec3d foot = frame.In((*rings)[1][i]);
-        const auto roof = outside({foot.x * 0.75, foot.y * 0.75, Far}, {foot.x * 0.75, foot.y * 0.75, 0});
-        if (!roof) return Fail(Failure::Kind::NoResult, "The crown doesn't lie over the abutment.");
-        tops.push_back(std::max(roof->z - shrink, highest + params.Height));
+/// How far a place lies outside a flat closed curve, below 0 inside.
+double OutsideOf(std::span<const vec3d> curve, const vec3d& p) {
+    double nearest = 1e9;
+    bool inside = false;
+    for (std::size_t i = 0, last = curve.size() - 1; i < curve.size(); last = i++) {
+        const vec3d &a = curve[i], &b = curve[last];
+        const double x = b.x - a.x, y = b.y - a.y, px = p.x - a.x, py = p.y - a.y;
+        if ((a.y > p.y) != (b.y > p.y) && px < x * py / y) inside = !inside;
+        const double t = std::clamp((px * x + py * y) / std::max(x * x + y * y, 1e-12), 0., 1.);
+        nearest = std::min(nearest, (px - x * t) * (px - x * t) + (py - y * t) * (py - y * t));
     }
-    if (params.FlatTop) std::ranges::fill(tops, std::ranges::min(tops));
-    for (std::size_t i = 0; i < count; ++i) {
-        const double top = (tops[i] + (tops[(i + 1) % count] + tops[(i + count - 1) % count]) / 2) / 2;
-        const vec3d foot = frame.In((*rings)[1][i]), out = normalized(vec3d(foot.x, foot.y, 0));
-        double radius = std::hypot(foot.x, foot.y), height = foot.z;
-        for (const auto& [ring, level, edge] :
-             {std::tuple(2, (foot.z + top) / 2, 0.), std::tuple(3, top - Edge, 0.), std::tuple(4, top, Edge)}) {
-            radius -= std::max((level - height) * taper, edge);
-            vec3d from = out * Far, to;
-            from.z = to.z = height = level;
-            if (const auto wall = outside(from, to)) radius = std::min(radius, std::hypot(wall->x, wall->y) - shrink);
-            const auto at = [&] { return frame.Out(out * radius + vec3d(0, 0, level)); };
-            const auto isThin = [&] { return surface.closest(at()).distance2 < shrink * shrink * 0.99; };
-            while (radius > Narrowest && isThin()) radius -= Step;
-            radius = std::max(radius, Narrowest);
-            (*rings)[ring][i] = at();
-        }
+    return (inside ? -1 : 1) * std::sqrt(nearest);
+}
+
+/// What a quarter circle takes off at a way from its end.
+double Rounded(double radius, double way) {
+    return way >= radius ? 0 : radius - std::sqrt(std::max(0., radius * radius - (radius - way) * (radius - way)));
+}
+
+/// The body above the margin, as places that lie in it or not. All in the frame of the margin.
+class Body {
+public:
+    Body(const Plan& plan, const Frame& frame, const std::vector<vec3d>& margin, xPolyData* crown, xPolyData* base)
+        : m_plan(plan),
+          m_frame(frame),
+          m_outline(margin),
+          m_crown(crown->Points(), crown->Triangles()),
+          m_shrink(std::max(plan.params.ShrinkValue, Ledge)),
+          m_fillet(std::min<double>(plan.params.BottomRadius, m_shrink - Ledge / 2)) {
+        std::vector<float> angles;
+        for (const vec3d& p : margin) angles.push_back(static_cast<float>(std::atan2(p.y, p.x)));
+        ShapeRing(m_outline, angles, plan.params);
+        const Frame seat(plan.seat.platform, plan.seat.axis);
+        for (const vec3d& p : margin) m_top = std::max(m_top, seat.In(frame.Out(p)).z + Least);
+        if (base)
+            for (const vec3f& p : base->Points()) {
+                const vec3d own = seat.In(p);
+                if (own.z > Clear)
+                    m_base = {std::max(m_base.x, std::hypot(own.x, own.y)), 0, std::max(m_base.z, own.z)};
+            }
+        if (base) m_top = m_base.z + Over;
     }
+
+    /// `foot`: the height of the margin there.
+    bool Has(const vec3d& p, double foot) const {
+        const vec3f place = m_frame.Out(p);
+        double cut = -1e9, edge = 0;
+        if (m_plan.params.FlatTop)
+            for (const FlatTop& top : m_plan.flatTops) {
+                const double above = Above(top, place);
+                cut = std::max(cut, above);
+                edge += Rounded(m_plan.params.TopRadius, std::max(0., -above));
+            }
+        if (cut > 0) return false;
+        if (Covers(place)) return true;
+        const double high = p.z - foot, flare = Rounded(m_fillet, std::max(0., high));
+        const double in = m_shrink + edge - flare;
+        const double taper = std::max(0., high) * std::tan(m_plan.params.Angle * std::numbers::pi / 180);
+        return OutsideOf(m_outline, p) + in + taper <= 0 &&
+               !m_crown.closest(place, static_cast<float>(std::max(0., in) * std::max(0., in)));
+    }
+
+    static constexpr float Ledge = 0.1f;  ///< of the shoulder, at least
+
+private:
+    static double Above(const FlatTop& top, const vec3f& place) {
+        const vec3f way = place - top.origin;
+        const double above = dot(way, top.normal), beside = length2(way) - above * above;
+        const double bent = 1 - beside / std::max(1e-6, static_cast<double>(top.radius) * top.radius);
+        return above + top.height * std::sqrt(std::max(0., bent));
+    }
+    /// The wall around the channel, and what goes over the base, are there whatever the crown leaves.
+    bool Covers(const vec3f& place) const {
+        const Frame seat(m_plan.seat.platform, m_plan.seat.axis);
+        const vec3d own = seat.In(place);
+        if (own.z > m_top) return false;
+        if (std::hypot(own.x, own.y) < m_base.x + Over) return true;
+        return m_plan.type == 0 &&
+               DistanceToChannel(m_plan.seat, m_plan.channel, place) < m_plan.params.TubeThickness + 0.05;
+    }
+
+    static constexpr double Clear = 0.5;  // of the platform
+    static constexpr double Over = 0.3;   // the base
+    static constexpr double Least = 2;    // above the margin, without a base
+    const Plan& m_plan;
+    const Frame& m_frame;
+    std::vector<vec3d> m_outline;
+    const ml::rtree::triangles m_crown;
+    const double m_shrink, m_fillet;
+    vec3d m_base;      ///< how wide and how high it is
+    double m_top = 0;  ///< up to which the wall around the channel has to be there
+};
+
+}  // namespace
+
+Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* base) {
+    constexpr int Rows = 48;
+    constexpr double Step = 0.2, Far = 20;
+    const Ring margin = Sample(plan.profile.controls.back());
+    const Frame frame(Middle(margin), plan.direction);
+    std::vector<vec3d> edge;
+    for (const vec3f& p : margin) edge.push_back(frame.In(p));
+    const Body body(plan, frame, edge, crown, base);
+    for (const vec3d& p : edge)
+        if (!body.Has({0, 0, p.z}, p.z))
+            return Fail(Failure::Kind::NoResult, "The crown or a flat top leaves no room for the abutment.");
+
+    // Each column is seen from the axis, at the height of its margin: first outwards, then ever steeper.
+    Rings rings(Rows, Ring(Columns));
+    ml::alg::parallel_for(
+        Columns,
+        [&](long column) {
+            const vec3d &foot = edge[column], from(0, 0, foot.z), out = normalized(vec3d(foot.x, foot.y, 0));
+            for (int row = 0; row < Rows; ++row) {
+                const double angle = std::numbers::pi / 2 * row / Rows;
+                const vec3d way = out * std::cos(angle) + vec3d(0, 0, std::sin(angle));
+                double in = 0, beyond = Step;
+                while (beyond < Far && body.Has(from + way * beyond, foot.z)) in = beyond, beyond += Step;
+                for (int halving = 0; halving < 12; ++halving) {
+                    const double middle = (in + beyond) / 2;
+                    (body.Has(from + way * middle, foot.z) ? in : beyond) = middle;
+                }
+                if (row == 0) in = std::min(in, std::hypot(foot.x, foot.y) - Body::Ledge / 2);
+                rings[row][column] = frame.Out(from + way * in);
+            }
+        },
+        1);
     return rings;
 }
 

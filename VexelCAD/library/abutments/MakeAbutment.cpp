@@ -5,6 +5,9 @@
 
 #include "VexelCAD/library/boolean/IntersectionCurve.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -16,7 +19,7 @@ namespace {
 constexpr float Beyond = 5;  ///< that channels reach out of the body at both ends
 
 /// How high the abutment rises along its channel.
-float Reach(const Plan& plan, const Post& post) {
+float RiseOf(const Plan& plan, const Post& post) {
     const ScrewChannel channel = FindChannel(plan.seat, plan.channel);
     float reach = 0;
     for (const Ring& ring : post.rings)
@@ -26,13 +29,75 @@ float Reach(const Plan& plan, const Post& post) {
 
 /// Where the wall around the channel ends, so that it doesn't rise out of the top.
 float TubeEnd(const Plan& plan, const Post& post) {
-    const ScrewChannel channel = FindChannel(plan.seat, plan.channel);
-    const float across = dot(channel.direction, plan.direction), tilt = std::sqrt(std::max(0.f, 1 - across * across));
-    const float radius =
-        (plan.channel.Inclined ? plan.channel.BottomRadius : plan.channel.SlotRadii) + plan.params.TubeThickness;
-    constexpr float Below = 0.1f;
-    const float height = dot(post.top - channel.bend, plan.direction) - Below - radius * tilt;
-    return height / std::max(0.1f, across) + distance(channel.bend, plan.seat.platform);
+    constexpr float Below = 0.15f, Slack = 0.03f;
+    const auto [bend, direction] = FindChannel(plan.seat, plan.channel);
+    float end = dot(post.top - bend, direction);
+    for (std::size_t ring = post.wallEnd; ring < post.rings.size(); ++ring)
+        for (const vec3f& p : post.rings[ring])
+            if (DistanceToChannel(plan.seat, plan.channel, p) < plan.params.TubeThickness - Slack)
+                end = std::min(end, dot(p - bend, direction));
+    return end - Below + distance(bend, plan.seat.platform);
+}
+
+/// The outside below the margin, with its floor.
+xPolyDataPtr MakeGumSurface(const Plan& plan) {
+    return MakeSurface(SampleProfile(plan.seat, plan.profile), &plan.seat.platform, nullptr);
+}
+
+Result<xPolyDataPtr> CutNotches(const Plan& plan, const Notches& notches, Job& job) {
+    xPolyDataPtr body = MakeOutside(plan);
+    for (std::size_t i = 0; i < std::min(notches.size(), plan.notches.size()); ++i) {
+        xPolyData* const notch = notches[i];
+        if (!notch) continue;
+        if (!FindMeetings(MakeGumSurface(plan).get(), notch).empty())
+            return Fail(Failure::Kind::BadInput, "A notch reaches below the margin. Move it up.");
+        const TAbutmentNotchParams& params = plan.notches[i];
+        const xPolyDataPtr edges = MakePolyData();
+        if (params.CutRoundness > 0)
+            if (Status found = xMeshLibrary::IntersectionCurve(body.get(), notch, edges.get()); !found)
+                return tl::unexpected(found.error());
+        SolidChain chain(std::move(body), 1, job);
+        params.Subtract ? chain.Subtract("Abutment Notch", notch) : chain.Unite("Abutment Notch", notch);
+        auto cut = chain.Take();
+        if (!cut) return cut;
+        body = std::move(*cut);
+        if (!edges->HasLines()) continue;
+        if (Status rounded =
+                xMeshLibrary::RoundMeshAlongCurves(body.get(), edges.get(), params.CutRoundness, nullptr, nullptr, job);
+            !rounded)
+            return tl::unexpected(rounded.error());
+    }
+    return body;
+}
+
+/// How deep the base lies in the body, where it stands clear of the platform.
+float FindWallOver(xPolyData* base, xPolyData* body, const Seat& seat) {
+    constexpr double Clear = 0.5;
+    const ml::rtree::triangles surface(body->Points(), body->Triangles());
+    const Frame frame(seat.platform, seat.axis);
+    const vec3d skew(0.0123, 0.0271, 1);  // so that it meets no edge
+    float thinnest = 1e9f;
+    for (const vec3f& p : base->Points()) {
+        if (frame.In(p).z < Clear) continue;
+        const bool inside = surface.hits({vec3d(p), skew}, 0, 1e3).size() % 2 == 1;
+        thinnest = std::min(thinnest, inside ? std::sqrt(surface.closest(p).distance2) : 0);
+    }
+    return thinnest;
+}
+
+float Widest(std::span<const vec3f> points, const Frame& frame) {
+    double widest = 0;
+    for (int turn = 0; turn < 180; ++turn) {
+        const double angle = turn * std::numbers::pi / 180;
+        double least = 1e9, most = -1e9;
+        for (const vec3f& p : points) {
+            const vec3d own = frame.In(p);
+            const double along = own.x * std::cos(angle) + own.y * std::sin(angle);
+            least = std::min(least, along), most = std::max(most, along);
+        }
+        widest = std::max(widest, most - least);
+    }
+    return static_cast<float>(widest);
 }
 
 std::vector<vec3d> Directions(const Ring& from, const Ring& to) {
@@ -99,23 +164,90 @@ xPolyDataPtr MakeOutside(const Plan& plan) {
     return MakeSurface(rings, &plan.seat.platform, &post.top);
 }
 
-Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, xPolyData* notch) {
-    if (plan.channel.SlotRadii + plan.params.TubeThickness > plan.seat.radius)
-        return Fail(Failure::Kind::BadInput, "The screw channel is too wide for the implant's platform.");
+float FindThinnestWall(const Plan& plan) {
     const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
-    const float reach = Reach(plan, post);
-    SolidChain chain(MakeOutside(plan), 7, job);
-    plan.notch.Subtract ? chain.Subtract("Abutment Notch", notch) : chain.Unite("Abutment Notch", notch);
-    // The wall around the channel ends a little below the top, which stays as it was shaped.
-    if (plan.params.TubeThickness > 0)
+    Rings rings = SampleProfile(plan.seat, plan.profile);
+    rings.insert(rings.end(), post.rings.begin() + 1, post.rings.end());
+    const ScrewChannel channel = FindChannel(plan.seat, plan.channel);
+    const bool leans = plan.channel.Inclined || plan.channel.Parametric;
+    double thinnest = 1e9;
+    for (std::size_t ring = 1; ring < rings.size(); ++ring)
+        for (std::size_t i = 0; i < rings[ring].size(); ++i) {
+            const vec3f &p = rings[ring][i], way = p - rings[ring - 1][i];
+            const float rise = std::abs(dot(way, plan.seat.axis));
+            // A leaning channel may come out at the side.
+            if (2 * rise * rise < length2(way) || (leans && dot(p - channel.bend, plan.seat.axis) > 0)) continue;
+            thinnest = std::min(thinnest, DistanceToChannel(plan.seat, plan.channel, p));
+        }
+    return static_cast<float>(thinnest);
+}
+
+Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, const Notches& notches) {
+    constexpr float Slack = 0.01f, LeastOverBase = 0.15f;
+    const bool isOpen = plan.type == 0;
+    const float radius = plan.channel.Parametric ? plan.channel.ScrewRadius : plan.channel.SlotRadii;
+    if (isOpen && radius + plan.params.TubeThickness > plan.seat.radius)
+        return Fail(Failure::Kind::BadInput, "The screw channel is too wide for the implant's platform.");
+    if (isOpen && FindThinnestWall(plan) < plan.params.TubeThickness - Slack)
+        return Fail(Failure::Kind::BadInput,
+                    "The wall around the screw channel is too thin. Widen the abutment, or make the channel narrower.");
+    auto whole = CutNotches(plan, notches, job);
+    if (!whole) return whole;
+    const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
+    if (isOpen && plan.params.TubeThickness > 0) {
+        SolidChain chain(std::move(*whole), 2, job);
         for (const xPolyDataPtr& tube :
              MakeScrewChannel(plan.seat, plan.channel, 0, TubeEnd(plan, post), plan.params.TubeThickness))
             chain.Unite("Screw Access Protection", tube.get());
+        whole = chain.Take();
+        if (!whole) return whole;
+    }
+    if (base && FindWallOver(base, whole->get(), plan.seat) < LeastOverBase)
+        return Fail(Failure::Kind::BadInput,
+                    "The implant's base comes through the abutment. Make it higher or wider there.");
+    SolidChain chain(std::move(*whole), 4, job);
     chain.Subtract("Base", base);
-    for (const xPolyDataPtr& channel : MakeScrewChannel(plan.seat, plan.channel, Beyond, reach + Beyond))
-        chain.Subtract("Screw Access", channel.get());
+    if (isOpen) {
+        for (const xPolyDataPtr& channel :
+             MakeScrewChannel(plan.seat, plan.channel, Beyond, RiseOf(plan, post) + Beyond))
+            chain.Subtract("Screw Access", channel.get());
+    } else if (base) {
+        // Only the head of the screw has its room; the abutment is closed above it.
+        constexpr float Room = 0.1f;
+        const auto height = [&](const vec3f& p) { return dot(p - plan.seat.platform, plan.seat.axis); };
+        const float top = height(std::ranges::max(base->Points(), {}, height));
+        for (const xPolyDataPtr& channel : MakeScrewChannel(plan.seat, {}, Beyond, top + Room))
+            chain.Subtract("Screw Access", channel.get());
+    }
     // What lay within the hollow base.
     return chain.KeepLargest("Screw Access").Take();
+}
+
+Result<xPolyDataPtr> MakeStump(const Plan& plan, const Notches& notches, Job& job) {
+    if (std::ranges::none_of(notches, [](xPolyData* notch) { return notch; })) return MakePostSurface(plan);
+    const auto body = CutNotches(plan, notches, job);
+    if (!body) return tl::unexpected(body.error());
+    constexpr float Same = 0.002f;
+    const xPolyDataPtr gum = MakeGumSurface(plan);
+    const ml::rtree::triangles below(gum->Points(), gum->Triangles());
+    const auto points = (*body)->Points();
+    std::vector<vec3f> kept;
+    std::vector<long long> places(points.size(), -1);
+    std::vector<ml::triangle_ids> triangles;
+    for (const ml::triangle_ids& triangle : (*body)->Triangles()) {
+        const auto& [a, b, c] = triangle;
+        if (below.closest((points[a] + points[b] + points[c]) / 3.f, Same * Same)) continue;
+        ml::triangle_ids& own = triangles.emplace_back(triangle);
+        for (long long& id : own) {
+            long long& place = places[id];
+            if (place < 0) {
+                place = static_cast<long long>(kept.size());
+                kept.push_back(points[id]);
+            }
+            id = place;
+        }
+    }
+    return MakeMesh(kept, triangles);
 }
 
 std::vector<Ring> FindMeetings(xPolyData* first, xPolyData* second) {
@@ -131,6 +263,7 @@ std::vector<Ring> FindMeetings(xPolyData* first, xPolyData* second) {
 }
 
 std::pair<Ring, Ring> FindScrewMargins(const Plan& plan) {
+    if (plan.type != 0) return {};
     const xPolyDataPtr outside = MakeOutside(plan);
     const auto bodies = MakeScrewChannel(plan.seat, plan.channel, Beyond, 4 * Beyond);
     const auto highest = [&](xPolyData* channel, const vec3f& up) {
@@ -142,15 +275,21 @@ std::pair<Ring, Ring> FindScrewMargins(const Plan& plan) {
 }
 
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job) {
+    constexpr float Grazing = 0.001f;
     const ScrewChannel channel = FindChannel(plan.seat, plan.channel);
     float reach = 0;
     for (const vec3f& p : crown->Points()) reach = std::max(reach, dot(p - channel.bend, channel.direction));
     xPolyDataPtr copy = MakePolyData();
     copy->DeepCopy(crown);
+    const auto bodies = [&](float wider) {
+        return MakeScrewChannel(plan.seat, plan.channel, 0, reach + 2 * Beyond,
+                                plan.channel.ExtendToleranceOffset + wider);
+    };
+    if (std::ranges::all_of(bodies(-Grazing),
+                            [&](const xPolyDataPtr& body) { return FindMeetings(crown, body.get()).empty(); }))
+        return copy;
     SolidChain chain(std::move(copy), 3, job);
-    for (const xPolyDataPtr& body :
-         MakeScrewChannel(plan.seat, plan.channel, 0, reach + 2 * Beyond, plan.channel.ExtendToleranceOffset))
-        chain.Subtract("Screw Access", body.get());
+    for (const xPolyDataPtr& body : bodies(0)) chain.Subtract("Screw Access", body.get());
     return chain.KeepLargest("Screw Access").Take();
 }
 
@@ -160,16 +299,7 @@ Measures Measure(const Plan& plan) {
     const Ring margin = Sample(plan.profile.controls.back());
     Measures all{};
     all.MarginHeight = height(std::ranges::max(margin, {}, height));
-    for (int turn = 0; turn < 180; ++turn) {
-        const double angle = turn * std::numbers::pi / 180;
-        double least = 1e9, most = -1e9;
-        for (const vec3f& p : margin) {
-            const vec3d own = frame.In(p);
-            const double along = own.x * std::cos(angle) + own.y * std::sin(angle);
-            least = std::min(least, along), most = std::max(most, along);
-        }
-        all.MarginDiameter = std::max(all.MarginDiameter, static_cast<float>(most - least));
-    }
+    all.MarginDiameter = Widest(margin, frame);
     if (plan.post.empty()) return all;
 
     all.Height = height(std::ranges::min(Sample(plan.post.back()), {}, height));
@@ -179,7 +309,18 @@ Measures Measure(const Plan& plan) {
         all.PostHeight = std::max(all.PostHeight, height(std::ranges::max(ring, {}, height)));
     const vec3d a(plan.seat.axis), b(plan.direction);
     all.Angulation = static_cast<float>(std::atan2(length(cross(a, b)), dot(a, b)) * 180 / std::numbers::pi);
-    all.ExtrusionAngulation = static_cast<float>(ConeAngle(post.rings[post.wall], post.rings[post.wallEnd]));
+    all.ExtrusionAngulation = plan.params.Kind == TAbutmentKind::Anatomical
+                                  ? 2 * plan.params.Angle
+                                  : static_cast<float>(ConeAngle(post.rings[post.wall], post.rings[post.wallEnd]));
+    return all;
+}
+
+Measures Measure(const Plan& plan, xPolyData* body) {
+    const Frame frame(plan.seat.platform, plan.seat.axis);
+    Measures all = Measure(plan);
+    all.PostHeight = 0;
+    for (const vec3f& p : body->Points()) all.PostHeight = std::max(all.PostHeight, static_cast<float>(frame.In(p).z));
+    all.MarginDiameter = std::max(all.MarginDiameter, Widest(body->Points(), frame));
     return all;
 }
 

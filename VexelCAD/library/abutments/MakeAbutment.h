@@ -8,6 +8,7 @@
 struct TAbutmentNotchParams {
     float Thickness = 1, Width = 3, Height = 4;
     float Roundness = 0.5f;  ///< of the edge around its bottom
+    float CutRoundness = 0;  ///< of the edges that it leaves on the abutment
     bool Subtract = true;    ///< otherwise it is added
     bool operator==(const TAbutmentNotchParams&) const = default;
 };
@@ -22,7 +23,9 @@ struct Plan {
     ml::vec3f direction;  ///< along which a crown comes off
     TAbutmentParams params;
     TPillarParams channel;
-    TAbutmentNotchParams notch;
+    int type = 0;  ///< as the implant's library tells it; only 0 is screwed on through a channel
+    std::vector<TAbutmentNotchParams> notches;
+    std::vector<FlatTop> flatTops;  ///< of an anatomical abutment
     bool operator==(const Plan&) const = default;
 };
 
@@ -32,21 +35,32 @@ Seat SeatOn(xPolyData* base, const Seat& implant);
 /// How high the post has to be above the margin, so that it covers the base.
 float HeightOver(xPolyData* base, const Plan& plan);
 
+/// The rings of an anatomical abutment: cut back by `ShrinkValue` everywhere from the crown that it will carry, and by
+/// its flat tops. It covers the base, which may be null, and the wall around the channel.
+Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* base);
+
 /// What fills the gum, from the platform to the margin.
 xPolyDataPtr MakeProfileSurface(const Plan& plan);
 /// The outside above the margin, which is its border: what a crown sits on.
 xPolyDataPtr MakePostSurface(const Plan& plan);
 /// The body without its channel.
 xPolyDataPtr MakeOutside(const Plan& plan);
-/// The closed body that is milled, with its channel and with room for the base. That and the notch may be null.
+/// One for each of the plan's notches, where the user has put it; null where it was deleted.
+using Notches = std::vector<xPolyData*>;
+/// The closed body that is milled, with its channel and with room for the base, which may be null. Fails where a wall
+/// becomes too thin.
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent(),
-                                  xPolyData* notch = nullptr);
+                                  const Notches& notches = {});
+/// The surface above the margin with its notches: what a crown is made for. Its border is the margin.
+Result<xPolyDataPtr> MakeStump(const Plan& plan, const Notches& notches, Job& job = Job::Silent());
+/// The thinnest wall beside the channel, in mm.
+float FindThinnestWall(const Plan& plan);
 
 /// The curves along which two surfaces meet.
 std::vector<Ring> FindMeetings(xPolyData* first, xPolyData* second);
 /// Where the channel comes out of the abutment, below and on top.
 std::pair<Ring, Ring> FindScrewMargins(const Plan& plan);
-/// Takes the channel out of what stands on the abutment; a crown beside it stays as it is.
+/// Takes the channel out of what stands on the abutment; a crown beside it, or one that it only grazes, stays as it is.
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job = Job::Silent());
 
 /// What makers of implants limit. Heights are measured from the platform along its axis.
@@ -58,5 +72,7 @@ struct Measures {
 };
 /// Before there is a post only the margin is measured.
 Measures Measure(const Plan& plan);
+/// The same, but with the height and the width of a body that was changed after it was made.
+Measures Measure(const Plan& plan, xPolyData* body);
 
 }  // namespace abutments

@@ -1,12 +1,14 @@
 #include "VexelCAD/library/abutments/Post.h"
 
+#include "VexelCAD/library/abutments/Reach.h"
+#include "VexelCAD/library/abutments/ShapeRing.h"
+
 #include <vtkPoints.h>
 
 #include <algorithm>
 #include <numbers>
 
 #include "VexelCAD/library/curves/shape/CurveOffset.h"
-#include "VexelCAD/library/curves/shape/Profiles.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -41,17 +43,6 @@ std::vector<vec3d> Inset(const std::vector<vec3d>& curve, double inset) {
         result.push_back({way.x * radius, way.y * radius, p.z});
     }
     return result;
-}
-
-void Shape(std::vector<vec3d>& ring, const std::vector<float>& angles, const TAbutmentParams& params) {
-    vtkNew<vtkPoints> points;
-    for (const vec3d& p : ring) points->InsertNextPoint(p.data());
-    if (params.Shape == TAbutmentShape::Cylindrical)
-        xMeshLibrary::ApplyCylindricalProfileByAngles(points, angles);
-    else
-        xMeshLibrary::ApplyAngularProfileByAngles(points, angles, static_cast<float>(params.ShapeRotation * Degree),
-                                                  0.999f);
-    for (std::size_t i = 0; i < ring.size(); ++i) ring[i] = vec3d(points->GetPoint(static_cast<vtkIdType>(i)));
 }
 
 void MoveIn(vec3d& p, double way) {
@@ -119,6 +110,20 @@ std::vector<vec3d> InFrame(const Frame& frame, const Ring& ring) {
     return own;
 }
 
+Ring OutOf(const Frame& frame, const std::vector<vec3d>& own) {
+    Ring ring;
+    for (const vec3d& p : own) ring.push_back(frame.Out(p));
+    return ring;
+}
+
+/// No row reaches out over the one below it: a crown has to come off.
+void Open(std::vector<std::vector<vec3d>>& rows) {
+    for (std::size_t row = 1; row < rows.size(); ++row) {
+        const Reach below(rows[row - 1]);
+        for (vec3d& p : rows[row]) below.Hold(p);
+    }
+}
+
 }  // namespace
 
 Result<Rings> StartPost(const Ring& margin, const vec3f& direction, const TAbutmentParams& params) {
@@ -158,7 +163,7 @@ Result<Rings> StartPost(const Ring& margin, const vec3f& direction, const TAbutm
     if (params.Shape != TAbutmentShape::Standard) {
         std::vector<float> angles;
         for (const vec3d& p : rings[0]) angles.push_back(static_cast<float>(std::atan2(p.y, p.x)));
-        for (std::size_t ring = waxup ? 0 : 1; ring < rings.size(); ++ring) Shape(rings[ring], angles, params);
+        for (std::size_t ring = waxup ? 0 : 1; ring < rings.size(); ++ring) ShapeRing(rings[ring], angles, params);
     }
     Rings controls;
     for (const auto& ring : rings) {
@@ -172,19 +177,30 @@ Result<Rings> StartPost(const Ring& margin, const vec3f& direction, const TAbutm
 Post SamplePost(const Ring& margin, const Rings& controls, const vec3f& direction, const TAbutmentParams& params) {
     const Frame frame(Middle(Sample(margin)), direction);
     std::vector<std::vector<vec3d>> rings{InFrame(frame, Sample(margin))};
-    for (const Ring& ring : controls) rings.push_back(InFrame(frame, Sample(ring)));
+    // Those of an anatomical abutment are its surface already.
+    const bool whole = controls.front().size() == Columns;
+    for (const Ring& ring : controls) rings.push_back(InFrame(frame, whole ? ring : Sample(ring)));
     vec3d top;
     double lowest = rings.back().front().z;
     for (const vec3d& p : rings.back()) {
         top += p / static_cast<double>(rings.back().size());
         lowest = std::min(lowest, p.z);
     }
+    Post post;
+    if (whole) {
+        post.top = frame.Out(top);
+        post.wall = rings.size() / 4;
+        post.wallEnd = rings.size() / 2;
+        Open(rings);
+        for (const auto& ring : rings) post.rings.push_back(OutOf(frame, ring));
+        return post;
+    }
     const bool waxup = params.Kind != TAbutmentKind::Telescopic;
     top.z = waxup && !params.FlatTop ? top.z + 0.35 : lowest;
-    Post post;
     post.top = frame.Out(top);
     post.wall = waxup ? 2 * WaxupSteps : Ledge + Arc;
     post.wallEnd = waxup ? 3 * WaxupSteps : Ledge + Arc + Wall;
+    std::vector<std::vector<vec3d>> rows;
     for (std::size_t i = 0; i < rings.front().size(); ++i) {
         std::vector<vec3d> places, column;
         for (const auto& ring : rings) places.push_back(ring[i]);
@@ -193,9 +209,11 @@ Post SamplePost(const Ring& margin, const Rings& controls, const vec3f& directio
             AddWaxupColumn(places, params.ShrinkValue > 0, column);
         else
             AddTelescopicColumn(places, params.Diameter / 2, params.Angle * Degree / 2, column);
-        post.rings.resize(column.size());
-        for (std::size_t row = 0; row < column.size(); ++row) post.rings[row].push_back(frame.Out(column[row]));
+        rows.resize(column.size());
+        for (std::size_t row = 0; row < column.size(); ++row) rows[row].push_back(column[row]);
     }
+    Open(rows);
+    for (const auto& row : rows) post.rings.push_back(OutOf(frame, row));
     return post;
 }
 

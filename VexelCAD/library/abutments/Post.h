@@ -13,7 +13,9 @@ struct TAbutmentParams {
     float ShrinkValue = 0.75f;  ///< of a waxup abutment: how far its wall stands within the margin
     float Diameter = 1.1f;      ///< of a telescopic one: of the fillet between shoulder and wall
     float Height = 2.9f;        ///< above the highest place of the margin
-    float Angle = 5;            ///< by which the wall tapers, both sides together
+    float Angle = 5;            ///< by which the wall tapers, both sides together; of an anatomical one: each side
+    float BottomRadius = 0.5f;  ///< of an anatomical one: between its shoulder and its wall,
+    float TopRadius = 0.5f;     ///< and of the edges that flat tops leave
     TAbutmentShape Shape = TAbutmentShape::Standard;
     float ShapeRotation = 0;     ///< of an angular one
     float TubeThickness = 0.2f;  ///< of the wall around the screw channel
@@ -27,10 +29,12 @@ namespace abutments {
 /// off. Fails when there is no room for them within the margin.
 Result<Rings> StartPost(const Ring& margin, const ml::vec3f& direction, const TAbutmentParams& params);
 
-/// The same for one that is cut back from the crown that it will carry, by `params.ShrinkValue` everywhere. It never
-/// widens upwards.
-Result<Rings> StartAnatomicalPost(const Ring& margin, const ml::vec3f& direction, const TAbutmentParams& params,
-                                  xPolyData* crown);
+/// Cuts an anatomical abutment off. With a height it is a bowl, or below 0 a dome, of that radius.
+struct FlatTop {
+    ml::vec3f origin, normal;  ///< out of the abutment
+    float radius = 5, height = 0;
+    bool operator==(const FlatTop&) const = default;
+};
 
 struct Post {
     Rings rings;  ///< of the surface, with the margin first

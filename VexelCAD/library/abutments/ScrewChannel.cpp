@@ -30,21 +30,72 @@ xPolyDataPtr Turn(const Frame& frame, const std::vector<std::pair<double, double
     return MakeSurface(rings, &below, &above);
 }
 
+/// Upright below, then cut off by a slanting plane, from which on it leans.
+xPolyDataPtr MakeParametric(const Seat& seat, const TPillarParams& params, double below, double above, double wider) {
+    const Frame frame(seat.platform, seat.axis);
+    const vec3d lean = frame.In(seat.platform + FindChannel(seat, params).direction);
+    const double radius = params.ScrewRadius + wider, tilt = std::acos(std::clamp(lean.z, -1., 1.));
+    const vec3d flat(lean.x, lean.y, 0), x = length(flat) > 1e-6 ? normalized(flat) : vec3d(1, 0, 0);
+    const vec3d y(-x.y, x.x, 0), z(0, 0, 1), foot = z * (params.ScrewH + params.VerticalOffset);
+    const vec3d corner = foot + x * radius, end = corner + lean * std::max<double>(above, params.ScrewL);
+    Rings rings(4 + (params.ScrewType == 2));
+    for (int i = 0; i < Around; ++i) {
+        const double angle = 2 * std::numbers::pi * (i + 0.5) / Around;
+        const vec3d out = x * (radius * std::cos(angle)) + y * (radius * std::sin(angle));
+        const vec3d slant = foot + out + z * (params.ScrewV * (1 - std::cos(angle)) / 2 + 0.01);
+        std::vector<vec3d> column{out - z * below, foot + out, slant};
+        if (params.ScrewType == 2) {
+            const vec3d in = out - x * radius;
+            const double way = dot(in, x);
+            const vec3d round =
+                corner + lean * params.ScrewL + (in - x * way) + (x * std::cos(tilt) - z * std::sin(tilt)) * way;
+            column.push_back(round);
+            column.push_back(round + lean * above);
+        } else {
+            column.push_back(slant + lean * dot(end - slant, lean));
+        }
+        for (std::size_t ring = 0; ring < rings.size(); ++ring) rings[ring].push_back(frame.Out(column[ring]));
+    }
+    const vec3f low = Middle(rings.front()), high = Middle(rings.back());
+    return MakeSurface(rings, &low, &high);
+}
+
 }  // namespace
 
 ScrewChannel FindChannel(const Seat& seat, const TPillarParams& params) {
-    const vec3f bend = seat.platform + seat.axis * (params.BottomRadius + params.VerticalOffset);
-    if (!params.Inclined) return {bend, seat.axis};
+    if (!params.Inclined && !params.Parametric)
+        return {seat.platform + seat.axis * (params.BottomRadius + params.VerticalOffset), seat.axis};
+    const float height = params.Parametric ? params.ScrewH + params.ScrewV / 2 : params.BottomRadius;
     const double tilt = params.Inclination * Degree, turn = params.Rotation * Degree;
     const Frame frame({}, seat.axis);
-    return {bend, frame.Out({std::sin(turn) * std::sin(tilt), -std::cos(turn) * std::sin(tilt), std::cos(tilt)})};
+    return {seat.platform + seat.axis * (height + params.VerticalOffset),
+            frame.Out({std::sin(turn) * std::sin(tilt), -std::cos(turn) * std::sin(tilt), std::cos(tilt)})};
+}
+
+double DistanceToChannel(const Seat& seat, const TPillarParams& params, const vec3f& place) {
+    const auto [bend, direction] = FindChannel(seat, params);
+    const auto beside = [&](const vec3f& from, const vec3f& way) { return length(cross(place - from, way)); };
+    if (!params.Inclined && !params.Parametric) return beside(seat.platform, seat.axis) - params.SlotRadii;
+    const double along = dot(place - bend, direction), below = dot(place - bend, seat.axis);
+    const double straight = params.Parametric ? params.ScrewRadius : params.SlotRadii;
+    // Below the bend it is upright; beside it both parts count.
+    const double upright = below <= 0 ? beside(seat.platform, seat.axis) - straight : 1e9;
+    if (params.Parametric) return std::min(upright, along >= 0 ? beside(bend, direction) - straight : 1e9);
+    const double narrow = std::clamp((along - params.BottomHeight) / params.TransitionHeight, 0., 1.);
+    const double radius = params.BottomRadius + (params.TopRadius - params.BottomRadius) * narrow;
+    const double leaning = along >= 0 ? beside(bend, direction) - radius : distance(place, bend) - params.BottomRadius;
+    return std::min(upright, leaning - params.SplitWidth / 2);
 }
 
 std::vector<xPolyDataPtr> MakeScrewChannel(const Seat& seat, const TPillarParams& params, float below, float above,
                                            float wider) {
+    std::vector<xPolyDataPtr> bodies;
+    if (params.Parametric) {
+        bodies.push_back(MakeParametric(seat, params, below, above, wider));
+        return bodies;
+    }
     const auto [bend, direction] = FindChannel(seat, params);
     const double straight = params.SlotRadii + wider;
-    std::vector<xPolyDataPtr> bodies;
     const double end = params.Inclined ? ml::distance(bend, seat.platform) : above;
     bodies.push_back(Turn(Frame(seat.platform, seat.axis), {{straight, -below}, {straight, end}}, 0));
     if (!params.Inclined) return bodies;

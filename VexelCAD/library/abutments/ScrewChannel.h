@@ -14,6 +14,13 @@ struct TPillarParams {
     float SplitWidth = 0;                 ///< makes an inclined channel oblong
     float VerticalOffset = 0;             ///< of the bend, along the axis
     float ExtendToleranceOffset = 0.02f;  ///< by which it is wider in the crown
+    /// Of the form that the implant's screw asks for: upright as wide as its head, above that leaning.
+    bool Parametric = false;
+    float ScrewRadius = 2;
+    float ScrewH = 1;     ///< where it begins to lean,
+    float ScrewV = 0.3f;  ///< and how much higher on the side that it leans away from
+    float ScrewL = 20;    ///< after which a narrowing one is round
+    int ScrewType = 1;    ///< 2: narrowing
     bool operator==(const TPillarParams&) const = default;
 };
 
@@ -24,6 +31,8 @@ struct ScrewChannel {
     ml::vec3f direction;  ///< from there out
 };
 ScrewChannel FindChannel(const Seat& seat, const TPillarParams& params);
+/// From a place to the channel's wall; below 0 inside.
+double DistanceToChannel(const Seat& seat, const TPillarParams& params, const ml::vec3f& place);
 
 /// The space of the channel as closed bodies, which overlap. It begins `below` under the platform and ends `above` it,
 /// both measured along the channel. `wider` is added to its radius.

@@ -28,13 +28,14 @@ CrownDesign Start(const AbutmentDesign& host) {
     crowns.step = CrownWorkflow::InsideParts;
     crowns.jaw = host.jaw;
     crowns.teeth = host.teeth;
+    crowns.material = host.material;
     std::vector<xPolyData*> surfaces{host.Mesh(AbutmentWorkflow::Gingiva)};
     for (const auto& [tooth, plan] : host.plans) {
         xMarginLine& margin = crowns.margins[tooth];
         margin.tooth = tooth;
         margin.points = abutments::Sample(plan.profile.controls.back());
         margin.direction = plan.direction;
-        crowns.Set(CrownWorkflow::Prepared, tooth, abutments::MakePostSurface(plan));
+        crowns.meshes[{CrownWorkflow::Prepared, tooth}] = host.meshes.at({AbutmentWorkflow::Stump, tooth});
         surfaces.push_back(crowns.Mesh(CrownWorkflow::Prepared, tooth));
     }
     xPolyDataPtr jaw = MakePolyData();

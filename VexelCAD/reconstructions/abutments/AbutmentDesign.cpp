@@ -1,10 +1,12 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
 
+#include "VexelCAD/library/teeth/ToothText.h"
+
 using namespace xSerializeLibrary;
 
 namespace {
 
-constexpr auto Abutment = "Abutment", ToothNumber = "ToothId";
+constexpr auto Abutment = "Abutment", ToothNumber = "ToothId", Notch = "AbutmentNotch", Plane = "FlatTopPlane";
 
 /// The members under the names that projects know.
 void Visit(auto& plan, auto&& member) {
@@ -35,13 +37,26 @@ void Visit(auto& plan, auto&& member) {
     member("InclinedSplitWidth", plan.channel.SplitWidth);
     member("VerticalOffset", plan.channel.VerticalOffset);
     member("ExtendToleranceOffset", plan.channel.ExtendToleranceOffset);
-    member("NotchThickness", plan.notch.Thickness);
-    member("NotchWidth", plan.notch.Width);
-    member("NotchHeight", plan.notch.Height);
-    member("NotchRoundness", plan.notch.Roundness);
-    member("NotchSubtract", plan.notch.Subtract);
+    member("BottomRadius", plan.params.BottomRadius);
+    member("TopRadius", plan.params.TopRadius);
+    member("Parametric", plan.channel.Parametric);
+    member("ScrewRadius", plan.channel.ScrewRadius);
+    member("ScrewH", plan.channel.ScrewH);
+    member("ScrewV", plan.channel.ScrewV);
+    member("ScrewL", plan.channel.ScrewL);
+    member("ScrewChannelType", plan.channel.ScrewType);
+    member("Type", plan.type);
     member("ControlContoursPts", plan.profile.controls);
     member("ControlSplinePts", plan.post);
+}
+
+void VisitNotch(auto& notch, auto&& member) {
+    member("Thickness", notch.Thickness);
+    member("Width", notch.Width);
+    member("Height", notch.Height);
+    member("Roundness", notch.Roundness);
+    member("CutRoundness", notch.CutRoundness);
+    member("Subtract", notch.Subtract);
 }
 
 void WriteOne(QDomDocument& document, QDomElement& element, const char* name, const auto& value) {
@@ -65,15 +80,27 @@ void ReadOne(const QDomElement& element, const char* name, auto& value) {
     }
 }
 
+QDomElement Append(QDomDocument& document, QDomElement& parent, const char* name) {
+    return parent.appendChild(document.createElement(name)).toElement();
+}
+
 /// A damaged one can't be built on.
 bool IsSound(const abutments::Plan& plan) {
     if (plan.profile.controls.empty()) return false;
+    const auto areAll = [](const abutments::Rings& rings, std::size_t count) {
+        return std::ranges::all_of(rings, [&](const abutments::Ring& ring) { return ring.size() == count; });
+    };
     const std::size_t count = plan.profile.controls.front().size();
-    const auto fits = [&](const abutments::Ring& ring) { return ring.size() == count; };
-    return count >= 3 && std::ranges::all_of(plan.profile.controls, fits) && std::ranges::all_of(plan.post, fits);
+    return count >= 3 && areAll(plan.profile.controls, count) &&
+           (areAll(plan.post, count) || areAll(plan.post, abutments::Columns));
 }
 
 }  // namespace
+
+QString AbutmentDesign::PlaceOf(const Part& part) const {
+    const QString tooth = ToothText(part.second % 100);
+    return part.second < 100 ? tooth : QString("%1 (%2)").arg(tooth).arg(part.second / 100 + 1);
+}
 
 void AbutmentPlans::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
     if (empty()) return;
@@ -83,6 +110,17 @@ void AbutmentPlans::Write(QDomDocument& document, QDomElement& parent, const cha
         list.appendChild(element);
         WriteArray(document, element, ToothNumber, &tooth, 1);
         Visit(plan, [&](const char* member, const auto& value) { WriteOne(document, element, member, value); });
+        for (const TAbutmentNotchParams& notch : plan.notches) {
+            QDomElement own = Append(document, element, Notch);
+            VisitNotch(notch, [&](const char* member, const auto& value) { WriteOne(document, own, member, value); });
+        }
+        for (const abutments::FlatTop& top : plan.flatTops) {
+            QDomElement own = Append(document, element, Plane);
+            WriteOne(document, own, "Origin", top.origin);
+            WriteOne(document, own, "Normal", top.normal);
+            WriteOne(document, own, "Radius", top.radius);
+            WriteOne(document, own, "Height", top.height);
+        }
     }
 }
 
@@ -94,6 +132,16 @@ void AbutmentPlans::Read(const QDomElement& list) {
         ReadArray(child.firstChildElement(ToothNumber), &tooth);
         abutments::Plan plan;
         Visit(plan, [&](const char* member, auto& value) { ReadOne(child, member, value); });
+        for (QDomElement own = child.firstChildElement(Notch); !own.isNull(); own = own.nextSiblingElement(Notch))
+            VisitNotch(plan.notches.emplace_back(),
+                       [&](const char* member, auto& value) { ReadOne(own, member, value); });
+        for (QDomElement own = child.firstChildElement(Plane); !own.isNull(); own = own.nextSiblingElement(Plane)) {
+            abutments::FlatTop& top = plan.flatTops.emplace_back();
+            ReadOne(own, "Origin", top.origin);
+            ReadOne(own, "Normal", top.normal);
+            ReadOne(own, "Radius", top.radius);
+            ReadOne(own, "Height", top.height);
+        }
         if (tooth >= 11 && tooth <= 48 && IsSound(plan)) emplace(tooth, std::move(plan));
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/catalogues/TProductionCenterMaterial.h"
 #include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/reconstructions/engine/DesignKind.h"
 
@@ -12,9 +13,15 @@ struct AbutmentPlans : std::map<int, abutments::Plan> {
 /// Abutments on the implants of one jaw.
 struct AbutmentDesign : Design {
     AbutmentPlans plans;
+    TProductionCenterMaterial material;  ///< of the crowns on them
+
+    /// An abutment has any number of notches: under this its n-th one is kept among the meshes.
+    static int NotchKey(int tooth, std::size_t n) { return tooth + 100 * static_cast<int>(n); }
+    QString PlaceOf(const Part& part) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
+        field("ProductionCenterMaterial", &AbutmentDesign::material);
         field("Abutments", &AbutmentDesign::plans);
     }
 };

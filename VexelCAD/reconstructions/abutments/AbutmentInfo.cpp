@@ -2,6 +2,7 @@
 
 #include <vtkTransform.h>
 
+#include "VexelCAD/io/implants/xAbutmentMaterials.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 
@@ -21,12 +22,15 @@ void WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerReg
     writer.Text(own, "ImplantLibraryEntryDescriptor", implant.GetImplantLibraryEntryDescriptor());
     writer.Text(own, "ImplantLibraryEntryDisplayInformation", implant.displayInformations.join(" : "));
     writer.Parameter(own, "ImplantLibraryEntryWithInterface", implant.isWithInterface);
+    if (implant.material)
+        writer.Text(own, "Material", GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*implant.material)));
 }
 
 void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan) {
     const auto [below, above] = abutments::FindScrewMargins(plan);
     const ml::vec3f axis = abutments::FindChannel(plan.seat, plan.channel).direction;
-    const bool inclined = plan.channel.Inclined;
+    const TPillarParams& channel = plan.channel;
+    const bool inclined = channel.Inclined;
     writer.Point(own, "AxisScrew", axis);
     writer.Text(own, "AngulatedScrewChannelType", inclined ? "1" : "0");
     // Where the channel doesn't come out there is no place to tell.
@@ -35,20 +39,33 @@ void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments:
     };
     place("ScrewCenter", below);
     writer.Text(own, "ScrewDiameter",
-                ConstructionWriter::Number(2 * (inclined ? plan.channel.TopRadius : plan.channel.SlotRadii)));
+                ConstructionWriter::Number(2 * (inclined             ? channel.TopRadius
+                                                : channel.Parametric ? channel.ScrewRadius
+                                                                     : channel.SlotRadii)));
+    if (channel.Parametric) {
+        writer.Text(own, "ScrewHeight", ConstructionWriter::Number(channel.ScrewV));
+        writer.Text(own, "AxisScrewAngulation", ConstructionWriter::Number(channel.Inclination));
+    }
     writer.Curve(own, inclined ? "MarginScrewAboveAngulatedBend" : "MarginScrewOnImplantGeometry", below);
     writer.Curve(own, "MarginScrewOnTop", above);
     place("ScrewChannelStart", below);
+    if (channel.Parametric) place("ScrewChannelStartAngulated", below);
     place("ScrewChannelEnd", above);
 }
 
-void WriteNotch(ConstructionWriter& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
-    xPolyData* const notch = design.Mesh(AbutmentWorkflow::Notch, tooth);
+/// One lies among the abutment's own values, several in a list.
+void WriteNotches(ConstructionWriter& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
     xPolyData* const outside = design.Mesh(AbutmentWorkflow::Outside, tooth);
-    if (!notch || !outside) return;
-    for (const Ring& margin : abutments::FindMeetings(outside, notch)) {
-        writer.Point(own, "AxisNotch", design.plans.at(tooth).direction);
-        writer.Curve(own, "MarginNotch", margin);
+    if (!outside) return;
+    std::vector<Ring> margins;
+    for (xPolyData* const notch : AbutmentWorkflow::NotchesOf(design, tooth))
+        if (notch)
+            for (Ring& margin : abutments::FindMeetings(outside, notch)) margins.push_back(std::move(margin));
+    QDomElement list = margins.size() > 1 ? writer.Add(own, "Notches") : own;
+    for (const Ring& margin : margins) {
+        QDomElement one = margins.size() > 1 ? writer.Add(list, "Notch") : own;
+        writer.Point(one, "AxisNotch", design.plans.at(tooth).direction);
+        writer.Curve(one, "MarginNotch", margin);
     }
 }
 
@@ -63,9 +80,9 @@ QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QStri
     writer.Text(own, "ReconstructionType", "Abutment");
     if (const xMarkerRegistration* const found = design.implants.Registered(tooth)) WriteImplant(writer, own, *found);
     writer.Curve(own, "Margin", abutments::Sample(plan.profile.controls.back()));
-    WriteChannel(writer, own, plan);
+    if (plan.type == 0) WriteChannel(writer, own, plan);
     writer.Point(own, "AxisAbutmentTop", plan.direction);
-    WriteNotch(writer, own, design, tooth);
+    WriteNotches(writer, own, design, tooth);
 
     return writer.Finish({meshFile, {tooth}, "Abutment", number + "-abutment", true});
 }

@@ -3,6 +3,7 @@
 #include <QStringList>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
@@ -44,6 +45,7 @@ void ShowProfile(AbutmentDesign& design, int tooth) {
 void ShowAbutment(AbutmentDesign& design, int tooth) {
     const abutments::Plan& plan = design.plans.at(tooth);
     design.Set(Outside, tooth, abutments::MakeOutside(plan));
+    if (plan.type != 0) return;
     constexpr float Height = 12;
     xPolyDataPtr channel = MakePolyData();
     xMeshLibrary::MergePolys(abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Height), channel, true, false);
@@ -65,6 +67,7 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
             design.meshes[{Base, tooth}] = base;
         }
         plan.direction = plan.seat.axis;
+        plan.type = found->implant->abutmentType.value_or(0);
         plan.channel.SlotRadii = std::min(plan.channel.SlotRadii, plan.seat.radius - 0.4f);
         const auto margin = abutments::FindMargin(scan, plan.seat, NeckRadius(tooth), BelowGum);
         if (!margin) return Named(tooth, margin.error());
@@ -116,17 +119,28 @@ Status PlaceCrowns(AbutmentDesign& design, Job& job) {
 }
 
 Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
-    return [=](AbutmentDesign& design, Job& job) {
+    return [=](AbutmentDesign& design, Job& job) -> Status {
         TAbutmentParams params;
         params.Kind = kind;
         if (kind == TAbutmentKind::Telescopic) params.Angle = 3;
-        return ShapePosts(params, std::nullopt)(design, job);
+        params.FlatTop = kind != TAbutmentKind::Anatomical;
+        if (Status shaped = ShapePosts(params, std::nullopt)(design, job); !shaped) return shaped;
+        if (kind != TAbutmentKind::Waxup) return {};
+        // Where neighbours stand close the shoulder gives way, not the wall around the screw.
+        for (const auto& [tooth, plan] : std::map(design.plans)) {
+            TAbutmentParams own = params;
+            while (own.ShrinkValue > 0.3f && abutments::FindThinnestWall(design.plans.at(tooth)) < own.TubeThickness) {
+                own.ShrinkValue -= 0.1f;
+                if (Status shaped = ShapePosts(own, tooth)(design, job); !shaped) return shaped;
+            }
+        }
+        return {};
     };
 }
 
 Status MakeAbutments(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
-        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, design.Mesh(Notch, tooth));
+        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, NotchesOf(design, tooth));
         if (!made) return Named(tooth, made.error());
         design.Set(Abutment, tooth, std::move(*made));
     }
@@ -138,7 +152,7 @@ Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
     constexpr float Same = 0.01f;  // mm
     for (const auto& [tooth, plan] : design.plans) {
         xPolyData* const now = design.Mesh(Abutment, tooth);
-        const auto planned = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, design.Mesh(Notch, tooth));
+        const auto planned = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, NotchesOf(design, tooth));
         if (!planned) return Named(tooth, planned.error());
         const ml::rtree::triangles surface((*planned)->Points(), (*planned)->Triangles());
         const auto isThere = [&](const ml::vec3f& p) { return bool(surface.closest(p, Same * Same)); };
@@ -152,11 +166,20 @@ Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
     return {};
 }
 
+Status MakeStumps(AbutmentDesign& design, Job& job) {
+    for (const auto& [tooth, plan] : design.plans) {
+        auto stump = abutments::MakeStump(plan, NotchesOf(design, tooth), job);
+        if (!stump) return Named(tooth, stump.error());
+        design.Set(Stump, tooth, std::move(*stump));
+    }
+    return {};
+}
+
 /// A bridge may stand on several abutments.
 Status TakeCrowns(AbutmentDesign& design, Job& job) {
     for (auto [tooth, crown] : AbutmentCrowns::Finished(*design.guest, design.jaw)) {
         for (const auto& [other, plan] : design.plans) {
-            if (!plan.params.ExtendTube) continue;
+            if (!plan.params.ExtendTube || plan.type != 0) continue;
             auto open = abutments::CutScrewAccess(crown.get(), plan, job);
             if (!open) return Named(other, open.error());
             crown = MeshPtr(std::move(*open));
@@ -191,8 +214,8 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table =
             .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, MakeAbutments})
         .step(Finished, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Abutment})
             .shows({{Gingiva, 1}, {Abutment, 1}})
-            .next(0, Crowns, QT_TR_NOOP("Crowns"), {NeedPlannedShape})
-        .step(Crowns, QT_TR_NOOP("Crowns"), "").shows({{AbutmentCrowns::Antagonist, 0}})
+            .next(0, Crowns, QT_TR_NOOP("Crowns"), {NeedPlannedShape, MakeStumps})
+        .step(Crowns, QT_TR_NOOP("Crowns"), "").makes({Stump}).shows({{AbutmentCrowns::Antagonist, 0}})
             .guest(AbutmentCrowns::Open)
             .next(0, FinishedCrowns, QT_TR_NOOP("Next Step"), {TakeCrowns})
         .step(FinishedCrowns, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Crown})
@@ -214,12 +237,11 @@ Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, 
             if (tooth && *tooth != number) continue;
             plan.params = params;
             plan.params.Height = TAbutmentParams().Height;
-            if (xPolyData* const base = design.Mesh(Base, number))
-                plan.params.Height = std::max(plan.params.Height, abutments::HeightOver(base, plan));
-            const abutments::Ring& margin = plan.profile.controls.back();
+            xPolyData* const base = design.Mesh(Base, number);
+            if (base) plan.params.Height = std::max(plan.params.Height, abutments::HeightOver(base, plan));
             xPolyData* const crown = design.Mesh(Restoration, number);
-            auto post = crown ? abutments::StartAnatomicalPost(margin, plan.direction, plan.params, crown)
-                              : abutments::StartPost(margin, plan.direction, plan.params);
+            auto post = crown ? abutments::MakeAnatomicalPost(plan, crown, base)
+                              : abutments::StartPost(plan.profile.controls.back(), plan.direction, plan.params);
             if (!post) return Named(number, post.error());
             plan.post = std::move(*post);
             ShowAbutment(design, number);
@@ -228,18 +250,103 @@ Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, 
     };
 }
 
-Act<AbutmentDesign> AbutmentWorkflow::AddNotch(int tooth, const TAbutmentNotchParams& params) {
-    return [=](AbutmentDesign& design, Job&) -> Status {
-        const auto plan = design.plans.find(tooth);
-        if (plan == design.plans.end()) return {};
-        plan->second.notch = params;
-        design.Set(Notch, tooth, abutments::MakeNotch(plan->second));
+Act<AbutmentDesign> AbutmentWorkflow::SetDirection(int tooth, const ml::vec3f& direction) {
+    return [=](AbutmentDesign& design, Job& job) -> Status {
+        const auto found = design.plans.find(tooth);
+        if (found == design.plans.end()) return {};
+        abutments::Plan& plan = found->second;
+        const ml::vec3f before = std::exchange(plan.direction, direction);
+        if (design.Mesh(Restoration, tooth)) return ShapePosts(plan.params, tooth)(design, job);
+        abutments::TurnPost(plan.profile.controls.back(), before, direction, plan.params.Kind, plan.post);
+        ShowAbutment(design, tooth);
         return {};
     };
 }
 
-Act<AbutmentDesign> AbutmentWorkflow::RemoveNotch(int tooth) {
-    return [=](AbutmentDesign& design, Job&) -> Status { return design.meshes.erase({Notch, tooth}), Status(); };
+Act<AbutmentDesign> AbutmentWorkflow::AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        const auto found = design.plans.find(tooth);
+        if (found == design.plans.end()) return {};
+        abutments::Plan& plan = found->second;
+        const auto isFree = [&](xPolyData& notch) {
+            return std::ranges::none_of(NotchesOf(design, tooth), [&](xPolyData* other) {
+                return other && distance(ml::vec3d(other->GetPointsCenter()), ml::vec3d(notch.GetPointsCenter())) <
+                                    params.Width / 2;
+            });
+        };
+        // Where there is one already it goes to another side.
+        const ml::vec3f across = cross(plan.direction, side);
+        xPolyDataPtr notch;
+        for (const ml::vec3f& way : {side, -side, across, -across})
+            if (notch = abutments::MakeNotch(plan, params, way); isFree(*notch)) break;
+        design.Set(Notch, AbutmentDesign::NotchKey(tooth, plan.notches.size()), std::move(notch));
+        plan.notches.push_back(params);
+        return {};
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::ChangeNotch(int tooth, std::size_t n, const TAbutmentNotchParams& params) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        const int key = AbutmentDesign::NotchKey(tooth, n);
+        const auto plan = design.plans.find(tooth);
+        xPolyData* const notch = design.Mesh(Notch, key);
+        if (!notch || plan == design.plans.end() || n >= plan->second.notches.size()) return {};
+        plan->second.notches[n] = params;
+        design.Set(Notch, key, abutments::ReshapeNotch(notch, params));
+        return {};
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::RemoveLastNotch(int tooth) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        const auto plan = design.plans.find(tooth);
+        if (plan == design.plans.end() || plan->second.notches.empty()) return {};
+        plan->second.notches.pop_back();
+        design.meshes.erase({Notch, AbutmentDesign::NotchKey(tooth, plan->second.notches.size())});
+        return {};
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::RemoveAllNotches(int tooth) {
+    return [=](AbutmentDesign& design, Job& job) -> Status {
+        while (design.plans.count(tooth) && !design.plans.at(tooth).notches.empty())
+            if (Status removed = RemoveLastNotch(tooth)(design, job); !removed) return removed;
+        return {};
+    };
+}
+
+abutments::Notches AbutmentWorkflow::NotchesOf(const AbutmentDesign& design, int tooth) {
+    abutments::Notches notches;
+    for (std::size_t i = 0; i < design.plans.at(tooth).notches.size(); ++i)
+        notches.push_back(design.Mesh(Notch, AbutmentDesign::NotchKey(tooth, i)));
+    return notches;
+}
+
+abutments::FlatTop AbutmentWorkflow::StartFlatTop(const AbutmentDesign& design, int tooth) {
+    constexpr float Wider = 1;
+    const abutments::Plan& plan = design.plans.at(tooth);
+    const abutments::Ring margin = abutments::Sample(plan.profile.controls.back());
+    const ml::vec3f middle = abutments::Middle(margin);
+    float radius = 0, least = 1e9f, most = -1e9f;
+    for (const ml::vec3f& p : margin) radius += distance(p, middle) / static_cast<float>(margin.size());
+    if (xPolyData* const crown = design.Mesh(Restoration, tooth))
+        for (const ml::vec3f& p : crown->Points()) {
+            const float height = dot(p - middle, plan.direction);
+            least = std::min(least, height), most = std::max(most, height);
+        }
+    const float height = most > least ? (least + most) / 2 : plan.params.Height;
+    return {middle + plan.direction * height, plan.direction, radius + Wider, 0};
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::SetMaterial(int tooth, int material) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        const auto found = design.implants.find(tooth);
+        if (found == design.implants.end() || !found->second.implant) return {};
+        auto own = std::make_shared<xImplantLibraryEntry>(*found->second.implant);
+        own->material = material;
+        found->second.implant = std::move(own);
+        return {};
+    };
 }
 
 std::vector<Limit> AbutmentWorkflow::FindLimits(const AbutmentDesign& design, int tooth, bool profile) {
@@ -250,7 +357,8 @@ std::vector<Limit> AbutmentWorkflow::FindLimits(const AbutmentDesign& design, in
     // Heights count from the implant, whatever base lies between.
     abutments::Plan plan = known->second;
     plan.seat.platform = ml::vec3f(found->GetOrigin());
-    const abutments::Measures size = abutments::Measure(plan);
+    xPolyData* const finished = design.Mesh(Abutment, tooth);
+    const abutments::Measures size = finished ? abutments::Measure(plan, finished) : abutments::Measure(plan);
     std::vector<Limit> limits{{QT_TR_NOOP("Gingival margin diameter"), QT_TR_NOOP("Gingival Margin Diameter Limits"),
                                "mm", *maker.gingivalMarginDiameterLimit, size.MarginDiameter},
                               {QT_TR_NOOP("Gingival margin height"), QT_TR_NOOP("Gingival Margin Height Limits"), "mm",

@@ -32,6 +32,8 @@ inline constexpr Role Restoration{"CrownId", TCADObjectType::Crown, "Crown To Cu
 inline constexpr Role Notch{"AbutmentNotchId", TCADObjectType::Generic, "Notch"};
 /// The closed body.
 inline constexpr Role Abutment{"ShrunkId", TCADObjectType{68}, "Abutment"};
+/// What its crown is made for: the surface above the margin, with notches.
+inline constexpr Role Stump{"AbutmentTopId", TCADObjectType::Generic, "Abutment Top"};
 inline constexpr Role Crown{"BridgeMergedId", TCADObjectType{8}, "Crown"};
 
 extern const Workflow<AbutmentDesign> Table;
@@ -41,9 +43,23 @@ Act<AbutmentDesign> SetPlan(int tooth, const abutments::Plan& plan);
 /// The part above the margin is made anew with these parameters, for one tooth or for all.
 Act<AbutmentDesign> ShapePosts(const TAbutmentParams& params, std::optional<int> tooth);
 
-/// A notch for that tooth's abutment, in place of the one that it has; the user moves it from there.
-Act<AbutmentDesign> AddNotch(int tooth, const TAbutmentNotchParams& params);
-Act<AbutmentDesign> RemoveNotch(int tooth);
+/// The crown of that tooth's abutment comes off along another way. What was shaped by hand turns with it.
+Act<AbutmentDesign> SetDirection(int tooth, const ml::vec3f& direction);
+
+/// One more notch for that tooth's abutment, on the side that looks towards `side`; the user moves it from there.
+Act<AbutmentDesign> AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side);
+/// Its n-th one gets other sizes.
+Act<AbutmentDesign> ChangeNotch(int tooth, std::size_t n, const TAbutmentNotchParams& params);
+Act<AbutmentDesign> RemoveLastNotch(int tooth);
+Act<AbutmentDesign> RemoveAllNotches(int tooth);
+/// In their order; null where the user has deleted one.
+abutments::Notches NotchesOf(const AbutmentDesign& design, int tooth);
+
+/// A plane across the middle of the crown, to cut an anatomical abutment off.
+abutments::FlatTop StartFlatTop(const AbutmentDesign& design, int tooth);
+
+/// What that tooth's abutment is milled from. Its implant keeps it.
+Act<AbutmentDesign> SetMaterial(int tooth, int material);
 
 /// What the maker of the implant allows, and what the abutment has.
 struct Limit {
@@ -53,7 +69,8 @@ struct Limit {
     float value;
     bool IsKept() const { return value >= range[0] && value <= range[1]; }
 };
-/// None when the library doesn't tell all of them. `profile`: only those that the emergence profile decides.
+/// None when the library doesn't tell all of them. `profile`: only those that the emergence profile decides. A finished
+/// body is measured itself.
 std::vector<Limit> FindLimits(const AbutmentDesign& design, int tooth, bool profile);
 
 void Register();

@@ -32,8 +32,10 @@ RingHandles::RingHandles() {
     m_actors.Add(m_activeBall, hoverColor);
 }
 
-void RingHandles::SetRings(abutments::Rings rings, const vec3f& axis) {
+void RingHandles::SetRings(abutments::Rings rings, const vec3f& axis, std::size_t first, std::size_t count) {
     m_rings = std::move(rings);
+    m_first = first;
+    m_end = std::min(first + count, m_rings.size());
     m_axis = vec3d(axis);
     m_under = {};
     m_dragging = false;
@@ -50,12 +52,12 @@ RingHandles::Under RingHandles::Find(int x, int y, const xViewWidget* view) cons
         nearest = distance;
         return true;
     };
-    for (std::size_t ring = 0; ring < m_rings.size(); ++ring)
+    for (std::size_t ring = m_first; ring < m_end; ++ring)
         for (std::size_t i = 0; i < m_rings[ring].size(); ++i)
             if (const vec3f& p = m_rings[ring][i]; isNearer(p))
                 under = {static_cast<int>(ring), static_cast<int>(i), static_cast<double>(i), vec3d(p)};
     if (under.point >= 0) return under;
-    for (std::size_t ring = 0; ring < m_rings.size(); ++ring) {
+    for (std::size_t ring = m_first; ring < m_end; ++ring) {
         const abutments::Ring line = Line(m_rings[ring]);
         for (std::size_t i = 0; i < line.size(); ++i)
             if (isNearer(line[i]))
@@ -114,7 +116,7 @@ void RingHandles::Drag(const vec3d& way, bool free) {
     }
     const vec3d radius = m_under.place - m_middle;
     const double angle = dot(way, side) / std::max(0.1, length(radius - m_axis * dot(radius, m_axis)));
-    for (std::size_t i = ring; i < (m_takes == Takes::Ring ? ring + 1 : m_rings.size()); ++i)
+    for (std::size_t i = ring; i < (m_takes == Takes::Ring ? ring + 1 : m_end); ++i)
         for (vec3f& p : m_rings[i]) {
             const vec3d from = vec3d(p) - m_middle, up = m_axis * dot(from, m_axis), flat = from - up;
             if (m_takes == Takes::Turn)
@@ -170,7 +172,7 @@ void RingHandles::Show() {
     std::vector<vec3d> balls, active;
     vtkNew<vtkAppendPolyData> tubes;
     m_activeTube->Initialize();
-    for (std::size_t ring = 0; ring < m_rings.size(); ++ring) {
+    for (std::size_t ring = m_first; ring < m_end; ++ring) {
         const bool here = m_under.ring == static_cast<int>(ring);
         for (std::size_t i = 0; i < m_rings[ring].size(); ++i)
             (here && m_under.point == static_cast<int>(i) ? active : balls).emplace_back(m_rings[ring][i]);

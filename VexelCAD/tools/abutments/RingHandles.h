@@ -18,7 +18,8 @@ public:
     std::function<void(const abutments::Rings&)> Changed;   ///< while something is dragged
     std::function<void(const abutments::Rings&)> Released;  ///< after an edit
 
-    void SetRings(abutments::Rings rings, const ml::vec3f& axis);
+    /// Only the `count` rings from `first` on are shown and moved. Points come and go in all.
+    void SetRings(abutments::Rings rings, const ml::vec3f& axis, std::size_t first, std::size_t count);
     const abutments::Rings& GetRings() const { return m_rings; }
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
@@ -42,6 +43,7 @@ private:
     void Show();
 
     abutments::Rings m_rings, m_before;
+    std::size_t m_first = 0, m_end = 0;
     ml::vec3d m_axis, m_middle;
     Under m_under;
     Takes m_takes = Takes::Point;

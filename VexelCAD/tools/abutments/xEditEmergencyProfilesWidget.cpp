@@ -1,11 +1,15 @@
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 
+#include <vtkAppendPolyData.h>
+
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/views/xViewWidget.h"
 
 RingsWidget::RingsWidget(xMeshLabel* surface) : xMeshEditWidget(surface, false) {
     m_actors.Add(m_following, surface->GetColor());
-    m_parts.Add(m_actors, m_handles);
+    m_actors.Add(m_curves, xColor(0.1f, 0.45f, 0.9f));
+    m_parts.Add(m_actors, m_names, m_handles);
     m_handles.Changed = [this](const abutments::Rings& rings) { ShowFollowing(rings); };
     m_handles.Released = [this](const abutments::Rings& rings) {
         ShowObject();
@@ -18,6 +22,52 @@ RingsWidget::RingsWidget(xMeshLabel* surface) : xMeshEditWidget(surface, false) 
 
 RingsWidget::~RingsWidget() {
     ShowObject();
+}
+
+void RingsWidget::SetCurves(const std::vector<abutments::Ring>& curves) {
+    constexpr double Radius = 0.05;
+    vtkNew<vtkAppendPolyData> all;
+    for (const abutments::Ring& curve : curves) {
+        if (curve.size() < 2) continue;
+        vtkNew<vtkPolyData> tube;
+        shapes::SetTube(tube, curve, false, Radius);
+        all->AddInputData(tube);
+    }
+    m_curves->Initialize();
+    if (all->GetNumberOfInputConnections(0) == 0) return;
+    all->Update();
+    m_curves->ShallowCopy(all->GetOutput());
+}
+
+void RingsWidget::SetChoices(std::vector<Choice> choices) {
+    m_choices = std::move(choices);
+    std::vector<ToolLabels::Label> labels;
+    for (const Choice& choice : m_choices)
+        if (!choice.label.text.isEmpty()) labels.push_back(choice.label);
+    m_names.Show(labels);
+}
+
+void RingsWidget::Move(xMeshLabel* object) {
+    m_parts.Remove(std::exchange(m_mover, nullptr));
+    if (object) m_mover = m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(object));
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+bool RingsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view)) return true;
+    if (keys != TModifierKeys::None || !view->IsViewMode3D() || !Chosen) return false;
+    std::vector<vtkActor*> actors{m_object->GetActor()};  // what it hides can't be meant
+    for (const Choice& choice : m_choices) actors.push_back(choice.object->GetActor());
+    ml::vec3d place;
+    const vtkActor* const hit = view->Pick(x, y, actors, place);
+    for (const Choice& choice : m_choices) {
+        if (!hit || choice.object->GetActor() != hit || choice.object == m_object) continue;
+        dispatch([this, number = choice.number] {
+            if (Chosen) Chosen(number);
+        });
+        return true;
+    }
+    return false;
 }
 
 void RingsWidget::ShowFollowing(const abutments::Rings& rings) {
@@ -38,4 +88,5 @@ void RingsWidget::ShowObject() {
 void RegisterAbutmentTools() {
     RegisterMeshTool<xEditEmergencyProfilesWidget>();
     RegisterMeshTool<xCrownBridgeAbutmentsWidget>();
+    RegisterMeshTool<xShrinkingAbutmentsWidget>();
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "VexelCAD/tools/abutments/FlatTopHandles.h"
 #include "VexelCAD/tools/abutments/RingHandles.h"
+#include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 
 /// Shapes the surface of an object by its control rings. Who switches the tool on knows how the surface follows them,
 /// keeps each edit as a step, and shows the rings again when they have changed, also through undo.
@@ -13,15 +16,35 @@ public:
     /// What the surface becomes with other rings, for the eye while these are dragged.
     std::function<xPolyDataPtr(const abutments::Rings&)> Follow;
     std::function<void(const abutments::Rings&)> Keep;
-    void SetRings(abutments::Rings rings, const ml::vec3f& axis) { m_handles.SetRings(std::move(rings), axis); }
+    void SetRings(abutments::Rings rings, const ml::vec3f& axis, std::size_t first, std::size_t count) {
+        m_handles.SetRings(std::move(rings), axis, first, count);
+    }
+    /// Lines on the surface that nobody moves.
+    void SetCurves(const std::vector<abutments::Ring>& curves);
+
+    /// Other objects that a press chooses, each with a number and perhaps a name beside it.
+    struct Choice {
+        xMeshLabel* object;
+        int number;
+        ToolLabels::Label label;
+    };
+    std::function<void(int number)> Chosen;
+    void SetChoices(std::vector<Choice> choices);
+    /// Handles around an object that stands on the surface; null takes them away.
+    void Move(xMeshLabel* object);
+
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
     void ShowFollowing(const abutments::Rings& rings);
     void ShowObject();
 
     RingHandles m_handles;
-    vtkNew<vtkPolyData> m_following;
+    vtkNew<vtkPolyData> m_following, m_curves;
     ToolActors m_actors;
+    ToolLabels m_names;
+    std::vector<Choice> m_choices;
+    xMeshLabelTransformWidget* m_mover = nullptr;
     bool m_hidden = false;
 };
 
@@ -37,6 +60,18 @@ public:
     static constexpr TTool Kind{81};
     using RingsWidget::RingsWidget;
     QString GetLabel() const override { return QObject::tr("Abutments"); }
+};
+
+/// For anatomical abutments: their shape comes from the crown, and from planes that cut them off.
+class xShrinkingAbutmentsWidget : public RingsWidget {
+public:
+    static constexpr TTool Kind{77};
+    explicit xShrinkingAbutmentsWidget(xMeshLabel* surface) : RingsWidget(surface) { m_parts.Add(m_planes); }
+    QString GetLabel() const override { return QObject::tr("Shrinking Abutments"); }
+    FlatTopHandles& GetPlanes() { return m_planes; }
+
+private:
+    FlatTopHandles m_planes;
 };
 
 /// Lets the input mode make the tools.

@@ -9,6 +9,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -101,7 +102,7 @@ RingsPanel::RingsPanel(AbutmentReconstruction& workflow, bool profile, QWidget* 
     : AbutmentPanel(workflow, parent), m_profile(profile) {}
 
 RingsPanel::~RingsPanel() {
-    if (RingsWidget* const tool = Tool()) tool->Follow = {}, tool->Keep = {};
+    if (RingsWidget* const tool = Tool()) tool->Follow = {}, tool->Keep = {}, tool->Chosen = {};
 }
 
 RingsWidget* RingsPanel::Tool() const {
@@ -109,31 +110,91 @@ RingsWidget* RingsPanel::Tool() const {
     return input ? dynamic_cast<RingsWidget*>(input->GetToolWidget()) : nullptr;
 }
 
+namespace {
+
+/// `rings`: those of the profile, and above them those of the post, if they are shaped by hand.
+abutments::Plan With(abutments::Plan plan, const abutments::Rings& rings, bool atMargin) {
+    const auto end = rings.begin() + static_cast<std::ptrdiff_t>(plan.profile.controls.size());
+    const abutments::Ring before = plan.profile.controls.back();
+    plan.profile.controls.assign(rings.begin(), end);
+    if (end == rings.end()) return plan;
+    const abutments::Rings old = std::exchange(plan.post, abutments::Rings(end, rings.end()));
+    const abutments::Ring& margin = plan.profile.controls.back();
+    if (atMargin && before.size() == margin.size()) {
+        abutments::FollowMargin(before, margin, plan.direction, plan.post);
+    } else if (!atMargin) {
+        const auto changed = std::ranges::mismatch(old, plan.post).in1 - old.begin();
+        abutments::ClearUndercuts(margin, plan.direction,
+                                  std::min<std::size_t>(static_cast<std::size_t>(changed), old.size() - 1), plan.post);
+    }
+    return plan;
+}
+
+}  // namespace
+
 void RingsPanel::Follow() {
     xMeshLabel* const surface = Find(m_profile ? Profile : Outside);
     if (!surface) return;
-    xDocument::GetInputMode()->SetTool(
-        m_profile ? xEditEmergencyProfilesWidget::Kind : xCrownBridgeAbutmentsWidget::Kind, ToolFor(surface),
-        TToolLayer::Default, true, nullptr, true);
+    const bool planes = IsAnatomical() && !m_atMargin;
+    xDocument::GetInputMode()->SetTool(m_profile ? xEditEmergencyProfilesWidget::Kind
+                                       : planes  ? xShrinkingAbutmentsWidget::Kind
+                                                 : xCrownBridgeAbutmentsWidget::Kind,
+                                       ToolFor(surface), TToolLayer::Default, true, nullptr, true);
     RingsWidget* const tool = Tool();
     if (!tool) return;
     const abutments::Plan plan = Plan();
-    const auto with = [profile = m_profile, plan](const abutments::Rings& rings) {
-        abutments::Plan changed = plan;
-        (profile ? changed.profile.controls : changed.post) = rings;
-        return changed;
-    };
-    tool->SetRings(m_profile ? plan.profile.controls : plan.post, m_profile ? plan.seat.axis : plan.direction);
-    tool->Follow = [profile = m_profile, with](const abutments::Rings& rings) {
-        const abutments::Plan changed = with(rings);
+    abutments::Rings rings = plan.profile.controls;
+    const std::size_t own = rings.size();
+    if (!m_profile && !IsAnatomical()) rings.insert(rings.end(), plan.post.begin(), plan.post.end());
+    const std::size_t first = m_profile ? 0 : own - m_atMargin, count = m_atMargin ? 1
+                                                                        : planes   ? 0
+                                                                                   : rings.size() - first;
+    tool->SetRings(std::move(rings), m_profile ? plan.seat.axis : plan.direction, first, count);
+    tool->Follow = [=, profile = m_profile, atMargin = m_atMargin](const abutments::Rings& moved) {
+        const abutments::Plan changed = With(plan, moved, atMargin);
         return profile ? abutments::MakeProfileSurface(changed) : abutments::MakeOutside(changed);
     };
-    tool->Keep = [this, with](const abutments::Rings& rings) { ChangePlan(tr("Points Modified"), with(rings)); };
+    tool->Keep = [=, this](const abutments::Rings& moved) {
+        ChangePlan(tr("Points Modified"), With(plan, moved, m_atMargin));
+    };
+    if (!m_profile) {
+        const auto [below, above] = abutments::FindScrewMargins(plan);
+        tool->SetCurves({below, above});
+    }
+    ShowNames(*tool);
     ShowLimits(false);
 }
 
+/// Beside each abutment, and a press on it works on that one.
+void RingsPanel::ShowNames(RingsWidget& tool) {
+    constexpr float Beside = 2;  // mm above the margin
+    std::vector<RingsWidget::Choice> choices;
+    for (const AbutmentDesign& design : m_workflow.Take())
+        for (const auto& [tooth, plan] : design.plans) {
+            xMeshLabel* const surface = m_workflow.Find({m_profile ? Profile : Outside, tooth});
+            if (!surface) continue;
+            const ml::vec3f place = abutments::Middle(plan.profile.controls.back()) + plan.direction * Beside;
+            const xColor color = tooth == Tooth() ? xColor(1, 0.75f, 0.2f) : xColor(1, 1, 1);
+            choices.push_back({surface, tooth, {HasSeveral() ? ToothText(tooth) : "", ml::vec3d(place), color}});
+        }
+    const int tooth = Tooth();
+    for (std::size_t i = 0; !m_profile && i < Plan().notches.size(); ++i)
+        if (xMeshLabel* const notch = m_workflow.Find({Notch, AbutmentDesign::NotchKey(tooth, i)}))
+            choices.push_back({notch, -1 - static_cast<int>(i), {}});
+    tool.SetChoices(std::move(choices));
+    tool.Chosen = [this](int number) { number > 0 ? Choose(number) : OnChosen(-1 - number); };
+}
+
 void RingsPanel::ChangePlan(const QString& what, const abutments::Plan& plan) {
-    Change(what, SetPlan(Tooth(), plan));
+    const int tooth = Tooth();
+    if (IsAnatomical())
+        Change(what, [=](AbutmentDesign& design, Job& job) -> Status {
+            if (!design.plans.count(tooth)) return {};
+            design.plans[tooth] = plan;
+            return ShapePosts(plan.params, tooth)(design, job);
+        });
+    else
+        Change(what, SetPlan(tooth, plan));
     Follow();
     ShowLimits(true);
 }

@@ -31,12 +31,12 @@ protected:
     bool Change(const QString& what, const Act<AbutmentDesign>& act);
     void Bind(params::Button& button, std::function<void()> action);
     QWidget* AddControls(QObject& params);
+    void Choose(int tooth);
 
     AbutmentReconstruction& m_workflow;
     QVBoxLayout* m_items;
 
 private:
-    void Choose(int tooth);
     void LookAtTooth() const;
     void Read();
 
@@ -59,9 +59,15 @@ protected:
     void ShowLimits(bool tell) const;
     void ChangePlan(const QString& what, const abutments::Plan& plan);
     std::vector<AbutmentWorkflow::Limit> Limits() const;
+    RingsWidget* Tool() const;
+    bool IsAnatomical() const { return !m_profile && Plan().params.Kind == TAbutmentKind::Anatomical; }
+    /// Something on the abutment was pressed that the panel has offered.
+    virtual void OnChosen(int /*number*/) {}
+
+    bool m_atMargin = false;  ///< in the step after: only the margin is moved, and what stands above it follows
 
 private:
-    RingsWidget* Tool() const;
+    void ShowNames(RingsWidget& tool);
 
     const bool m_profile;
 };

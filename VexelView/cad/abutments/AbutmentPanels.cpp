@@ -12,15 +12,22 @@
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
-#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/settings/xIni.h"
 
 using namespace AbutmentWorkflow;
 
 namespace {
+
+ml::vec3f TowardsViewer() {
+    const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+    if (!space) return {};
+    return ml::normalized(ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
+}
 
 QString TextOf(const Limit& limit) {
     const int decimals = limit.unit == QString("mm") ? 1 : 0;
@@ -61,8 +68,18 @@ void EmergencePanel::SetShape() {
     ChangePlan(tr("Shape"), plan);
 }
 
+EmergencePanel::~EmergencePanel() {
+    if (SurfaceColors* const colors = SurfaceColors::Get()) colors->Hide();
+}
+
 void EmergencePanel::Follow() {
+    SurfaceColors* const colors = SurfaceColors::Get();
+    if (colors) colors->Hide();
     RingsPanel::Follow();
+    // How it presses on the gum, while it is what the implant allows.
+    xMeshLabel *const profile = Find(Profile), *const gum = m_workflow.Find({Gingiva, 0}, Design().jaw);
+    if (colors && profile && gum && std::ranges::all_of(Limits(), &Limit::IsKept))
+        colors->Show(*profile, SurfaceColors::By::Contacts, gum);
     const TEmergencyProfileParams shape = Plan().profile.shape;
     m_params.SetTopShapeEmit(shape.TopShape, false);
     m_params.SetBottomShapeEmit(shape.BottomShape, false);
@@ -84,7 +101,7 @@ xCrownBridgeAbutmentsParams::xCrownBridgeAbutmentsParams() {
     ScrewAccess.Expanded = true;
 }
 
-void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, float steepest) {
+void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, const xImplantLibraryEntry* implant) {
     const TAbutmentParams& shape = plan.params;
     Angle.Max = shape.Kind == TAbutmentKind::Telescopic ? 3.f : 30.f;
     Angle.Step = shape.Kind == TAbutmentKind::Telescopic ? 0.5f : 1.f;
@@ -92,13 +109,15 @@ void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, float steepe
     SetShapeRotationEmit(shape.ShapeRotation, false);
     SetDiameterEmit(shape.Diameter, false);
     SetShrinkValueEmit(shape.ShrinkValue, false);
+    SetBottomRadiusEmit(shape.BottomRadius, false);
+    SetTopRadiusEmit(shape.TopRadius, false);
     SetFlatTopEmit(shape.FlatTop, false);
     SetAngleEmit(shape.Angle, false);
     SetTubeThicknessEmit(shape.TubeThickness, false);
     SetExtendTubeEmit(shape.ExtendTube, false);
+    if (implant) Limit(*implant);
     const TPillarParams& channel = plan.channel;
-    Inclination.Min = -steepest, Inclination.Max = steepest;
-    SetTypeSelectedItemEmit(channel.Inclined, false);
+    SetTypeSelectedItemEmit(channel.Parametric ? Parametric : channel.Inclined ? Inclined : Slot, false);
     SetSlotDiameterEmit(2 * channel.SlotRadii, false);
     SetInclinationEmit(channel.Inclination, false);
     SetRotationEmit(channel.Rotation, false);
@@ -109,25 +128,69 @@ void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, float steepe
     SetOvalizationLengthEmit(channel.SplitWidth, false);
     SetVerticalOffsetEmit(channel.VerticalOffset, false);
     SetToleranceOffsetEmit(channel.ExtendToleranceOffset, false);
-    ShowWhatCounts(shape.Kind);
+    ShowWhatCounts(plan);
 }
 
-void xCrownBridgeAbutmentsParams::ShowWhatCounts(TAbutmentKind kind) {
+void xCrownBridgeAbutmentsParams::Limit(const xImplantLibraryEntry& implant) {
+    constexpr float Steepest = 30;
+    const std::pair<const char*, params::Number<float>*> all[]{{"TopDiameter", &TopDiameter},
+                                                               {"TransitionHeight", &TransitionHeight},
+                                                               {"BottomHeight", &BottomHeight},
+                                                               {"BottomDiameter", &BottomDiameter},
+                                                               {"Rotation", &Rotation},
+                                                               {"Inclination", &Inclination},
+                                                               {"VerticalOffset", &VerticalOffset},
+                                                               {"OvalizationLength", &OvalizationLength}};
+    for (const auto& [name, number] : all) {
+        const auto range = implant.screwAccess.find(name);
+        if (range == implant.screwAccess.end()) continue;
+        number->Min = range->second.least, number->Max = range->second.most;
+        if (range->second.step > 0) number->Step = range->second.step;
+    }
+    const float most = implant.axisScrewChannelMaxUserAngle.value_or(Steepest);
+    Inclination.Min = std::max(Inclination.Min, -most), Inclination.Max = std::min(Inclination.Max, most);
+    m_channel = m_channels.Find(implant);
+    Type.Items = {Slot, Inclined};
+    Type.ItemLabels = {tr("Slot"), tr("Inclined")};
+    if (m_channel) Type.Items.push_back(Parametric), Type.ItemLabels.push_back(tr("Parametric"));
+    NotifyTypeAllChanged();
+}
+
+void xCrownBridgeAbutmentsParams::ShowWhatCounts(const abutments::Plan& plan) {
+    const TAbutmentKind kind = plan.params.Kind;
+    const bool anatomical = kind == TAbutmentKind::Anatomical;
+    for (const auto& set :
+         {&xCrownBridgeAbutmentsParams::SetHelp0Visible, &xCrownBridgeAbutmentsParams::SetHelp1Visible,
+          &xCrownBridgeAbutmentsParams::SetHelp2Visible, &xCrownBridgeAbutmentsParams::SetHelp3Visible,
+          &xCrownBridgeAbutmentsParams::SetHelp4Visible, &xCrownBridgeAbutmentsParams::SetHelp6Visible})
+        (this->*set)(!anatomical);
     SetDiameterVisible(kind == TAbutmentKind::Telescopic);
     SetShrinkValueVisible(kind != TAbutmentKind::Telescopic);
-    SetFlatTopVisible(kind == TAbutmentKind::Anatomical);
-    SetShapeVisible(kind != TAbutmentKind::Anatomical);
+    SetFlatTopVisible(anatomical);
+    SetBottomRadiusVisible(anatomical);
+    SetTopRadiusVisible(anatomical && FlatTop.Value);
+    SetHelpPlanes0Visible(anatomical && FlatTop.Value);
+    SetHelpPlanes1Visible(anatomical && FlatTop.Value);
+    SetAddVisible(anatomical && FlatTop.Value);
+    SetRemoveAllVisible(anatomical && FlatTop.Value);
+    SetFlatTopsVisible(false);
+    SetRedrawSelectedFlatTopVisible(false);
     SetShapeRotationVisible(Shape.Selected == static_cast<int>(TAbutmentShape::Angular));
-    const bool inclined = Type.Selected == 1;
-    SetInclinationVisible(inclined);
-    SetRotationVisible(inclined);
-    SetTopDiameterVisible(inclined);
-    SetTransitionHeightVisible(inclined);
-    SetBottomHeightVisible(inclined);
-    SetBottomDiameterVisible(inclined);
-    SetOvalizationLengthVisible(inclined);
-    SetVerticalOffsetVisible(inclined);
-    SetToleranceOffsetVisible(ExtendTube.Value);
+    const bool open = plan.type == 0, inclined = GetType() == Inclined;
+    SetScrewAccessVisible(open);
+    SetTubeThicknessVisible(open);
+    SetExtendTubeVisible(open);
+    SetTypeVisible(open);
+    SetSlotDiameterVisible(open && GetType() != Parametric);
+    SetInclinationVisible(open && GetType() != Slot);
+    SetRotationVisible(open && GetType() != Slot);
+    SetTopDiameterVisible(open && inclined);
+    SetTransitionHeightVisible(open && inclined);
+    SetBottomHeightVisible(open && inclined);
+    SetBottomDiameterVisible(open && inclined);
+    SetOvalizationLengthVisible(open && inclined);
+    SetVerticalOffsetVisible(open && inclined);
+    SetToleranceOffsetVisible(open && ExtendTube.Value);
 }
 
 TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const {
@@ -137,6 +200,8 @@ TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const 
     shape.FlatTop = kind != TAbutmentKind::Anatomical || FlatTop.Value;
     shape.Diameter = Diameter.Value;
     shape.Angle = Angle.Value;
+    shape.BottomRadius = BottomRadius.Value;
+    shape.TopRadius = TopRadius.Value;
     shape.Shape = static_cast<TAbutmentShape>(Shape.Selected);
     shape.ShapeRotation = ShapeRotation.Value;
     shape.TubeThickness = TubeThickness.Value;
@@ -144,9 +209,16 @@ TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const 
     return shape;
 }
 
-TPillarParams xCrownBridgeAbutmentsParams::GetChannel() const {
-    TPillarParams channel;
-    channel.Inclined = Type.Selected == 1;
+TPillarParams xCrownBridgeAbutmentsParams::GetChannel(TPillarParams channel) const {
+    channel.Inclined = GetType() == Inclined;
+    channel.Parametric = GetType() == Parametric;
+    if (channel.Parametric && m_channel) {
+        channel.ScrewRadius = m_channel->D / 2;
+        channel.ScrewH = std::max(0.f, m_channel->H);
+        channel.ScrewV = m_channel->V;
+        channel.ScrewL = m_channel->L;
+        channel.ScrewType = m_channel->Type;
+    }
     channel.SlotRadii = SlotDiameter.Value / 2;
     channel.Inclination = Inclination.Value;
     channel.Rotation = Rotation.Value;
@@ -160,38 +232,63 @@ TPillarParams xCrownBridgeAbutmentsParams::GetChannel() const {
     return channel;
 }
 
-xAbutmentNotchParams::xAbutmentNotchParams(const TAbutmentNotchParams& last) {
-    for (params::Element* const element : std::initializer_list<params::Element*>{
-             &Subtract, &Height, &Width, &Thickness, &Roundness, &AddNotch, &RemoveLastNotch})
+xAbutmentNotchParams::xAbutmentNotchParams() {
+    for (params::Element* const element :
+         std::initializer_list<params::Element*>{&Subtract, &Height, &Width, &Thickness, &Roundness, &CutRoundness,
+                                                 &AddNotch, &RemoveLastNotch, &RemoveAllNotches})
         element->Group = Notch.ChildrenGroup;
-    Subtract.Value = last.Subtract;
-    Height.Value = last.Height;
-    Width.Value = last.Width;
-    Thickness.Value = last.Thickness;
-    Roundness.Value = last.Roundness;
+}
+
+void xAbutmentNotchParams::Show(const TAbutmentNotchParams& notch) {
+    SetSubtractEmit(notch.Subtract, false);
+    SetHeightEmit(notch.Height, false);
+    SetWidthEmit(notch.Width, false);
+    SetThicknessEmit(notch.Thickness, false);
+    SetRoundnessEmit(notch.Roundness, false);
+    SetCutRoundnessEmit(notch.CutRoundness, false);
 }
 
 TAbutmentNotchParams xAbutmentNotchParams::Get() const {
-    return {Thickness.Value, Width.Value, Height.Value, Roundness.Value, Subtract.Value};
+    return {Thickness.Value, Width.Value, Height.Value, Roundness.Value, CutRoundness.Value, Subtract.Value};
 }
 
 AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent)
-    : RingsPanel(workflow, false, parent), m_notch(Plan().notch) {
+    : RingsPanel(workflow, false, parent), m_withList(ReadIntegerSetting("Custom", "FLAT_TOPS_SELECTION_ON", 0) == 1) {
     Bind(m_notch.AddNotch, [this] {
-        if (!Change(tr("Add Notch"), AddNotch(Tooth(), m_notch.Get()))) return;
-        // By its handles it goes where it is wanted.
-        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(Find(Notch)), TToolLayer::Default,
-                                           true, nullptr, true);
+        const int count = static_cast<int>(Plan().notches.size());
+        ChangeNotches(tr("Add Notch"), AddNotch(Tooth(), m_notch.Get(), TowardsViewer()), count);
     });
-    Bind(m_notch.RemoveLastNotch, [this] {
-        Change(tr("Remove Last Notch"), RemoveNotch(Tooth()));
-        Follow();
-    });
+    Bind(m_notch.RemoveLastNotch, [this] { ChangeNotches(tr("Remove Last Notch"), RemoveLastNotch(Tooth()), -1); });
+    Bind(m_notch.RemoveAllNotches, [this] { ChangeNotches(tr("Remove All Notches"), RemoveAllNotches(Tooth()), -1); });
+    // The sizes are those of the notch that has the handles.
+    const auto reshape = [this](auto, auto) {
+        dispatch([this] {
+            const int notch = m_chosenNotch;
+            if (notch < 0 || notch >= static_cast<int>(Plan().notches.size())) return;
+            if (Plan().notches[notch] == m_notch.Get()) return;
+            ChangeNotches(tr("Notch"), ChangeNotch(Tooth(), notch, m_notch.Get()), notch);
+        });
+    };
+    for (auto* const number :
+         {&m_notch.Height, &m_notch.Width, &m_notch.Thickness, &m_notch.Roundness, &m_notch.CutRoundness})
+        number->ChangedCallback = reshape;
+    m_notch.Subtract.ChangedCallback = reshape;
+
     Bind(m_params.ApplyToSelected, [this] { Apply(Tooth()); });
     Bind(m_params.ApplyToAll, [this] { Apply(std::nullopt); });
     Bind(m_params.SetInsertDirectionFromView, [this] { SetDirectionFromView(); });
-    if (!HasSeveral()) m_params.ApplyToSelected.Label = tr("Apply");
+    Bind(m_params.ModifyEmergenceProfiles, [this] {
+        m_atMargin = !m_atMargin;
+        m_params.SetModifyEmergenceProfilesState(m_atMargin);
+        Follow();
+    });
+    const bool anatomical = IsAnatomical();
+    m_params.ApplyToSelected.Label = anatomical     ? HasSeveral() ? tr("Shrink Selected") : tr("Shrink")
+                                         : HasSeveral() ? tr("Apply To Selected")
+                                                    : tr("Apply");
+    if (anatomical) m_params.ApplyToAll.Label = tr("Shrink All");
     m_params.SetApplyToAllVisible(HasSeveral());
+    m_params.SetHelp5Visible(HasSeveral());
     const auto changed = [this](auto, auto) { dispatch([this] { ChangeChannel(); }); };
     m_params.Type.ChangedCallback = changed;
     m_params.ExtendTube.ChangedCallback = changed;
@@ -203,17 +300,159 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     m_params.Shape.ChangedCallback = [this](int selected, int) {
         m_params.SetShapeRotationVisible(selected == static_cast<int>(TAbutmentShape::Angular));
     };
+    m_params.Material.ChangedCallback = [this](int selected, int) {
+        const int material = m_params.Material.Items[selected];
+        dispatch([this, material] { Change(tr("Material"), SetMaterial(Tooth(), material)); });
+    };
+
+    // Flat tops.
+    m_params.FlatTop.ChangedCallback = [this](bool on, bool) {
+        dispatch([this, on] {
+            abutments::Plan plan = Plan();
+            plan.params.FlatTop = on;
+            ChangePlan(tr("Flat Top"), plan);
+        });
+    };
+    Bind(m_params.Add, [this] {
+        std::vector<abutments::FlatTop> planes = Plan().flatTops;
+        planes.push_back(StartFlatTop(Design(), Tooth()));
+        m_plane = static_cast<int>(planes.size()) - 1;
+        SetPlanes(tr("Flat Plane"), std::move(planes));
+    });
+    Bind(m_params.RemoveAll, [this] { SetPlanes(tr("Remove All Planes"), {}); });
+    Bind(m_params.RedrawSelectedFlatTop, [this] {
+        m_params.SetRedrawSelectedFlatTopState(!m_params.RedrawSelectedFlatTop.State);
+        ShowPlanes();
+    });
+    m_params.FlatTops.RowVisibilityControls = m_params.FlatTops.RowRemoveControls = true;
+    m_params.FlatTops.VisibleIconPath = "visibility_a";
+    m_params.FlatTops.HiddenIconPath = "visibility_b";
+    m_params.FlatTops.RemoveIconPath = "ik_removeSelected";
+    m_params.FlatTops.ChangedCallback = [this](int row, int) { dispatch([this, row] { ChoosePlane(row); }); };
+    m_params.FlatTops.VisibilityToggleCallback = [this](int row) {
+        dispatch([this, row] {
+            auto& hidden = m_hiddenPlanes[Tooth()];
+            hidden.resize(std::max<std::size_t>(hidden.size(), row + 1));
+            hidden[row] = !hidden[row];
+            ChoosePlane(row);
+        });
+    };
+    m_params.FlatTops.RemoveCallback = [this](int row) { dispatch([this, row] { RemovePlane(row); }); };
+
     Follow();
     AddControls(m_params);
     AddControls(m_notch);
     m_items->addStretch();
 }
 
+void AbutmentsPanel::OnChosen(int notch) {
+    m_chosenNotch = notch;
+    if (notch >= static_cast<int>(Plan().notches.size())) return;
+    m_notch.Show(Plan().notches[notch]);
+    if (RingsWidget* const tool = Tool())
+        tool->Move(m_workflow.Find({Notch, AbutmentDesign::NotchKey(Tooth(), notch)}));
+}
+
+void AbutmentsPanel::ChangeNotches(const QString& what, const Act<AbutmentDesign>& act, int chosen) {
+    if (!Change(what, act)) return;
+    Follow();
+    m_chosenNotch = -1;
+    if (chosen >= 0) OnChosen(chosen);
+}
+
+void AbutmentsPanel::ShowPlanes() {
+    auto* const tool = dynamic_cast<xShrinkingAbutmentsWidget*>(Tool());
+    if (!tool) return;
+    const abutments::Plan plan = Plan();
+    const int count = plan.params.FlatTop ? static_cast<int>(plan.flatTops.size()) : 0;
+    m_plane = std::min(m_plane, count - 1);
+    FlatTopHandles& handles = tool->GetPlanes();
+    std::vector<bool>& hidden = m_hiddenPlanes[Tooth()];
+    hidden.resize(plan.flatTops.size());
+    handles.SetPlanes(count > 0 ? plan.flatTops : std::vector<abutments::FlatTop>(), plan.direction, hidden);
+    if (plan.params.Shape == TAbutmentShape::Angular)
+        handles.SetRotation(abutments::Sample(plan.profile.controls.back()), plan.params.ShapeRotation);
+    handles.SetRedrawn(m_params.RedrawSelectedFlatTop.State ? m_plane : -1);
+    handles.Changed = [this](const std::vector<abutments::FlatTop>& planes) {
+        dispatch([this, planes] {
+            SetPlanes(m_params.RedrawSelectedFlatTop.State ? tr("Redraw Flat Plane") : tr("Flat Plane"), planes);
+        });
+    };
+    handles.Removed = [this](int plane) { dispatch([this, plane] { RemovePlane(plane); }); };
+    handles.Chosen = [this](int plane) {
+        if (plane >= 0) dispatch([this, plane] { ChoosePlane(plane); });
+    };
+    handles.Turned = [this](float degrees) {
+        dispatch([this, degrees] {
+            abutments::Plan turned = Plan();
+            turned.params.ShapeRotation = degrees;
+            ChangePlan(tr("Shape Rotation"), turned);
+        });
+    };
+
+    m_params.SetRemoveAllEnable(count > 0);
+    m_params.SetFlatTopsVisible(m_withList && count > 0);
+    m_params.SetRedrawSelectedFlatTopVisible(m_withList && count > 0);
+    m_params.SetRedrawSelectedFlatTopEnable(m_plane >= 0);
+    std::vector<int> rows(count);
+    std::vector<QString> names;
+    std::vector<bool> shown;
+    for (int i = 0; i < count; ++i) {
+        rows[i] = i;
+        names.push_back(tr("Flat Top") + ' ' + QString::number(i + 1));
+        shown.push_back(!hidden[i]);
+    }
+    m_params.SetFlatTopsItems(rows, names);
+    m_params.FlatTops.ItemVisibility = shown;
+    m_params.FlatTops.Selected = m_plane;
+    m_params.NotifyFlatTopsAllChanged();
+}
+
+void AbutmentsPanel::SetPlanes(const QString& what, std::vector<abutments::FlatTop> planes) {
+    abutments::Plan plan = Plan();
+    plan.flatTops = std::move(planes);
+    ChangePlan(what, plan);
+}
+
+void AbutmentsPanel::RemovePlane(int plane) {
+    std::vector<abutments::FlatTop> planes = Plan().flatTops;
+    std::vector<bool>& hidden = m_hiddenPlanes[Tooth()];
+    if (plane < 0 || plane >= static_cast<int>(planes.size())) return;
+    planes.erase(planes.begin() + plane);
+    if (plane < static_cast<int>(hidden.size())) hidden.erase(hidden.begin() + plane);
+    m_params.SetRedrawSelectedFlatTopState(false);
+    SetPlanes(tr("Remove Plane"), std::move(planes));
+}
+
+void AbutmentsPanel::ChoosePlane(int plane) {
+    m_plane = plane;
+    ShowPlanes();
+}
+
+void AbutmentsPanel::ShowMaterials(const xImplantLibraryEntry* implant) {
+    std::vector<int> items;
+    std::vector<QString> texts;
+    if (implant)
+        for (const TAbutmentMaterial material : m_materials.GetOffered(*implant)) {
+            items.push_back(static_cast<int>(material));
+            texts.push_back(GetAbutmentMaterialText(material));
+        }
+    m_params.SetMaterialTitleVisible(!items.empty());
+    m_params.SetMaterialVisible(!items.empty());
+    m_params.SetMaterialItems(items, texts);
+    m_params.Material.Selected = 0;
+    if (implant && implant->material)
+        m_params.Material.Selected = std::max(0, m_params.Material.Find(*implant->material));
+    m_params.NotifyMaterialAllChanged();
+}
+
 void AbutmentsPanel::Follow() {
     RingsPanel::Follow();
     const xMarkerRegistration* const found = Design().implants.Registered(Tooth());
-    constexpr float Steepest = 30;
-    m_params.Show(Plan(), found ? found->implant->axisScrewChannelMaxUserAngle.value_or(Steepest) : Steepest);
+    const xImplantLibraryEntry* const implant = found ? found->implant.get() : nullptr;
+    m_params.Show(Plan(), implant);
+    ShowMaterials(implant);
+    ShowPlanes();
     const std::vector<Limit> limits = Limits();
     const auto show = [&](std::size_t i, auto visible, auto text) {
         (m_params.*visible)(i < limits.size());
@@ -236,22 +475,14 @@ void AbutmentsPanel::Apply(std::optional<int> tooth) {
 }
 
 void AbutmentsPanel::SetDirectionFromView() {
-    const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-    if (!space) return;
-    abutments::Plan plan = Plan();
-    plan.direction = ml::normalized(ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
-    Change(tr("Insert Direction"), [=, tooth = Tooth()](AbutmentDesign& design, Job& job) -> Status {
-        if (!design.plans.count(tooth)) return {};
-        design.plans[tooth] = plan;
-        return ShapePosts(plan.params, tooth)(design, job);
-    });
+    Change(tr("Insert Direction"), SetDirection(Tooth(), TowardsViewer()));
     Follow();
     ShowLimits(true);
 }
 
 void AbutmentsPanel::ChangeChannel() {
     abutments::Plan plan = Plan();
-    plan.channel = m_params.GetChannel();
+    plan.channel = m_params.GetChannel(plan.channel);
     plan.params.TubeThickness = m_params.TubeThickness.Value;
     plan.params.ExtendTube = m_params.ExtendTube.Value;
     if (!(plan == Plan())) ChangePlan(tr("Screw Access"), plan);
@@ -289,10 +520,8 @@ void AbutmentFinishPanel::ProtectFit() const {
             };
             const xPolyDataPtr post = abutments::MakePostSurface(plan);
             const ml::rtree::triangles surface(post->Points(), post->Triangles());
-            const abutments::ScrewChannel channel = abutments::FindChannel(plan.seat, plan.channel);
-            const float radius = std::max(plan.channel.SlotRadii, plan.channel.BottomRadius) + 0.1f;
-            const auto isInChannel = [&](const ml::vec3f& p) {
-                return length(cross(p - channel.bend, channel.direction)) < radius;
+            const auto isInChannel = [&, wall = plan.params.TubeThickness + 0.01f](const ml::vec3f& p) {
+                return plan.type == 0 && abutments::DistanceToChannel(plan.seat, plan.channel, p) < wall;
             };
             constexpr float Same = 0.01f, Inside = 0.2f;  // cement gap and all
             protect(Abutment, [&](const ml::vec3f& p) { return isInChannel(p) || !surface.closest(p, Same * Same); });

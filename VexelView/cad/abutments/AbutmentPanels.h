@@ -1,5 +1,7 @@
 #pragma once
 
+#include "VexelCAD/catalogues/xParametricScrewChannelDatabase.h"
+#include "VexelCAD/io/implants/xAbutmentMaterials.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/abutments/AbutmentPanel.h"
 
@@ -23,6 +25,8 @@ class EmergencePanel : public RingsPanel {
 public:
     EmergencePanel(AbutmentReconstruction& workflow, QWidget* parent);
 
+    ~EmergencePanel() override;
+
 private:
     void Follow() override;
     void SetShape();
@@ -38,6 +42,9 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_LABEL(Help2, QObject::tr("Move all upward levels: Hover Curve + CTRL + SHIFT + LMB"), 2)
     PARAM_LABEL(Help3, QObject::tr("Insert point: Hover Curve + LMB"), 3)
     PARAM_LABEL(Help4, QObject::tr("Remove point: CTRL + LMB"), 4)
+    PARAM_LABEL(HelpPlanes0, QObject::tr("Move in view plane: SHIFT + Left Mouse Button"), 4)
+    PARAM_LABEL(HelpPlanes1, QObject::tr("Remove: CTRL + Left Mouse Button"), 5)
+    PARAM_LABEL(Help5, QObject::tr("Change active: Hover Abutment/Annotation + LMB"), 5)
     PARAM_LABEL(Help6, QObject::tr("Rotate all upward levels: Hover Curve + ALT + SHIFT + LMB"), 6)
     PARAM_COMBOBOX(Shape, QObject::tr("Abutment Shape"), {0, 1, 2},
                    {QObject::tr("Standard"), QObject::tr("Cylindrical"), QObject::tr("Angular")}, 0, 8)
@@ -45,40 +52,57 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 10)
     PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 10)
     PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 0, 0, 30, 1, 11)
-    PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 12)
+    PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 14)
+    PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 0.5f, 0.05f, 2, 0.05f, 12)
+    PARAM_NUMBER(float, TopRadius, QObject::tr("Top Radius"), "mm", 0.5f, 0.05f, 1, 0.05f, 13)
     PARAM_SWITCH(FlatTop, QObject::tr("Flat Top"), false, 7)
-    PARAM_SWITCH(ExtendTube, QObject::tr("Extend Tube"), true, 13)
-    PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 14)
-    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 15)
-    PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 16)
-    PARAM_COLLAPSIBLE(ScrewAccess, QObject::tr("Screw Access"), TParamsGroup(1), 17)
-    PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 18)
-    PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 19)
-    PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 20)
-    PARAM_NUMBER(float, Rotation, QObject::tr("Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 21)
-    PARAM_NUMBER(float, TopDiameter, QObject::tr("Top Diameter"), "mm", 2.55f, 0.1f, 30, 0.1f, 22)
-    PARAM_NUMBER(float, TransitionHeight, QObject::tr("Transition Height"), "mm", 8, 0.1f, 10, 0.1f, 23)
-    PARAM_NUMBER(float, BottomHeight, QObject::tr("Bottom Height"), "mm", 0.1f, 0.1f, 10, 0.1f, 24)
-    PARAM_NUMBER(float, BottomDiameter, QObject::tr("Bottom Diameter"), "mm", 3.5f, 0.1f, 30, 0.1f, 25)
-    PARAM_NUMBER(float, OvalizationLength, QObject::tr("Ovalization Length"), "mm", 0, 0, 10, 0.1f, 26)
-    PARAM_NUMBER(float, VerticalOffset, QObject::tr("Vertical Offset"), "mm", 0, -1, 4, 0.1f, 26)
-    PARAM_NUMBER(float, ToleranceOffset, QObject::tr("Tolerance Offset"), "mm", 0.02f, -0.5f, 0.5f, 0.01f, 27)
-    PARAM_LABEL(AbutmentConstraints, QObject::tr("Abutment Constraints"), 28)
-    PARAM_LABEL(Limit0, "", 29)
-    PARAM_LABEL(Limit1, "", 30)
-    PARAM_LABEL(Limit2, "", 31)
-    PARAM_LABEL(Limit3, "", 32)
-    PARAM_LABEL(Limit4, "", 33)
-    PARAM_LABEL(Limit5, "", 34)
+    PARAM_LIST(FlatTops, QObject::tr("Flat Tops"), {}, {}, -1, 7)
+    PARAM_BUTTON(Add, QObject::tr("Add"), 7)
+    PARAM_BUTTON(RedrawSelectedFlatTop, QObject::tr("Redraw Selected"), 7)
+    PARAM_BUTTON(RemoveAll, QObject::tr("Remove All"), 7)
+    PARAM_SWITCH(ExtendTube, QObject::tr("Extend Tube"), true, 15)
+    PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 16)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 17)
+    PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 18)
+    PARAM_BUTTON(ModifyEmergenceProfiles, QObject::tr("Modify Emergence Profiles"), 19)
+    PARAM_LABEL(MaterialTitle, QObject::tr("Material"), 20)
+    PARAM_COMBOBOX(Material, "", {}, {}, 0, 21)
+    PARAM_COLLAPSIBLE(ScrewAccess, QObject::tr("Screw Access"), TParamsGroup(1), 22)
+    PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 23)
+    PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 24)
+    PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 25)
+    PARAM_NUMBER(float, Rotation, QObject::tr("Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 26)
+    PARAM_NUMBER(float, TopDiameter, QObject::tr("Top Diameter"), "mm", 2.55f, 0.1f, 30, 0.1f, 27)
+    PARAM_NUMBER(float, TransitionHeight, QObject::tr("Transition Height"), "mm", 8, 0.1f, 10, 0.1f, 28)
+    PARAM_NUMBER(float, BottomHeight, QObject::tr("Bottom Height"), "mm", 0.1f, 0.1f, 10, 0.1f, 29)
+    PARAM_NUMBER(float, BottomDiameter, QObject::tr("Bottom Diameter"), "mm", 3.5f, 0.1f, 30, 0.1f, 30)
+    PARAM_NUMBER(float, OvalizationLength, QObject::tr("Ovalization Length"), "mm", 0, 0, 10, 0.1f, 31)
+    PARAM_NUMBER(float, VerticalOffset, QObject::tr("Vertical Offset"), "mm", 0, -1, 4, 0.1f, 32)
+    PARAM_NUMBER(float, ToleranceOffset, QObject::tr("Tolerance Offset"), "mm", 0.02f, -0.5f, 0.5f, 0.01f, 33)
+    PARAM_LABEL(AbutmentConstraints, QObject::tr("Abutment Constraints"), 34)
+    PARAM_LABEL(Limit0, "", 35)
+    PARAM_LABEL(Limit1, "", 36)
+    PARAM_LABEL(Limit2, "", 37)
+    PARAM_LABEL(Limit3, "", 38)
+    PARAM_LABEL(Limit4, "", 39)
+    PARAM_LABEL(Limit5, "", 40)
 
 public:
     xCrownBridgeAbutmentsParams();
-    void Show(const abutments::Plan& plan, float steepest);
+    /// Within what the implant's library allows.
+    void Show(const abutments::Plan& plan, const xImplantLibraryEntry* implant);
     TAbutmentParams GetShape(TAbutmentKind kind) const;
-    TPillarParams GetChannel() const;
+    /// `was`: has what isn't shown.
+    TPillarParams GetChannel(TPillarParams was) const;
 
 private:
-    void ShowWhatCounts(TAbutmentKind kind);
+    enum Types : int { Slot, Inclined, Parametric };
+    Types GetType() const { return static_cast<Types>(Type.Items[Type.Selected]); }
+    void Limit(const xImplantLibraryEntry& implant);
+    void ShowWhatCounts(const abutments::Plan& plan);
+
+    const xParametricScrewChannelDatabase m_channels;
+    std::optional<xParametricScrewChannelDatabase::Channel> m_channel;  ///< that the implant asks for
 };
 
 class xAbutmentNotchParams : public QObject {
@@ -89,11 +113,14 @@ class xAbutmentNotchParams : public QObject {
     PARAM_NUMBER(float, Width, QObject::tr("Width"), "mm", 3, 0.1f, 15, 0.1f, 4)
     PARAM_NUMBER(float, Thickness, QObject::tr("Thickness"), "mm", 1, 0.1f, 2, 0.05f, 5)
     PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0.5f, 0.1f, 2, 0.05f, 6)
-    PARAM_BUTTON(AddNotch, QObject::tr("Add Notch"), 7)
-    PARAM_BUTTON(RemoveLastNotch, QObject::tr("Remove Last Notch"), 8)
+    PARAM_NUMBER(float, CutRoundness, QObject::tr("Cut Roundness"), "mm", 0, 0, 0.5f, 0.01f, 7)
+    PARAM_BUTTON(AddNotch, QObject::tr("Add Notch"), 8)
+    PARAM_BUTTON(RemoveLastNotch, QObject::tr("Remove Last Notch"), 9)
+    PARAM_BUTTON(RemoveAllNotches, QObject::tr("Remove All Notches"), 10)
 
 public:
-    explicit xAbutmentNotchParams(const TAbutmentNotchParams& last);
+    xAbutmentNotchParams();
+    void Show(const TAbutmentNotchParams& notch);
     TAbutmentNotchParams Get() const;
 };
 
@@ -104,10 +131,21 @@ public:
 
 private:
     void Follow() override;
+    void OnChosen(int notch) override;
     void Apply(std::optional<int> tooth);
     void SetDirectionFromView();
     void ChangeChannel();
+    void ChangeNotches(const QString& what, const Act<AbutmentDesign>& act, int chosen);
+    void ShowPlanes();
+    void SetPlanes(const QString& what, std::vector<abutments::FlatTop> planes);
+    void RemovePlane(int plane);
+    void ChoosePlane(int plane);
+    void ShowMaterials(const xImplantLibraryEntry* implant);
 
+    const xAbutmentMaterials m_materials;
+    const bool m_withList;  ///< of the flat tops
+    int m_plane = -1, m_chosenNotch = -1;
+    std::map<int, std::vector<bool>> m_hiddenPlanes;  ///< by their teeth
     xCrownBridgeAbutmentsParams m_params;
     xAbutmentNotchParams m_notch;
 };

@@ -10,7 +10,7 @@
 using namespace AbutmentWorkflow;
 
 void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bool metadata) {
-    QStringList missing;
+    QStringList missing, outside;
     std::vector<ExportPart> parts;
     for (const AbutmentDesign& design : workflow.Take()) {
         for (const auto& [tooth, plan] : design.plans)
@@ -19,6 +19,11 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bo
             const auto& [role, tooth] = part;
             const bool abutment = role == Abutment;
             if (!abutment && !(role == Crown)) continue;
+            // Brushes may have made it larger than its maker allows.
+            if (abutment && !std::ranges::all_of(FindLimits(design, tooth, false), &Limit::IsKept)) {
+                outside << ToothText(tooth);
+                continue;
+            }
             const QString name = ToothText(tooth) + (abutment ? "_abutment" : "_crown");
             parts.push_back(ExportPart::Stl(name, mesh));
             if (metadata && abutment)
@@ -28,6 +33,9 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bo
                                  }});
         }
     }
-    ExportParts(workflow.GetName(), parts, form,
-                missing.isEmpty() ? QString() : QObject::tr("Without an abutment: %1").arg(missing.join(", ")));
+    QStringList left;
+    if (!missing.isEmpty()) left << QObject::tr("Without an abutment: %1").arg(missing.join(", "));
+    if (!outside.isEmpty())
+        left << QObject::tr("Not written, since the abutment is outside its constraints: %1").arg(outside.join(", "));
+    ExportParts(workflow.GetName(), parts, form, left.join('\n'));
 }

@@ -58,6 +58,14 @@ public:
         Add("Max", most);
         Close();
     }
+    void AddRange(const char* name, double value, double least, double most, double step) {
+        Open(name);
+        Add("Value", value);
+        Add("MinValue", least);
+        Add("MaxValue", most);
+        Add("StepValue", step);
+        Close();
+    }
     void AddMesh(const char* name, const QString& file, const generic::Mesh& mesh) {
         Add(name, file);
         m_isWhole = WriteFile(m_folder.filePath(file), stllib::writeStl(mesh)) && m_isWhole;
@@ -100,6 +108,11 @@ bool Write(const Line& line, const QDir& folder) {
     library.AddLimit("GingivalMarginHeightLimit", 0.5, 6);
     library.AddLimit("AngulationAbutmentLimit", 0, 30);
     library.AddLimit("AbutmentExtrusionMaxAngulation", 0, 60);
+    library.Open("ScrewAccessParameters");
+    library.AddRange("TopDiameter", 2.55, 2.4, 3.4, 0.05);
+    library.AddRange("BottomDiameter", 3.2, 3, 3.6, 0.05);
+    library.AddRange("TransitionHeight", 8, 1, 10, 0.1);
+    library.Close();
     library.AddMesh("MarkerFilename", "scan_body.stl", generic::ScanBodyOf(line.fit));
     library.AddMesh("ScrewFilename", "screw.stl", generic::Screw(line.fit));
     library.AddMesh("AnalogFilename", "analog.stl", generic::Analog(line.fit));

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/abutments/Notch.h"
+#include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -98,37 +99,157 @@ TEST(Abutments, GrowFromTheImplantAndLeaveItsScrewFree) {
     }
 }
 
-TEST(Abutments, AreCutBackFromTheirCrownsAndNotched) {
-    const xPolyDataPtr crown = MakeBall(40, 4.5f, {0, 0, 3.5f});
+namespace {
+
+/// On an implant that stands upright at the origin, with a round margin 4 mm wide.
+Plan UprightPlan() {
     Plan plan;
     plan.seat = {{}, {0, 0, 1}, 2.1f};
     plan.direction = plan.seat.axis;
-    plan.params.Kind = TAbutmentKind::Anatomical;
-    plan.params.FlatTop = false;
     Ring margin;
     for (int i = 0; i < 10; ++i)
         margin.emplace_back(vec3d(4 * std::cos(i * std::numbers::pi / 5), 4 * std::sin(i * std::numbers::pi / 5), 1.5));
     plan.profile = StartProfile(plan.seat, margin);
-    plan.post = StartAnatomicalPost(margin, plan.direction, plan.params, crown.get()).value();
-    const Post post = SamplePost(margin, plan.post, plan.direction, plan.params);
-    float nearest = 1e9f;
-    for (std::size_t ring = post.wall; ring < post.rings.size(); ++ring)
-        for (const vec3f& p : post.rings[ring]) nearest = std::min(nearest, 4.5f - distance(p, vec3f(0, 0, 3.5f)));
-    EXPECT_NEAR(nearest, plan.params.ShrinkValue, 0.1);
+    return plan;
+}
 
+double HighestOf(const Ring& ring) {
+    return std::ranges::max(ring, {}, &vec3f::z).z;
+}
+
+}  // namespace
+
+TEST(Abutments, AreCutBackFromTheirCrownsAndByFlatTops) {
+    const xPolyDataPtr crown = MakeBall(40, 4.5f, {0, 0, 3.5f});
+    Plan plan = UprightPlan();
+    plan.params.Kind = TAbutmentKind::Anatomical;
+    plan.params.FlatTop = false;
+    plan.post = MakeAnatomicalPost(plan, crown.get(), nullptr).value();
+    const auto post = [&] { return SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params); };
+    float nearest = 1e9f, farthest = 0;
+    for (const Ring& ring : post().rings)
+        for (const vec3f& p : ring)
+            if (p.z > 3) {
+                const float left = 4.5f - distance(p, vec3f(0, 0, 3.5f));
+                nearest = std::min(nearest, left), farthest = std::max(farthest, left);
+            }
+    EXPECT_NEAR(nearest, plan.params.ShrinkValue, 0.05);
+    EXPECT_LT(farthest, 1.6f);
+
+    plan.params.FlatTop = true;
+    plan.flatTops = {{{0, 0, 5}, normalized(vec3f(0.3f, 0, 1))}};
+    plan.post = MakeAnatomicalPost(plan, crown.get(), nullptr).value();
+    float above = -1e9f;
+    for (const Ring& ring : post().rings)
+        for (const vec3f& p : ring) above = std::max(above, dot(p - plan.flatTops[0].origin, plan.flatTops[0].normal));
+    EXPECT_NEAR(above, 0, 0.01);
+    const auto body = MakeAbutment(plan, nullptr);
+    ASSERT_TRUE(body) << body.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body->get()));
+
+    plan.flatTops = {{{0, 0, 1}, {0, 0, 1}}};
+    EXPECT_FALSE(MakeAnatomicalPost(plan, crown.get(), nullptr)) << "nothing is left above the margin";
+}
+
+TEST(Abutments, HoldTheirCrownsByNotches) {
+    Plan plan = UprightPlan();
+    plan.post = StartPost(plan.profile.controls.back(), plan.direction, plan.params).value();
     const auto [below, above] = FindScrewMargins(plan);
     EXPECT_NEAR(Middle(below).z, 0, 0.01);
     EXPECT_GT(Middle(above).z, 4);
     for (const vec3f& p : below) EXPECT_NEAR(std::hypot(p.x, p.y), plan.channel.SlotRadii, 0.01);
 
+    TAbutmentNotchParams cut, ridge;
+    ridge.Subtract = false;
+    plan.notches = {cut, ridge};
+    const xPolyDataPtr left = MakeNotch(plan, cut, {-1, 0, 0}), right = MakeNotch(plan, ridge, {1, 0, 0});
+    EXPECT_NEAR(left->ComputeVolume(), 4 * (2 * 1 + std::numbers::pi / 4), 0.5) << "its bottom is round";
     const double whole = MakeAbutment(plan, nullptr).value()->ComputeVolume();
-    const xPolyDataPtr notch = MakeNotch(plan);
-    EXPECT_NEAR(notch->ComputeVolume(), 4 * (2 * 1 + std::numbers::pi / 4), 0.5) << "its bottom is round";
-    const double cut = MakeAbutment(plan, nullptr, Job::Silent(), notch.get()).value()->ComputeVolume();
-    plan.notch.Subtract = false;
-    const double grown = MakeAbutment(plan, nullptr, Job::Silent(), notch.get()).value()->ComputeVolume();
-    EXPECT_LT(cut, whole - 0.3);
-    EXPECT_NEAR(grown - cut, notch->ComputeVolume(), 0.05);
+    const auto volume = [&](const Notches& notches) {
+        const auto body = MakeAbutment(plan, nullptr, Job::Silent(), notches);
+        EXPECT_TRUE(body) << body.error().text;
+        return body ? (*body)->ComputeVolume() : 0;
+    };
+    const double notched = volume({left.get(), nullptr});
+    EXPECT_LT(notched, whole - 2);
+    plan.notches[0].CutRoundness = 0.2f;
+    EXPECT_LT(volume({left.get(), nullptr}), notched) << "its edges are rounded off";
+    plan.notches[0].CutRoundness = 0;
+    EXPECT_GT(volume({nullptr, right.get()}), whole + 2);
+
+    // A crown is made for both, and still for the same margin.
+    const auto stump = MakeStump(plan, {left.get(), right.get()});
+    ASSERT_TRUE(stump) << stump.error().text;
+    const ml::rtree::triangles surface((*stump)->Points(), (*stump)->Triangles());
+    for (const vec3f& p : Sample(plan.profile.controls.back())) EXPECT_LT(surface.closest(p).distance2, 1e-6f);
+    const auto widthAt = [&](double x) { return surface.first_hit({vec3d(x * 9, 0, 3.5), vec3d(-x, 0, 0)}).point.x; };
+    EXPECT_GT(std::abs(widthAt(1)), std::abs(widthAt(-1)) + 0.8);
+    for (vec3f& p : left->Points()) p.z -= 2;
+    EXPECT_FALSE(MakeStump(plan, {left.get(), right.get()})) << "it would cut the margin";
+}
+
+TEST(Abutments, StayFreeOfUndercutsWhateverIsDragged) {
+    Plan plan = UprightPlan();
+    const Ring& margin = plan.profile.controls.back();
+    plan.post = StartPost(margin, plan.direction, plan.params).value();
+    const Rings start = plan.post;
+    const auto isOpen = [&] {
+        const Post post = SamplePost(margin, plan.post, plan.direction, plan.params);
+        for (std::size_t ring = 1; ring < post.rings.size(); ++ring)
+            for (std::size_t i = 0; i < margin.size(); ++i) {
+                const vec3f &p = post.rings[ring][i], &low = post.rings[ring - 1][i];
+                if (std::hypot(p.x, p.y) > std::hypot(low.x, low.y) + 0.01) return false;
+            }
+        return true;
+    };
+    for (vec3f& p : plan.post.back()) p = {2 * p.x, 2 * p.y, p.z};
+    EXPECT_TRUE(isOpen());
+    ClearUndercuts(margin, plan.direction, plan.post.size() - 1, plan.post);
+    EXPECT_NEAR(std::hypot(plan.post.back()[0].x, plan.post.back()[0].y), 4, 0.05) << "not beyond the margin";
+    EXPECT_GT(std::hypot(plan.post[1][0].x, plan.post[1][0].y), 3.9) << "those below widen with it";
+
+    plan.post = start;
+    const vec3f leaning = normalized(vec3f(0.2f, 0, 1));
+    TurnPost(margin, plan.direction, leaning, plan.params.Kind, plan.post);
+    EXPECT_GT(Middle(plan.post.back()).x, 0.5);
+    plan.direction = leaning;
+    EXPECT_NEAR(Measure(plan).Angulation, 11.3, 0.1);
+    EXPECT_TRUE(MakeAbutment(plan, nullptr));
+
+    plan = UprightPlan();
+    Ring wider = margin;
+    for (vec3f& p : wider) p = {1.1f * p.x, 1.1f * p.y, p.z + 0.5f};
+    plan.post = start;
+    FollowMargin(margin, wider, plan.direction, plan.post);
+    EXPECT_GT(HighestOf(plan.post[0]), HighestOf(wider));
+    EXPECT_NEAR(HighestOf(plan.post.back()), HighestOf(start.back()), 0.15);
+}
+
+TEST(Abutments, LeaveRoomForEachKindOfScrew) {
+    Plan plan = UprightPlan();
+    plan.post = StartPost(plan.profile.controls.back(), plan.direction, plan.params).value();
+    for (const int type : {1, 2}) {
+        plan.channel.Parametric = true;
+        plan.channel.ScrewType = type;
+        plan.channel.ScrewRadius = 1.4f;
+        plan.channel.ScrewL = 6;
+        plan.channel.Inclination = 15;
+        const auto body = MakeAbutment(plan, nullptr);
+        ASSERT_TRUE(body) << body.error().text;
+        EXPECT_EQ((*body)->GetNumberOfRegions(), 1);
+        const ml::rtree::triangles surface((*body)->Points(), (*body)->Triangles());
+        const auto [bend, direction] = FindChannel(plan.seat, plan.channel);
+        EXPECT_LT(length(HoleAt(surface, vec3d(0, 0, 0.4), {0, 0, 1}) - vec3d(0, 0, 0.4)), 0.02);
+        EXPECT_FALSE(surface.first_hit({vec3d(bend), vec3d(direction)})) << "a driver gets to the screw";
+    }
+    // Some implants take abutments that are closed above.
+    plan.channel = {};
+    plan.type = 1;
+    const double closed = MakeAbutment(plan, nullptr).value()->ComputeVolume();
+    plan.type = 0;
+    EXPECT_GT(closed, MakeAbutment(plan, nullptr).value()->ComputeVolume() + 20);
+    const xPolyDataPtr beside = MakeBall(20, 1, {0, 2.519f, 9});
+    EXPECT_EQ(CutScrewAccess(beside.get(), plan).value()->GetNumberOfPoints(), beside->GetNumberOfPoints());
 }
 
 TEST(Abutments, RefuseWhatCannotBeMade) {
