@@ -338,6 +338,22 @@ void xMeshLabelTransformWidget::SetPivot(vec3d place) {
     Layout();
 }
 
+void xMeshLabelTransformWidget::Orientate(const vec3d& x, const vec3d& z, const vec3d& pivot) {
+    vtkNew<vtkTransform> own;
+    m_object->DecomposePureTransform(own);
+    own->Inverse();
+    const vec3d axes[]{x, cross(z, x), z};
+    vtkNew<vtkMatrix4x4> turned;
+    for (int column = 0; column < 3; ++column) {
+        vec3d axis = axes[column];
+        own->TransformVector(axis.data(), axis.data());
+        for (int row = 0; row < 3; ++row) turned->SetElement(row, column, axis[row]);
+    }
+    m_turned->SetMatrix(turned);
+    SetPivot(pivot);
+    SetOptions(Scale, m_options[Scale]);
+}
+
 void xMeshLabelTransformWidget::TurnItself(double value) {
     m_start.moved = true;
     vtkNew<vtkTransform> object;

@@ -39,6 +39,9 @@ public:
     /// Handles may reach out of a view that the object fills: then that is widened.
     void ShowAll() const;
 
+    /// Lays the handles along these directions of the world, which stand at right angles, and the point that the object
+    /// turns about to that place. Nothing scales then.
+    void Orientate(const ml::vec3d& x, const ml::vec3d& z, const ml::vec3d& pivot);
     /// The point that the object turns about goes to its middle.
     void ResetPivot();
     /// The object stands again as it did when this was made, wherever it is now; or the handles, while they turn

@@ -67,15 +67,21 @@ Result<Merged> Merge(xPolyData& from, xPolyData& to, const std::vector<float>& d
     return merged;
 }
 
-void SmoothSeam(xPolyData& mesh, const std::vector<unsigned char>& original, float width, int strength) {
+std::vector<unsigned char> BesideSeam(xPolyData& mesh, const std::vector<unsigned char>& original, float width) {
     std::vector<vec3f> seam;
     for (std::size_t i = 0; i < original.size(); ++i)
         if (!original[i]) seam.push_back(mesh.Points()[i]);
-    if (seam.empty() || !(width > 0)) return;
+    std::vector<unsigned char> held(original.size(), 1);
+    if (seam.empty() || !(width > 0)) return held;
     const ml::rtree::points tree(seam);
-    std::vector<unsigned char> held(original.size());
     for (std::size_t i = 0; i < held.size(); ++i) held[i] = !tree.closest(mesh.Points()[i], width * width);
-    xMeshLibrary::SmoothMesh(&mesh, true, false, false, static_cast<unsigned>(strength), 3, held);
+    return held;
+}
+
+void SmoothSeam(xPolyData& mesh, const std::vector<unsigned char>& original, float width, int strength) {
+    const std::vector<unsigned char> held = BesideSeam(mesh, original, width);
+    if (std::ranges::count(held, 0) > 0)
+        xMeshLibrary::SmoothMesh(&mesh, true, false, false, static_cast<unsigned>(strength), 3, held);
 }
 
 }  // namespace mergescans

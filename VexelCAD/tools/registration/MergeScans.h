@@ -21,6 +21,8 @@ struct Merged {
 Result<Merged> Merge(xPolyData& from, xPolyData& to, const std::vector<float>& distances, float limit, bool simplify,
                      Job& job = Job::Silent());
 
+/// For each point 0 when it lies within a distance of the seam.
+std::vector<unsigned char> BesideSeam(xPolyData& mesh, const std::vector<unsigned char>& original, float width);
 /// Smooths what lies within a distance of the seam.
 void SmoothSeam(xPolyData& mesh, const std::vector<unsigned char>& original, float width, int strength);
 

@@ -1,10 +1,25 @@
 #include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
 
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/MergeScans.h"
+#include "foundation/jobs/RunWithProgress.h"
+
+/// Goes with the mesh that it smoothed.
+class xMeshToMeshRegistrationMergeWidget::SmoothedUndo : public xWidgetUndo {
+public:
+    explicit SmoothedUndo(xMeshToMeshRegistrationMergeWidget* tool) : m_tool(tool) {}
+    void OnInitialize() override { m_tool->m_smoothed = true; }
+    void OnUndo() override { m_tool->m_smoothed = false; }
+    void OnRedo() override { m_tool->m_smoothed = true; }
+
+private:
+    xMeshToMeshRegistrationMergeWidget* m_tool;
+};
 
 xMeshToMeshRegistrationMergeWidget::xMeshToMeshRegistrationMergeWidget(xMeshLabel* object)
     : xMeshEditWidget(object), m_overlap(object) {
@@ -12,13 +27,21 @@ xMeshToMeshRegistrationMergeWidget::xMeshToMeshRegistrationMergeWidget(xMeshLabe
     m_params.SetToItems(std::move(ids), std::move(names));
     m_params.To.ChangedCallback = [this](int, int) { dispatch([this] { Measure(); }); };
     m_params.MergeDistance.ChangedCallback = [this](float, float) { ShowOverlap(); };
+    m_params.SmoothDistance.ChangedCallback = [this](float, float) { ShowState(); };
     m_remembered.Keep(m_params.MergeDistance, "Merge_Distance");
     m_remembered.Keep(m_params.SimplifyMesh, "Simplify");
     m_remembered.Keep(m_params.SmoothDistance, "Smooth_Distance");
     m_remembered.Keep(m_params.SmoothStrength, "Smooth_Strength");
-    m_params.SetMergeEnable(false);
     m_parts.Add(m_overlap);
     Bind(m_params.Merge, [this] { Merge(); });
+    Bind(m_params.Smooth, [this] { Smooth(); });
+    Bind(m_params.Finalize, [this] { Finish(); });
+    xDocument::GetUndoManager()->RegisterLambda(this, [this] { dispatch([this] { ShowState(); }); });
+    ShowState();
+}
+
+xMeshToMeshRegistrationMergeWidget::~xMeshToMeshRegistrationMergeWidget() {
+    xDocument::GetUndoManager()->UnregisterLambda(this);
 }
 
 void xMeshToMeshRegistrationMergeWidget::Measure() {
@@ -49,6 +72,33 @@ void xMeshToMeshRegistrationMergeWidget::ShowOverlap() {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
+void xMeshToMeshRegistrationMergeWidget::ShowState() {
+    m_parts.Remove(std::exchange(m_seam, nullptr));
+    const xMeshLabel* const merged = GetMerged();
+    const bool smooths = merged && !m_smoothed;
+    m_params.SetToEnable(!merged);
+    m_params.SetMergeDistanceEnable(!merged);
+    m_params.SetSimplifyMeshEnable(!merged);
+    m_params.SetSmoothDistanceEnable(smooths);
+    m_params.SetSmoothStrengthEnable(smooths);
+    m_params.SetSmoothEnable(smooths);
+    m_params.SetFinalizeEnable(merged);
+    m_overlap.SetVisibility(!merged);
+    if (!merged) return ShowOverlap();
+    m_params.SetMergeEnable(false);
+    SetHint(smooths ? QObject::tr("The seam is tinted. Smooth it, or press Finalize.")
+                    : QObject::tr("Press Finalize."));
+    if (smooths) {
+        const std::vector<unsigned char> held =
+            mergescans::BesideSeam(*merged->GetMesh(), m_original, m_params.SmoothDistance.Value);
+        std::vector<float> values(held.begin(), held.end());
+        for (float& value : values) value -= 0.5f;
+        m_seam = m_parts.Own(std::make_unique<AreaOverlay>(merged));
+        m_seam->Show(values);
+    }
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
 void xMeshToMeshRegistrationMergeWidget::Merge() {
     xMeshLabel* const other = GetOther();
     if (!other || !IsObjectAlive()) return;
@@ -59,10 +109,9 @@ void xMeshToMeshRegistrationMergeWidget::Merge() {
         auto made = mergescans::Merge(mesh, *theirs, m_distances, m_params.MergeDistance.Value,
                                       m_params.SimplifyMesh.Value, job);
         if (!made) return tl::unexpected(made.error());
-        mergescans::SmoothSeam(*made->Mesh, made->Original, m_params.SmoothDistance.Value,
-                               m_params.SmoothStrength.Value);
         made->Mesh->TransformPoints(m_object->GetTransform(), true);
         result->ShallowCopy(made->Mesh.get());
+        m_original = std::move(made->Original);
         return {};
     });
     if (!merged) return;
@@ -74,7 +123,26 @@ void xMeshToMeshRegistrationMergeWidget::Merge() {
         made->AppendParentId(other->GetId());
         for (xMeshLabel* const source : {m_object, other})
             history.Add(source, std::make_unique<xVisualObjectVisibleUndo>(source, false, nullptr));
+        m_merged = made->GetId();
     }
-    xDocument::GetDocumentState()->SceneRepaint();
-    Finish();
+    ShowState();
+}
+
+void xMeshToMeshRegistrationMergeWidget::Smooth() {
+    xMeshLabel* const merged = GetMerged();
+    if (!merged) return;
+    const xPolyDataPtr mesh = MakePolyData();
+    xMeshLibrary::CopyMesh(merged->GetMesh(), mesh.get(), false, false);
+    const Status done = RunWithProgress(QObject::tr("Smoothing Merge Boundary"), [&](Job&) -> Status {
+        mergescans::SmoothSeam(*mesh, m_original, m_params.SmoothDistance.Value, m_params.SmoothStrength.Value);
+        return {};
+    });
+    if (!done) return;
+    {
+        xUndoManager& history = *xDocument::GetUndoManager();
+        const xUndoStep step(&history, QObject::tr("Smooth Merge Boundary"));
+        history.Add(merged, std::make_unique<xMeshLabelUpdateUndo>(merged, mesh.get()));
+        history.Add(this, std::make_unique<SmoothedUndo>(this));
+    }
+    ShowState();
 }

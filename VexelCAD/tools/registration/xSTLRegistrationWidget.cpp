@@ -130,14 +130,25 @@ std::vector<Matrix> Starts(const Scan& moving, const Scan& still, std::vector<ve
     return starts;
 }
 
-/// What the user painted.
+/// What the user painted, or what lies around his points.
 struct Part {
     std::vector<vec3f> Points;
     std::vector<ml::triangle_ids> Triangles;
 
-    Part(const Scan& scan, const std::vector<float>& scalars) : Points(scan.Points.begin(), scan.Points.end()) {
+    Part(const Scan& scan, const std::vector<float>& scalars)
+        : Part(scan, [&](std::size_t id) { return scalars[id] < 0; }) {}
+    Part(const Scan& scan, const std::vector<vec3f>& places, float radius)
+        : Part(scan, [&](std::size_t id) {
+              return std::ranges::any_of(
+                  places, [&](const vec3f& place) { return distance2(place, scan.Points[id]) <= radius * radius; });
+          }) {}
+    template <class IsIn>
+    requires std::is_invocable_v<IsIn, std::size_t> Part(const Scan& scan, const IsIn& isIn)
+        : Points(scan.Points.begin(), scan.Points.end()) {
+        std::vector<char> in(Points.size());
+        for (std::size_t i = 0; i < in.size(); ++i) in[i] = isIn(i);
         for (const ml::triangle_ids& ids : scan.Triangles)
-            if (std::ranges::all_of(ids, [&](auto id) { return scalars[static_cast<std::size_t>(id)] < 0; }))
+            if (std::ranges::all_of(ids, [&](auto id) { return in[static_cast<std::size_t>(id)]; }))
                 Triangles.push_back(ids);
     }
     operator Scan() const { return {Points, Triangles}; }
@@ -173,6 +184,13 @@ xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object)
     Bind(m_params.ClearPoints, [this] { m_pairs.Clear(); });
     Bind(m_params.ClearToArea, [this] { m_left->ClearSelection(); });
     Bind(m_params.ClearFromArea, [this] { m_right->ClearSelection(); });
+    const auto invert = [](xAreaSelectionWidget& area) {
+        std::vector<float> scalars = area.GetScalars();
+        for (float& value : scalars) value = -value;
+        area.SetScalars(std::move(scalars));
+    };
+    Bind(m_params.InvertToArea, [this, invert] { invert(*m_left); });
+    Bind(m_params.InvertFromArea, [this, invert] { invert(*m_right); });
     UpdateButtons();
 }
 
@@ -272,6 +290,8 @@ void xSTLRegistrationWidget::UpdateButtons() {
     m_params.SetToolSizeVisible(!points);
     m_params.SetClearToAreaVisible(!points);
     m_params.SetClearFromAreaVisible(!points);
+    m_params.SetInvertToAreaVisible(!points);
+    m_params.SetInvertFromAreaVisible(!points);
     m_params.SetAssistedEnable(other);
     m_params.SetClearLastToPointEnable(left);
     m_params.SetClearLastFromPointEnable(right);
@@ -295,6 +315,11 @@ xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByPoints(const Surfaces& b
         return tl::unexpected(
             Refused(QObject::tr("The surfaces don't lie on each other there. Mark the points more exactly.")));
     }
+    // What lies around the points tells their place better than a click does.
+    const float radius = m_params.MatchingDiameter.Value / 2;
+    if (const auto match = ml::matching::RefineMatch(Part(both.Moving(), from, radius),
+                                                     Part(both.Still(), to, 2 * radius), starts, job))
+        return *match;
     ml::matching::Match match{starts.front(), 0, 1};
     for (std::size_t i = 0; i < from.size(); ++i)
         match.Distance += distance(ml::registration::MovePoint(match.Move, from[i]), to[i]) / double(from.size());

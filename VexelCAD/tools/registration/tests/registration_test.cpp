@@ -99,6 +99,10 @@ TEST_F(TwoScans, ComeTogetherWhenTheUserAgrees) {
     Invoke(merge, "Merge");
     kit::Save(window, "registration_merged");
     ASSERT_EQ(document.GetVisualObjects().size(), 3u);
+    Invoke(merge, "Smooth");
+    kit::Save(window, "registration_smoothed");
+    Invoke(merge, "Finalize");
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None);
     auto& merged = static_cast<xMeshLabel&>(*document.GetVisualObjects().back());
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(merged.GetMesh()));
     EXPECT_FALSE(old->GetVisibility() || fresh->GetVisibility());
@@ -114,6 +118,8 @@ TEST_F(TwoScans, ComeTogetherWhenTheUserAgrees) {
         }
     std::ranges::sort(off);
     EXPECT_LT(off[off.size() * 9 / 10], 0.05);
+    xDocument::GetUndoManager()->Undo();  // the seam
+    EXPECT_EQ(document.GetVisualObjects().size(), 3u);
     xDocument::GetUndoManager()->Undo();
     EXPECT_EQ(document.GetVisualObjects().size(), 2u);
     EXPECT_TRUE(old->GetVisibility());
@@ -168,49 +174,113 @@ TEST_F(TwoScans, ComeTogetherByPaintedAreas) {
     EXPECT_LT(Error(), 0.02);
 }
 
-/// An object is laid with a flat face onto another one's.
-TEST_F(ScanToEdit, LiesFlatWhereTheUserClicks) {
-    RegisterRegistrationTools();
-    const auto plate = [&](double x, double tilt) {
-        vtkNew<vtkPoints> points;
-        for (const auto& [a, b] : {std::pair(-5, -5), {5, -5}, {5, 5}, {-5, 5}}) points->InsertNextPoint(a, b, 0);
-        const xPolyDataPtr mesh = MakePolyData();
-        mesh->SetPoints(points);
-        mesh->SetPolys(ml::vtk::memory::make_polys(std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}}));
-        auto label = std::make_shared<xMeshLabel>("Plate", TCADObjectType::Generic,
-                                                  document.GetFirstAvailableObjectId(), mesh.get());
-        vtkNew<vtkTransform> place;
-        place->Translate(x, 0, 0);
-        place->RotateX(tilt);
-        label->SetTransform(place);
-        document.AddVisualObject(label, false);
-        return label.get();
-    };
-    document.DeleteVisualObject(scan, false);
-    xMeshLabel *const still = plate(0, 0), *const moving = plate(20, 30);
-    View().SetViewOrientation(TViewOrientation::Top);
-    xDocument::GetDocumentState()->SceneRepaint(true);
-    kit::Settle(200);
-    xDocument::GetInputMode()->SetTool(xMeshAlignmentWidget::Kind, ToolFor(moving));
-    kit::Settle(200);
-    auto& tool = dynamic_cast<xMeshAlignmentWidget&>(*xDocument::GetInputMode()->GetToolWidget());
-    tool.SetAlignmentMode(TAlignmentMode::FaceCenterAlignment);
-    const auto click = [&](const ml::vec3d& place) {
+namespace {
+
+/// Two objects seen from above, the first one lying flat and the second one tilted at the right.
+struct Two : ScanToEdit {
+    Two() {
+        RegisterRegistrationTools();
+        document.DeleteVisualObject(scan, false);
+        scan = nullptr;
+    }
+    void Place(const std::vector<ml::vec3d>& corners, const std::vector<ml::triangle_ids>& triangles) {
+        const auto put = [&](double x, double tilt) {
+            vtkNew<vtkPoints> points;
+            for (const ml::vec3d& p : corners) points->InsertNextPoint(p.data());
+            const xPolyDataPtr mesh = MakePolyData();
+            mesh->SetPoints(points);
+            mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+            auto label = std::make_shared<xMeshLabel>("Plate", TCADObjectType::Generic,
+                                                      document.GetFirstAvailableObjectId(), mesh.get());
+            vtkNew<vtkTransform> place;
+            place->Translate(x, 0, 0);
+            place->RotateX(tilt);
+            label->SetTransform(place);
+            document.AddVisualObject(label, false);
+            return label.get();
+        };
+        still = put(0, 0);
+        moving = put(20, 30);
+        View().SetViewOrientation(TViewOrientation::Top);
+        xDocument::GetDocumentState()->SceneRepaint(true);
+        kit::Settle(200);
+        xDocument::GetInputMode()->SetTool(xMeshAlignmentWidget::Kind, ToolFor(moving));
+        kit::Settle(200);
+    }
+    xMeshAlignmentWidget& Tool() const {
+        return dynamic_cast<xMeshAlignmentWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    }
+    void Click(const ml::vec3d& place) {
         const ml::vec3d at = At(place);
-        tool.OnMouseMove(int(at.x), int(at.y), 0, 0, TModifierKeys::None, &View());
-        EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(at.x), int(at.y), TModifierKeys::None, &View()));
-        tool.OnMouseLeftEndDrag(int(at.x), int(at.y), TModifierKeys::None, &View());
-    };
-    click({22, 1, 0.6});
-    click({2, 1, 0});
-    ml::vec3d middle, up(0, 0, 1);
-    moving->GetTransform()->TransformPoint(middle.data(), middle.data());
-    moving->GetTransform()->TransformNormal(up.data(), up.data());
-    EXPECT_LT(length(middle), 1e-4);
-    EXPECT_NEAR(up.z, -1, 1e-6) << "face to face";
+        Tool().OnMouseMove(int(at.x), int(at.y), 0, 0, TModifierKeys::None, &View());
+        EXPECT_TRUE(Tool().OnMouseLeftBeginDrag(int(at.x), int(at.y), TModifierKeys::None, &View()));
+        Tool().OnMouseLeftEndDrag(int(at.x), int(at.y), TModifierKeys::None, &View());
+    }
+    ml::vec3d Moved(ml::vec3d own) const {
+        moving->GetTransform()->TransformPoint(own.data(), own.data());
+        return own;
+    }
+
+    xMeshLabel *still = nullptr, *moving = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Two, LieFlatWhereTheUserClicks) {
+    Place({{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}}, {{0, 1, 2}, {0, 2, 3}});
+    Tool().SetAlignmentMode(TAlignmentMode::FaceCenterAlignment);
+    Click({22, 1, 0.6});
+    Click({2, 1, 0});
+    EXPECT_LT(length(Moved({})), 1e-4);
+    EXPECT_NEAR(Moved({0, 0, 1}).z, -1, 1e-6) << "face to face";
     EXPECT_TRUE(still->GetVisibility() && moving->GetRender());
     xDocument::GetUndoManager()->Undo();
-    ml::vec3d back;
-    moving->GetTransform()->TransformPoint(back.data(), back.data());
-    EXPECT_NEAR(back.x, 20, 1e-6);
+    EXPECT_NEAR(Moved({}).x, 20, 1e-6);
+
+    Tool().SetAlignmentMode(TAlignmentMode::NormalAlignment);
+    const ml::vec3d before = Tool().GetArrow().Point;
+    Click({23, 1, 0.6});
+    EXPECT_GT(distance(Tool().GetArrow().Point, before), 1);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_LT(distance(Tool().GetArrow().Point, before), 1e-6);
+
+    // The other one moves after a click with the right button, and one on it.
+    const ml::vec3d at = At({1, 1, 0});
+    Tool().OnMouseRightBeginDrag(int(at.x), int(at.y), TModifierKeys::None, &View());
+    EXPECT_TRUE(Tool().OnMouseRightEndDrag(int(at.x), int(at.y), TModifierKeys::None, &View()));
+    Click({1, 1, 0});
+    kit::Settle(300);
+    Tool().SetFreeTransformMode(TFreeTransformMode::ViewCenter);
+    kit::Save(window, "alignment_handles");
+    Tool().SetAlignmentMode(TAlignmentMode::FaceCenterAlignment);
+    Click({1, 1, 0});
+    Click({22, 1, 0.6});
+    EXPECT_NEAR(still->GetTransform()->GetPosition()[0], 20, 1e-4);
+}
+
+/// A post goes onto another one, wherever its rim is clicked.
+TEST_F(Two, MeetInTheirRoundEdges) {
+    constexpr int corners = 40;
+    std::vector<ml::vec3d> points{{0, 0, 4}};
+    std::vector<ml::triangle_ids> triangles;
+    for (int i = 0; i < corners; ++i)
+        for (const double z : {0., 4.})
+            points.emplace_back(5 * std::cos(2 * M_PI * i / corners), 5 * std::sin(2 * M_PI * i / corners), z);
+    for (int i = 0; i < corners; ++i) {
+        const int a = 1 + 2 * i, b = 1 + 2 * ((i + 1) % corners);
+        for (const auto& [p, q, r] : {std::array{a, b, b + 1}, {a, b + 1, a + 1}, {0, a + 1, b + 1}})
+            triangles.push_back({p, q, r});
+    }
+    Place(points, triangles);
+    Tool().SetAlignmentMode(TAlignmentMode::CircleAlignment);
+    Click(Moved({4.6, 0.2, 4}));
+    const SurfacePlace arrow = Tool().GetArrow();
+    EXPECT_LT(distance(arrow.Point, Moved({0, 0, 4})), 1e-3);
+    EXPECT_NEAR(arrow.Radius, 5, 1e-3);
+    const ml::vec3d at = At({0.3, 4.6, 4});
+    Tool().OnMouseMove(int(at.x), int(at.y), 0, 0, TModifierKeys::None, &View());
+    kit::Save(window, "alignment_circle");
+    Click({0.3, 4.6, 4});
+    EXPECT_LT(distance(Moved({0, 0, 4}), ml::vec3d(0, 0, 4)), 1e-3);
+    EXPECT_NEAR(Moved({0, 0, 5}).z, 3, 1e-3) << "face to face";
 }
