@@ -30,6 +30,9 @@ struct Fit {
     double Misshape = 0;  ///< mm that whole pieces of the surface differ by from what the CT shows
 };
 
+/// Noise and blur misshape a patient's own teeth by less.
+constexpr double Alike = 0.02;
+
 /// The rough fit, from at least three pairs that don't lie on a line.
 Result<Fit> FitPoints(const std::vector<Pair>& pairs);
 

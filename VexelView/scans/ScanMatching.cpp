@@ -246,6 +246,17 @@ Result<scanfit::Fit> ScanMatching::RegisterSTLAutomatic() {
     }));
 }
 
+QString ScanMatching::FindDoubt() const {
+    if (m_scan.Onto || !m_scan.Markers.empty()) return {};
+    const auto fit = scanfit::FitSurface(*m_scan.Surface.Mesh, {}, 0, *m_form.Volume(), Place());
+    if (!fit)
+        return QCoreApplication::translate("ScanMatching", "The CT shows no teeth like the scan's where it lies now.");
+    return fit->Misshape <= scanfit::Alike
+               ? QString()
+               : QCoreApplication::translate("ScanMatching", "The CT shows these teeth %1 mm different on average.")
+                     .arg(fit->Misshape, 0, 'f', 2);
+}
+
 void ScanMatching::ShowError(bool on, std::function<void()> closed) {
     if (on && m_scan.Onto)
         m_view->ShowError(Place(), m_scan.Onto->GetPolyObjectVTK()->InPatient(*m_form.Volume()), std::move(closed));

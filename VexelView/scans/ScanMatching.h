@@ -63,6 +63,9 @@ public:
     /// How far the scan lies from the other one, as colours in its own view. `closed`: the user did so there.
     void ShowError(bool on, std::function<void()> closed = {});
 
+    /// Why the scan may be another patient's, or lies beside its teeth; empty when the CT shows the same teeth there.
+    /// Marks alone don't tell, so this looks at the surface.
+    QString FindDoubt() const;
     void Apply();
 
     /// Puts a scan into the plan, or moves the object that is there, as a step that can be undone.

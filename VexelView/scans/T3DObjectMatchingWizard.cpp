@@ -13,6 +13,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
+#include "foundation/widgets/xError.h"
 
 T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("T3DObjectMatchingWizard");
@@ -105,6 +106,7 @@ void T3DObjectMatchingWizard::onHide() {
 
 void T3DObjectMatchingWizard::ProceedWith() {
     if (m_matching) {
+        if (!IsOfThisPatient()) return;
         m_matching->Apply();
         std::vector<ScanMatching::Scan> after = m_matching->What().After;
         if (!after.empty()) {
@@ -114,6 +116,18 @@ void T3DObjectMatchingWizard::ProceedWith() {
         }
     }
     m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+}
+
+bool T3DObjectMatchingWizard::IsOfThisPatient() {
+    const QString doubt = m_matching->FindDoubt();
+    if (doubt.isEmpty()) return true;
+    xError::QtShowErrorConfig question(tr("Matching"), true, &m_form, true, true);
+    question.cautious = true;
+    return xError::ShowError(doubt + ' ' +
+                                 tr("The scan may be of another patient, or lie in the wrong place: implants would be "
+                                    "planned wrongly by it.\n\nCompare its outline with the teeth in the slices. Is it "
+                                    "this patient's scan, and does it lie on the teeth?"),
+                             question) == 0;
 }
 
 void T3DObjectMatchingWizard::ShowError() {
@@ -179,8 +193,7 @@ void T3DObjectMatchingWizard::ShowPrecision(const Result<scanfit::Fit>& reached)
         text = tr("Delta:") + ' ' + tr("%1 mm").arg(reached->Residual, 0, 'f', 3);
         if (m_matching->What().Onto && reached->Share < 1)
             text += '\n' + tr("Both show the same on %1 % of the scan.").arg(qRound(100 * reached->Share));
-        constexpr double alike = 0.02;  // mm: noise and blur do less
-        if (!m_matching->What().Onto && reached->Misshape > alike)
+        if (!m_matching->What().Onto && reached->Misshape > scanfit::Alike)
             text +=
                 '\n' + tr("The CT shows these teeth %1 mm different on average. Make sure that both are of the same "
                           "patient.")

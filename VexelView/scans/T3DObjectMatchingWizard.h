@@ -27,6 +27,8 @@ public:
 
 private:
     void UpdateButtons();
+    /// Asks when the CT doesn't agree.
+    bool IsOfThisPatient();
     void ShowError();
     void ListTargets();
     void ChooseTarget();

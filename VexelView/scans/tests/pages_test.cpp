@@ -1,5 +1,8 @@
 #include <QComboBox>
+#include <QDialog>
 #include <QLabel>
+#include <QTest>
+#include <QTimer>
 #include <QToolButton>
 
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -141,6 +144,40 @@ TEST_F(ScanPages, MatchesAScanByPointsAndItsSurface) {
     const std::vector<TImplant*> all = planmesh::All(Form());
     ASSERT_EQ(all.size(), 1u);
     EXPECT_LT(Error(*all[0]), 0.2);
+}
+
+TEST_F(ScanPages, AsksBeforeItTakesAnotherPatientsScan) {
+    phantom::HeadOptions twin;
+    twin.seed = 100;  // the most alike
+    phantom::ScanOptions options;
+    options.triangles = 80'000;
+    const phantom::Mesh scan = phantom::Head(twin).Scan(options);
+    vtkNew<vtkPoints> points;
+    for (const auto& p : scan.points) points->InsertNextPoint(p.data());
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& [a, b, c] : scan.triangles) triangles.push_back({a, b, c});
+    const xPolyDataPtr mesh = MakePolyData();
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
+    TImplant* const object = planmesh::Add(Form(), *mesh, "Anatomy", planmesh::ColorOf("Anatomy"));
+    ASSERT_TRUE(object);
+    Matching().Match(ScanMatching::Scan::Of(*object));
+    kit::Settle();
+    Press("btnBestFit");
+    ASSERT_TRUE(Find<QToolButton>("nextButton")->isEnabled()) << Find<QLabel>("lblPrecision")->text().toStdString();
+    bool asked = false;
+    QTimer::singleShot(500, [&] {
+        auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (!question) return;
+        asked = true;
+        kit::Save(*question, "scan_of_another");
+        question->reject();
+    });
+    Press("nextButton");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return asked; }, 20000));
+    kit::Settle();
+    EXPECT_EQ(Form().GetLayoutType(), _WIZARD_STL_REGISTRATION) << "nothing was applied";
+    Press("prevButton");
 }
 
 TEST_F(ScanPages, RefinesAnObjectOfThePlan) {
