@@ -12,6 +12,7 @@
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/ml/city_hash.h"
+#include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/PlanContext.h"
@@ -66,8 +67,9 @@ TSTLEditWizard::TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad)
 
 TSTLEditWizard::~TSTLEditWizard() = default;
 
-void TSTLEditWizard::Edit(TImplant& object) {
+void TSTLEditWizard::Edit(TImplant& object, TTool tool) {
     m_edited = &object;
+    m_tool = tool;
     m_form.LayoutManager->SetLayoutType(_WIZARD_EDIT_STL_DATA_IMPORT);
     m_form.MainTabWidget->disableTabButtons();
 }
@@ -101,6 +103,8 @@ void TSTLEditWizard::Open() {
     m_chooser->setCurrentIndex(m_chooser->findData(edited));
     m_items->addWidget(m_palette = new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     AddActiveWidget(edited);
+    if (const TTool tool = std::exchange(m_tool, TTool::None); tool != TTool::None && m_panel)
+        m_panel->GetParams().SetTool(tool);
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
 }
 
@@ -271,8 +275,11 @@ void RegisterSurfaceEditing() {
                       .previous = TMainTabWidget::tr("Discard Changes"),
                       .cadMode = TMode::CAD_EDIT_STL,
                       .cadViews = TViewLayout(xViewLayouts::Large3D)});
-        scans->AddAction("btnFilter", TSTLEditWizard::tr("Edit"), [&tabs](TImplant& object) {
-            static_cast<TSTLEditWizard*>(tabs.getWizard(_WIZARD_EDIT_STL_DATA_IMPORT))->Edit(object);
-        });
+        for (const auto& [name, text, tool] :
+             {std::tuple("btnFilter", TSTLEditWizard::tr("Edit"), TTool::None),
+              {"btnBoolean", TSTLEditWizard::tr("Boolean Operations"), xMeshBooleanWidget::Kind}})
+            scans->AddAction(name, text, [&tabs, tool = tool](TImplant& object) {
+                static_cast<TSTLEditWizard*>(tabs.getWizard(_WIZARD_EDIT_STL_DATA_IMPORT))->Edit(object, tool);
+            });
     });
 }

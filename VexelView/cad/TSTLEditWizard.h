@@ -25,8 +25,8 @@ public:
     TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad);
     ~TSTLEditWizard() override;
 
-    /// Opens the step for a surface. Others can be chosen there.
-    void Edit(TImplant& object);
+    /// Opens the step for a surface, with one of the tools when it is named. Others can be chosen there.
+    void Edit(TImplant& object, TTool tool = TTool::None);
 
 private:
     struct Copy {
@@ -58,6 +58,7 @@ private:
     TMainForm& m_form;
     xVexelCADPlanner& m_cad;
     QPointer<TImplant> m_edited;
+    TTool m_tool = TTool::None;  ///< to begin with
     bool m_settled = false;        ///< the plan has the changes, or the user doesn't want them
     std::map<int, Copy> m_copies;  ///< by the numbers of their objects
     QComboBox* m_chooser;

@@ -18,6 +18,7 @@
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/tools/registration/RegistrationTools.h"
 #include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
 #include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
@@ -360,6 +361,10 @@ void RegisterCadModule() {
     RegisterSculptTools();
     RegisterVoxelTools();
     RegisterRegistrationTools();
+    OfferRegistrationPictures([](QWidget* view) {
+        if (const auto* const form = dynamic_cast<TMainForm*>(frmmainform.data()))
+            form->UpperToolbar->takeScreenshot(view);
+    });
     RegisterMeshTool<xSectionAnalysisWidget>();
     RegisterObjectMenu();
     OfferMaterialOptions(&TAdvanceMaterialOptionsWidget::Edit);

@@ -37,6 +37,10 @@ void T3DObjectWidget::setSelected(bool selected) {
                                     : "transparent"));
 }
 
+void T3DObjectWidget::hidePropertiesWidget() {
+    m_buttons->hide();
+}
+
 void T3DObjectWidget::updatePreview() {
     if (!m_object || !m_object->GetPolyObjectVTK()) return;
     m_buttons->refreshState();

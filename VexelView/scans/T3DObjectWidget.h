@@ -18,6 +18,8 @@ public:
 
     TImplant* Object() const { return m_object; }
     void setSelected(bool selected);
+    /// For lists that only choose.
+    void hidePropertiesWidget();
     /// Shows the object as it is now.
     void updatePreview();
 

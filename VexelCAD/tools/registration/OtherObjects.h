@@ -4,7 +4,8 @@
 #include <utility>
 #include <vector>
 
-class xMeshLabel;
+#include "VexelCAD/document/objects/xMeshLabel.h"
+
 namespace params {
 struct Selection;
 }
@@ -13,3 +14,10 @@ struct Selection;
 std::pair<std::vector<int>, std::vector<QString>> FindOtherObjects(const xMeshLabel* object);
 /// The one that the user has chosen among them; null when there is none, or it is gone.
 xMeshLabel* FindChosen(const params::Selection& others);
+
+/// Chooses one for good: the tool's panel shows its list no more.
+template <class Params>
+void ChooseOnly(Params& params, const xMeshLabel& other) {
+    params.SetToVisible(false);
+    if (const int place = params.To.Find(other.GetId()); place >= 0) params.SetToSelected(place);
+}

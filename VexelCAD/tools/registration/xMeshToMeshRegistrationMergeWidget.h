@@ -27,6 +27,9 @@ public:
     explicit xMeshToMeshRegistrationMergeWidget(xMeshLabel* object);
     ~xMeshToMeshRegistrationMergeWidget() override;
 
+    /// For panels that have a list of their own to choose the other object from.
+    void SetOther(const xMeshLabel& other) { ChooseOnly(m_params, other); }
+
     QString GetLabel() const override { return QObject::tr("Merge"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 

@@ -39,6 +39,9 @@ public:
     /// What stands for the object while it is marked.
     xMeshLabel& GetStand() { return m_stand; }
 
+    /// For panels that have a list of their own to choose the other object from.
+    void SetOther(const xMeshLabel& other) { ChooseOnly(m_params, other); }
+
     QString GetLabel() const override { return QObject::tr("Matching"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 

@@ -15,12 +15,12 @@
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/window/TMainForm.h"
 
-static QWidget* MakeEditPanel(xVisualObject& scan, QWidget* parent) {
+QWidget* MakeEditPanel(xVisualObject& object, QWidget* parent) {
     auto* const panel = new QWidget(parent);
     auto* const column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), panel));
-    column->addWidget(new TModelEditPanel(&scan, {}, panel), 1);
+    column->addWidget(new TModelEditPanel(&object, {}, panel), 1);
     return panel;
 }
 

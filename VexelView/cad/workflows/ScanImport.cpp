@@ -1,7 +1,8 @@
 #include "VexelView/cad/workflows/ScanImport.h"
 
-#include <QDir>
-#include <QFileDialog>
+#include <vtkTransform.h>
+
+#include <QFileInfo>
 
 #include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -13,7 +14,6 @@
 #include "VexelView/scans/SideFiles.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -47,16 +47,21 @@ void ScanImport::Add(xDocument& document, const std::vector<std::shared_ptr<xMes
     xDocument::GetDocumentState()->SceneRepaint(first);
 }
 
-QStringList ScanImport::AskForFiles(QWidget* parent) {
-    const QStringList files = QFileDialog::getOpenFileNames(parent, QObject::tr("Scans"),
-                                                            ReadStringSetting("ImportScans", "Path", QDir::homePath()),
-                                                            xFileUtils::MeshFileFilter(QObject::tr("Scans")));
-    if (!files.isEmpty()) WriteStringSetting("ImportScans", "Path", QFileInfo(files.first()).absolutePath());
-    return files;
+/// Where a scan lies whose files were made together with another one's. That may have been moved since it came.
+static vtkSmartPointer<vtkTransform> PlaceLike(const xVisualObject& other, vtkTransform* side) {
+    auto place = vtkSmartPointer<vtkTransform>::New();
+    place->PostMultiply();
+    if (side) {
+        place->SetMatrix(side->GetMatrix());
+        if (vtkTransform* const first = other.GetImportTransform())
+            place->Concatenate(first->GetLinearInverse()->GetMatrix());
+    }
+    place->Concatenate(other.GetTransform()->GetMatrix());
+    return place;
 }
 
-void ScanImport::Import(TMainForm& form, xDocument& document, const QStringList& files,
-                        std::optional<TCADObjectType> type) {
+void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chosen) {
+    const auto& [files, type, sameAs, again] = chosen;
     std::vector<xFileUtils::ImportedMesh> read;
     QStringList problems, moved;
     const Status done = RunWithProgress(QObject::tr("Import Object"), [&](Job& job) -> Status {
@@ -73,6 +78,7 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const QStringList&
                 one->transform = place.Transform;
                 moved << QObject::tr("%1 lies where %2 beside it says.").arg(QFileInfo(file).fileName(), place.File);
             }
+            if (sameAs) one->transform = PlaceLike(*sameAs, one->transform);
             read.push_back(std::move(*one));
         }
         return {};

@@ -16,6 +16,7 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/ScanImport.h"
+#include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
@@ -290,9 +291,9 @@ QComboBox* TAddNewReconstructionWidget::AddSource(QVBoxLayout& column, const cha
 }
 
 void TAddNewReconstructionWidget::Import(QComboBox& source, TCADObjectType type) {
-    const QStringList files = ScanImport::AskForFiles(this);
-    if (files.isEmpty()) return;
-    ScanImport::Import(m_form, m_document, files, type);
+    const ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, type, this);
+    if (chosen.files.isEmpty()) return;
+    ScanImport::Import(m_form, m_document, chosen);
     const int before = source.count();
     FindScans();
     if (source.count() > before) source.setCurrentIndex(source.count() - 1);

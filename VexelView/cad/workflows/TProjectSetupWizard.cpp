@@ -2,7 +2,6 @@
 
 #include <vtkTransform.h>
 
-#include <QComboBox>
 #include <QFileDialog>
 #include <QMenu>
 #include <QTemporaryDir>
@@ -15,9 +14,17 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/choose/TSelectObjectToEditWidget.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
 #include "VexelView/cad/workflows/AssetFiles.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ScanImport.h"
+#include "VexelView/cad/workflows/TImportFromFileWidget.h"
+#include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -48,7 +55,10 @@ void TProjectSetupWizard::OfferLibrary(const Library& library) {
 
 TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) : m_form(form), m_document(document) {
     setObjectName("ProjectSetupWizard");
-    QVBoxLayout* const column = page::Column(this, tr("CAD Project"));
+    auto* const whole = new QVBoxLayout(this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->addWidget(m_list = new QWidget);
+    QVBoxLayout* const column = page::Column(m_list, tr("CAD Project"));
     const auto button = [&](const char* name, const QString& text, const char* icon, std::function<void()> press) {
         QToolButton* const made = page::Button(column, name, text);
         made->setIcon(ThemedIcon(icon));
@@ -58,11 +68,15 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
         connect(made, &QToolButton::clicked, this, [this, press] { dispatch(press); });
     };
     page::Section(column, "lblImportScans", tr("Import New Files"));
-    AddObjectTypes(column);
-    button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { Import(ScanImport::AskForFiles(&m_form)); });
+    button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { ImportScans(); });
     AddPictureButton(column);
     page::Section(column, "lblImportFromPlanner", tr("Import From Quvero Project"));
     button("btnImportFromPlanner", tr("3D Objects"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
+    page::Section(column, "lblManageScans", tr("Manage Scans"));
+    button("btnEditObject", tr("Edit Object"), "ik_editObject", [this] { EditObject(); });
+    button("btnMatching", tr("Matching"), "ik_matching", [this] { MatchObjects(); });
+    button("btnScanOrientering", tr("Scan Orientering"), "ik_scanOrientering", [this] { OrientateScans(); });
+    button("btnObjectPlacement", tr("Object Placement"), "ik_objectPlacement", [this] { PlaceObject(); });
     page::Section(column, "lblTools", tr("Tools"));
     button("btnOpenProject", tr("Import CAD Project"), "ik_projectOpen", [this] { OpenProject(); });
     button("btnCloneProject", tr("Clone"), "ik_projectNew", [this] {
@@ -78,16 +92,6 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     button("btnEncryptFilesEXPDC", tr("Encrypt Files (*.expdc)"), "TB_47_a", [this] { EncryptFiles(2); });
     button("btnDecryptFiles", tr("Decrypt Files"), "TB_47_a", [this] { DecryptFiles(); });
     column->addStretch();
-}
-
-/// What a file holds is seen by its shape, or the user says it.
-void TProjectSetupWizard::AddObjectTypes(QVBoxLayout* column) {
-    m_types = Named(new QComboBox, "cmbObjectType");
-    m_types->setToolTip(tr("Object Type:"));
-    m_types->addItem(tr("Upper or Lower Jaw"), -1);
-    constexpr int offered[]{157, 156, 159, 158, 161, 160, 163, 162, 228, 229, 141, 240, 93, 13, 102};
-    for (const int type : offered) m_types->addItem(tr(GetObjectTypeInfo(TCADObjectType(type)).name), type);
-    column->addWidget(m_types);
 }
 
 void TProjectSetupWizard::AddPictureButton(QVBoxLayout* column) {
@@ -129,10 +133,17 @@ void TProjectSetupWizard::AddLibraries(QVBoxLayout* column) {
     button->setMenu(all);
 }
 
-void TProjectSetupWizard::Import(const QStringList& files) {
-    if (files.isEmpty()) return;
-    const int chosen = m_types->currentData().toInt();
-    ScanImport::Import(m_form, m_document, files, chosen < 0 ? std::nullopt : std::optional(TCADObjectType(chosen)));
+void TProjectSetupWizard::Import(const QString& file) {
+    ScanImport::Import(m_form, m_document, {{file}});
+}
+
+void TProjectSetupWizard::ImportScans() {
+    for (bool again = true; again;) {
+        const ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, std::nullopt, &m_form);
+        if (chosen.files.isEmpty()) return;
+        ScanImport::Import(m_form, m_document, chosen);
+        again = chosen.again;
+    }
 }
 
 void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::PictureSide side) {
@@ -171,15 +182,106 @@ void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::P
 }
 
 void TProjectSetupWizard::ImportFromPlan() {
+    if (planmesh::All(m_form).empty())
+        return (void)xError::ShowError(tr("The plan has no surfaces."), tr("3D Objects"));
     std::vector<std::shared_ptr<xMeshLabel>> objects;
-    for (const TImplant* const object : planmesh::All(m_form))
-        if (xPolyDataPtr mesh = planmesh::InPatient(*object, *m_form.Volume())) {
-            const TCADObjectType type = ScanImport::TypeOf(*mesh);
+    for (const auto& [object, type] : TImportFromPlannerUpdatedWidget(m_form).showDialog())
+        if (xPolyDataPtr mesh = planmesh::InPatient(*object, *m_form.Volume()))
             objects.push_back(
                 ScanImport::Object({{std::move(mesh), {}, {}}, object->GetDisplayText(), {}, {}}, type, {}));
-        }
-    if (objects.empty()) return (void)xError::ShowError(tr("The plan has no surfaces."), tr("3D Objects"));
     ScanImport::Add(m_document, objects, tr("Import Object"));
+}
+
+// Scans that are there.
+
+bool TProjectSetupWizard::Need(std::size_t count, const QString& what) {
+    const auto has = [&] {
+        const std::vector<xVisualObject*> all = m_document.GetUnarrangedVisualObjects();
+        return static_cast<std::size_t>(std::ranges::count_if(all, [](const xVisualObject* object) {
+                   return !IsPicture(object->GetType()) && dynamic_cast<const xMeshLabel*>(object);
+               })) >= count;
+    };
+    if (has()) return true;
+    QStringList ways{tr("Import From File")};
+    if (!planmesh::All(m_form).empty()) ways << tr("Import From Planner");
+    switch (xError::AskQuestion(what, tr("Error"), ways, &m_form)) {
+        case 0:
+            ImportScans();
+            break;
+        case 1:
+            ImportFromPlan();
+            break;
+        default:
+            return false;
+    }
+    return has();
+}
+
+void TProjectSetupWizard::ShowTask(QWidget* task) {
+    m_task = task;
+    m_list->hide();
+    layout()->addWidget(task);
+}
+
+bool TProjectSetupWizard::CloseTask() {
+    if (!m_task) return false;
+    delete std::exchange(m_task, nullptr);
+    m_list->show();
+    return true;
+}
+
+void TProjectSetupWizard::EditObject() {
+    if (!Need(1, tr("An object has to be imported first."))) return;
+    const auto chosen = TSelectObjectToEditWidget({}, &m_form).showDialog();
+    const auto* const source =
+        chosen.objects.empty() ? nullptr : dynamic_cast<const xMeshLabel*>(chosen.objects.front());
+    if (!source) return;
+    int id = source->GetId();
+    if (chosen.reconstruction) {  // a workflow makes its own anew; the user's changes go into a copy
+        const auto copy = std::make_shared<xMeshLabel>(source, m_document.GetFirstAvailableObjectId());
+        m_document.AddVisualObject(copy, true);
+        id = copy->GetId();
+    }
+    auto* const task = new QWidget;
+    QVBoxLayout* const column = page::Column(task, tr("Edit Object"));
+    page::Text(column, "lblObject", source->GetDisplayText());
+    column->addWidget(MakeEditPanel(*m_document.GetVisualObjectById(id), task), 1);
+    ShowTask(task);
+}
+
+void TProjectSetupWizard::MatchObjects() {
+    if (!Need(2, tr("Two objects have to be imported first."))) return;
+    auto* const task = new QWidget;
+    QVBoxLayout* const column = page::Column(task, tr("Matching"));
+    auto* const params = new TMatchingWidgetParams;
+    params->FillLists();
+    auto* const tools = new TActiveToolWidget(params, task);
+    params->setParent(tools);
+    column->addWidget(tools);
+    column->addStretch();
+    ShowTask(task);
+    params->OnShow();
+}
+
+void TProjectSetupWizard::OrientateScans() {
+    if (!Need(1, tr("An object has to be imported first."))) return;
+    QVariantList ids;
+    for (const xVisualObject* const object : m_document.GetUnarrangedVisualObjects()) ids << object->GetId();
+    auto parameters = std::make_unique<xObject>();
+    parameters->SetProperty("Objects", ids);
+    parameters->SetProperty("MeshLabel", ids.first());  // when it is the only one
+    xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, std::move(parameters), TToolLayer::Top);
+}
+
+void TProjectSetupWizard::PlaceObject() {
+    if (!Need(1, tr("An object has to be imported first."))) return;
+    const auto chosen =
+        TSelectObjectToEditWidget(
+            {tr("Object Placement"), [](const xVisualObject& one) { return one.CanBeTransformed(); }}, &m_form)
+            .showDialog();
+    if (!chosen.objects.empty())
+        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(chosen.objects.front()),
+                                           TToolLayer::Top);
 }
 
 void TProjectSetupWizard::OpenProject() {

@@ -9,7 +9,6 @@
 #include "foundation/Job.h"
 #include "foundation/dispatch/dispatch.h"
 
-class QComboBox;
 class QVBoxLayout;
 class TMainForm;
 class xDocument;
@@ -21,8 +20,8 @@ class TProjectSetupWizard : public QWidget, public qv::enable_dispatch_t {
 
 public:
     TProjectSetupWizard(TMainForm& form, xDocument& document);
-    /// Scans of any kind that the program reads, each as an object of the chosen type.
-    void Import(const QStringList& files);
+    /// A scan of any kind that the program reads.
+    void Import(const QString& file);
     /// Photographs, as textured planes among the objects.
     void ImportPictures(const QStringList& files, xFileUtils::PictureSide side);
 
@@ -35,11 +34,22 @@ public:
     };
     static void OfferLibrary(const Library& library);
 
+    /// Back to the list from what one of its buttons opened. False when that is shown already.
+    bool CloseTask();
+
 private:
-    void AddObjectTypes(QVBoxLayout* column);
+    void AddScanButtons(QVBoxLayout* column);
     void AddPictureButton(QVBoxLayout* column);
     void AddLibraries(QVBoxLayout* column);
+    void ImportScans();
     void ImportFromPlan();
+    /// So many objects of the user's, or he is asked where to get them from.
+    bool Need(std::size_t count, const QString& what);
+    void ShowTask(QWidget* task);
+    void EditObject();
+    void MatchObjects();
+    void OrientateScans();
+    void PlaceObject();
     void OpenProject();
     void EncryptFiles(int kind);
     void DecryptFiles();
@@ -47,5 +57,5 @@ private:
 
     TMainForm& m_form;
     xDocument& m_document;
-    QComboBox* m_types;
+    QWidget *m_list, *m_task = nullptr;
 };

@@ -4,13 +4,12 @@
 #include <functional>
 
 #include "VexelCAD/document/observers/DocumentEvents.h"
+#include "VexelView/cad/workflows/ReconstructionInfo.h"
 #include "foundation/dispatch/dispatch.h"
 
-class QGridLayout;
 class QLabel;
 class QToolButton;
 class TMainForm;
-class TTeethView;
 class xDocument;
 
 /// The workflows of the CAD project: adds and deletes them, chooses the active one and tells what it is made of.
@@ -23,7 +22,7 @@ public:
     void LoadActiveReconstruction();
     void AddReconstruction();
     /// Forgets what it shows: the document goes.
-    void Clear();
+    void Clear() { m_info.Clear(); }
 
     /// Undo brings workflows back.
     void OnReconstructionsChange(IxReconstructionsChangeEvent*) override { Follow(); }
@@ -36,14 +35,10 @@ private:
     void DeleteReconstruction();
     void SelectActiveReconstruction();
     void ExportConstructionInfo();
-    /// Its number, or -1 when the user cancelled.
-    int Ask(const QString& title) const;
 
     TMainForm& m_form;
     xDocument& m_document;
     QToolButton *btnDeleteReconstruction, *btnSelectActiveReconstruction, *btnExportConstructionInfo;
     QLabel* lblActiveReconstruction;
-    QWidget* m_info;
-    QGridLayout* m_grid;
-    TTeethView* m_charts[2];
+    ReconstructionInfo m_info;
 };

@@ -81,6 +81,7 @@ void TWorkflowPage::Open() {
 }
 
 void TWorkflowPage::Close() {
+    m_project->CloseTask();
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Unregister(m_setup);
     ClosePanel();
     m_setup->Clear();
@@ -130,7 +131,7 @@ void TWorkflowPage::Begin() {
 
 void TWorkflowPage::OpenScan(const QString& file) {
     if (!m_cad.IsLoaded()) m_form.LayoutManager->SetLayoutType(m_layout);
-    m_project->Import({file});
+    m_project->Import(file);
     ShowProject();
 }
 
@@ -229,7 +230,14 @@ void TWorkflowPage::ShowButtons() {
 
 bool TWorkflowPage::GoOn(int direction) {
     xReconstruction* const workflow = Workflow();
-    if (m_pages->currentWidget() == m_project) return direction < 0 ? Leave() : ShowSetup(), true;
+    if (m_pages->currentWidget() == m_project) {
+        const bool closed = m_project->CloseTask();
+        if (direction > 0)
+            ShowSetup();
+        else
+            closed ? ShowProject() : Leave();
+        return true;
+    }
     if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
         ClosePanel();

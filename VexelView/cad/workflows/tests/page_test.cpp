@@ -13,13 +13,16 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/choose/TSelectObjectToEditWidget.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
+#include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -28,6 +31,7 @@
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
+#include "VexelView/scans/T3DObjectWidget.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
@@ -263,8 +267,32 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
 
     press("prevButton");
     kit::Save(form, "workflow-project");
+    WhenOpen<TImportFromPlannerUpdatedWidget>([](TImportFromPlannerUpdatedWidget& dialog) {
+        for (T3DObjectWidget* const tile : dialog.findChildren<T3DObjectWidget*>())
+            QTest::mouseClick(tile, Qt::LeftButton);
+        kit::Save(dialog, "workflow-plan-objects");
+        dialog.findChild<QPushButton*>("okButton")->click();
+    });
     press("btnImportFromPlanner");
-    EXPECT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().size(), 2u);
+    ASSERT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().size(), 2u);
+    EXPECT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().front()->GetType(), TCADObjectType(157));
+
+    // What one matches and edits there stands in place of the list, until he goes back.
+    press("btnMatching");
+    kit::Save(form, "workflow-matching");
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), xSTLRegistrationWidget::Kind);
+    press("prevButton");
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None);
+    WhenOpen<TSelectObjectToEditWidget>([](TSelectObjectToEditWidget& dialog) {
+        kit::Settle(300);
+        kit::Save(dialog, "workflow-choose");
+        dialog.findChild<QPushButton*>("okButton")->click();
+    });
+    press("btnEditObject");
+    EXPECT_TRUE(form.findChild<QWidget*>("ModelEditPanel"));
+    kit::Save(form, "workflow-edit-object");
+    press("nextButton");
+    EXPECT_FALSE(form.findChild<QWidget*>("ModelEditPanel"));
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(xDocument::GetInstance()->GetUnarrangedVisualObjects().empty());
 }

@@ -1,0 +1,83 @@
+#include "VexelCAD/gui/choose/TSelectObjectToEditWidget.h"
+
+#include <QListWidget>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/choose/ObjectsPreview.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
+
+TSelectObjectToEditWidget::TSelectObjectToEditWidget(const Question& question, QWidget* parent) : QDialog(parent) {
+    setObjectName("SelectObjectToEditWidget");
+    setWindowTitle(question.title);
+    auto* const column = new QVBoxLayout(this);
+    auto* const row = new QHBoxLayout;
+    column->addLayout(row, 1);
+    row->addWidget(lstObjects = Named(new QListWidget, "lstObjects"), 2);
+    row->addWidget(m_preview = new ObjectsPreview(this), 3);
+    column->addLayout(AnswerButtons(*this));
+    lstObjects->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    if (question.several) lstObjects->setSelectionMode(QAbstractItemView::MultiSelection);
+    Fill(question);
+    connect(lstObjects, &QListWidget::itemSelectionChanged, this, [this] { ShowSelected(); });
+    connect(lstObjects, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
+    resize(adjustSz({1000, 600}));
+    ShowSelected();
+}
+
+void TSelectObjectToEditWidget::Fill(const Question& question) {
+    const xDocument& document = *xDocument::GetInstance();
+    for (const auto& group : document.GetObjectGroups()) {
+        QListWidgetItem* title = nullptr;
+        for (const xObjectsSubGroup& part : group->groups)
+            for (const xVisualObject* const object : part.objects) {
+                const xMeshLabel* const mesh = document.GetMeshLabelById(object->GetId());
+                if (part.hidden || !mesh || IsPicture(mesh->GetType()) || !mesh->GetMesh()->HasPointsPolys() ||
+                    (question.offers && !question.offers(*mesh)))
+                    continue;
+                if (!title) {
+                    title = new QListWidgetItem(
+                        group->reconstruction ? group->reconstruction->GetName() : tr("Imported"), lstObjects);
+                    title->setFlags(Qt::NoItemFlags);
+                    QFont bold = lstObjects->font();
+                    bold.setBold(true);
+                    title->setFont(bold);
+                }
+                auto* const item = new QListWidgetItem("    " + mesh->GetDisplayText(), lstObjects);
+                item->setData(Qt::UserRole, mesh->GetId());
+                if (mesh == question.first || (!question.several && !lstObjects->currentItem()))
+                    lstObjects->setCurrentItem(item);
+            }
+    }
+}
+
+std::vector<xVisualObject*> TSelectObjectToEditWidget::GetSelectedLabels() const {
+    std::vector<xVisualObject*> chosen;
+    for (const QListWidgetItem* const item : lstObjects->selectedItems())
+        if (xVisualObject* const object =
+                xDocument::GetInstance()->GetVisualObjectById(item->data(Qt::UserRole).toInt()))
+            chosen.push_back(object);
+    return chosen;
+}
+
+void TSelectObjectToEditWidget::ShowSelected() {
+    const std::vector<xVisualObject*> chosen = GetSelectedLabels();
+    m_preview->Show({chosen.begin(), chosen.end()});
+    findChild<QPushButton*>("okButton")->setEnabled(!chosen.empty());
+}
+
+TSelectObjectToEditWidget::Answer TSelectObjectToEditWidget::showDialog() {
+    if (lstObjects->count() == 0) return {};
+    const auto dimmed = xBackgroundOverlay::ShowScoped(parentWidget(), 0.5);
+    if (exec() != Accepted) return {};
+    Answer answer{GetSelectedLabels()};
+    for (const auto& reconstruction : xDocument::GetInstance()->GetReconstructions())
+        if (!answer.objects.empty() && reconstruction->ContainsObject(answer.objects.front()->GetId()))
+            answer.reconstruction = reconstruction.get();
+    return answer;
+}

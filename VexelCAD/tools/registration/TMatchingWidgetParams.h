@@ -1,0 +1,36 @@
+#pragma once
+
+#include "VexelCAD/document/observers/InputEvents.h"
+#include "VexelCAD/tools/params/TWidgetParam.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "foundation/dispatch/dispatch.h"
+
+class xMeshLabel;
+
+/// The panel that brings one object of the document onto another one: both are chosen from lists and shown, and below
+/// stand the tools that match and merge them. Its tools end with it.
+class TMatchingWidgetParams : public TWidgetParamsBase, public qv::enable_dispatch_t {
+    Q_OBJECT
+    PARAM_COMBOBOX(FromCombobox, tr("From:"), {}, {}, 0, 0)
+    PARAM_IMAGE(FromImage, 1)
+    PARAM_COMBOBOX(ToCombobox, tr("To:"), {}, {}, 0, 2)
+    PARAM_IMAGE(ToImage, 3)
+    PARAM_COLLAPSIBLE(Matching, tr("Matching Options"), TParamsGroup(1), 4)
+    PARAM_ACTIVE_TOOL(MatchingTool, 5)
+    PARAM_COLLAPSIBLE(Merge, tr("Merge STL files"), TParamsGroup(2), 6)
+    PARAM_ACTIVE_TOOL(MergeTool, 7)
+
+public:
+    TMatchingWidgetParams();
+    ~TMatchingWidgetParams() override;
+
+    /// Lists the surfaces that belong to no workflow. False when there aren't two.
+    bool FillLists();
+    void OnShow() override;
+
+private:
+    /// One was chosen: the other list never stays on the same object.
+    void Update(bool from);
+    void Toggle(TTool tool);
+    void Start(TTool tool);
+};

@@ -1,0 +1,148 @@
+#include "VexelView/cad/workflows/TImportFromFileWidget.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileDialog>
+#include <QLabel>
+#include <QPushButton>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/choose/ObjectsPreview.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/recorder/QEventLoggerFileDialog.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
+
+TImportFromFileWidget::TImportFromFileWidget(const xDocument& document, std::optional<TCADObjectType> type,
+                                             QWidget* parent)
+    : QDialog(parent), m_type(type) {
+    setObjectName("ImportFromFileWidget");
+    setWindowTitle(tr("Import Scans"));
+    auto* const row = new QHBoxLayout(this);
+    auto* const column = new QVBoxLayout;
+    row->addLayout(column, 2);
+    AddOptions(document, *column);
+    AddBrowser(*column);
+    row->addWidget(m_view = new ObjectsPreview(this), 1);
+
+    auto* const buttons = new QHBoxLayout;
+    column->addLayout(buttons);
+    buttons->addStretch();
+    auto* const ok = Named(new QPushButton(tr("Import")), "btnOk");
+    auto* const repeat = Named(new QPushButton(tr("Import && Repeat")), "btnOkRepeat");
+    auto* const cancel = Named(new QPushButton(tr("Cancel")), "btnCancel");
+    for (QPushButton* const button : {ok, repeat, cancel}) buttons->addWidget(button);
+    buttons->addStretch();
+    ok->setDefault(true);
+    repeat->setVisible(!type);
+    // The browser knows whether what is typed there is a file.
+    const auto take = [this](bool again) {
+        m_again = again;
+        static_cast<QDialog*>(m_browser)->accept();
+    };
+    connect(ok, &QPushButton::clicked, this, [take] { take(false); });
+    connect(repeat, &QPushButton::clicked, this, [take] { take(true); });
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    resize(adjustSz({1200, 800}).boundedTo(parent->window()->size() * 0.92));
+}
+
+TImportFromFileWidget::~TImportFromFileWidget() {
+    m_reader.Drop();
+}
+
+void TImportFromFileWidget::AddOptions(const xDocument& document, QBoxLayout& column) {
+    auto* const types = new QHBoxLayout;
+    column.addLayout(types);
+    auto* const label = Named(new QLabel(tr("Object Type:")), "lblObjectType");
+    types->addWidget(label);
+    types->addWidget(cmbObjectType = Named(new QComboBox, "cmbObjectType"), 1);
+    cmbObjectType->addItem(tr("Upper or Lower Jaw"), -1);
+    for (const TCADObjectType type : ScanImport::Offered)
+        cmbObjectType->addItem(tr(GetObjectTypeInfo(type).name), static_cast<int>(type));
+    label->setVisible(!m_type);
+    cmbObjectType->setVisible(!m_type);
+
+    auto* const places = new QHBoxLayout;
+    column.addLayout(places);
+    btnKeepOriginalPosition = page::Button(places, "btnKeepOriginalPosition", tr("Keep Original Position"), true);
+    btnSameAs = page::Button(places, "btnSameAs", tr("Same As"), true);
+    places->addWidget(cmbSameAs = Named(new QComboBox, "cmbSameAs"), 1);
+    for (const auto& object : document.GetVisualObjects())
+        if (!object->GetAuxiliary() && !object->GetDisableSave() && !IsPicture(object->GetType()))
+            cmbSameAs->addItem(object->GetDisplayText(), object->GetId());
+    btnKeepOriginalPosition->setAutoExclusive(true);
+    btnSameAs->setAutoExclusive(true);
+    btnKeepOriginalPosition->setChecked(true);
+    btnSameAs->setEnabled(cmbSameAs->count() > 0);
+    cmbSameAs->setEnabled(false);
+    connect(btnSameAs, &QToolButton::toggled, cmbSameAs, &QComboBox::setEnabled);
+}
+
+void TImportFromFileWidget::AddBrowser(QBoxLayout& column) {
+    m_browser = new QFileDialog(this, tr("Open Mesh"), ReadStringSetting("ImportFromFile", "Path", QDir::homePath()),
+                                xFileUtils::MeshFileFilter(tr("Mesh Files")));
+    m_browser->setOption(QFileDialog::DontUseNativeDialog);
+    m_browser->setWindowFlags(Qt::Widget);
+    m_browser->setFileMode(QFileDialog::ExistingFiles);
+    m_browser->setSizeGripEnabled(false);
+    m_browser->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    for (QDialogButtonBox* const own : m_browser->findChildren<QDialogButtonBox*>()) own->hide();
+    column.addWidget(m_browser, 1);
+    connect(m_browser, &QDialog::accepted, this, &QDialog::accept);
+    connect(m_browser, &QDialog::rejected, this, &QDialog::reject);
+    connect(
+        m_browser, &QFileDialog::currentChanged, this, [this] { ShowMarked(); }, Qt::QueuedConnection);
+}
+
+std::optional<TCADObjectType> TImportFromFileWidget::GetType() const {
+    if (m_type) return m_type;
+    const int chosen = cmbObjectType->currentData().toInt();
+    return chosen < 0 ? std::nullopt : std::optional(TCADObjectType(chosen));
+}
+
+void TImportFromFileWidget::ShowMarked() {
+    QStringList files;
+    for (const QString& file : m_browser->selectedFiles())
+        if (QFileInfo(file).isFile()) files << file;
+    using Read = std::vector<std::pair<QString, xFileUtils::ImportedMesh>>;
+    m_reader.Ask(
+        [files](Job& job) {
+            Read read;
+            for (const QString& file : files)
+                if (auto one = xFileUtils::ImportMeshFiles({file}, {}, job); one && one->content.mesh)
+                    read.emplace_back(file, std::move(*one));
+            return read;
+        },
+        [this](const Read& read) {
+            std::vector<std::shared_ptr<xMeshLabel>> shown;
+            std::vector<const xVisualObject*> objects;
+            for (const auto& [file, one] : read) {
+                const auto type = GetType();
+                shown.push_back(
+                    ScanImport::Object(one, type ? *type : ScanImport::TypeOf(*one.content.mesh, file), file));
+                objects.push_back(shown.back().get());
+            }
+            m_view->Show(objects);
+            m_shown = std::move(shown);
+        });
+}
+
+ScanImport::Choice TImportFromFileWidget::Ask(const xDocument& document, std::optional<TCADObjectType> type,
+                                              QWidget* parent) {
+    if (const auto answer = QEventLoggerFileDialog::replayOpenFileNames(tr("Open Mesh"), nullptr))
+        return {*answer, type};
+    TImportFromFileWidget dialog(document, type, parent);
+    const auto dimmed = xBackgroundOverlay::ShowScoped(parent, 0.5);
+    const bool accepted = dialog.exec() == Accepted;
+    WriteStringSetting("ImportFromFile", "Path", dialog.m_browser->directory().absolutePath());
+    if (!accepted) return {};
+    const xVisualObject* const like =
+        dialog.btnSameAs->isChecked() ? document.GetVisualObjectById(dialog.cmbSameAs->currentData().toInt()) : nullptr;
+    return {dialog.m_browser->selectedFiles(), dialog.GetType(), like, dialog.m_again};
+}

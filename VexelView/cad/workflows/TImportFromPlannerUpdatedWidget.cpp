@@ -1,0 +1,82 @@
+#include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
+
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QScrollArea>
+
+#include "VexelView/cad/workflows/ScanImport.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/scans/T3DObjectWidget.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
+
+TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form) : QDialog(&form), m_form(form) {
+    setObjectName("ImportFromPlannerUpdatedWidget");
+    setWindowTitle(tr("Import 3D Objects"));
+    auto* const column = new QVBoxLayout(this);
+    column->addWidget(new QLabel(tr("Toggle the selection of objects you wish to import.")));
+    auto* const scroll = new QScrollArea;
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidgetResizable(true);
+    column->addWidget(scroll, 1);
+    auto* const content = new QWidget;
+    auto* const grid = new QGridLayout(content);
+    grid->setSpacing(adjustWidth(12));
+    constexpr int columns = 4;
+    for (TImplant* const object : planmesh::All(form)) {
+        Tile tile{new T3DObjectWidget(form, *object), Named(new QComboBox, "cmbObjectType")};
+        tile.object->hidePropertiesWidget();
+        for (const TCADObjectType type : ScanImport::Offered)
+            tile.type->addItem(tr(GetObjectTypeInfo(type).name), static_cast<int>(type));
+        tile.type->setCurrentIndex(std::max(0, tile.type->findData(static_cast<int>(TypeOf(*object)))));
+        tile.type->setFocusPolicy(Qt::StrongFocus);
+        const int place = static_cast<int>(m_tiles.size());
+        grid->addWidget(tile.object, place / columns * 2, place % columns);
+        grid->addWidget(tile.type, place / columns * 2 + 1, place % columns);
+        connect(tile.object, &T3DObjectWidget::clicked, this, [this, place] {
+            Tile& clicked = m_tiles[static_cast<std::size_t>(place)];
+            clicked.object->setSelected(clicked.chosen = !clicked.chosen);
+            findChild<QPushButton*>("okButton")->setEnabled(std::ranges::any_of(m_tiles, [](const Tile& one) {
+                return one.chosen;
+            }));
+        });
+        m_tiles.push_back(tile);
+    }
+    for (int i = 0; i < columns; ++i) grid->setColumnStretch(i, 1);
+    grid->setRowStretch(grid->rowCount(), 1);
+    scroll->setWidget(content);
+    column->addLayout(AnswerButtons(*this, tr("Import Selected")));
+    findChild<QPushButton*>("okButton")->setEnabled(false);
+    resize(adjustSz({1000, 600}));
+}
+
+/// What the plan calls it, and the side on which its teeth are seen: the name alone doesn't tell the jaw.
+TCADObjectType TImportFromPlannerUpdatedWidget::TypeOf(const TImplant& object) const {
+    const QString name = object.GetName();
+    const double up = planmesh::Facing(object.GetPolyObjectVTK()->Mesh()).z;
+    constexpr double clear = 0.2;
+    const bool upper = std::abs(up) > clear ? up < 0 : m_form.IsMaxillaOrientation() != (name == "Antagonist");
+    const std::tuple<const char*, int, int> known[]{{"Anatomy", 156, 157},          {"Antagonist", 156, 157},
+                                                    {"Waxup-Prosthesis", 158, 159}, {"Antagonist Waxup", 158, 159},
+                                                    {"Marker Scan", 162, 163},      {"Movement Scan Marker", 141, 141},
+                                                    {"Face Scan", 93, 93}};
+    for (const auto& [text, above, below] : known)
+        if (name == text) return TCADObjectType(upper ? above : below);
+    return TCADObjectType::Generic;
+}
+
+std::vector<std::pair<const TImplant*, TCADObjectType>> TImportFromPlannerUpdatedWidget::showDialog() {
+    const auto dimmed = xBackgroundOverlay::ShowScoped(&m_form, 0.5);
+    std::vector<std::pair<const TImplant*, TCADObjectType>> chosen;
+    if (exec() != Accepted) return chosen;
+    for (const Tile& tile : m_tiles)
+        if (tile.chosen && tile.object->Object())
+            chosen.emplace_back(tile.object->Object(), TCADObjectType(tile.type->currentData().toInt()));
+    return chosen;
+}

@@ -1,0 +1,50 @@
+#include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
+
+#include <QComboBox>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/xDocument.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
+
+TSelectActiveReconstructionWidget::TSelectActiveReconstructionWidget(const xDocument& document, const QString& title,
+                                                                     QWidget* parent)
+    : QDialog(parent), m_document(document) {
+    setObjectName("SelectActiveReconstructionWidget");
+    setWindowTitle(title);
+    auto* const column = new QVBoxLayout(this);
+    auto* const row = new QHBoxLayout;
+    row->setSpacing(16);
+    column->addLayout(row, 1);
+    auto* const choice = new QVBoxLayout;
+    row->addLayout(choice, 1);
+    choice->addWidget(cmbActiveReconstruction = Named(new QComboBox, "cmbActiveReconstruction"));
+    m_info.AddRows(*choice);
+    choice->addStretch();
+    auto* const charts = new QVBoxLayout;
+    row->addLayout(charts, 1);
+    m_info.AddCharts(*charts);
+    charts->addStretch();
+    column->addLayout(AnswerButtons(*this));
+    for (const auto& known : document.GetReconstructions())
+        cmbActiveReconstruction->addItem(known->GetName(), known->GetId());
+    const int active = document.GetReconstructionIndex(document.GetActiveReconstruction());
+    cmbActiveReconstruction->setCurrentIndex(std::max(active, 0));
+    connect(cmbActiveReconstruction, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
+            [this] { m_info.Show(GetSelected()); });
+    m_info.Show(GetSelected());
+    resize(adjustSz({766, 600}));
+}
+
+xReconstructionBase* TSelectActiveReconstructionWidget::GetSelected() const {
+    return m_document.GetReconstructionById(cmbActiveReconstruction->currentData().toInt());
+}
+
+xReconstructionBase* TSelectActiveReconstructionWidget::Ask(const xDocument& document, const QString& title,
+                                                            QWidget* parent) {
+    TSelectActiveReconstructionWidget dialog(document, title, parent);
+    const auto dimmed = xBackgroundOverlay::ShowScoped(parent, 0.5);
+    return dialog.exec() == Accepted ? dialog.GetSelected() : nullptr;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QDialog>
+
+#include "VexelView/cad/workflows/ReconstructionInfo.h"
+
+class QComboBox;
+class xDocument;
+class xReconstructionBase;
+
+/// Lets the user choose one workflow of the project, and tells what each is made of. It begins with the active one.
+class TSelectActiveReconstructionWidget : public QDialog {
+    Q_OBJECT
+public:
+    /// Null when cancelled.
+    static xReconstructionBase* Ask(const xDocument& document, const QString& title, QWidget* parent);
+
+private:
+    TSelectActiveReconstructionWidget(const xDocument& document, const QString& title, QWidget* parent);
+    xReconstructionBase* GetSelected() const;
+
+    const xDocument& m_document;
+    QComboBox* cmbActiveReconstruction;
+    ReconstructionInfo m_info;
+};
