@@ -1,26 +1,26 @@
 #include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
 
 #include <QApplication>
+#include <QPainter>
 #include <QPalette>
 
 #include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 
-static std::function<QImage(int, int)> PictureOf(const params::Selection& list) {
-    return [&list](int width, int height) {
-        const QColor ground = qApp->palette().color(QPalette::Window);
-        if (xMeshLabel* const object = FindChosen(list)) return object->GetScreenshot(width, height, ground);
-        QImage none(width, height, QImage::Format_RGB32);
-        none.fill(ground);
-        return none;
-    };
-}
-
 TMatchingWidgetParams::TMatchingWidgetParams() {
     FromCombobox.ChangedCallback = [this](int, int) { dispatch([this] { Update(true); }); };
     ToCombobox.ChangedCallback = [this](int, int) { dispatch([this] { Update(false); }); };
-    FromImage.ImageFunction = PictureOf(FromCombobox);
-    ToImage.ImageFunction = PictureOf(ToCombobox);
+    Images.ImageFunction = [this](int width, int height) {
+        const QColor ground = qApp->palette().color(QPalette::Window);
+        QImage both(width, height, QImage::Format_RGB32);
+        both.fill(ground);
+        QPainter painter(&both);
+        const int half = width / 2;
+        for (const params::Selection* const list : {&FromCombobox, &ToCombobox})
+            if (xMeshLabel* const object = FindChosen(*list))
+                painter.drawImage(list == &FromCombobox ? 0 : half, 0, object->GetScreenshot(half, height, ground));
+        return both;
+    };
     const auto bind = [this](TTool tool, params::Collapsible& section, params::ActiveTool& panel, const char* icon) {
         section.EnabledFor = panel.EnabledFor = {tool};
         section.IconPath = icon;
@@ -65,8 +65,7 @@ void TMatchingWidgetParams::Update(bool from) {
         const int beside = FromCombobox.Selected > 0 ? FromCombobox.Selected - 1 : 1;
         from ? SetToComboboxSelectedEmit(beside, false) : SetFromComboboxSelectedEmit(beside, false);
     }
-    NotifyFromImageImageModified();
-    NotifyToImageImageModified();
+    NotifyImagesImageModified();
     const TTool tool = xDocument::GetInputMode()->GetTool();
     if (tool != TTool::None) Start(tool);
 }

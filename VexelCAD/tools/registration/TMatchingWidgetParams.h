@@ -12,13 +12,12 @@ class xMeshLabel;
 class TMatchingWidgetParams : public TWidgetParamsBase, public qv::enable_dispatch_t {
     Q_OBJECT
     PARAM_COMBOBOX(FromCombobox, tr("From:"), {}, {}, 0, 0)
-    PARAM_IMAGE(FromImage, 1)
-    PARAM_COMBOBOX(ToCombobox, tr("To:"), {}, {}, 0, 2)
-    PARAM_IMAGE(ToImage, 3)
-    PARAM_COLLAPSIBLE(Matching, tr("Matching Options"), TParamsGroup(1), 4)
-    PARAM_ACTIVE_TOOL(MatchingTool, 5)
-    PARAM_COLLAPSIBLE(Merge, tr("Merge STL files"), TParamsGroup(2), 6)
-    PARAM_ACTIVE_TOOL(MergeTool, 7)
+    PARAM_COMBOBOX(ToCombobox, tr("To:"), {}, {}, 0, 1)
+    PARAM_IMAGE(Images, 2)  // side by side: the tools need the room
+    PARAM_COLLAPSIBLE(Matching, tr("Matching Options"), TParamsGroup(1), 3)
+    PARAM_ACTIVE_TOOL(MatchingTool, 4)
+    PARAM_COLLAPSIBLE(Merge, tr("Merge STL files"), TParamsGroup(2), 5)
+    PARAM_ACTIVE_TOOL(MergeTool, 6)
 
 public:
     TMatchingWidgetParams();

@@ -93,6 +93,11 @@ void TImportFromFileWidget::AddBrowser(QBoxLayout& column) {
     m_browser->setSizeGripEnabled(false);
     m_browser->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     for (QDialogButtonBox* const own : m_browser->findChildren<QDialogButtonBox*>()) own->hide();
+    // The list of all endings is longer than a screen is wide.
+    for (QComboBox* const own : m_browser->findChildren<QComboBox*>()) {
+        own->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        own->setMinimumContentsLength(10);
+    }
     column.addWidget(m_browser, 1);
     connect(m_browser, &QDialog::accepted, this, &QDialog::accept);
     connect(m_browser, &QDialog::rejected, this, &QDialog::reject);

@@ -202,8 +202,8 @@ bool TProjectSetupWizard::Need(std::size_t count, const QString& what) {
                })) >= count;
     };
     if (has()) return true;
-    QStringList ways{tr("Import From File")};
-    if (!planmesh::All(m_form).empty()) ways << tr("Import From Planner");
+    QList<xError::QuestionOption> ways{{tr("Import From File"), "ik_scanFromFile"}};
+    if (!planmesh::All(m_form).empty()) ways << xError::QuestionOption{tr("Import From Planner"), "ik_scanFromPlanner"};
     switch (xError::AskQuestion(what, tr("Error"), ways, &m_form)) {
         case 0:
             ImportScans();

@@ -1,10 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <vtkTransform.h>
+
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
@@ -22,6 +27,7 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
+#include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -36,6 +42,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
 
 namespace {
@@ -295,4 +302,30 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     EXPECT_FALSE(form.findChild<QWidget*>("ModelEditPanel"));
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(xDocument::GetInstance()->GetUnarrangedVisualObjects().empty());
+
+    // A scan from a file lies as another object does, which has been moved.
+    QTemporaryDir folder;
+    const QString file = folder.filePath("lower.stl");
+    ASSERT_TRUE(WriteFile(file, xFileUtils::LoadSTLToStreamData(MakeArch({.triangles = 3000}).get())));
+    vtkNew<vtkTransform> aside;
+    aside->Translate(5, 0, 0);
+    xVisualObject& scan = *xDocument::GetInstance()->GetVisualObjects().front();
+    scan.SetTransform(aside);
+    press("prevButton");
+    WhenOpen<TImportFromFileWidget>([&](TImportFromFileWidget& dialog) {
+        auto& browser = *dialog.findChild<QFileDialog*>();
+        browser.setDirectory(folder.path());
+        kit::Settle(300);
+        browser.findChild<QLineEdit*>("fileNameEdit")->setText(file);
+        emit browser.currentChanged(file);
+        dialog.findChild<QToolButton*>("btnSameAs")->click();
+        kit::Settle(1000);
+        kit::Save(dialog, "workflow-import");
+        dialog.findChild<QPushButton*>("btnOk")->click();
+    });
+    press("btnImportFromFile");
+    const auto imported = xDocument::GetInstance()->GetUnarrangedVisualObjects();
+    ASSERT_EQ(imported.size(), 1u);
+    EXPECT_EQ(imported[0]->GetType(), TCADObjectType(157));
+    EXPECT_EQ(imported[0]->GetTransform()->GetPosition()[0], 5);
 }
