@@ -1,12 +1,11 @@
 #include "VexelView/cad/guides/GuidePage.h"
 
-#include <QInputDialog>
-
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelView/cad/guides/BodyPanel.h"
 #include "VexelView/cad/guides/UndercutPanel.h"
+#include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -59,11 +58,11 @@ TObject3D* FindInPlan(const xReconstruction& workflow, const TMainForm& form) {
 
 /// A guide that isn't finished is gone on with. Finished ones stay as they are unless the user edits them.
 std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
-    QStringList names;
+    std::vector<TImplant*> guides;
     for (const xReconstruction* const guide : known) {
-        const TObject3D* const finished = FindInPlan(*guide, form);
+        auto* const finished = dynamic_cast<TImplant*>(FindInPlan(*guide, form));
         if (!finished) return guide->GetId();
-        names << finished->GetDisplayText();
+        guides.push_back(finished);
     }
     const int answer = xError::AskQuestion(
         QObject::tr("Surgical Guide already exists."), QObject::tr(guideName),
@@ -71,10 +70,11 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
     if (answer == 0) return -1;
     if (answer != 1) return std::nullopt;
     if (known.size() == 1) return known.front()->GetId();
-    bool chosen = false;
-    const QString name = QInputDialog::getItem(&form, QObject::tr("Select Guide to edit"), QObject::tr(guideName),
-                                               names, names.size() - 1, false, &chosen);
-    return chosen ? std::optional(known[names.indexOf(name)]->GetId()) : std::nullopt;
+    const TImplant* const chosen =
+        TImportFromPlannerUpdatedWidget::AskForOne(form, QObject::tr("Select Guide to edit"), guides);
+    const auto place = std::ranges::find(guides, chosen);
+    return place == guides.end() ? std::nullopt
+                                 : std::optional(known[static_cast<std::size_t>(place - guides.begin())]->GetId());
 }
 
 Result<MeshPtr> Finished(const GuideDesign& design, TMainForm& form, QString& teeth) {

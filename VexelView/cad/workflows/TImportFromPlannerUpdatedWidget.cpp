@@ -16,11 +16,16 @@
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 
-TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form) : QDialog(&form), m_form(form) {
+TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form)
+    : TImportFromPlannerUpdatedWidget(form, planmesh::All(form), false) {}
+
+TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form, const std::vector<TImplant*>& objects,
+                                                                 bool one)
+    : QDialog(&form), m_form(form), m_one(one) {
     setObjectName("ImportFromPlannerUpdatedWidget");
     setWindowTitle(tr("Import 3D Objects"));
     auto* const column = new QVBoxLayout(this);
-    column->addWidget(new QLabel(tr("Toggle the selection of objects you wish to import.")));
+    if (!one) column->addWidget(new QLabel(tr("Toggle the selection of objects you wish to import.")));
     auto* const scroll = new QScrollArea;
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setWidgetResizable(true);
@@ -29,7 +34,7 @@ TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form
     auto* const grid = new QGridLayout(content);
     grid->setSpacing(adjustWidth(12));
     constexpr int columns = 4;
-    for (TImplant* const object : planmesh::All(form)) {
+    for (TImplant* const object : objects) {
         Tile tile{new T3DObjectWidget(form, *object), Named(new QComboBox, "cmbObjectType")};
         tile.object->hidePropertiesWidget();
         for (const TCADObjectType type : ScanImport::Offered)
@@ -39,21 +44,25 @@ TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form
         const int place = static_cast<int>(m_tiles.size());
         grid->addWidget(tile.object, place / columns * 2, place % columns);
         grid->addWidget(tile.type, place / columns * 2 + 1, place % columns);
-        connect(tile.object, &T3DObjectWidget::clicked, this, [this, place] {
-            Tile& clicked = m_tiles[static_cast<std::size_t>(place)];
-            clicked.object->setSelected(clicked.chosen = !clicked.chosen);
-            findChild<QPushButton*>("okButton")->setEnabled(std::ranges::any_of(m_tiles, [](const Tile& one) {
-                return one.chosen;
-            }));
-        });
+        tile.type->setVisible(!one);
+        connect(tile.object, &T3DObjectWidget::clicked, this, [this, at = m_tiles.size()] { Click(at); });
         m_tiles.push_back(tile);
     }
     for (int i = 0; i < columns; ++i) grid->setColumnStretch(i, 1);
     grid->setRowStretch(grid->rowCount(), 1);
     scroll->setWidget(content);
-    column->addLayout(AnswerButtons(*this, tr("Import Selected")));
+    column->addLayout(AnswerButtons(*this, one ? QString() : tr("Import Selected")));
     findChild<QPushButton*>("okButton")->setEnabled(false);
     resize(adjustSz({1000, 600}));
+}
+
+void TImportFromPlannerUpdatedWidget::Click(std::size_t place) {
+    for (std::size_t i = 0; i < m_tiles.size(); ++i) {
+        Tile& tile = m_tiles[i];
+        tile.chosen = i == place ? m_one || !tile.chosen : !m_one && tile.chosen;
+        tile.object->setSelected(tile.chosen);
+    }
+    findChild<QPushButton*>("okButton")->setEnabled(std::ranges::any_of(m_tiles, &Tile::chosen));
 }
 
 /// What the plan calls it, and the side on which its teeth are seen: the name alone doesn't tell the jaw.
@@ -79,4 +88,13 @@ std::vector<std::pair<const TImplant*, TCADObjectType>> TImportFromPlannerUpdate
         if (tile.chosen && tile.object->Object())
             chosen.emplace_back(tile.object->Object(), TCADObjectType(tile.type->currentData().toInt()));
     return chosen;
+}
+
+const TImplant* TImportFromPlannerUpdatedWidget::AskForOne(TMainForm& form, const QString& title,
+                                                           const std::vector<TImplant*>& objects) {
+    TImportFromPlannerUpdatedWidget dialog(form, objects, true);
+    dialog.setWindowTitle(title);
+    if (!objects.empty()) dialog.Click(objects.size() - 1);
+    const auto chosen = dialog.showDialog();
+    return chosen.empty() ? nullptr : chosen.front().first;
 }

@@ -18,8 +18,12 @@ public:
 
     /// None when cancelled.
     std::vector<std::pair<const TImplant*, TCADObjectType>> showDialog();
+    /// Lets the user choose one of some surfaces, whatever they are. Null when cancelled.
+    static const TImplant* AskForOne(TMainForm& form, const QString& title, const std::vector<TImplant*>& objects);
 
 private:
+    TImportFromPlannerUpdatedWidget(TMainForm& form, const std::vector<TImplant*>& objects, bool one);
+    void Click(std::size_t place);
     TCADObjectType TypeOf(const TImplant& object) const;
 
     struct Tile {
@@ -28,5 +32,6 @@ private:
         bool chosen = false;
     };
     TMainForm& m_form;
+    const bool m_one;
     std::vector<Tile> m_tiles;
 };

@@ -275,6 +275,12 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     press("prevButton");
     kit::Save(form, "workflow-project");
     WhenOpen<TImportFromPlannerUpdatedWidget>([](TImportFromPlannerUpdatedWidget& dialog) {
+        QTest::mouseClick(dialog.findChild<T3DObjectWidget*>(), Qt::LeftButton);
+        kit::Save(dialog, "workflow-plan-one");
+        dialog.findChild<QPushButton*>("okButton")->click();
+    });
+    EXPECT_EQ(TImportFromPlannerUpdatedWidget::AskForOne(form, "Select", surfaces), surfaces.front());
+    WhenOpen<TImportFromPlannerUpdatedWidget>([](TImportFromPlannerUpdatedWidget& dialog) {
         for (T3DObjectWidget* const tile : dialog.findChildren<T3DObjectWidget*>())
             QTest::mouseClick(tile, Qt::LeftButton);
         kit::Save(dialog, "workflow-plan-objects");
