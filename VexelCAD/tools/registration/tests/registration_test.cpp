@@ -1,3 +1,6 @@
+#include <QLabel>
+#include <QTest>
+
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -57,7 +60,17 @@ struct TwoScans : ScanToEdit {
             QWidget* const dialog = QApplication::activeModalWidget();
             if (!dialog || dialog->objectName() != "MeshRegistrationErrorWidget") return;
             kit::Settle(200);
+            // A region where the other scan shows nothing has no figures.
+            auto& view = *dialog->findChild<x3DViewWidget*>();
+            auto& figures = *dialog->findChild<QLabel*>("lblMetrics");
+            const QString all = figures.text();
+            for (const auto& [x, y] : {std::pair(0.66, 0.3), {0.9, 0.3}, {0.9, 0.7}, {0.66, 0.7}})
+                QTest::mouseClick(&view, Qt::LeftButton, Qt::ControlModifier,
+                                  {int(x * view.width()), int(y * view.height())});
             kit::Save(*dialog, "registration_error");
+            EXPECT_NE(figures.text(), all);
+            QTest::mouseClick(&view, Qt::RightButton, Qt::AltModifier, view.rect().center());
+            EXPECT_EQ(figures.text(), all);
             dialog->findChild<QPushButton*>(answer)->click();
         });
         look.start(50);
