@@ -86,7 +86,7 @@ public:
         m_view->AddActor(m_moved.GetActor(), TRenderingLayer::Scene, TActorProperties::VertexColors, 1, true);
         m_view->AddActor(m_other.GetActor(), TRenderingLayer::Scene, TActorProperties::Surface, 1, true);
         m_region.Add(m_line, xColor(0.63, 0.63, 0.64));
-        m_region.OnViewWidgetEvent(m_view, TViewEvent::Repaint);
+        m_view->AddActor(m_region.Get(0), TRenderingLayer::Overlay, TActorProperties::Surface, 1, true);
         resize(parent->size() * 0.6);
         m_view->SetViewOrientation(TViewOrientation::Front);
         QTimer::singleShot(0, m_view, [this] {  // once it has its size
