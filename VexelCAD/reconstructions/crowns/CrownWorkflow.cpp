@@ -75,6 +75,7 @@ Result<std::vector<CrownDesign>> CrownWorkflow::Begin(const WorkflowCase& materi
 const Workflow<CrownDesign> CrownWorkflow::Table = [] {
     Workflow<CrownDesign> table(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"));
     table.pontics = true;
+    table.byTooth = true;
     AddCrownSteps(table);
     AddBridgeSteps(table);
     AddShrinkSteps(table);

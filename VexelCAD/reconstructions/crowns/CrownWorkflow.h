@@ -66,6 +66,8 @@ Act<CrownDesign> SetDirection(const ml::vec3f& direction, const std::vector<int>
 Act<CrownDesign> FindBestDirection(const std::vector<int>& teeth);
 /// Counts from the next time on that the inside is made.
 Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
+/// Insides that it doesn't allow go.
+Act<CrownDesign> SetMaterial(const TProductionCenterMaterial& material);
 /// Makes the inside of that tooth's crown anew, or of all. Outsides that stand on them already are led to the new edge.
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
 /// The crowns get no tooth's shape, but one thickness all over, to be veneered.

@@ -170,6 +170,18 @@ Act<CrownDesign> CrownWorkflow::FindBestDirection(const std::vector<int>& chosen
     };
 }
 
+Act<CrownDesign> CrownWorkflow::SetMaterial(const TProductionCenterMaterial& material) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        design.material = material;
+        for (auto& [tooth, params] : design.bottoms) {
+            const TMilledBottomParams before = params;
+            material.Hold(params);
+            if (!(params == before)) design.meshes.erase({Bottom, tooth});
+        }
+        return {};
+    };
+}
+
 Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job& job) -> Status {
         TMilledBottomParams params = wanted;

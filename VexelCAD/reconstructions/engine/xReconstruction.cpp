@@ -410,7 +410,8 @@ bool xReconstruction::ContainsObject(int objectId) const {
 std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool withImported) const {
     std::vector<xObjectsSubGroup> groups;
     const auto add = [&](const QString& name, const std::vector<xVisualObject*>& objects, bool hidden) {
-        auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& g) { return g.name == name; });
+        auto group = std::find_if(groups.begin(), groups.end(),
+                                  [&](const auto& g) { return g.name == name && g.hidden == hidden; });
         if (group == groups.end()) group = groups.insert(groups.end(), {name, {}, hidden});
         group->objects.insert(group->objects.end(), objects.begin(), objects.end());
     };
@@ -424,7 +425,9 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
             for (const auto& [part, id] : *numbers)
                 if (withImported || numbers == &jaw.ids)
                     if (xVisualObject* const object = Doc().GetVisualObjectById(id))
-                        add(QObject::tr(part.first.name), {object}, !isShown(part.first));
+                        add(m_table.byTooth && part.second ? QObject::tr("Tooth %1").arg(ToothText(part.second))
+                                                           : QObject::tr(part.first.name),
+                            {object}, !isShown(part.first));
     for (const auto& [step, guest] : m_guests)
         for (const auto& group : guest->GetReconstructionObjects(withImported))
             add(group.name, group.objects, group.hidden);

@@ -14,6 +14,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
+#include "VexelView/cad/crowns/MaterialChooser.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/xError.h"
@@ -170,13 +171,23 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     LetMarkTeeth();
     WarnOfCollisions();
     const TProductionCenterMaterial material = Design().material;
-    if (material.IsChosen()) page::Text(m_items, "lblMaterial", material.GetDisplayText());
     m_params.Limit(material);
     m_bridge = page::Text(m_items, "lblBridge", {});
     m_bridge->setWordWrap(true);
     OnToothChosen();
-    m_items->addWidget(
-        new MillingPreSetChooser(material, [this](const TMilledBottomParams& chosen) { m_params.Show(chosen); }));
+    auto* const preSets =
+        new MillingPreSetChooser(material, [this](const TMilledBottomParams& chosen) { m_params.Show(chosen); });
+    m_items->addWidget(new MaterialChooser(material, [this, preSets](const TProductionCenterMaterial& chosen) {
+        const bool sameLimits = chosen.MaterialId == Design().material.MaterialId;
+        if (!Change(tr("Material Library"), {CrownWorkflow::SetMaterial(chosen)}) || sameLimits) return;
+        preSets->SetMaterial(chosen);
+        TMilledBottomParams values = m_params.Get();
+        if (chosen.IsChosen()) chosen.SetDefaults(values);
+        m_params.Limit(chosen);
+        m_params.Show(values);
+        ShowBottoms();
+    }));
+    m_items->addWidget(preSets);
     AddControls(m_params);
     AddCopings();
     m_items->addStretch();

@@ -5,6 +5,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/crowns/xCrownRootDeformation.h"
@@ -41,13 +42,16 @@ void Merge(int crownId, int rootId) {
         std::make_shared<xMeshLabel>(name, ToothMerged, document.GetFirstAvailableObjectId(), merged.get());
     tooth->SetMaxilla(crown->GetMaxilla());
     tooth->SetColor(crown->GetColor(), false);
-    auto& history = *xDocument::GetUndoManager();
-    const xUndoStep step(&history, QObject::tr("Crown Root Merge"));
-    if (auto* const old = document.GetVisualObjectByNameObjectType(name, ToothMerged, true))
-        document.DeleteVisualObject(old, true);
-    document.AddVisualObject(tooth, true);
-    for (xMeshLabel* const source : {crown, root})
-        history.Add(source, std::make_unique<xVisualObjectVisibleUndo>(source, false, nullptr));
+    {
+        auto& history = *xDocument::GetUndoManager();
+        const xUndoStep step(&history, QObject::tr("Crown Root Merge"));
+        if (auto* const old = document.GetVisualObjectByNameObjectType(name, ToothMerged, true))
+            document.DeleteVisualObject(old, true);
+        document.AddVisualObject(tooth, true);
+        for (xMeshLabel* const source : {crown, root})
+            history.Add(source, std::make_unique<xVisualObjectVisibleUndo>(source, false, nullptr));
+    }
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 }  // namespace

@@ -47,11 +47,15 @@ class MillingPreSetChooser : public QWidget {
 public:
     MillingPreSetChooser(const TProductionCenterMaterial& material,
                          std::function<void(const TMilledBottomParams&)> chosen);
+    void SetMaterial(const TProductionCenterMaterial& material) {
+        m_material = material;
+        Load();
+    }
 
 private:
     void Load();
 
-    const TProductionCenterMaterial m_material;
+    TProductionCenterMaterial m_material;
     std::function<void(const TMilledBottomParams&)> m_chosen;
     QComboBox* m_names;
 };

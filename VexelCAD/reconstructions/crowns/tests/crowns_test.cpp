@@ -111,6 +111,22 @@ TEST(Crowns, ForgetAnInsideThatAnotherDirectionNeedsAnew) {
     EXPECT_FALSE(design.bottoms.count(37));
 }
 
+TEST(Crowns, LoseInsidesThatTheirMaterialForbids) {
+    CrownDesign design;
+    for (const int tooth : {35, 37}) {
+        design.teeth[tooth] = {};
+        design.Set(Bottom, tooth, MakeBall(4));
+        design.bottoms[tooth].Offset = tooth == 35 ? 0.03f : 0.06f;
+    }
+    TProductionCenterMaterial material;
+    material.MaterialId = 1;
+    material.Gap = {0.05f, 0.1f, 0.05f};
+    ASSERT_TRUE(SetMaterial(material)(design, Job::Silent()));
+    EXPECT_FALSE(design.Mesh(Bottom, 35));
+    EXPECT_FLOAT_EQ(design.BottomOf(35).Offset, 0.05f);
+    EXPECT_TRUE(design.Mesh(Bottom, 37));
+}
+
 TEST(Crowns, BecomeOneBodyWhereTheyTouch) {
     CrownDesign design;
     float place = 0;
