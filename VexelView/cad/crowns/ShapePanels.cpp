@@ -306,7 +306,11 @@ void ModelationPanel::ReviseMargin(bool on) {
     tool()->SetLines({line->second});
     tool()->SetTooth(Tooth());
     tool()->Keep = [this](const xMarginLine& changed, const QString&) {
-        if (changed.IsDefined()) Change(tr("Modify Margin Line"), {CrownWorkflow::ReviseMargin(changed)});
+        if (!changed.IsDefined() || Change(tr("Modify Margin Line"), {CrownWorkflow::ReviseMargin(changed)})) return;
+        dispatch([this] {  // the tool shows what was refused
+            m_margin->setChecked(false);
+            m_margin->setChecked(true);
+        });
     };
     xDocument::GetDocumentState()->SceneRepaint();
 }
