@@ -32,6 +32,11 @@ xToolInput* ToolOf(const xViewWidget& view) {
                                       : nullptr;
 }
 
+/// Which button turns the views in space.
+bool LeftTurns() {
+    return ReadIntegerSetting("MainSettings", "MouseMode3D", 1) == 1;
+}
+
 }  // namespace
 
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
@@ -81,6 +86,7 @@ void ViewInput::Start(Motion motion) {
     const auto& input = xDocument::GetInputMode();
     if (input && m_motion != Motion::None) input->NotifyInteractorEnd(&m_view);
     m_motion = motion;
+    m_view.EndZoom();
     if (input && m_motion != Motion::None) input->NotifyInteractorBegin(&m_view);
 }
 
@@ -91,13 +97,14 @@ ViewInput::Motion ViewInput::ChooseMotion(Qt::MouseButtons held, TModifierKeys k
     if (both || held == Qt::MiddleButton) return Motion::Pan;
     if (held != Qt::LeftButton && held != Qt::RightButton) return Motion::None;
     if (!m_view.IsViewMode3D()) return held == Qt::LeftButton ? Motion::Origin : Motion::Zoom;
-    if (ReadIntegerSetting("MainSettings", "MouseMode3D", 1) != 1)  // the left one is for picking alone
+    if (!LeftTurns())  // the left one is for picking alone
         return held == Qt::RightButton ? Motion::Rotate : Motion::None;
     return held == Qt::LeftButton ? Motion::Rotate : Motion::Zoom;
 }
 
 void ViewInput::Press(const QMouseEvent& event) {
     m_view.setFocus();
+    m_view.FinishGlide();
     const QPoint at = m_last = m_pressed = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
     auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
@@ -118,6 +125,7 @@ void ViewInput::Press(const QMouseEvent& event) {
     m_toolDrags = m_toolDrags || used || m_companionDrags;
     Start(m_toolDrags ? Motion::None : ChooseMotion(event.buttons(), keys));
     if (m_motion == Motion::Origin) MoveOrigin(at);
+    if (m_motion == Motion::Zoom) m_view.StartZoom(at.x(), at.y());
 }
 
 void ViewInput::Release(const QMouseEvent& event) {
@@ -136,6 +144,7 @@ void ViewInput::Release(const QMouseEvent& event) {
     if (event.button() == Qt::RightButton && clicked && !used && keys == TModifierKeys::None)
         OpenMenu(at, event.globalPos());
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::None) Centre(at);
+    if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::Shift) MoveGrid(at);
     if (event.buttons() == Qt::NoButton)
         m_toolDrags = false;
     else if (!m_toolDrags)
@@ -170,7 +179,7 @@ void ViewInput::Move(const QMouseEvent& event) {
             return input &&
                    input->OnMouseMove(at.x(), at.y(), before.x(), before.y(), KeysOf(event.modifiers()), &m_view);
         };
-        if (m_companionDrags || !move(ToolOf(m_view))) move(Companion);
+        m_overTool = (!m_companionDrags && move(ToolOf(m_view))) || move(Companion);
         return;
     }
     if (m_motion == Motion::Origin) return MoveOrigin(at);
@@ -182,7 +191,7 @@ void ViewInput::MoveCamera(QPoint now, QPoint before) {
     const QSize size = m_view.FrameSize();
     const QPoint way = now - before;
     if (m_motion == Motion::Zoom) {
-        m_view.ZoomAt(size.width() / 2, size.height() / 2, std::pow(2, 4. * way.y() / size.height()));
+        m_view.ZoomAt(m_pressed.x(), m_pressed.y(), std::pow(2, 4. * way.y() / size.height()));
         return;
     }
     m_view.MoveCamera([&](xCameraInterface& camera) {
@@ -249,6 +258,16 @@ void ViewInput::Centre(QPoint at) const {
         camera.SetPosition(position.x, position.y, position.z);
     });
     m_view.Refresh();
+    if (m_view.IsViewMode3D() && !LeftTurns()) m_view.ShowFocal(point);
+}
+
+/// A grid that doesn't go with the view lies there from now on.
+void ViewInput::MoveGrid(QPoint at) const {
+    vec3d point;
+    if (!m_view.IsViewMode3D() || !m_view.Pick(at.x(), at.y(), {}, point)) return;
+    GridLines::Settings grid = GridLines::GetSettings();
+    grid.Origin = {float(point.x), float(point.y), float(point.z)};
+    GridLines::SetSettings(grid);
 }
 
 void ViewInput::ShiftWindowLW(QPoint way) const {

@@ -36,6 +36,8 @@ public:
 
     /// True when the event needs nobody else.
     bool Process(QEvent* event);
+    /// Whether the tool has something under the mouse, such as a handle.
+    bool IsOverTool() const { return m_overTool; }
 
 private:
     enum class Motion { None, Rotate, Pan, Zoom, Origin, Handle, Contrast };
@@ -51,6 +53,7 @@ private:
     void MoveOrigin(QPoint at) const;
     void PushOrigin(int slices) const;
     void Centre(QPoint at) const;
+    void MoveGrid(QPoint at) const;
     void ShiftWindowLW(QPoint way) const;
     QPoint Pixels(const QPointF& place) const;
 
@@ -60,6 +63,6 @@ private:
     xVisualObject* ObjectAt(QPoint at) const;
     void OpenMenu(QPoint at, QPoint place) const;
 
-    bool m_toolDrags = false, m_companionDrags = false;
+    bool m_toolDrags = false, m_companionDrags = false, m_overTool = false;
     QPoint m_last, m_pressed;
 };

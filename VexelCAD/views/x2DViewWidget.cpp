@@ -22,11 +22,6 @@ TViewMode OtherSlice(TViewMode mode, int line) {
     return TViewMode(first + (static_cast<int>(mode) - first + 1 + line) % 3);
 }
 
-QColor LineColor(TViewMode mode) {
-    return {mode == TViewMode::Axial ? 230 : 60, mode == TViewMode::Sagittal ? 200 : 60,
-            mode == TViewMode::Coronal ? 255 : 60, 190};
-}
-
 /// The vector after the shortest turn that takes one direction to another. Both have length 1.
 vec3d TurnedAlong(const vec3d& v, const vec3d& from, const vec3d& to) {
     const vec3d axis = cross(from, to);
@@ -127,9 +122,19 @@ void x2DViewWidget::SetScalarRange(double window, double level) {
     Refresh();
 }
 
+std::pair<double, double> x2DViewWidget::GetScalarRange() const {
+    if (!m_slice) return {0, 0};
+    return {m_slice->GetProperty()->GetColorWindow(), m_slice->GetProperty()->GetColorLevel()};
+}
+
+QColor x2DViewWidget::GetSliceColor(TViewMode mode) {
+    return {mode == TViewMode::Axial ? 230 : 60, mode == TViewMode::Sagittal ? 200 : 60,
+            mode == TViewMode::Coronal ? 255 : 60, 190};
+}
+
 void x2DViewWidget::ShiftWindowLW(double window, double level) {
     if (!m_slice) return;
-    const double w = m_slice->GetProperty()->GetColorWindow(), l = m_slice->GetProperty()->GetColorLevel();
+    const auto [w, l] = GetScalarRange();
     SetScalarRange(std::max(1., w + 2 * window), l + level);
 }
 
@@ -164,8 +169,9 @@ void x2DViewWidget::UpdateLineIndicators() {
     for (int line = 0; line < 2; ++line) {
         const vec3d along = cross(vec3d(m_plane->GetNormal()), vec3d(m_crossing[line]->GetNormal()));
         const vec3d way = WorldToDisplay(origin + along) - at;
-        m_indicators.SetLine(line, FromTop({at.x, at.y}), {way.x, -way.y}, LineColor(OtherSlice(GetViewMode(), line)),
-                             QRectF(QPointF(), QSizeF(FrameSize())), devicePixelRatioF());
+        m_indicators.SetLine(line, FromTop({at.x, at.y}), {way.x, -way.y},
+                             GetSliceColor(OtherSlice(GetViewMode(), line)), QRectF(QPointF(), QSizeF(FrameSize())),
+                             devicePixelRatioF());
     }
 }
 

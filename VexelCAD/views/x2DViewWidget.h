@@ -31,6 +31,10 @@ public:
     /// Moves or turns the other slices by their handle that is lit, while the mouse goes from one pixel to another.
     void DragHandle(QPoint from, QPoint to);
     void SetScalarRange(double window, double level);
+    /// Window and level.
+    std::pair<double, double> GetScalarRange() const;
+    /// By which other views mark a slice.
+    static QColor GetSliceColor(TViewMode mode);
     /// Widens or narrows the window, and shifts it.
     void ShiftWindowLW(double window, double level);
     void OnResetView(double zoom) override;

@@ -72,21 +72,24 @@ void xDentalCurveViewWidget::Update() {
     const xDocument* const document = xDocument::GetInstance();
     if (!document) return;
     std::erase_if(m_outlines, [&](const auto& entry) {
-        const bool gone = !document->GetMeshLabelById(entry.first);
+        const bool gone = !document->GetVisualObjectById(entry.first);
         if (gone) RemoveActor(entry.second.actor);
         return gone;
     });
     const double across = GetPlane()->GetOrigin()[1];
     for (const auto& object : document->GetVisualObjects()) {
-        auto* const label = dynamic_cast<xMeshLabel*>(object.get());
-        if (!label || !(label->GetRender() & RenderInSlices)) continue;
+        xVisualObject* const label = object.get();
+        if (!(label->GetRender() & RenderInSlices) || !label->GetMesh()->HasPointsPolys()) continue;
         Outline& outline = m_outlines[label->GetId()];
         outline.actor->SetVisibility(label->GetVisibility());
         if (!label->GetVisibility()) continue;
         const xColor& color = label->GetOverrideColor();
         outline.actor->GetProperty()->SetColor(color.red, color.green, color.blue);
         outline.actor->GetProperty()->SetOpacity(label->GetOpacity());
-        if (!std::exchange(outline.stale, false)) continue;
+        // Bodies of voxels make their surface anew without telling of a mesh.
+        const vtkMTimeType changed = label->GetMesh()->GetMTime();
+        const bool same = std::exchange(outline.changed, changed) == changed;
+        if (!std::exchange(outline.stale, false) && same) continue;
         vtkNew<vtkPoints> points;
         vtkNew<vtkCellArray> lines;
         for (const auto& [from, to] : m_curve.Cut(*label->GetMesh(), label->GetTransform()->GetMatrix(), across)) {

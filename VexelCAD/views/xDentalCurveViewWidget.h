@@ -36,6 +36,7 @@ private:
         vtkNew<vtkPolyData> lines;
         vtkNew<vtkActor> actor;
         bool stale = true;
+        vtkMTimeType changed = 0;  ///< when the surface was cut
     };
     xDentalCurveViewWidget(const xDentalCurve& curve, std::unique_ptr<xDataset> flat, xDataset& ct, QWidget* parent);
     /// -1: all objects have changed.

@@ -1,21 +1,26 @@
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 
+#include <QMouseEvent>
 #include <QPainter>
 #include <algorithm>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/widgets/ScreenScale.h"
 
 using ml::vec3d;
 
 bool xInfoOverlayCAD::sVisible = true;
+xInfoOverlayCAD::Generator xInfoOverlayCAD::sGenerator;
 
 namespace {
 
 constexpr int settle = 100, glide = 500;  // ms
 constexpr double leastLine = 20;
+constexpr double leastDrag = 2;
+const QColor itemColor(41, 110, 179), hoverColor(29, 58, 90);
 /// Enough to find a place on the surface, however many points it has.
 constexpr std::size_t samples = 100;
 
@@ -53,7 +58,7 @@ vec3d AnchorOf(const xVisualObject& object) {
 
 }  // namespace
 
-xInfoOverlayCAD::xInfoOverlayCAD(xViewWidget& view) : m_view(view) {
+xInfoOverlayCAD::xInfoOverlayCAD(x3DViewWidget& view) : m_view(view) {
     m_settled.setSingleShot(true);
     m_settled.setInterval(settle);
     QObject::connect(&m_settled, &QTimer::timeout, &m_settled, [this] { Solve(); });
@@ -77,6 +82,7 @@ void xInfoOverlayCAD::Collect() {
         Label& label = m_labels[object->GetId()];
         label.shown = true;
         label.text = text;
+        label.items = sGenerator ? sGenerator(*object) : std::vector<ObjectDropdownItem>();
         const auto changed =
             std::max<unsigned long long>(object->GetMesh()->GetMTime(), object->GetTransform()->GetMTime());
         if (std::exchange(label.changed, changed) != changed) label.anchor = AnchorOf(*object);
@@ -90,9 +96,109 @@ std::vector<PanelPlace> xInfoOverlayCAD::Places() const {
     for (const auto& [id, label] : m_labels) {
         if (!label.shown) continue;
         const vec3d at = m_view.WorldToDisplay(label.anchor);
-        places.push_back({{at.x / ratio, m_view.height() - 1 - at.y / ratio}, SizeOf(label.text), {24, 12}});
+        places.push_back({{at.x / ratio, m_view.height() - 1 - at.y / ratio},
+                          SizeOf(label.text),
+                          label.pinned ? label.offset : QPointF(24, 12),
+                          label.pinned});
     }
     return places;
+}
+
+QRectF xInfoOverlayCAD::Box(const Label& label, int item) const {
+    const double ratio = m_view.devicePixelRatioF();
+    const vec3d at = m_view.WorldToDisplay(label.anchor);
+    QRectF box(QPointF(at.x / ratio, m_view.height() - 1 - at.y / ratio) + label.offset, SizeOf(label.text));
+    if (item < 0) return box;
+    const double height = box.height();
+    for (const ObjectDropdownItem& other : label.items) box.setWidth(std::max(box.width(), SizeOf(other.text).width()));
+    return box.translated(0, (item + 1) * (height + 1));
+}
+
+xInfoOverlayCAD::Hit xInfoOverlayCAD::Find(QPointF at) const {
+    if (!sVisible || !xDocument::GetInstance()) return {};
+    for (const auto& [id, label] : m_labels) {
+        if (!label.shown || !label.placed) continue;
+        for (int item = -1; item < (id == m_open ? static_cast<int>(label.items.size()) : 0); ++item)
+            if (Box(label, item).contains(at)) return {id, item};
+    }
+    return {};
+}
+
+bool xInfoOverlayCAD::BelongsToTool(QPointF at) const {
+    const auto& input = xDocument::GetInputMode();
+    if (!input || !input->GetToolWidget(input->GetLastActiveLayer())) return false;
+    const double ratio = m_view.devicePixelRatioF();
+    vec3d point;
+    return m_view.IsOverTool() || m_view.Pick(static_cast<int>(at.x() * ratio),
+                                              static_cast<int>((m_view.height() - 1 - at.y()) * ratio), {}, point);
+}
+
+void xInfoOverlayCAD::Hover(const Hit& hit) {
+    if (hit == m_hovered) return;
+    if (m_hovered.label < 0 && m_view.testAttribute(Qt::WA_SetCursor)) m_cursor = m_view.cursor();
+    m_hovered = hit;
+    if (hit.label >= 0) {
+        m_view.setCursor(hit.item < 0 ? Qt::SizeAllCursor : Qt::PointingHandCursor);
+    } else {
+        m_cursor ? m_view.setCursor(*m_cursor) : m_view.unsetCursor();
+        m_cursor.reset();
+    }
+    m_view.update();
+}
+
+bool xInfoOverlayCAD::Process(const QEvent& event) {
+    if (event.type() == QEvent::Leave && m_pressed.label < 0) Hover({});
+    if (event.type() != QEvent::MouseButtonPress && event.type() != QEvent::MouseButtonDblClick &&
+        event.type() != QEvent::MouseMove && event.type() != QEvent::MouseButtonRelease)
+        return false;
+    const auto& mouse = static_cast<const QMouseEvent&>(event);
+    const QPointF at = mouse.localPos();
+    const auto pressed = m_labels.find(m_pressed.label);
+    if (event.type() == QEvent::MouseMove && pressed != m_labels.end()) {
+        const QPointF way = at - m_pressedAt;
+        if (m_pressed.item >= 0 || (!pressed->second.pinned && way.manhattanLength() < leastDrag)) return true;
+        m_glide.stop();
+        pressed->second.pinned = true;
+        pressed->second.offset = pressed->second.start = pressed->second.target = m_pressedOffset + way;
+        m_view.update();
+        return true;
+    }
+    if (event.type() == QEvent::MouseMove) {
+        if (mouse.buttons() != Qt::NoButton) return false;
+        const Hit hit = Find(at);
+        Hover(hit.label >= 0 && !BelongsToTool(at) ? hit : Hit());
+        return false;
+    }
+    if (event.type() == QEvent::MouseButtonRelease) {
+        if (m_pressed.label < 0 || mouse.button() != Qt::LeftButton) return false;
+        Release(at);
+        return true;
+    }
+    const Hit hit = mouse.buttons() == Qt::LeftButton ? Find(at) : Hit();
+    if (m_open >= 0 && hit.label != m_open) {
+        m_open = -1;
+        m_view.update();
+    }
+    if (hit.label < 0 || BelongsToTool(at)) return false;
+    m_pressed = hit;
+    m_pressedAt = at;
+    m_pressedOffset = m_labels[hit.label].offset;
+    return true;
+}
+
+void xInfoOverlayCAD::Release(QPointF at) {
+    const Hit pressed = std::exchange(m_pressed, {});
+    const auto label = m_labels.find(pressed.label);
+    if (label == m_labels.end()) return;
+    const bool clicked = (at - m_pressedAt).manhattanLength() < leastDrag;
+    if (pressed.item >= 0) {
+        m_open = -1;
+        const std::vector<ObjectDropdownItem> items = label->second.items;  // the action may change what there is
+        if (Box(label->second, pressed.item).contains(at)) items[pressed.item].action();
+    } else if (clicked) {
+        m_open = m_open == pressed.label || label->second.items.empty() ? -1 : pressed.label;
+    }
+    m_view.update();
 }
 
 /// Where the labels glide to, now that nothing moves.
@@ -108,6 +214,10 @@ void xInfoOverlayCAD::Solve() {
         if (!label.shown) continue;
         if (place == m_places.end()) return;  // the next picture asks again
         if (!view.contains((place++)->Anchor)) continue;
+        if (label.pinned) {
+            ++solved;
+            continue;
+        }
         label.target = (solved++)->Offset;
         label.start = std::exchange(label.placed, true) ? label.offset : label.target;
         label.offset = label.start;
@@ -128,6 +238,7 @@ void xInfoOverlayCAD::Paint(QPainter& painter) {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setFont(LabelFont());
     auto place = m_places.begin();
+    const Label* open = nullptr;
     for (const auto& [id, label] : m_labels) {
         if (!label.shown) continue;
         const QPointF anchor = place->Anchor;
@@ -141,10 +252,23 @@ void xInfoOverlayCAD::Paint(QPainter& painter) {
             painter.setBrush(Qt::white);
             painter.drawEllipse(anchor, 2, 2);
         }
-        painter.setBrush(QColor(0, 0, 0, 128));
+        painter.setBrush(m_hovered == Hit{id} ? hoverColor : QColor(0, 0, 0, 128));
         painter.drawRoundedRect(box, 3, 3);
         painter.setPen(Qt::white);
         painter.drawText(box, Qt::AlignCenter, label.text);
+        if (id == m_open) open = &label;
+        if (label.items.empty()) continue;
+        const QPointF tip(box.center().x(), box.bottom() - 1);
+        painter.setBrush(Qt::white);
+        painter.drawPolygon(QPolygonF({tip, tip + QPointF(-3, -3), tip + QPointF(3, -3)}));
+    }
+    for (int item = 0; open && item < static_cast<int>(open->items.size()); ++item) {
+        const QRectF box = Box(*open, item);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(m_hovered == Hit{m_open, item} ? hoverColor : itemColor);
+        painter.drawRect(box);
+        painter.setPen(Qt::white);
+        painter.drawText(box, Qt::AlignCenter, open->items[item].text);
     }
     painter.restore();
 }

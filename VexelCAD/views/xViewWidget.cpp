@@ -11,6 +11,7 @@
 #include <vtkRenderer.h>
 
 #include <QPainter>
+#include <QQuaternion>
 #include <QShowEvent>
 #include <QSignalBlocker>
 #include <cmath>
@@ -20,7 +21,9 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/ViewInput.h"
+#include "VexelCAD/views/picture/SoftwareGraphics.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/xColorScheme.h"
 
 using ml::vec3d;
@@ -28,9 +31,46 @@ using ml::vec3d;
 namespace {
 
 constexpr double FitMargin = 1.1;
+constexpr int GlideTime = 500, FocalTime = 200;  // ms
+const QColor MarkColor(0, 255, 0);
 
 vec3d Read(const double* v) {
     return vec3d(v);
+}
+
+QVector3D ToQt(const vec3d& v) {
+    return {float(v.x), float(v.y), float(v.z)};
+}
+
+QQuaternion Turn(const TCameraParams& camera) {
+    return QQuaternion::fromDirection(-ToQt(Read(camera.direction)), ToQt(Read(camera.viewUp)));
+}
+
+/// Part of the way from one camera to the other: what is looked at goes straight there while the camera turns.
+TCameraParams Between(const TCameraParams& a, const TCameraParams& b, double part) {
+    const auto mix = [part](double from, double to) { return from + (to - from) * part; };
+    const vec3d from = Read(a.position) + Read(a.direction) * a.distance;
+    const vec3d to = Read(b.position) + Read(b.direction) * b.distance;
+    const QQuaternion turn = QQuaternion::slerp(Turn(a), Turn(b), float(part));
+    const QVector3D ahead = turn.rotatedVector({0, 0, -1}), up = turn.rotatedVector({0, 1, 0});
+    TCameraParams camera;
+    camera.distance = mix(a.distance, b.distance);
+    camera.parallelScale = mix(a.parallelScale, b.parallelScale);
+    for (int i = 0; i < 3; ++i) {
+        camera.direction[i] = ahead[i];
+        camera.viewUp[i] = up[i];
+        camera.position[i] = mix(from[i], to[i]) - camera.direction[i] * camera.distance;
+    }
+    return camera;
+}
+
+/// Whether somebody would see the difference.
+bool Differ(const TCameraParams& a, const TCameraParams& b) {
+    const vec3d from = Read(a.position) + Read(a.direction) * a.distance;
+    const vec3d to = Read(b.position) + Read(b.direction) * b.distance;
+    return distance(from, to) > 0.01 * a.parallelScale || dot(Read(a.direction), Read(b.direction)) < 0.9999 ||
+           dot(normalized(Read(a.viewUp)), normalized(Read(b.viewUp))) < 0.9999 ||
+           std::abs(a.parallelScale - b.parallelScale) > 0.01 * a.parallelScale;
 }
 
 struct Orientation {
@@ -51,6 +91,22 @@ Orientation Vectors(TViewOrientation orientation) {
         default:
             return {{0, -1, 0}, {0, 0, 1}};
     }
+}
+
+/// Translucent surfaces in their true order take several passes, which the user may leave out.
+struct DepthPeeling {
+    bool use;
+    int peels;
+    double occlusionRatio;
+};
+/// The context is current.
+const DepthPeeling& GetDepthPeelingParams() {
+    static const DepthPeeling params = [] {
+        const double quality = ReadFloatSetting("Rendering", "DEPTH_PEELING_QUALITY", 50) - 1;
+        return DepthPeeling{ReadIntegerSetting("Rendering", "USE_DEPTH_PEELING", !IsSoftwareGraphics()) != 0,
+                            qRound(100 - quality), quality / 990};
+    }();
+    return params;
 }
 
 /// The part of a line that clipping planes leave to be seen.
@@ -82,6 +138,16 @@ xViewWidget::xViewWidget(TViewMode mode, QWidget* parent)
     m_cameraCommand->SetCallback(
         [](vtkObject*, unsigned long, void* view, void*) { static_cast<xViewWidget*>(view)->OnCameraModified(); });
     m_camera->AddObserver(vtkCommand::ModifiedEvent, m_cameraCommand);
+    m_glide.setStartValue(0.);
+    m_glide.setEndValue(1.);
+    m_glide.setDuration(GlideTime);
+    m_glide.setEasingCurve(QEasingCurve::InOutQuad);
+    m_focalEnd.setSingleShot(true);
+    m_focalEnd.setInterval(FocalTime);
+    m_focalEnd.callOnTimeout([this] {
+        m_focal.reset();
+        update();
+    });
 
     renderWindow()->SetNumberOfLayers(static_cast<int>(m_renderers.size()));
     for (std::size_t layer = 0; layer < m_renderers.size(); ++layer) {
@@ -209,7 +275,17 @@ void xViewWidget::MoveCamera(const std::function<void(xCameraInterface&)>& move)
     m_camera->Modified();
 }
 
-void xViewWidget::UpdateCamera(const TCameraParams& p, bool, bool refresh) {
+TCameraParams xViewWidget::GetCameraParams() const {
+    TCameraParams p;
+    std::copy_n(m_camera->GetPosition(), 3, p.position);
+    std::copy_n(m_camera->GetDirectionOfProjection(), 3, p.direction);
+    std::copy_n(m_camera->GetViewUp(), 3, p.viewUp);
+    p.distance = m_camera->GetDistance();
+    p.parallelScale = m_camera->GetParallelScale();
+    return p;
+}
+
+void xViewWidget::SetCameraParams(const TCameraParams& p) {
     const vec3d position = Read(p.position), focus = position + Read(p.direction) * p.distance;
     MoveCamera([&](xCameraInterface& camera) {
         camera.SetFocalPoint(focus.x, focus.y, focus.z);
@@ -217,17 +293,36 @@ void xViewWidget::UpdateCamera(const TCameraParams& p, bool, bool refresh) {
         camera.SetViewUp(p.viewUp[0], p.viewUp[1], p.viewUp[2]);
         camera.SetParallelScale(p.parallelScale);
     });
-    if (refresh) Refresh();
 }
 
-void xViewWidget::SetViewOrientation(TViewOrientation orientation) {
-    const auto [up, direction] = Vectors(orientation);
-    MoveCamera([&, up = up, direction = direction](xCameraInterface& camera) {
-        const vec3d position = Read(camera.GetFocalPoint()) - direction * camera.GetDistance();
-        camera.SetPosition(position.x, position.y, position.z);
-        camera.SetViewUp(up.x, up.y, up.z);
+void xViewWidget::FinishGlide() {
+    if (m_glide.state() == QVariantAnimation::Running) m_glide.setCurrentTime(GlideTime);
+}
+
+void xViewWidget::UpdateCamera(const TCameraParams& to, bool animate, bool refresh) {
+    m_glide.stop();
+    const TCameraParams from = GetCameraParams();
+    if (!animate || !isVisible() || !IsViewMode3D() || !Differ(from, to)) {
+        SetCameraParams(to);
+        if (refresh) Refresh();
+        return;
+    }
+    m_glide.disconnect(this);
+    connect(&m_glide, &QVariantAnimation::valueChanged, this, [this, from, to](const QVariant& part) {
+        SetCameraParams(part.toDouble() < 1 ? Between(from, to, part.toDouble()) : to);
+        Refresh();
     });
-    Refresh();
+    m_glide.start();
+}
+
+void xViewWidget::SetViewOrientation(TViewOrientation orientation, bool animate) {
+    const auto [up, direction] = Vectors(orientation);
+    TCameraParams camera = GetCameraParams();
+    const vec3d position = Read(m_camera->GetFocalPoint()) - direction * camera.distance;
+    std::copy_n(position.data(), 3, camera.position);
+    std::copy_n(direction.data(), 3, camera.direction);
+    std::copy_n(up.data(), 3, camera.viewUp);
+    UpdateCamera(camera, animate, true);
 }
 
 void xViewWidget::ResetCamera(const double* bounds) {
@@ -262,6 +357,23 @@ void xViewWidget::ZoomAt(int x, int y, double factor) {
         camera.SetPosition(position.x, position.y, position.z);
     });
     Refresh();
+}
+
+void xViewWidget::StartZoom(int x, int y) {
+    m_zoomAnchor = DisplayToWorld(x, y);
+    update();
+}
+
+void xViewWidget::EndZoom() {
+    if (!m_zoomAnchor) return;
+    m_zoomAnchor.reset();
+    update();
+}
+
+void xViewWidget::ShowFocal(const vec3d& point) {
+    m_focal = point;
+    m_focalEnd.start();
+    update();
 }
 
 vec3d xViewWidget::WorldToDisplay(const vec3d& point) const {
@@ -315,12 +427,19 @@ vtkActor* xViewWidget::Pick(int x, int y, const std::vector<vtkActor*>& among, v
 }
 
 void xViewWidget::BeforeFrame() {
+    const auto& [peel, peels, occlusionRatio] = GetDepthPeelingParams();
+    for (const auto& renderer : m_renderers) {
+        renderer->SetUseDepthPeeling(peel);
+        renderer->SetMaximumNumberOfPeels(peels);
+        renderer->SetOcclusionRatio(occlusionRatio);
+    }
     double bounds[6];
-    if (!ComputeVisiblePropBounds(bounds)) return;
+    const bool filled = ComputeVisiblePropBounds(bounds);
+    if (!filled && m_leastReach == 0) return;
     // Far enough away that all of the scene lies in front of the camera; with parallel rays that changes no picture.
     const vec3d focus = Read(m_camera->GetFocalPoint());
-    double reach = 1;
-    for (int corner = 0; corner < 8; ++corner)
+    double reach = std::max(1., m_leastReach);
+    for (int corner = 0; filled && corner < 8; ++corner)
         reach = std::max(reach, distance(focus, vec3d(bounds[corner & 1], bounds[2 + (corner >> 1 & 1)],
                                                       bounds[4 + (corner >> 2)])));
     const vec3d position = focus - Read(m_camera->GetDirectionOfProjection()) * (2 * reach);
@@ -328,6 +447,10 @@ void xViewWidget::BeforeFrame() {
     m_camera->SetPosition(position.x, position.y, position.z);
     m_camera->SetClippingRange(reach / 2, 4 * reach);
     m_moving = false;
+}
+
+bool xViewWidget::IsOverTool() const {
+    return m_input->IsOverTool();
 }
 
 bool xViewWidget::event(QEvent* event) {
@@ -351,11 +474,43 @@ void xViewWidget::resizeEvent(QResizeEvent* event) {
     m_camera->Modified();
 }
 
+QPointF xViewWidget::OnWidget(const vec3d& point) const {
+    const vec3d at = WorldToDisplay(point);
+    return {at.x / GetPixelRatio(), height() - 1 - at.y / GetPixelRatio()};
+}
+
+/// Marks are painted over the finished picture, which costs no new one.
+void xViewWidget::paintEvent(QPaintEvent* event) {
+    QVTKWidgetCAD::paintEvent(event);
+    if (!m_zoomAnchor && !m_focal) return;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (m_zoomAnchor) {
+        constexpr double inner = 20, outer = 40;
+        const QPointF at = OnWidget(*m_zoomAnchor);
+        painter.setPen(MarkColor);
+        for (const QPointF way : {QPointF(0, 1), QPointF(0, -1), QPointF(1, 0), QPointF(-1, 0)})
+            painter.drawLine(at + way * inner, at + way * outer);
+    }
+    if (m_focal) {
+        constexpr double radius = 7.5;
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(MarkColor);
+        painter.drawEllipse(OnWidget(*m_focal), radius, radius);
+    }
+}
+
 x3DViewWidget::x3DViewWidget(QWidget* parent, TViewMode mode) : xViewWidget(mode, parent) {
-    if (mode == TViewMode::View3D) m_info = std::make_unique<xInfoOverlayCAD>(*this);
+    if (mode != TViewMode::View3D) return;
+    m_info = std::make_unique<xInfoOverlayCAD>(*this);
+    m_grid = std::make_unique<GridLines>(*this);
 }
 
 x3DViewWidget::~x3DViewWidget() = default;
+
+bool x3DViewWidget::event(QEvent* event) {
+    return (m_info && m_info->Process(*event)) || xViewWidget::event(event);
+}
 
 void x3DViewWidget::paintEvent(QPaintEvent* event) {
     xViewWidget::paintEvent(event);
@@ -365,15 +520,13 @@ void x3DViewWidget::paintEvent(QPaintEvent* event) {
     m_info->Paint(painter);
 }
 
-double x3DViewWidget::sGridSpacing = 0;
-
-/// The rays of the view are parallel, so a plane that faces the viewer has the same lines at any depth.
 void x3DViewWidget::PaintGrid(QPainter& painter) const {
-    constexpr double leastStep = 3;  // pixels
-    const double step = sGridSpacing * height() / (2 * GetCamera()->GetParallelScale());
-    if (step < leastStep) return;
-    painter.setPen(QColor(170, 255, 255, 90));
-    const QPointF middle = QRectF(rect()).center();
-    for (double x = std::fmod(middle.x(), step); x < width(); x += step) painter.drawLine(QLineF(x, 0, x, height()));
-    for (double y = std::fmod(middle.y(), step); y < height(); y += step) painter.drawLine(QLineF(0, y, width(), y));
+    xCameraInterface& camera = *GetCamera();
+    const vec3d up = normalized(Read(camera.GetViewUp()));
+    GridLines::Sight sight;
+    sight.centre = ToQt(Read(camera.GetFocalPoint()));
+    sight.right = ToQt(cross(Read(camera.GetDirectionOfProjection()), up));
+    sight.up = ToQt(up);
+    sight.project = [&](const QVector3D& place) { return OnWidget({place.x(), place.y(), place.z()}); };
+    GridLines::Paint(painter, sight);
 }

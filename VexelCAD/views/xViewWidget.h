@@ -2,14 +2,18 @@
 
 #include <vtkSmartPointer.h>
 
+#include <QTimer>
+#include <QVariantAnimation>
 #include <array>
 #include <memory>
+#include <optional>
 
 #include "VexelCAD/document/drawing/xCameraInterface.h"
 #include "VexelCAD/document/drawing/xRendererInterface.h"
 #include "VexelCAD/document/drawing/xView.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/views/picture/GridLines.h"
 #include "VexelCAD/views/picture/VtkPictureWidget.h"
 #include "VexelCAD/views/xToolInput.h"
 
@@ -47,10 +51,15 @@ public:
     /// False where places aren't those of the world: objects and tools stay out of such a view.
     virtual bool ShowsWorld() const { return true; }
     void SetRenderQuality(TRenderQuality quality) { m_quality = quality; }
+    /// How far from the middle, in mm, things are seen that don't count when the view is fitted to its objects.
+    void SetLeastReach(double reach) { m_leastReach = reach; }
 
+    /// With `animate` the camera glides there, if somebody sees it and the way is worth it.
     void UpdateCamera(const TCameraParams& params, bool animate, bool refresh) override;
     /// Keeps what is looked at and from how far.
-    void SetViewOrientation(TViewOrientation orientation);
+    void SetViewOrientation(TViewOrientation orientation, bool animate = false);
+    /// The camera is where it was going.
+    void FinishGlide();
     /// Fits the box into the view; null or empty bounds leave the camera.
     void ResetCamera(const double* bounds);
     /// False when nothing is shown.
@@ -59,6 +68,13 @@ public:
     void MoveCamera(const std::function<void(xCameraInterface&)>& move);
     /// Grows what is shown by the factor, around a place on the screen.
     void ZoomAt(int x, int y, double factor);
+    /// Whether the tool has something under the mouse, such as a handle.
+    bool IsOverTool() const;
+    /// Marks the place around which the user zooms, until the end.
+    void StartZoom(int x, int y);
+    void EndZoom();
+    /// Marks for a moment the point about which the view turns from now on.
+    void ShowFocal(const ml::vec3d& point);
 
     ml::vec3d WorldToDisplay(const ml::vec3d& point) const;
     /// At the depth that a point in the world has, or else that of the focal point.
@@ -73,9 +89,14 @@ protected:
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    /// Where a point lies on the widget.
+    QPointF OnWidget(const ml::vec3d& point) const;
 
 private:
     void OnCameraModified();
+    TCameraParams GetCameraParams() const;
+    void SetCameraParams(const TCameraParams& params);
 
     const TViewMode m_mode;
     std::unique_ptr<xCameraInterface> m_camera;
@@ -85,6 +106,10 @@ private:
     std::unique_ptr<ViewInput> m_input;
     TRenderQuality m_quality = TRenderQuality::High;
     bool m_moving = false;
+    double m_leastReach = 0;
+    QVariantAnimation m_glide;
+    std::optional<ml::vec3d> m_zoomAnchor, m_focal;
+    QTimer m_focalEnd;
 };
 
 /// Objects in space, from any side.
@@ -94,16 +119,13 @@ public:
     explicit x3DViewWidget(QWidget* parent, TViewMode mode = TViewMode::View3D);
     ~x3DViewWidget() override;
 
-    /// Lines over all views of the document, to judge sizes by: so many mm apart, or 0 for none.
-    static void SetGridSpacing(double spacing) { sGridSpacing = spacing; }
-    static double GetGridSpacing() { return sGridSpacing; }
-
 protected:
+    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
     void PaintGrid(QPainter& painter) const;
 
-    static double sGridSpacing;
     std::unique_ptr<xInfoOverlayCAD> m_info;  ///< null in views that don't show the document
+    std::unique_ptr<GridLines> m_grid;        ///< as well
 };

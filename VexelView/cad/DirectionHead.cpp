@@ -2,10 +2,11 @@
 
 #include <QEvent>
 #include <QMenu>
+#include <algorithm>
+#include <cmath>
 
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/views/TCubeIndicator.h"
-#include "foundation/settings/xIni.h"
 #include "foundation/widgets/ScreenScale.h"
 
 namespace {
@@ -18,22 +19,14 @@ public:
             {tr("Left"), TViewOrientation::Left},   {tr("Right"), TViewOrientation::Right},
             {tr("Front"), TViewOrientation::Front}, {tr("Back"), TViewOrientation::Back}};
         for (const auto& [text, direction] : directions)
-            m_menu->addAction(text, this, [this, direction = direction] { m_view.SetViewOrientation(direction); });
-        m_menu->addSeparator();
-        QAction* const grid = m_menu->addAction(tr("Grid"));
-        grid->setCheckable(true);
-        grid->setChecked(x3DViewWidget::GetGridSpacing() > 0);
-        QObject::connect(grid, &QAction::toggled, this, [this](bool on) {
-            x3DViewWidget::SetGridSpacing(on ? ReadFloatSetting("Grid", "Spacing", 5) : 0);
-            m_view.update();
-        });
-        EnableOrientationMenu(m_menu);
+            m_menu->addAction(text, this,
+                              [this, direction = direction] { m_view.SetViewOrientation(direction, true); });
+        if (view.IsViewMode3D()) EnableOrientationMenu(m_menu);
         setFixedSize(adjustSz({54, 54}));
         view.installEventFilter(this);
         view.RegisterLambda(this, [this](xCameraInterface*) { Follow(); });
         Place();
         Follow();
-        show();
     }
 
 private:
@@ -42,6 +35,10 @@ private:
         xCameraInterface& camera = *m_view.GetCamera();
         SetCubeOrientation(VolumeVector::From(camera.GetDirectionOfProjection()),
                            VolumeVector::From(camera.GetViewUp()));
+        // The letters at a slice's edges tell enough unless it lies aslant.
+        const double* const ahead = camera.GetDirectionOfProjection();
+        const bool straight = std::any_of(ahead, ahead + 3, [](double part) { return std::abs(part) > 0.9999; });
+        setVisible(m_view.IsViewMode3D() || !straight);
     }
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() == QEvent::Resize) Place();

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QHBoxLayout>
+#include <QMenu>
 #include <QTimer>
 #include <QToolButton>
 #include <set>
@@ -14,6 +15,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/PlanVolume.h"
+#include "VexelView/cad/TGridDialog.h"
 #include "VexelView/cad/review/ReviewTools.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
@@ -115,8 +118,10 @@ struct T3DToolbarCAD::Kind {
     std::map<int, std::pair<double, bool>> before;  ///< while the button is held
 };
 
-T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views)
-    : QFrame(views.GetViewWidget(TViewMode::View3D)), m_row(new QHBoxLayout(this)) {
+T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* volume)
+    : QFrame(views.GetViewWidget(TViewMode::View3D)),
+      m_row(new QHBoxLayout(this)),
+      m_gridOrigin(GridLines::GetSettings().Origin) {
     StyleReviewFrame(*this, "viewToolbarCAD");
     m_row->setContentsMargins(1, 1, 1, 1);
     m_row->setSpacing(1);
@@ -128,10 +133,21 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views)
         form.UpperToolbar->takeScreenshot(parentWidget());
         show();
     });
+    if (volume)
+        connect(Add("btnDICOM", "eye", tr("Show/Hide DICOM")), &QToolButton::clicked, this,
+                [volume] { volume->SetVisibility(!volume->GetVisibility()); });
     const QString hold = "\n(" + tr("Hold to change opacity") + ")\n(" + tr("CTRL + Click to reset opacity") + ")";
     for (const KindInfo& kind : kinds)
         m_kinds.push_back(std::make_unique<Kind>(
             kind, Add(kind.name, kind.icon, QCoreApplication::translate("QObject", kind.hint) + hold)));
+    if (volume)
+        for (const auto& [name, icon, hint, mode] :
+             {std::tuple("btnScoutPlanes", "TB_38_a", tr("Show Scout Planes"), TScoutMode::Planes),
+              {"btnScoutLines", "TB_36_a", tr("Show Scout Lines"), TScoutMode::Lines},
+              {"btnHideScout", "eye-off", tr("Hide Scout"), TScoutMode::None}})
+            connect(Add(name, icon, hint), &QToolButton::clicked, this,
+                    [volume, mode = mode] { volume->ShowScoutPlanes(mode); });
+    AddGridMenu(views);
     move(adjustWidth(4), adjustHeight(4));
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     ShowKinds();
@@ -140,6 +156,34 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views)
 
 T3DToolbarCAD::~T3DToolbarCAD() {
     if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
+    GridLines::Settings grid = GridLines::GetSettings();
+    grid.Origin = m_gridOrigin;
+    grid.FollowRendererCenterPoint = true;
+    GridLines::SetSettings(grid);
+}
+
+void T3DToolbarCAD::AddGridMenu(xViewLayout& views) {
+    QToolButton* const button = Add("btnGrid", "TB_399_a", tr("Show Grid"));
+    auto* const menu = new QMenu(button);
+    menu->addAction(tr("Toggle Grid Visibility"), this, [] {
+        GridLines::Settings grid = GridLines::GetSettings();
+        grid.Visible = !grid.Visible;
+        if (grid.Visible) TGridDialog::ReadSettings(grid);
+        GridLines::SetSettings(grid);
+    });
+    QAction* const lock = menu->addAction(tr("Lock Grid Position"));
+    lock->setCheckable(true);
+    connect(lock, &QAction::toggled, this, [&views](bool locked) {
+        GridLines::Settings grid = GridLines::GetSettings();
+        grid.FollowRendererCenterPoint = !locked;
+        const double* const middle = views.GetViewWidget(TViewMode::View3D)->GetCamera()->GetFocalPoint();
+        if (locked) grid.Origin = QVector3D(float(middle[0]), float(middle[1]), float(middle[2]));
+        GridLines::SetSettings(grid);
+    });
+    menu->addSeparator();
+    menu->addAction(tr("Properties ..."), this, [this] { TGridDialog(window()).exec(); });
+    button->setMenu(menu);
+    button->setPopupMode(QToolButton::InstantPopup);
 }
 
 QToolButton* T3DToolbarCAD::Add(const char* name, const QString& icon, const QString& hint) {

@@ -1,31 +1,36 @@
 #pragma once
 
 #include <QFrame>
+#include <QVector3D>
 
 #include "VexelCAD/document/observers/DocumentEvents.h"
 #include "foundation/dispatch/dispatch.h"
 
+class PlanVolume;
 class QHBoxLayout;
 class QToolButton;
 class TMainForm;
 class xViewLayout;
 
-/// The toolbar of the space view of the CAD module: full screen, a picture, and a button for each kind of object that
-/// is there, which hides and shows all of them, or fades them in while it is held. Made while the module is loaded, and
-/// gone before it is unloaded.
+/// The toolbar of the space view of the CAD module: full screen, a picture, the CT, a button for each kind of object
+/// that is there, which hides and shows all of them, or fades them in while it is held, the places of the slices and
+/// the grid. Made while the module is loaded, and gone before it is unloaded.
 class T3DToolbarCAD : public QFrame, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
     Q_OBJECT
 public:
-    T3DToolbarCAD(TMainForm& form, xViewLayout& views);
+    /// Without a CT `volume` is null.
+    T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* volume);
     ~T3DToolbarCAD() override;
 
 private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
     QToolButton* Add(const char* name, const QString& icon, const QString& hint);
     void ShowKinds();
+    void AddGridMenu(xViewLayout& views);
 
     struct Kind;
     std::vector<std::unique_ptr<Kind>> m_kinds;
     QHBoxLayout* m_row;
     bool m_waiting = false;
+    const QVector3D m_gridOrigin;  ///< that of the plan, which measures places in other units
 };

@@ -36,6 +36,7 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
+#include "VexelView/cad/PlanVolume.h"
 #include "VexelView/cad/T3DToolbarCAD.h"
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/TSTLEditWizard.h"
@@ -45,6 +46,7 @@
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/TPresenterWindow.h"
+#include "VexelView/views/xTDxInteractorStyleCamera.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -160,8 +162,10 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_unchanged = m_document->GetRevision();
     m_greeted.clear();
     Open(step);
-    AddDirectionHead(*m_views->GetViewWidget(TViewMode::View3D));
-    m_toolbar = new T3DToolbarCAD(m_form, *m_views);
+    for (const TViewMode mode : {TViewMode::View3D, TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial})
+        AddDirectionHead(*m_views->GetViewWidget(mode));
+    if (m_dataset) m_volume = std::make_unique<PlanVolume>(m_form, *m_views, *m_dataset);
+    m_toolbar = new T3DToolbarCAD(m_form, *m_views, m_volume.get());
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     m_review = new ReviewTools(*m_views);
@@ -201,6 +205,7 @@ void xVexelCADPlanner::Unload(bool keep) {
             QObject::tr("Error"));
     m_open = nullptr;
     delete m_toolbar;
+    m_volume.reset();
     delete m_tree;
     delete m_tools;
     delete m_review;
@@ -352,7 +357,19 @@ void xVexelCADPlanner::ShowUndo() {
                                   history.CanRedo() ? history.GetRedoDescription() : QString());
 }
 
+/// A 3-D mouse moves the view of the CAD module that has the focus, as it does with those of the plan.
+static bool MoveCadView(QWidget* focus, const TDxMotion& motion) {
+    auto* const view = qobject_cast<xViewWidget*>(focus);
+    if (!view) return false;
+    view->MoveCamera([&](xCameraInterface& camera) {
+        xTDxInteractorStyleCamera::MoveCamera(*camera.GetVtkCamera(), motion, view->IsViewMode3D(), 1);
+    });
+    view->Refresh();
+    return true;
+}
+
 void RegisterCadModule() {
+    xTDxInteractorStyleCamera::OtherViews = MoveCadView;
     RegisterHandleTools();
     RegisterAreaTools();
     RegisterMarginTools();

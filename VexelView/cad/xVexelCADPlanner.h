@@ -12,6 +12,7 @@
 #include "VexelView/window/CadModule.h"
 
 class GuideRegion;
+class PlanVolume;
 class ReviewTools;
 class SurfaceColors;
 class TMainForm;
@@ -94,6 +95,7 @@ private:
     QPointer<TToolPanel> m_tools;
     QPointer<ReviewTools> m_review;
     std::unique_ptr<SurfaceColors> m_colors;
+    std::unique_ptr<PlanVolume> m_volume;  ///< null without a CT
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;

@@ -26,7 +26,13 @@ RayCastMapper::~RayCastMapper() {
 }
 
 void RayCastMapper::SetGrid(const VoxelGrid& grid, const std::array<double, 3>& unitsPerVoxel) {
-    m_caster = std::make_unique<RayCaster>(grid, unitsPerVoxel);
+    m_caster = std::make_shared<RayCaster>(grid, unitsPerVoxel);
+    Modified();
+}
+
+void RayCastMapper::ShareGrid(const RayCastMapper& other) {
+    m_caster = other.m_caster;
+    m_low = other.m_low, m_high = other.m_high;
     Modified();
 }
 
@@ -40,9 +46,19 @@ void RayCastMapper::SetBox(const std::array<double, 3>& low, const std::array<do
     Modified();
 }
 
+void RayCastMapper::FindPlace(vtkVolume& volume) {
+    const double* const place = volume.GetMatrix()->GetData();
+    m_scale = std::hypot(place[0], place[4], place[8]);
+    m_shift = {{place[3], place[7], place[11]}};
+}
+
 RayView RayCastMapper::View(vtkRenderer* renderer, int width, int height) const {
     vtkCamera* const camera = renderer->GetActiveCamera();
-    const VolumePoint eye = VolumePoint::From(camera->GetPosition());
+    const auto inVolume = [this](const double* world) {
+        return VolumePoint{{(world[0] - m_shift.v[0]) / m_scale, (world[1] - m_shift.v[1]) / m_scale,
+                            (world[2] - m_shift.v[2]) / m_scale}};
+    };
+    const VolumePoint eye = inVolume(camera->GetPosition());
     const VolumeVector away = VolumeVector::From(camera->GetDirectionOfProjection());
     const VolumeVector right = Unit(Cross(away, VolumeVector::From(camera->GetViewUp())));
     const VolumeVector up = Cross(right, away);
@@ -53,12 +69,14 @@ RayView RayCastMapper::View(vtkRenderer* renderer, int width, int height) const 
         vtkCollectionSimpleIterator it;
         planes->InitTraversal(it);
         while (vtkPlane* const plane = planes->GetNextPlane(it)) {
-            const double *const o = plane->GetOrigin(), *const n = plane->GetNormal();
-            view.Clipping.push_back({{o[0], o[1], o[2]}, {n[0], n[1], n[2]}});
+            const VolumePoint o = inVolume(plane->GetOrigin());
+            const double* const n = plane->GetNormal();
+            view.Clipping.push_back({{o.v[0], o.v[1], o.v[2]}, {n[0], n[1], n[2]}});
         }
     }
     view.Perspective = !camera->GetParallelProjection();
-    const double half = view.Perspective ? std::tan(camera->GetViewAngle() * M_PI / 360) : camera->GetParallelScale();
+    const double half =
+        view.Perspective ? std::tan(camera->GetViewAngle() * M_PI / 360) : camera->GetParallelScale() / m_scale;
     const double pixel = 2 * half / height;
     const VolumePoint centre = view.Perspective ? eye + away : eye;
     const VolumePoint corner = centre + right * ((0.5 - width / 2.0) * pixel) + up * ((0.5 - height / 2.0) * pixel);
@@ -85,6 +103,7 @@ bool RayCastMapper::ReadDepth(vtkRenderer* renderer, const RayView& view, int wi
     if (!buffer) return false;
     double range[2];
     renderer->GetActiveCamera()->GetClippingRange(range);
+    for (double& end : range) end /= m_scale;
     m_depth.resize(std::size_t(view.Width) * view.Height);
     for (int j = 0; j < view.Height; ++j) {
         const int row = j * height / view.Height;
@@ -122,6 +141,7 @@ void RayCastMapper::Render(vtkRenderer* renderer, vtkVolume* volume) {
     int width, height, x, y;
     renderer->GetTiledSizeAndOrigin(&width, &height, &x, &y);
     if (width < 1 || height < 1) return;
+    FindPlace(*volume);
 
     // Fast frames have as many pixels as the time allows.
     double shrink = 1;

@@ -19,6 +19,8 @@ public:
 
     void SetGrid(const VoxelGrid& grid, const std::array<double, 3>& unitsPerVoxel);
     RayCaster* Caster() const { return m_caster.get(); }
+    /// Shows what another one does, also when its look changes. That one draws into another window.
+    void ShareGrid(const RayCastMapper& other);
     /// The look changed, or the camera will: what was cast can't be shown again.
     void SetLook(RayLook look);
 
@@ -39,12 +41,16 @@ protected:
     ~RayCastMapper() override;
 
 private:
+    /// Views may measure the world in other units: their volume's matrix tells where it lies there.
+    void FindPlace(vtkVolume& volume);
     bool ReadDepth(vtkRenderer* renderer, const RayView& view, int width, int height);
 
-    std::unique_ptr<RayCaster> m_caster;
+    std::shared_ptr<RayCaster> m_caster;
     vtkRayCastImageDisplayHelper* m_display;
     std::array<double, 3> m_low{}, m_high{};
     std::vector<ViewPlane> m_solid;
+    double m_scale = 1;  ///< of the world's units in one of the volume's
+    VolumeVector m_shift{{0, 0, 0}};
     double m_rate = 0;
     double m_costPerPixel = 2e-7;  // seconds, of the last fast frames
     std::vector<std::uint32_t> m_pixels;

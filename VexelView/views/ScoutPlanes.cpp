@@ -43,7 +43,7 @@ static std::vector<VolumePoint> Outline(const ViewPlane& plane, const std::array
 static constexpr short LeastTissue = -300;
 
 void ScoutPlanes::Clear() {
-    for (const auto& actor : m_actors) m_view.RemoveActor(actor);
+    for (const auto& actor : m_actors) m_place(actor, false);
     m_actors.clear();
     m_pictures.clear();
 }
@@ -62,7 +62,7 @@ void ScoutPlanes::Show(const std::vector<Slice>& slices, bool filled) {
     for (const auto& actor : m_actors) {
         actor->PickableOff();
         actor->GetProperty()->LightingOff();
-        m_view.AddActor(actor, 0);
+        m_place(actor, true);
     }
 }
 

@@ -3,18 +3,20 @@
 #include <vtkSmartPointer.h>
 
 #include <QColor>
+#include <functional>
 #include <vector>
 
 #include "VexelView/views/ViewPlane.h"
 
 class TRawData;
 class vtkActor;
-class xViewWidgetBase;
 
 /// Shows in a 3-D view where the slices cut the scan: as outlines, or as the slices themselves.
 class ScoutPlanes {
 public:
-    ScoutPlanes(xViewWidgetBase& view, const TRawData& volume) : m_view(view), m_volume(volume) {}
+    /// `place` puts an actor, which lies in the volume's units, into the view, or takes it out.
+    ScoutPlanes(const TRawData& volume, std::function<void(vtkActor*, bool in)> place)
+        : m_volume(volume), m_place(std::move(place)) {}
     ~ScoutPlanes() { Clear(); }
 
     struct Slice {
@@ -31,8 +33,8 @@ private:
     void AddOutline(const std::vector<VolumePoint>& corners, const QColor& color);
     void AddPicture(const std::vector<VolumePoint>& corners, const Slice& slice);
 
-    xViewWidgetBase& m_view;
     const TRawData& m_volume;
+    const std::function<void(vtkActor*, bool)> m_place;
     std::vector<vtkSmartPointer<vtkActor>> m_actors;
     std::vector<std::pair<vtkActor*, VolumeVector>> m_pictures;  // and their normals
 };

@@ -4,10 +4,10 @@
 
 #include <QMenu>
 
+#include "VexelCAD/views/picture/GridLines.h"
 #include "VexelView/views/TCubeIndicator.h"
 #include "VexelView/views/TCustomViewOrientationMenu.h"
 #include "VexelView/views/ViewHost.h"
-#include "VexelView/views/x3DGrid.h"
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/views/xVolumeVTK.h"
 
@@ -87,9 +87,9 @@ QMenu* TPresenterWindow3D::OrientationMenu() {
         PutSlabOnSection();
     });
     addSwitch(tr("Grid"), [](xViewWidget3D&, bool on) {
-        x3DGrid::Settings grid = x3DGrid::GetSettings();
+        GridLines::Settings grid = GridLines::GetSettings();
         grid.Visible = on;
-        x3DGrid::SetSettings(grid);
+        GridLines::SetSettings(grid);
     });
     return m_menu;
 }

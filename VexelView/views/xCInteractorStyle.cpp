@@ -7,13 +7,13 @@
 
 #include <QCoreApplication>
 
+#include "VexelCAD/views/picture/GridLines.h"
 #include "VexelView/scene/TContrastControl.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/cursors.h"
-#include "VexelView/views/x3DGrid.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/views/xVolumeVTK.h"
@@ -187,9 +187,9 @@ void xCInteractorStyle::OnMiddleButtonUp() {
         vtkProp* prop = nullptr;
         if (!m_view->GetPickPosition(m_press[0], m_press[1], point, prop, 1)) return;
         if (ModifierKeys() == 1 && m_view->GetImageType() == TImageType::View3D) {
-            x3DGrid::Settings grid = x3DGrid::GetSettings();
-            grid.Origin = point;
-            x3DGrid::SetSettings(grid);
+            GridLines::Settings grid = GridLines::GetSettings();
+            grid.Origin = QVector3D(float(point.v[0]), float(point.v[1]), float(point.v[2]));
+            GridLines::SetSettings(grid);
             return;
         }
         m_view->PanToPosition3D(&point);

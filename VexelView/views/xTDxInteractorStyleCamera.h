@@ -1,5 +1,9 @@
 #pragma once
 
+#include <functional>
+
+class QWidget;
+class vtkCamera;
 class xViewWidgetBase;
 
 /// What a 3-D mouse reports: how far its cap was moved to the right, up and towards the user, and about which axis it
@@ -14,6 +18,10 @@ struct TDxMotion {
 class xTDxInteractorStyleCamera {
 public:
     static void OnMotionEvent(xViewWidgetBase& view, const TDxMotion& motion);
+    /// Moves a camera by what the user has set for the device; it turns only views in space.
+    static void MoveCamera(vtkCamera& camera, const TDxMotion& motion, bool turns, double unitsPerMm);
+    /// For views of another kind, which the widget with the focus may be: true when it was one.
+    static std::function<bool(QWidget* focus, const TDxMotion& motion)> OtherViews;
 
     /// Listens to the 3-D mouse, if the computer has one, as long as the program runs; later calls change nothing.
     /// It moves the view that has the keyboard's focus, which is the one under the mouse.

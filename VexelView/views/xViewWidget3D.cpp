@@ -9,9 +9,7 @@
 #include <vtkVolume.h>
 #include <vtkWorldPointPicker.h>
 
-#include <QOpenGLContext>
-#include <QOpenGLFunctions>
-
+#include "VexelCAD/views/picture/SoftwareGraphics.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/views/CustomViews.h"
 #include "VexelView/views/ScoutPlanes.h"
@@ -59,11 +57,7 @@ xViewWidget3D::~xViewWidget3D() {
 void xViewWidget3D::initializeGL() {
     xViewWidgetBase::initializeGL();
     if (!m_volumeLook || m_volumeLook->GetVolume()) return;
-    const auto* const name = QOpenGLContext::currentContext()->functions()->glGetString(0x1F01);  // GL_RENDERER
-    const QByteArray renderer = QByteArray(reinterpret_cast<const char*>(name)).toLower();
-    const bool software = renderer.contains("llvmpipe") || renderer.contains("softpipe") ||
-                          renderer.contains("swiftshader") || renderer.contains("software");
-    m_volumeLook->CreateRenderWindow(software);
+    m_volumeLook->CreateRenderWindow(IsSoftwareGraphics());
 }
 
 // Drawing.
@@ -285,7 +279,9 @@ void xViewWidget3D::ShowScoutPlanes(int mode) {
     }
     // Alone on the screen the view shows the slices that the others had.
     if (slices.empty()) collect(true, {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal});
-    if (!m_scout) m_scout = std::make_unique<ScoutPlanes>(*this, *Volume());
+    if (!m_scout)
+        m_scout = std::make_unique<ScoutPlanes>(
+            *Volume(), [this](vtkActor* actor, bool in) { in ? AddActor(actor, 0) : RemoveActor(actor); });
     m_scout->Show(slices, m_scoutMode == TScoutMode::Planes);
     if (m_volumeLook) {
         std::vector<ViewPlane> planes;

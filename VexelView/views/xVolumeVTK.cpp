@@ -46,6 +46,31 @@ vtkVolume* xVolumeVTK::GetVolume() const {
     return m_volume;
 }
 
+vtkSmartPointer<vtkVolume> xVolumeVTK::MakeTwin() const {
+    auto twin = vtkSmartPointer<vtkVolume>::New();
+    twin->GetProperty()->DeepCopy(m_volume->GetProperty());
+    if (m_caster) {
+        vtkNew<RayCastMapper> mapper;
+        mapper->SetInputData(m_caster->GetInput());
+        mapper->ShareGrid(*m_caster);
+        twin->SetMapper(mapper);
+        return twin;
+    }
+    vtkNew<vtkGPUVolumeRayCastMapper> mapper;
+    mapper->SetInputData(m_card->GetInput());
+    mapper->SetMaxMemoryFraction(m_card->GetMaxMemoryFraction());
+    mapper->SetMinimumImageSampleDistance(m_card->GetMinimumImageSampleDistance());
+    mapper->SetMaximumImageSampleDistance(m_card->GetMaximumImageSampleDistance());
+    mapper->SetBlendMode(m_card->GetBlendMode());
+    mapper->SetCropping(m_card->GetCropping());
+    mapper->SetCroppingRegionPlanes(m_card->GetCroppingRegionPlanes());
+    mapper->SetCroppingRegionFlags(m_card->GetCroppingRegionFlags());
+    twin->SetMapper(mapper);
+    // The opacity belongs to a length of the volume.
+    twin->GetProperty()->SetScalarOpacityUnitDistance(m_data.GetDataSpacing());
+    return twin;
+}
+
 /// The graphics card's program knows neither the opacity of the whole volume, which lets the plan shine through where
 /// something solid was drawn, nor the least opacity that counts.
 static void FadeBeforeGeometry(vtkShaderProperty& program) {

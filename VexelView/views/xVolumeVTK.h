@@ -31,6 +31,8 @@ public:
     /// The volume has other voxels or another grid.
     void ResetVolume();
     vtkVolume* GetVolume() const;
+    /// The same volume for a view of another window, which places it by a matrix. It looks as this one does now.
+    vtkSmartPointer<vtkVolume> MakeTwin() const;
 
     // Look.
     /// Points in rising order of intensity. An empty list changes nothing.

@@ -25,7 +25,7 @@ static QPointF Away(QPointF centre, QPointF from, double width, double height) {
 void SpreadPanels(std::vector<PanelPlace>& panels, QSizeF view) {
     bool moved = true;
     const auto move = [&](PanelPlace& panel, QPointF by) {
-        if (by.manhattanLength() < 0.01) return;
+        if (panel.Fixed || by.manhattanLength() < 0.01) return;
         panel.Offset += by;
         moved = true;
     };

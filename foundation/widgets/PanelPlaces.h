@@ -8,7 +8,8 @@
 struct PanelPlace {
     QPointF Anchor;
     QSizeF Size;
-    QPointF Offset;  ///< of its upper left corner from the anchor
+    QPointF Offset;      ///< of its upper left corner from the anchor
+    bool Fixed = false;  ///< the others make room for it
 
     QRectF Area() const;
     friend bool operator==(const PanelPlace&, const PanelPlace&) = default;

@@ -32,6 +32,12 @@ struct Material {
     /// Curvatures, in 1/mm, at which the colours begin; between the middle two lies the base.
     double bulgeFrom, baseFrom, baseTo, furrowFrom;
     bool showsCurvature;
+
+    /// Lit as a real surface would be, by these values, in place of the plain light.
+    bool physical = false;
+    double metallic = 0, roughness = 0.6, toneMap = 0.4, fresnel = 0.04;
+    double translucencyStrength = 0.02, translucencyPower = 3, translucencyWrap = 0.4;
+    xColor light{1, 1, 1}, translucency{1, 1, 1};
 };
 
 const Material& GetMaterial(TCurvatureRendering material);

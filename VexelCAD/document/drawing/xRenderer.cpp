@@ -9,6 +9,7 @@
 #include <vtkTexture.h>
 
 #include "VexelCAD/document/drawing/Materials.h"
+#include "VexelCAD/document/drawing/PhysicalLight.h"
 
 namespace {
 
@@ -70,6 +71,19 @@ constexpr const char* TwoSidedLight = R"(  vec3 lightColor0 = vec3(1.0, 1.0, 1.0
   gl_FragData[0] = vec4(ambientColor + diffuse + specular, opacity);
 )";
 
+/// An unchanged shader isn't built again.
+void SetLightCode(vtkActor* actor, const std::string& code) {
+    constexpr const char* Place = "//VTK::Light::Impl";
+    vtkShaderProperty* const shader = actor->GetShaderProperty();
+    for (int i = 0; i < shader->GetNumberOfShaderReplacements(); ++i) {
+        std::string original, replacement;
+        bool first = false, all = false;
+        shader->GetNthShaderReplacement(i, original, first, replacement, all);
+        if (original == Place && replacement == code) return;
+    }
+    shader->AddFragmentShaderReplacement(Place, true, code, false);
+}
+
 vtkSmartPointer<vtkProperty> CopyOpaque(vtkProperty* source) {
     auto copy = vtkSmartPointer<vtkProperty>::New();
     copy->DeepCopy(source);
@@ -98,6 +112,7 @@ void xRenderer::SetActorMaterial(vtkActor* actor, const Material& material, bool
         p->SetDiffuse(material.diffuse);
         p->SetAmbient(material.ambient);
     });
+    if (material.physical) SetLightCode(actor, PhysicalLight(material));
 }
 
 void xRenderer::SetActorOpacity(vtkActor* actor, double opacity) {
@@ -165,5 +180,5 @@ void xRenderer::CopyRenderingProperties(vtkActor* sourceActor, vtkActor* targetA
 }
 
 void xRenderer::ReplaceNormalsLightShader(vtkActor* actor) {
-    actor->GetShaderProperty()->AddFragmentShaderReplacement("//VTK::Light::Impl", true, TwoSidedLight, false);
+    SetLightCode(actor, TwoSidedLight);
 }

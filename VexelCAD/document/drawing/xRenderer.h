@@ -11,6 +11,7 @@ struct xColor;
 namespace xRenderer {
 
 void SetActorProperties(vtkActor* actor, TActorProperties properties, double diffuse, bool glossy);
+/// With its own light, if it is lit as a real surface; otherwise the actor keeps the one that it has.
 void SetActorMaterial(vtkActor* actor, const Material& material, bool glossy);
 void SetActorOpacity(vtkActor* actor, double opacity);
 void SetActorColor(vtkActor* actor, const xColor& color);

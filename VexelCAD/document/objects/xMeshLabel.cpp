@@ -110,6 +110,7 @@ void xMeshLabel::UpdateLook() {
     xRenderer::SetActorProperties(m_actor, GetActorProperties(), m_diffuse, m_glossy);
     xRenderer::SetActorColor(m_outlineActor, m.outlineColor ? *m.outlineColor : GetOverrideColor());
     const bool material = m_curvatureRendering != TCurvatureRendering::None && m_textureColor && !m_valueColors;
+    if (!material || !GetMaterial(m_curvatureRendering).physical) xRenderer::ReplaceNormalsLightShader(m_actor);
     if (material) xRenderer::SetActorMaterial(m_actor, GetMaterial(m_curvatureRendering), m_glossy);
     UpdateTexture(m_textureColor && !material && !m_valueColors);
     const bool colors = m_textureColor && !material && m_mesh->GetPointData()->HasArray(xArrayNames::Colors);

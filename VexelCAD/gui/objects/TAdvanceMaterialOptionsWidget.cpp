@@ -1,6 +1,8 @@
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 
 #include <QColorDialog>
+#include <QScreen>
+#include <QScrollArea>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -21,12 +23,17 @@ void Follow(xMeshLabel& label, const xColor& baseBefore) {
     label.SetColor(color == baseBefore ? GetMaterial(label.GetCurvatureRendering()).base : xColor(color), false);
 }
 
-bool IsOfCurvature(double Material::*member) {
-    return member == &Material::furrowFrom || member == &Material::bulgeFrom || member == &Material::baseFrom ||
-           member == &Material::baseTo;
+/// Whether a look makes use of the value.
+bool Counts(const Material& look, double Material::*member) {
+    for (const auto curvature : {&Material::furrowFrom, &Material::bulgeFrom, &Material::baseFrom, &Material::baseTo})
+        if (member == curvature) return look.showsCurvature;
+    for (const auto plain : {&Material::diffuse, &Material::ambient, &Material::specular, &Material::specularPower})
+        if (member == plain) return true;
+    return look.physical;
 }
-bool IsOfCurvature(xColor Material::*member) {
-    return member != &Material::base;
+bool Counts(const Material& look, xColor Material::*member) {
+    if (member == &Material::light || member == &Material::translucency) return look.physical;
+    return member == &Material::base || look.showsCurvature;
 }
 
 template <class Act>
@@ -69,11 +76,26 @@ TAdvanceMaterialOptionsParams::TAdvanceMaterialOptionsParams(QObject* parent) : 
         Material.Items.push_back(static_cast<int>(material));
         Material.ItemLabels.push_back(text);
     }
-    for (params::Button* const restore :
-         {&RealisticRenderingDiffuseDefault, &RealisticRenderingAmbientDefault, &RealisticRenderingSpecularDefault,
-          &RealisticRenderingSpecularPowerDefault, &RealisticRenderingRidgeDefault, &RealisticRenderingGrooveDefault,
-          &RealisticRenderingBaseStartDefault, &RealisticRenderingBaseEndDefault, &RealisticRenderingRidgeColorDefault,
-          &RealisticRenderingGrooveColorDefault, &RealisticRenderingBaseColorDefault}) {
+    for (params::Button* const restore : {&RealisticRenderingDiffuseDefault,
+                                          &RealisticRenderingAmbientDefault,
+                                          &RealisticRenderingSpecularDefault,
+                                          &RealisticRenderingSpecularPowerDefault,
+                                          &RealisticRenderingRidgeDefault,
+                                          &RealisticRenderingGrooveDefault,
+                                          &RealisticRenderingBaseStartDefault,
+                                          &RealisticRenderingBaseEndDefault,
+                                          &RealisticRenderingRidgeColorDefault,
+                                          &RealisticRenderingGrooveColorDefault,
+                                          &RealisticRenderingBaseColorDefault,
+                                          &PhysicallyBasedRenderingMetallicDefault,
+                                          &PhysicallyBasedRenderingRoughnessDefault,
+                                          &PhysicallyBasedRenderingToneMapDefault,
+                                          &PhysicallyBasedRenderingFresnelDefault,
+                                          &PhysicallyBasedRenderingLightColorDefault,
+                                          &PhysicallyBasedRenderingTranslucencyStrengthDefault,
+                                          &PhysicallyBasedRenderingTranslucencyPowerDefault,
+                                          &PhysicallyBasedRenderingTranslucencyWrapDefault,
+                                          &PhysicallyBasedRenderingTranslucencyColorDefault}) {
         restore->IconPath = "ik_replaceAll";
         restore->IconOnly = true;
         restore->MinimalWidth = 20;
@@ -92,24 +114,24 @@ TAdvanceMaterialOptionsWidget::TAdvanceMaterialOptionsWidget(const std::vector<x
 #define BIND_NUMBER(E, member)                                                                                     \
     m_params.E.ChangedCallback = [this](float now, float) { Change([=](Material& look) { look.member = now; }); }; \
     m_params.E##Default.InvokeCallback = [this] {                                                                  \
-        Change([this](Material& look) { look.member = GetDefaultMaterial(Chosen()).member; });                     \
+        Change([this](Material& look) { look.member = GetDefaultMaterial(Chosen(), look.physical).member; });      \
     };                                                                                                             \
-    m_load.push_back([this](const Material& look, bool shaded, bool known) {                                       \
-        const bool counts = known && (shaded || !IsOfCurvature(&Material::member));                                \
+    m_load.push_back([this](const Material& look, bool known) {                                                    \
+        const bool counts = known && Counts(look, &Material::member);                                              \
         m_params.Set##E##Emit(static_cast<float>(look.member), false);                                             \
         m_params.Set##E##Enable(counts);                                                                           \
         m_params.Set##E##DefaultEnable(counts);                                                                    \
     });
-#define BIND_COLOR(E, member)                                                                  \
-    m_params.E.InvokeCallback = [this] { ChangeColor(&Material::member); };                    \
-    m_params.E##Default.InvokeCallback = [this] {                                              \
-        Change([this](Material& look) { look.member = GetDefaultMaterial(Chosen()).member; }); \
-    };                                                                                         \
-    m_load.push_back([this](const Material& look, bool shaded, bool known) {                   \
-        const bool counts = known && (shaded || !IsOfCurvature(&Material::member));            \
-        m_params.Set##E##NameText(look.member.GetQColor().name());                             \
-        m_params.Set##E##Enable(counts);                                                       \
-        m_params.Set##E##DefaultEnable(counts);                                                \
+#define BIND_COLOR(E, member)                                                                                 \
+    m_params.E.InvokeCallback = [this] { ChangeColor(&Material::member); };                                   \
+    m_params.E##Default.InvokeCallback = [this] {                                                             \
+        Change([this](Material& look) { look.member = GetDefaultMaterial(Chosen(), look.physical).member; }); \
+    };                                                                                                        \
+    m_load.push_back([this](const Material& look, bool known) {                                               \
+        const bool counts = known && Counts(look, &Material::member);                                         \
+        m_params.Set##E##NameText(look.member.GetQColor().name());                                            \
+        m_params.Set##E##Enable(counts);                                                                      \
+        m_params.Set##E##DefaultEnable(counts);                                                               \
     });
     BIND_NUMBER(RealisticRenderingDiffuse, diffuse)
     BIND_NUMBER(RealisticRenderingAmbient, ambient)
@@ -122,8 +144,20 @@ TAdvanceMaterialOptionsWidget::TAdvanceMaterialOptionsWidget(const std::vector<x
     BIND_COLOR(RealisticRenderingRidgeColor, furrow)
     BIND_COLOR(RealisticRenderingGrooveColor, bulge)
     BIND_COLOR(RealisticRenderingBaseColor, base)
+    BIND_NUMBER(PhysicallyBasedRenderingMetallic, metallic)
+    BIND_NUMBER(PhysicallyBasedRenderingRoughness, roughness)
+    BIND_NUMBER(PhysicallyBasedRenderingToneMap, toneMap)
+    BIND_NUMBER(PhysicallyBasedRenderingFresnel, fresnel)
+    BIND_COLOR(PhysicallyBasedRenderingLightColor, light)
+    BIND_NUMBER(PhysicallyBasedRenderingTranslucencyStrength, translucencyStrength)
+    BIND_NUMBER(PhysicallyBasedRenderingTranslucencyPower, translucencyPower)
+    BIND_NUMBER(PhysicallyBasedRenderingTranslucencyWrap, translucencyWrap)
+    BIND_COLOR(PhysicallyBasedRenderingTranslucencyColor, translucency)
 #undef BIND_NUMBER
 #undef BIND_COLOR
+    m_params.PhysicallyBasedRendering.ChangedCallback = [this](bool now, bool) {
+        Change([this, now](Material& look) { look = ReadMaterial(Chosen(), now); });
+    };
     m_params.RestoreDefaults.InvokeCallback = [this] {
         Change([this](Material& look) { look = GetDefaultMaterial(Chosen()); });
     };
@@ -136,9 +170,16 @@ TAdvanceMaterialOptionsWidget::TAdvanceMaterialOptionsWidget(const std::vector<x
     auto* const column = new QVBoxLayout(this);
     auto* const controls = new TActiveToolWidget(&m_params, this);
     controls->setFixedWidth(adjustWidth(380));
-    column->addWidget(controls);
+    auto* const scroll = new QScrollArea(this);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroll->setWidget(controls);
+    const QPoint corner = parent->mapToGlobal({0, adjustHeight(64)});  // beside the view, which shows what changes
+    const int room = screen()->availableGeometry().bottom() - corner.y() - adjustHeight(40);
+    scroll->setFixedSize(controls->width() + adjustWidth(14), std::min(controls->sizeHint().height(), room));
+    column->addWidget(scroll);
     column->setSizeConstraint(QLayout::SetFixedSize);
-    move(parent->mapToGlobal({0, adjustHeight(64)}));  // beside the view, which shows what changes
+    move(corner);
 }
 
 void TAdvanceMaterialOptionsWidget::Edit(const std::vector<xVisualObject*>& objects, QWidget* parent) {
@@ -152,7 +193,9 @@ M TAdvanceMaterialOptionsWidget::Chosen() const {
 void TAdvanceMaterialOptionsWidget::LoadMaterial() {
     const Material& look = GetMaterial(Chosen());
     const bool known = Chosen() != M::None;
-    for (const auto& load : m_load) load(look, look.showsCurvature, known);
+    for (const auto& load : m_load) load(look, known);
+    m_params.SetPhysicallyBasedRenderingEmit(look.physical, false);
+    m_params.SetPhysicallyBasedRenderingEnable(known);
     m_params.SetRestoreDefaultsEnable(known);
 }
 

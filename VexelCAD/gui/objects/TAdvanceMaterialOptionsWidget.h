@@ -39,6 +39,32 @@ class TAdvanceMaterialOptionsParams : public QObject {
     PARAM_LABEL(RealisticRenderingBaseColorName, {}, 213)
     PARAM_BUTTON(RealisticRenderingBaseColor, QObject::tr("Change"), 113)
     PARAM_BUTTON(RealisticRenderingBaseColorDefault, QObject::tr("Restore Default"), 113)
+    PARAM_SWITCH(PhysicallyBasedRendering, QObject::tr("Physically Based Rendering"), false, 516)
+    PARAM_NUMBER(float, PhysicallyBasedRenderingMetallic, QObject::tr("Metallic"), "", 0, 0, 1, 0.01f, 517)
+    PARAM_BUTTON(PhysicallyBasedRenderingMetallicDefault, QObject::tr("Restore Default"), 117)
+    PARAM_NUMBER(float, PhysicallyBasedRenderingRoughness, QObject::tr("Roughness"), "", 0, 0, 1, 0.01f, 518)
+    PARAM_BUTTON(PhysicallyBasedRenderingRoughnessDefault, QObject::tr("Restore Default"), 118)
+    PARAM_NUMBER(float, PhysicallyBasedRenderingToneMap, QObject::tr("Tone Map"), "", 0, 0, 1, 0.01f, 519)
+    PARAM_BUTTON(PhysicallyBasedRenderingToneMapDefault, QObject::tr("Restore Default"), 119)
+    PARAM_NUMBER(float, PhysicallyBasedRenderingFresnel, QObject::tr("Fresnel"), "", 0, 0, 1, 0.01f, 520)
+    PARAM_BUTTON(PhysicallyBasedRenderingFresnelDefault, QObject::tr("Restore Default"), 120)
+    PARAM_LABEL(PhysicallyBasedRenderingLightColorLabel, QObject::tr("Light Color"), 221)
+    PARAM_LABEL(PhysicallyBasedRenderingLightColorName, {}, 221)
+    PARAM_BUTTON(PhysicallyBasedRenderingLightColor, QObject::tr("Change"), 121)
+    PARAM_BUTTON(PhysicallyBasedRenderingLightColorDefault, QObject::tr("Restore Default"), 121)
+    PARAM_NUMBER(float, PhysicallyBasedRenderingTranslucencyStrength, QObject::tr("Translucency Strength"), "", 0, 0, 1,
+                 0.01f, 522)
+    PARAM_BUTTON(PhysicallyBasedRenderingTranslucencyStrengthDefault, QObject::tr("Restore Default"), 122)
+    PARAM_NUMBER(float, PhysicallyBasedRenderingTranslucencyPower, QObject::tr("Translucency Power"), "", 0, 0, 10,
+                 0.01f, 523)
+    PARAM_BUTTON(PhysicallyBasedRenderingTranslucencyPowerDefault, QObject::tr("Restore Default"), 123)
+    PARAM_NUMBER(float, PhysicallyBasedRenderingTranslucencyWrap, QObject::tr("Translucency Wrap"), "", 0, 0, 1, 0.01f,
+                 524)
+    PARAM_BUTTON(PhysicallyBasedRenderingTranslucencyWrapDefault, QObject::tr("Restore Default"), 124)
+    PARAM_LABEL(PhysicallyBasedRenderingTranslucencyColorLabel, QObject::tr("Translucency Color"), 225)
+    PARAM_LABEL(PhysicallyBasedRenderingTranslucencyColorName, {}, 225)
+    PARAM_BUTTON(PhysicallyBasedRenderingTranslucencyColor, QObject::tr("Change"), 125)
+    PARAM_BUTTON(PhysicallyBasedRenderingTranslucencyColorDefault, QObject::tr("Restore Default"), 125)
     PARAM_BUTTON(RestoreDefaults, QObject::tr("Restore Defaults"), 27)
     PARAM_BUTTON(Apply, QObject::tr("Apply"), 129)
     PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 129)
@@ -78,5 +104,5 @@ private:
     std::vector<Before> m_before;
     std::map<TCurvatureRendering, Material> m_materials;  ///< those that were changed, as they were
     TAdvanceMaterialOptionsParams m_params{this};
-    std::vector<std::function<void(const Material&, bool shaded, bool known)>> m_load;
+    std::vector<std::function<void(const Material&, bool known)>> m_load;
 };

@@ -11,6 +11,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 #include "VexelCAD/tools/base/NewParts.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 
 namespace {
 
@@ -36,6 +37,18 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
     m_remembered.Keep(m_params.Roundness, "Roundness");
     SetHint(QObject::tr("Choose what to do and the other object, then press Apply."));
     Bind(m_params.Apply, [this] { Apply(); });
+    xInfoOverlayCAD::SetObjectDropdownItemGenerator([this](xVisualObject& other) {
+        std::vector<xInfoOverlayCAD::ObjectDropdownItem> offered;
+        const auto& ids = m_params.ObjectB.Items;
+        if (std::find(ids.begin(), ids.end(), other.GetId()) != ids.end())
+            offered.push_back({QObject::tr("Set as Object B"),
+                               [this, id = other.GetId()] { m_params.SetObjectBSelectedItemEmit(id, true); }});
+        return offered;
+    });
+}
+
+xMeshBooleanWidget::~xMeshBooleanWidget() {
+    xInfoOverlayCAD::SetObjectDropdownItemGenerator(nullptr);
 }
 
 xMeshLabel* xMeshBooleanWidget::GetOther() const {

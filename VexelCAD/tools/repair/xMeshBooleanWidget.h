@@ -25,6 +25,7 @@ public:
     static constexpr TTool Kind{112};
 
     explicit xMeshBooleanWidget(xMeshLabel* object);
+    ~xMeshBooleanWidget() override;
 
     QString GetLabel() const override { return QObject::tr("Mesh Boolean"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }

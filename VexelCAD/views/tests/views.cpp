@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QMouseEvent>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
@@ -8,6 +10,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/x2DViewWidget.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "testing/kit/screen.h"
 
@@ -139,4 +142,50 @@ TEST_F(Views, SlicesAreMovedAndTurnedByTheirLines) {
     xDocument::GetInputMode()->NotifyEnableDisableRotations(nullptr, false);
     EXPECT_EQ(axial->GetPlane()->GetNormal()[2], 1);
     xDocument::GetInputMode()->NotifyEnableDisableRotations(nullptr, true);
+}
+
+TEST_F(Views, TheCameraGlidesToADirectionUnlessTheUserIsFaster) {
+    xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
+    const auto ahead = [&] { return ml::vec3d(space->GetCamera()->GetDirectionOfProjection()); };
+    space->SetViewOrientation(TViewOrientation::Front);
+    const double scale = space->GetCamera()->GetParallelScale();
+    space->SetViewOrientation(TViewOrientation::Left, true);
+    EXPECT_GT(ahead().y, 0.99) << "on its way";
+    kit::Drag(*space, {20, 20}, {20, 20}, Qt::MiddleButton);
+    EXPECT_NEAR(ahead().x, -1, 1e-9);
+    EXPECT_EQ(space->GetCamera()->GetParallelScale(), scale);
+}
+
+/// The mouse's pointer tells where the label is.
+TEST_F(Views, LabelsAreDraggedAndOfferWhatToDo) {
+    xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
+    int chosen = -1;
+    xInfoOverlayCAD::SetObjectDropdownItemGenerator([&](xVisualObject& object) {
+        return std::vector<xInfoOverlayCAD::ObjectDropdownItem>{{"Choose", [&, id = object.GetId()] { chosen = id; }}};
+    });
+    space->update();
+    kit::Settle();
+    const auto find = [&](Qt::CursorShape shape, QPoint from) {
+        for (QPoint at = from; at.y() < space->height(); at.ry() += 6)
+            for (at.rx() = from.x(); at.x() < space->width(); at.rx() += 12) {
+                QMouseEvent move(QEvent::MouseMove, at, space->mapToGlobal(at), Qt::NoButton, Qt::NoButton, {});
+                QApplication::sendEvent(space, &move);
+                if (space->cursor().shape() == shape) return at;
+            }
+        return QPoint();
+    };
+    const QPoint label = find(Qt::SizeAllCursor, {0, 0});
+    ASSERT_FALSE(label.isNull());
+    const ml::vec3d ahead(space->GetCamera()->GetDirectionOfProjection());
+    const QPoint moved = label + QPoint(-90, 110);
+    kit::Drag(*space, label, moved);
+    EXPECT_EQ(ml::vec3d(space->GetCamera()->GetDirectionOfProjection()), ahead) << "the view was turned instead";
+    kit::Settle();
+    kit::Click(*space, moved);
+    kit::Save(window, "cad-label-list");
+    const QPoint item = find(Qt::PointingHandCursor, {moved.x() - 12, moved.y()});
+    ASSERT_FALSE(item.isNull()) << "the label isn't where it was put";
+    kit::Click(*space, item);
+    EXPECT_EQ(chosen, ball->GetId());
+    xInfoOverlayCAD::SetObjectDropdownItemGenerator(nullptr);
 }

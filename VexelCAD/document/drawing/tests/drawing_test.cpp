@@ -8,6 +8,8 @@
 #include <vtkTransform.h>
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/document/drawing/MaterialStore.h"
+#include "VexelCAD/document/drawing/RenderPicture.h"
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/drawing/x2DRepresentation.h"
 #include "VexelCAD/document/drawing/xRenderer.h"
@@ -73,6 +75,31 @@ TEST(Renderer, LooksOfActors) {
     vtkNew<vtkActor> copy;
     xRenderer::CopyRenderingProperties(actor, copy, nullptr, nullptr);
     EXPECT_EQ(copy->GetProperty()->GetOpacity(), 1);
+}
+
+/// Both lights compile, and surfaces made of something look like it: teeth yellowish, gums red.
+TEST(Renderer, LightsMaterialsAsRealSurfaces) {
+    const auto mesh = Sphere(5);
+    mesh->ComputeNormals(false);
+    const auto look = [&](TCurvatureRendering made, bool physical) {
+        vtkNew<vtkPolyDataMapper> mapper;
+        mapper->SetInputData(mesh.get());
+        vtkNew<vtkActor> actor;
+        actor->SetMapper(mapper);
+        xRenderer::ReplaceNormalsLightShader(actor);
+        const Material& material = GetDefaultMaterial(made, physical);
+        xRenderer::SetActorColor(actor, material.base);
+        xRenderer::SetActorMaterial(actor, material, true);
+        const TCameraParams camera{.direction = {0, 1, 0}, .viewUp = {0, 0, 1}};
+        const QImage picture = RenderPicture({actor}, camera, 64, 64, Qt::black, 1);
+        return picture.pixelColor(38, 40);
+    };
+    for (const bool physical : {false, true}) {
+        const QColor tooth = look(TCurvatureRendering::ToothA2, physical);
+        EXPECT_GT(tooth.lightness(), 100);
+        EXPECT_GT(tooth.red(), tooth.blue());
+    }
+    EXPECT_NE(look(TCurvatureRendering::Titanium, true), look(TCurvatureRendering::Titanium, false));
 }
 
 /// A surface seen from behind is as bright as the light says, so the replaced shader compiles and runs.

@@ -1,0 +1,151 @@
+#include "VexelView/cad/PlanVolume.h"
+
+#include <vtkActor.h>
+#include <vtkCommand.h>
+#include <vtkMatrix4x4.h>
+#include <vtkPlane.h>
+#include <vtkRenderWindow.h>
+#include <vtkVolume.h>
+
+#include "VexelCAD/views/x2DViewWidget.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/views/RayCastMapper.h"
+#include "VexelView/views/ScoutPlanes.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+
+using ml::vec3d;
+
+namespace {
+
+constexpr TViewMode Slices[]{TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial};
+constexpr double FastFrames = 30, GoodFrames = 1;  // a second
+constexpr int RestAfter = 250;                     // ms
+
+VolumeVector Direction(const vec3d& v) {
+    return {{v.x, v.y, v.z}};
+}
+
+}  // namespace
+
+PlanVolume::PlanVolume(TMainForm& form, xViewLayout& views, xDataset& dataset)
+    : m_form(form), m_views(views), m_dataset(dataset), m_space(*views.GetViewWidget(TViewMode::View3D)) {
+    const TRawData& volume = *form.Volume();
+    const MmPoint origin = volume.Convert3D_mm({});
+    for (int axis = 0; axis < 3; ++axis) {
+        m_place->SetElement(axis, axis, volume.GetDataSpacing());
+        m_place->SetElement(axis, 3, origin.v[axis]);
+    }
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(RestAfter);
+    m_rest.callOnTimeout([this] {
+        SetQuality(false);
+        m_space.Refresh();
+    });
+    m_moved.setSingleShot(true);
+    m_moved.callOnTimeout([this] { FollowSlices(); });
+    m_space.RegisterLambda(this, [this](xCameraInterface* camera) {
+        if (m_scout) m_scout->SeenAlong(Direction(vec3d(camera->GetDirectionOfProjection())));
+        if (!GetVisibility()) return;
+        SetQuality(true);
+        m_rest.start();
+    });
+}
+
+PlanVolume::~PlanVolume() {
+    m_space.UnregisterLambda(this);
+    ShowScoutPlanes(TScoutMode::None);
+    if (m_volume) m_space.RemoveActor(m_volume);
+}
+
+bool PlanVolume::GetVisibility() const {
+    return m_volume && m_volume->GetVisibility();
+}
+
+void PlanVolume::SetVisibility(bool visible) {
+    if (!m_volume) {
+        xViewWidget3D& plan = *m_form.LayoutManager->Get3DWindow()->Widget3D();
+        if (!plan.GetViewVolume()->GetVolume()) plan.Frame();  // the plan hasn't been looked at yet
+        m_volume = plan.GetViewVolume()->MakeTwin();
+        m_volume->SetUserMatrix(m_place);
+        m_volume->UseBoundsOff();  // the view is fitted to what is designed
+        m_volume->PickableOff();
+        m_space.AddActor(m_volume, TRenderingLayer::Scene, TActorProperties::Unchanged, 1, true);
+    }
+    m_volume->SetVisibility(visible);
+    Widen();
+    SetQuality(false);
+    m_space.Refresh();
+}
+
+void PlanVolume::Widen() {
+    double bounds[6];
+    m_dataset.GetImage()->GetBounds(bounds);
+    const vec3d size(bounds[1] - bounds[0], bounds[3] - bounds[2], bounds[5] - bounds[4]);
+    const bool shown = GetVisibility() || m_scout;
+    m_space.SetLeastReach(shown ? length(size) : 0);
+    double objects[6];
+    if (shown && !m_space.ComputeVisiblePropBounds(objects)) m_space.ResetCamera(bounds);
+}
+
+void PlanVolume::SetQuality(bool fast) {
+    if (!m_volume) return;
+    if (auto* const caster = RayCastMapper::SafeDownCast(m_volume->GetMapper())) caster->SetRate(fast ? FastFrames : 0);
+    m_space.renderWindow()->SetDesiredUpdateRate(fast ? FastFrames : GoodFrames);
+}
+
+void PlanVolume::Place(vtkActor* actor, bool in) const {
+    if (!in) {
+        m_space.RemoveActor(actor);
+        return;
+    }
+    actor->SetUserMatrix(m_place);
+    actor->UseBoundsOff();
+    m_space.AddActor(actor, TRenderingLayer::Scene, TActorProperties::Unchanged, 1, true);
+}
+
+void PlanVolume::ShowScoutPlanes(TScoutMode mode) {
+    const bool shown = mode == TScoutMode::Lines || mode == TScoutMode::Planes;
+    if (shown != (m_scout != nullptr))
+        for (int i = 0; i < 3; ++i) {
+            vtkPlane* const plane = m_dataset.GetPlane(Slices[i]);
+            if (shown)
+                m_observers[i] = plane->AddObserver(vtkCommand::ModifiedEvent, this, &PlanVolume::OnSliceMoved);
+            else
+                plane->RemoveObserver(m_observers[i]);
+        }
+    m_mode = mode;
+    if (!shown) {
+        m_scout.reset();
+        m_moved.stop();
+    } else if (!m_scout) {
+        m_scout =
+            std::make_unique<ScoutPlanes>(*m_form.Volume(), [this](vtkActor* actor, bool in) { Place(actor, in); });
+    }
+    Widen();
+    FollowSlices();
+}
+
+void PlanVolume::FollowSlices() {
+    if (m_scout) {
+        std::vector<ScoutPlanes::Slice> slices;
+        for (const TViewMode mode : Slices) {
+            const auto& view = static_cast<x2DViewWidget&>(*m_views.GetViewWidget(mode));
+            const vec3d normal(view.GetPlane()->GetNormal()), up = normalized(vec3d(view.GetCamera()->GetViewUp()));
+            const vec3d origin(view.GetPlane()->GetOrigin());
+            const auto [window, level] = view.GetScalarRange();
+            slices.push_back({{m_form.Volume()->Convertmm_3D({{origin.x, origin.y, origin.z}}), Direction(normal),
+                               Direction(up), Direction(cross(normal, up))},
+                              x2DViewWidget::GetSliceColor(mode),
+                              window,
+                              level});
+        }
+        m_scout->Show(slices, m_mode == TScoutMode::Planes);
+        m_scout->SeenAlong(Direction(vec3d(m_space.GetCamera()->GetDirectionOfProjection())));
+    }
+    m_space.Refresh();
+}
