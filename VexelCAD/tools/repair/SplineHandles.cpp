@@ -10,6 +10,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/curves/points/ResamplePolyLine.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/tools/base/MoveSign.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -45,6 +46,7 @@ SplineHandles::SplineHandles(xUndo* owner, bool closed, const xColor& color) : m
     m_actors.Add(m_balls, color);
     m_actors.Add(m_activeBall, hoverColor);
     m_actors.Add(m_tube, color);
+    m_actors.Add(m_sign, hoverColor);
 }
 
 void SplineHandles::SetPoints(std::vector<vec3d> points) {
@@ -124,19 +126,32 @@ vec3d SplineHandles::Follow(const vec3d& from, int x, int y, bool free, xViewWid
     return from + n * ((dot(way, n) - across * dot(way, look)) / (1 - across * across));
 }
 
-void SplineHandles::Highlight(int point) {
-    if (std::exchange(m_active, point) != point) Update();
+std::vector<vec3d> SplineHandles::Ways(xViewWidget* view) const {
+    const vec3d look = normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+    const vec3d up = normalized(vec3d(view->GetCamera()->GetViewUp()));
+    if (!m_normal || Place) return {up, -up, cross(look, up), cross(up, look)};
+    const vec3d& n = *m_normal;
+    if (std::abs(dot(look, n)) <= std::sqrt(0.5)) return {n, -n};
+    const vec3d across = normalized(cross(n, up)), along = cross(n, across);
+    return {across, -across, along, -along};
 }
 
-void SplineHandles::OnLeave(xViewWidget*) {
-    if (!m_dragging) Highlight(-1);
+void SplineHandles::Highlight(int point, xViewWidget* view) {
+    if (m_active == point) return;
+    m_active = point;
+    m_ways = point < 0 ? std::vector<vec3d>() : Ways(view);
+    Update();
+}
+
+void SplineHandles::OnLeave(xViewWidget* view) {
+    if (!m_dragging) Highlight(-1, view);
 }
 
 bool SplineHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D() || m_points.empty()) return false;
     if (!m_dragging) {
         const Under under = Find(x, y, view);
-        Highlight(under.point);
+        Highlight(under.point, view);
         return under.point >= 0 || under.piece >= 0;
     }
     const auto place =
@@ -202,5 +217,7 @@ void SplineHandles::Update() {
     shapes::SetBalls(m_activeBall, m_active < 0 ? std::vector<vec3d>() : std::vector{m_points[m_active]},
                      1.15 * pointRadius);
     shapes::SetTube(m_tube, m_line, m_closed, curveRadius);
+    if (m_active < 0) m_ways.clear();
+    shapes::SetMoveSign(m_sign, m_active < 0 ? vec3d() : m_points[m_active], m_ways, pointRadius);
     xDocument::GetDocumentState()->SceneRefresh();
 }

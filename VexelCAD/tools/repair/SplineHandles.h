@@ -48,7 +48,9 @@ private:
     };
     Under Find(int x, int y, xViewWidget* view) const;
     ml::vec3d Follow(const ml::vec3d& from, int x, int y, bool free, xViewWidget* view) const;
-    void Highlight(int point);
+    void Highlight(int point, xViewWidget* view);
+    /// Where a drag in that view can take a point.
+    std::vector<ml::vec3d> Ways(xViewWidget* view) const;
     bool EndEdit();
     void Update();
 
@@ -59,6 +61,7 @@ private:
     std::optional<ml::vec3d> m_normal;
     std::vector<ml::vec3f> m_line;
     int m_active = -1;
-    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube;
+    std::vector<ml::vec3d> m_ways;  ///< of the active point
+    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube, m_sign;
     ToolActors m_actors;
 };

@@ -48,8 +48,15 @@ void xSectionalView::Follow() {
 
 bool xSectionalView::event(QEvent* event) {
     if (event->type() != QEvent::Wheel) return xViewWidget::event(event);
-    const int turned = static_cast<QWheelEvent*>(event)->angleDelta().y();
-    if (turned) m_plane.Push(turned > 0 ? 1 : -1);
+    const auto& wheel = *static_cast<QWheelEvent*>(event);
+    using Axis = xSectionalViewPlane::TRotate;
+    constexpr double degree = M_PI / 180;
+    const int turned = wheel.angleDelta().y(), step = turned > 0 ? 1 : -1;
+    const bool control = wheel.modifiers() & Qt::ControlModifier, shift = wheel.modifiers() & Qt::ShiftModifier;
+    if (turned && (control || shift))
+        m_plane.Rotate(control && shift ? Axis::Normal : control ? Axis::Across : Axis::ViewUp, step * degree);
+    else if (turned)
+        m_plane.Push(step);
     event->accept();
     return true;
 }

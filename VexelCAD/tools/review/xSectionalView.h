@@ -4,7 +4,7 @@
 #include "VexelCAD/views/xViewWidget.h"
 
 /// Looks straight at the sectional plane, and shows where it cuts the objects, on a grid of millimetres. The wheel
-/// pushes the plane.
+/// pushes the plane; with Control or Shift it tilts it, and with both it turns it.
 class xSectionalView : public xViewWidget {
     Q_OBJECT
 public:
