@@ -110,7 +110,10 @@ void Anatomy::PlaceTeeth() {
             tooth.SetNeighbours(whole(Mesial(fdi)), whole(fdi + 1));
         else
             tooth.Prepare();
-        if (whole(fdi) && has(m_options.cavities, fdi)) tooth.Hollow();
+        using enum ToothShape::Cavity;
+        if (whole(fdi) && has(m_options.cavities, fdi)) tooth.Hollow(Closed);
+        if (whole(fdi) && has(m_options.boxes, fdi)) tooth.Hollow(Box);
+        if (whole(fdi) && has(m_options.onlays, fdi)) tooth.Hollow(Onlay);
     }
 }
 

@@ -17,6 +17,8 @@ struct HeadOptions {
     std::vector<int> metalCrowns;                             ///< crowns of metal, which streak in the CT
     std::vector<int> stumps;                                  ///< teeth prepared for a crown
     std::vector<int> cavities;                                ///< and for an inlay
+    std::vector<int> boxes;                                   ///< for one that reaches down to the neighbour behind
+    std::vector<int> onlays;                                  ///< for one that also covers the outer cusps
     std::vector<int> implants;  ///< in places of missing teeth; scans show a scan body on each
     double opening = 2;         ///< how far the lower jaw is from the full bite, in mm
     bool markers = true;        ///< a steel ball and a rod of 10.00 mm beside the chin

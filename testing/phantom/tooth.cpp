@@ -104,10 +104,7 @@ double ToothShape::Top(double x, double y, double* fissure) const {
 
 double ToothShape::Surface(Vec q) const {
     const double natural = Natural(q);
-    if (m_hollow && q.z > 0) {
-        const auto [x, y] = CavityAt(std::max(q.z, CavityFloor()));
-        return std::max(natural, -SmoothMax(Oval(q.x, q.y, x, y, 0), CavityFloor() - q.z, .5));
-    }
+    if (m_cavity != Cavity::None && q.z > 0) return std::max(natural, -Hollowed(q));
     if (!m_prepared || q.z < 0) return natural;
     // A shoulder of 1 mm, walls that lean in by 6 degrees, and a flattened top.
     const double margin = MarginHeight(q.x), over = q.z - margin;
@@ -115,6 +112,22 @@ double ToothShape::Surface(Vec q) const {
     const double wall = Body({q.x, q.y, std::min(q.z, m_height * .45)}, 1) + 1.0 + .1 * std::max(over, 0.0);
     const double top = q.z - Mix(m_height - 1.2, Top(q.x, q.y, &fissure), .5) + 1.4;
     return std::max(natural, SmoothMin(over, SmoothMax(wall, top, 1.0), .6));
+}
+
+double ToothShape::Hollowed(Vec q) const {
+    const auto [x, y] = CavityAt(std::max(q.z, CavityFloor()));
+    const double middle = SmoothMax(Oval(q.x, q.y, x, y, 0), CavityFloor() - q.z, .5);
+    const auto lean = [&](double floor) { return .105 * std::max(q.z - floor, 0.0); };
+    if (m_cavity == Cavity::Box) {
+        const double floor = m_height * .3;
+        const double box = SmoothMax(std::abs(q.y) - m_depth * .36 - lean(floor), floor - q.z, .5);
+        return SmoothMin(middle, SmoothMax(box, m_width * .5 - q.x - lean(floor), .5), .3);
+    }
+    if (m_cavity == Cavity::Onlay) {
+        const double floor = m_height * .48;
+        return SmoothMin(middle, SmoothMax(m_depth * .1 - q.y - lean(floor), floor - q.z, .5), .3);
+    }
+    return middle;
 }
 
 double ToothShape::Natural(Vec q) const {
@@ -140,11 +153,59 @@ double ToothShape::CervicalLine(double x) const {
     return m_kind->scallop * (std::min(Square(x / m_width), 1.2) - .35);
 }
 
+/// Where the cavity meets the natural surface: seen from the axis outwards and down, the last place that is hollow.
+/// Where it runs steeply there are more places between.
+Line ToothShape::OpenMargin() const {
+    const auto onBoth = [&](Vec p) {
+        const double e = 1e-4;
+        for (int step = 0; step < 30; ++step)
+            for (const bool natural : {true, false}) {
+                const auto d = [&](Vec q) { return natural ? Natural(q) : Hollowed(q); };
+                const double here = d(p);
+                const Vec g{d(p + Vec{e, 0, 0}) - here, d(p + Vec{0, e, 0}) - here, d(p + Vec{0, 0, e}) - here};
+                p = p - g * (here * e / std::max(Dot(g, g), 1e-12));
+            }
+        return p;
+    };
+    std::vector<Vec> places;
+    const Vec middle{0, 0, m_height * .3};
+    for (int n = 0; n < 360; ++n) {
+        const double c = std::cos(n * M_PI / 180), s = std::sin(n * M_PI / 180);
+        Vec last{};
+        for (double rise = 89; rise > -10; rise -= .5) {
+            const double out = std::cos(rise * M_PI / 180), up = std::sin(rise * M_PI / 180);
+            double inside = 0, outside = m_radius * 3;
+            for (int step = 0; step < 30; ++step) {
+                const double r = (inside + outside) / 2;
+                (Natural(middle + Vec{c * out, s * out, up} * r) < 0 ? inside : outside) = r;
+            }
+            const Vec p = middle + Vec{c * out, s * out, up} * inside;
+            if (Hollowed(p) < 0) last = p;
+        }
+        places.push_back(onBoth(last));
+    }
+    constexpr double Near = .15;
+    for (int round = 0; round < 8; ++round) {
+        std::vector<Vec> finer;
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const Vec &a = places[i], &b = places[(i + 1) % places.size()];
+            finer.push_back(a);
+            if (Length(b - a) > Near) finer.push_back(onBoth((a + b) * .5));
+        }
+        if (finer.size() == places.size()) break;
+        places = std::move(finer);
+    }
+    Line line;
+    for (const Vec& p : places) line.push_back(ToWorld(p));
+    return line;
+}
+
 Line ToothShape::MarginLine() const {
+    if (m_cavity == Cavity::Box || m_cavity == Cavity::Onlay) return OpenMargin();
     Line line;
     for (int n = 0; n < 360; ++n) {
         const double c = std::cos(n * M_PI / 180), s = std::sin(n * M_PI / 180);
-        if (m_hollow) {
+        if (m_cavity != Cavity::None) {
             double low = CavityFloor(), high = m_height + 2;
             const auto wall = [&](double z) { return Vec{CavityAt(z)[0] * c, CavityAt(z)[1] * s, z}; };
             for (int step = 0; step < 40; ++step) {

@@ -67,9 +67,10 @@ public:
         m_prepared = true;
         m_papilla = {false, false};
     }
+    enum class Cavity { None, Closed, Box, Onlay };
     /// Hollowed out for an inlay, with walls that lean outwards by 6 degrees.
-    void Hollow() { m_hollow = true; }
-    bool IsPrepared() const { return m_prepared || m_hollow; }
+    void Hollow(Cavity kind) { m_cavity = kind; }
+    bool IsPrepared() const { return m_prepared || m_cavity != Cavity::None; }
     double MarginHeight(double x) const { return CervicalLine(x) + 1.6; }
     Line MarginLine() const;
 
@@ -107,6 +108,8 @@ private:
     double Root(const ToothKind::Root& root, Vec q, double shrink) const;
     double Top(double x, double y, double* fissure) const;
     double Pulp(Vec q) const;
+    double Hollowed(Vec q) const;  ///< distance to what was taken away; negative in it
+    Line OpenMargin() const;
     double CavityFloor() const { return m_height * .4; }
     /// From the axis to the cavity's walls at this height, along both sides of the tooth.
     std::array<double, 2> CavityAt(double z) const {
@@ -122,7 +125,8 @@ private:
     Vec m_low, m_high;
     double m_radius;
     std::array<bool, 2> m_papilla{true, true};
-    bool m_prepared = false, m_hollow = false;
+    bool m_prepared = false;
+    Cavity m_cavity = Cavity::None;
 };
 
 /// The point of the surface next to `p`, which lies near it.

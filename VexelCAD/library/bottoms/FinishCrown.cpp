@@ -6,6 +6,7 @@
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/facing.h"
 #include "VexelCAD/library/bottoms/outside.h"
+#include "VexelCAD/library/bottoms/thicken.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -58,51 +59,18 @@ private:
     Seat m_seat;
 };
 
-/// Moves points that are too near to the inside away from it, and marks them. Some come further from the edge on their
-/// way, where the wall has to be thicker still.
-void PushOut(sheet& outside, const walls& inside, float thickness, std::vector<unsigned char>& moved) {
-    ml::alg::parallel_for(
-        static_cast<long>(outside.points.size()),
-        [&](long i) {
-            vec3f& p = outside.points[i];
-            for (int step = 0; step < 20; ++step) {
-                const float wanted = thickness * inside.Share(p);
-                const walls::wall now = inside.At(p);
-                if (now.thickness >= wanted - 1e-4f) return;
-                p = now.foot + now.way * wanted;
-                moved[i] = 1;
-            }
-        },
-        64);
-}
-
-/// Thickens the wall where it has to be, and leads evenly to there.
+/// Some points come further from the edge on their way out, where the wall has to be thicker still.
 void Thicken(sheet& outside, const walls& inside, float thickness) {
-    std::vector<unsigned char> moved(outside.points.size());
-    PushOut(outside, inside, thickness, moved);
-    if (std::find(moved.begin(), moved.end(), 1) == moved.end()) return;
-    const ml::topology::point_poly_connectivity around(outside.triangles, static_cast<int>(moved.size()));
-    const ml::topology::point_point_connectivity next(outside.triangles, around);
-    constexpr int Rounds = 4, Rings = 4;
-    for (int round = 0; round < Rounds; ++round) {
-        std::vector<unsigned char> near = moved;
-        for (int ring = 0; ring < Rings; ++ring) {
-            const std::vector<unsigned char> before = near;
-            for (std::size_t i = 0; i < near.size(); ++i)
-                for (const int other : next[static_cast<int>(i)]) near[i] |= before[other];
+    const auto push = [&](long, vec3f& p) {
+        for (int step = 0; step < 20; ++step) {
+            const float wanted = thickness * inside.Share(p);
+            const walls::wall now = inside.At(p);
+            if (now.thickness >= wanted - 1e-4f) return step > 0;
+            p = now.foot + now.way * wanted;
         }
-        for (int pass = 0; pass < 3; ++pass) {
-            const std::vector<vec3f> before = outside.points;
-            for (std::size_t i = 0; i < near.size(); ++i) {
-                const auto others = next[static_cast<int>(i)];
-                if (!near[i] || others.empty() || inside.Share(before[i]) < 1) continue;
-                vec3f mean;
-                for (const int other : others) mean += before[other];
-                outside.points[i] = (before[i] + mean / static_cast<float>(others.size())) * 0.5f;
-            }
-        }
-        PushOut(outside, inside, thickness, moved);
-    }
+        return true;
+    };
+    Thicken(outside, push, [&](long, const vec3f& p) { return inside.Share(p) == 1; });
 }
 
 float Thinnest(const sheet& outside, const walls& inside) {
@@ -150,10 +118,10 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     };
     if (sorted(body.At(LongestBorder(body))) != sorted(rim)) {
         const upright frame(direction, vec3d(bottom->GetPointsCenter()));
-        std::vector<vec3f> upright_rim = rim;
-        frame.In(upright_rim);
+        sheet placed = inside;
+        frame.In(placed.points);
         frame.In(body.points);
-        Result<sheet> drawn = DrawToRim(body, upright_rim, 1, job, seat);
+        Result<sheet> drawn = DrawToRim(body, placed, 1, job, seat);
         if (!drawn) return tl::unexpected(drawn.error());
         body = std::move(*drawn);
         frame.Out(body.points);

@@ -1,12 +1,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/outside.h"
 #include "VexelCAD/library/bottoms/room.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
-#include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -149,20 +147,6 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDra
     return EndAt(line, std::move(*inner));
 }
 
-/// Where the gap begins to widen, a few of the smallest triangles can pass through each other. Returns whether none do.
-bool SmoothFolds(xPolyData* mesh, Job& job) {
-    for (int round = 0; round < 10 && xMeshLibrary::IsSelfIntersecting(mesh, job); ++round) {
-        const auto triangles = mesh->Triangles();
-        const ml::rtree::triangles tree(mesh->Points(), triangles);
-        std::vector<unsigned char> held(mesh->Points().size(), 1);
-        for (const int id : xMeshLibrary::FindCrossingTriangles(mesh->Points(), triangles, tree, {}, job))
-            for (const auto point : triangles[id]) held[point] = 0;
-        ml::vtk::poly::simple_smooth(mesh, 2, held);
-        mesh->PointsModified();
-    }
-    return job.IsCancelled() || !xMeshLibrary::IsSelfIntersecting(mesh, job);
-}
-
 }  // namespace
 
 Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction, const TMilledBottomParams& params,
@@ -183,6 +167,7 @@ Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction
     if (seat == Seat::Stump) AddEdge(made->surface, made->margin, params);
     frame.Out(made->surface.points);
     xPolyDataPtr bottom = made->surface.ToMesh();
+    // Where the gap begins to widen.
     if (!SmoothFolds(bottom.get(), job))
         return Fail(Failure::Kind::NoResult,
                     "The margin line is too uneven for a crown. Correct it where it turns back.");

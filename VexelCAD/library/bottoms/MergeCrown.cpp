@@ -70,9 +70,33 @@ Result<sheet> CutOut(const sheet& crown, std::span<const vec3f> rim, Job& job) {
     return sheet(cut->get());
 }
 
+/// Where the outside leaves the rim. The tooth around a cavity ends upright on it: an inlay begins level, and one that
+/// covers a cusp upwards.
+std::vector<vec3f> Beginnings(const sheet& inside, const loop& border, Seat seat) {
+    std::vector<vec3f> ways(border.size(), vec3f(0, 0, 1));
+    if (seat == Seat::Stump) return ways;
+    std::vector<vec3f> normals(inside.points.size());
+    for (const auto& [a, b, c] : inside.triangles) {
+        const vec3f own = cross(inside.points[b] - inside.points[a], inside.points[c] - inside.points[a]);
+        for (const long long id : {a, b, c}) normals[id] += own;
+    }
+    const int n = static_cast<int>(border.size());
+    constexpr int Reach = 4;
+    for (int i = 0; i < n; ++i) {
+        const auto at = [&](int k) { return border[(i + k + n) % n]; };
+        vec3f sum;
+        for (int k = -Reach; k <= Reach; ++k) sum += normalized(normals[at(k)]);
+        const vec3f along = normalized(inside.points[at(Reach)] - inside.points[at(-Reach)]);
+        ways[i] = normalized(sum - along * dot(sum, along));
+    }
+    return ways;
+}
+
 }  // namespace
 
-Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float preservation, Job& job, Seat seat) {
+Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preservation, Job& job, Seat seat) {
+    const loop bottomEnd = LongestBorder(inside);
+    const std::vector<vec3f> rim = inside.At(bottomEnd), ways = Beginnings(inside, bottomEnd, seat);
     const loop before = LongestBorder(outside);
     if (before.empty()) return Fail(Failure::Kind::BadInput, "The crown has no opening for its tooth.");
     double up = 0;  // what it shows to somebody above is as large as its opening
@@ -85,12 +109,10 @@ Result<sheet> DrawToRim(const sheet& outside, std::span<const vec3f> rim, float 
     float way = 0;
     for (const int id : before) way = std::max(way, std::sqrt(near.closest(outside.points[id]).distance2));
 
-    // It ends just above the rim, or within that of a cavity, so that a last row of triangles leads to the rim's own
-    // points.
+    // It ends just before the rim, so that a last row of triangles leads to the rim's own points.
     vtkNew<vtkPoints> target;
-    const std::vector<vec3f> outwards = Outwards(rim);
     for (std::size_t i = 0; i < rim.size(); ++i) {
-        const vec3f end = rim[i] + (seat == Seat::Cavity ? -outwards[i] : vec3f(0, 0, 1)) * (0.5f * edge);
+        const vec3f end = rim[i] + ways[i] * (0.5f * edge);
         target->InsertNextPoint(end.x, end.y, end.z);
     }
     const float axis[3]{0, 0, 1};
@@ -128,17 +150,18 @@ Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f
     if (!bottom || !bottom->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown has no inside yet.");
     if (!(length(direction) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
     const upright frame(direction, vec3d(bottom->GetPointsCenter()));
-    const sheet inside(bottom);
-    const std::vector<vec3f> placed = inside.At(LongestBorder(inside));
+    sheet inside(bottom);
+    const loop border = LongestBorder(inside);
+    const std::vector<vec3f> placed = inside.At(border);
     if (placed.empty()) return Fail(Failure::Kind::BadInput, "The inside of the crown has no border.");
-    std::vector<vec3f> rim = placed;
-    frame.In(rim);
+    frame.In(inside.points);
+    const std::vector<vec3f> rim = inside.At(border);
     sheet whole(crown);
     frame.In(whole.points);
 
     const Result<sheet> open = seat == Seat::Cavity ? CutOut(whole, rim, job) : Open(whole, rim);
     if (!open) return tl::unexpected(open.error());
-    Result<sheet> drawn = DrawToRim(*open, rim, preservation, job, seat);
+    Result<sheet> drawn = DrawToRim(*open, inside, preservation, job, seat);
     if (!drawn) return tl::unexpected(drawn.error());
     frame.Out(drawn->points);
     SnapTo(*drawn, placed);

@@ -1,9 +1,6 @@
 #include "VexelCAD/library/bottoms/Shell.h"
 
 #include <algorithm>
-#include <map>
-#include <set>
-#include <tuple>
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/facing.h"
@@ -17,28 +14,6 @@ using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-/// What is seen of the crown from outside: without the triangles that it has from its insides.
-sheet OutsideOf(const sheet& crown, const std::vector<xPolyData*>& bottoms) {
-    std::map<std::tuple<float, float, float>, int> places;
-    const auto corners = [&](const auto& points, const ml::triangle_ids& t) {
-        std::array<int, 3> ids;
-        for (int k = 0; k < 3; ++k) {
-            const vec3f& p = points[t[k]];
-            ids[k] = places.emplace(std::tuple(p.x, p.y, p.z), static_cast<int>(places.size())).first->second;
-        }
-        std::ranges::sort(ids);
-        return ids;
-    };
-    std::set<std::array<int, 3>> inside;
-    for (xPolyData* const bottom : bottoms)
-        for (const ml::triangle_ids& t : bottom->Triangles()) inside.insert(corners(bottom->Points(), t));
-    sheet outside;
-    outside.points = crown.points;
-    for (const ml::triangle_ids& t : crown.triangles)
-        if (!inside.count(corners(crown.points, t))) outside.triangles.push_back(t);
-    return outside;
-}
 
 /// The body, smaller all around.
 Result<xPolyDataPtr> Within(const sheet& body, float distance, const upright& frame, Job& job) {

@@ -16,9 +16,13 @@ sheet HighestPiece(const sheet& surface);
 /// The piece that comes nearest to a place.
 sheet PieceAt(const sheet& surface, const ml::vec3f& place);
 
-/// Deforms an open surface so that it ends at the rim, with the rim's points as its border. z is the direction in which
-/// the crown comes off.
-Result<sheet> DrawToRim(const sheet& outside, std::span<const ml::vec3f> rim, float preservation, Job& job, Seat seat);
+/// Deforms an open surface so that it ends at the border of the inside, with the border's points as its own. z is the
+/// direction in which the crown comes off.
+Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preservation, Job& job, Seat seat);
+
+/// A few of the smallest triangles can pass through each other where a surface was moved. Returns whether none do any
+/// more.
+bool SmoothFolds(xPolyData* mesh, Job& job);
 
 /// Border points that lie on a point of the rim, but for rounding, get its place to the bit.
 void SnapTo(sheet& outside, std::span<const ml::vec3f> rim);

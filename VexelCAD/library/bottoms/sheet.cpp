@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <set>
+#include <tuple>
 
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/graph.h"
@@ -200,6 +203,34 @@ sheet WithoutEdge(const sheet& bottom, const loop& border) {
     for (std::size_t i = 0; i < edge.size(); ++i)
         if (!edge[i]) inside.triangles.push_back(bottom.triangles[i]);
     return inside;
+}
+
+sheet OutsideOf(const sheet& body, const std::vector<xPolyData*>& insides) {
+    std::map<std::tuple<float, float, float>, int> places;
+    const auto corners = [&](const auto& points, const ml::triangle_ids& t) {
+        std::array<int, 3> ids;
+        for (int k = 0; k < 3; ++k) {
+            const vec3f& p = points[t[k]];
+            ids[k] = places.emplace(std::tuple(p.x, p.y, p.z), static_cast<int>(places.size())).first->second;
+        }
+        std::ranges::sort(ids);
+        return ids;
+    };
+    std::set<std::array<int, 3>> hidden;
+    for (xPolyData* const inside : insides)
+        for (const ml::triangle_ids& t : inside->Triangles()) hidden.insert(corners(inside->Points(), t));
+    sheet outside;
+    std::vector<int> own(body.points.size(), -1);
+    for (const ml::triangle_ids& t : body.triangles) {
+        if (hidden.count(corners(body.points, t))) continue;
+        ml::triangle_ids& moved = outside.triangles.emplace_back();
+        for (int k = 0; k < 3; ++k) {
+            int& id = own[t[k]];
+            if (id < 0) id = outside.Add({&body.points[t[k]], 1}).front();
+            moved[k] = id;
+        }
+    }
+    return outside;
 }
 
 ml::rtree::segments ClosedLine(std::span<const vec3f> curve) {

@@ -37,6 +37,9 @@ int CountBorders(const sheet& surface);
 /// The length of the longest border but one; 0 without.
 float SecondBorder(const sheet& surface);
 
+/// What is seen of a closed body from outside: without the triangles that it has from its insides.
+sheet OutsideOf(const sheet& body, const std::vector<xPolyData*>& insides);
+
 /// The pieces of a closed curve, to find what is near to it.
 ml::rtree::segments ClosedLine(std::span<const ml::vec3f> curve);
 

@@ -33,6 +33,7 @@ The patient, the same for all of these:
       --without N,...    missing teeth, FDI (18,28,38,48,24,36,46)
       --metal N,...      metal crowns              --stumps N,...  prepared teeth
       --implants N,...   in gaps                   --cavities N,... for inlays
+      --boxes N,...      with a side open        --onlays N,...   over the outer cusps
       --no-markers
 )";
 
@@ -43,9 +44,9 @@ public:
         static constexpr std::string_view flags[] = {"uneven",      "shuffled",   "closed",    "open",
                                                      "crowns-only", "edentulous", "no-markers"};
         static constexpr std::string_view valued[] = {
-            "size",    "spacing", "noise",     "syntax",   "tilt",     "missing-slice", "series", "name", "charset",
-            "id",      "jaw",     "triangles", "holes",    "pieces",   "scan-noise",    "fdi",    "seed", "opening",
-            "without", "metal",   "stumps",    "implants", "cavities", "teeth",         "gap"};
+            "size",    "spacing", "noise",     "syntax",   "tilt",     "missing-slice", "series", "name",  "charset",
+            "id",      "jaw",     "triangles", "holes",    "pieces",   "scan-noise",    "fdi",    "seed",  "opening",
+            "without", "metal",   "stumps",    "implants", "cavities", "boxes",         "onlays", "teeth", "gap"};
         Arguments all;
         for (int i = 1; i < count; ++i) {
             const std::string_view word = values[i];
@@ -114,6 +115,8 @@ phantom::Head MakeHead(Arguments& a) {
     options.stumps = a.Whole("stumps", {});
     options.implants = a.Whole("implants", {});
     options.cavities = a.Whole("cavities", {});
+    options.boxes = a.Whole("boxes", {});
+    options.onlays = a.Whole("onlays", {});
     options.opening = a.Number("opening", 2);
     options.markers = !a.Has("no-markers");
     return phantom::Head(options);

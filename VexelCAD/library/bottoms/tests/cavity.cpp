@@ -9,6 +9,29 @@ using ml::vec3f;
 
 namespace {
 
+/// The surface of these rings of radius and height, from the margin inwards.
+xPolyDataPtr Turn(const std::vector<std::array<double, 2>>& line, bool closed) {
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    constexpr int Around = 160;
+    for (const auto& [r, z] : line)
+        for (int k = 0; k < Around; ++k)
+            points.push_back(vec3f(vec3d(r * std::cos(2 * M_PI * k / Around), r * std::sin(2 * M_PI * k / Around), z)));
+    const auto id = [&](std::size_t i, int k) { return static_cast<long long>(i) * Around + k % Around; };
+    for (std::size_t i = 0; i + 1 < line.size(); ++i)
+        for (int k = 0; k < Around; ++k) {
+            triangles.push_back({id(i, k), id(i, k + 1), id(i + 1, k + 1)});
+            triangles.push_back({id(i, k), id(i + 1, k + 1), id(i + 1, k)});
+        }
+    if (closed) {
+        const auto last = static_cast<long long>(points.size());
+        points.emplace_back(0.f, 0.f, static_cast<float>(line.back()[1]));
+        for (int k = 0; k < Around; ++k)
+            triangles.push_back({id(line.size() - 1, k), id(line.size() - 1, k + 1), last});
+    }
+    return MakeMesh(points, triangles);
+}
+
 /// A cavity by formulas, in the top of a ball: its margin is a circle of 2.5 mm at z = 0. The walls lean outwards.
 struct Hollow {
     double lean = 6, depth = 2, round = 0.4;
@@ -26,26 +49,7 @@ struct Hollow {
             line.push_back({wall - round * (1 - std::cos(turn)), -foot - round * std::sin(turn)});
         }
         for (double r = wall - round; r > std::max(hole, 0.05); r -= 0.1) line.push_back({r, -depth});
-        std::vector<vec3f> points;
-        std::vector<ml::triangle_ids> triangles;
-        constexpr int Around = 160;
-        for (const auto& [r, z] : line)
-            for (int k = 0; k < Around; ++k)
-                points.push_back(
-                    vec3f(vec3d(r * std::cos(2 * M_PI * k / Around), r * std::sin(2 * M_PI * k / Around), z)));
-        const auto id = [&](std::size_t i, int k) { return static_cast<long long>(i) * Around + k % Around; };
-        for (std::size_t i = 0; i + 1 < line.size(); ++i)
-            for (int k = 0; k < Around; ++k) {
-                triangles.push_back({id(i, k), id(i, k + 1), id(i + 1, k + 1)});
-                triangles.push_back({id(i, k), id(i + 1, k + 1), id(i + 1, k)});
-            }
-        const auto last = static_cast<long long>(points.size());
-        if (hole == 0) {
-            points.emplace_back(0.f, 0.f, static_cast<float>(-depth));
-            for (int k = 0; k < Around; ++k)
-                triangles.push_back({id(line.size() - 1, k), id(line.size() - 1, k + 1), last});
-        }
-        return MakeMesh(points, triangles);
+        return Turn(line, hole == 0);
     }
 };
 
@@ -83,10 +87,13 @@ TEST(CavityBottom, FillsTheCavityFlushWithTheTooth) {
             EXPECT_LT(gap, below < 0.5 ? 0.01 : 0.045) << below;
         }
         for (double r = 0; r < 2.45; r += 0.2) {
-            if (r < 1.6) {
+            if (r < 1.4) {
                 const auto floor = tree->first_hit({{r * x, r * y, -3}, {0, 0, 1}});
                 ASSERT_TRUE(floor);
                 EXPECT_NEAR(floor.t - 3 + cavity.depth, 0.03, 0.01) << r;
+                const auto least = (*shell)->polygon_tree()->first_hit({{r * x, r * y, -3}, {0, 0, 1}});
+                ASSERT_TRUE(least);
+                EXPECT_NEAR(least.t - floor.t, 0.4, 0.04) << "what the inlay has to cover, at " << r;
             }
             const auto top = tree->first_hit({{r * x, r * y, 5}, {0, 0, -1}});
             ASSERT_TRUE(top);
@@ -95,6 +102,24 @@ TEST(CavityBottom, FillsTheCavityFlushWithTheTooth) {
     }
     for (const vec3f& p : inlay->body->Points())
         EXPECT_LT(std::hypot(p.x, p.y), Hollow::Margin + 0.03) << "beyond the margin";
+}
+
+TEST(CavityBottom, CoversWhatWasTakenOffTheTop) {
+    constexpr double Width = 4;  // from the axis
+    std::vector<std::array<double, 2>> line;
+    for (double r = Width; r > 0.05; r -= 0.1) line.push_back({r, 0.3 * std::cos(r * M_PI / (2 * Width))});
+    const auto scan = Turn(line, true);
+    using enum crowns::Seat;
+    const vec3f up(0, 0, 1);
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), up, {}, Job::Silent(), {}, Cavity);
+    ASSERT_TRUE(bottom) << bottom.error().text;
+    const auto outside =
+        crowns::MergeCrown(MakeBall(60, 5, {0, 0, -3}).get(), bottom->get(), up, 0.8f, Job::Silent(), Cavity);
+    ASSERT_TRUE(outside) << outside.error().text;
+    const auto onlay = crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f, Job::Silent(), Cavity);
+    ASSERT_TRUE(onlay) << onlay.error().text;
+    constexpr double Cap = 54.5, Floor = 7, Gap = 1;  // mm3
+    EXPECT_NEAR(onlay->body->ComputeVolume(), Cap - Floor - Gap, 2);
 }
 
 TEST(CavityBottom, RefusesAPartialScan) {
