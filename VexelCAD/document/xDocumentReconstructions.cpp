@@ -1,3 +1,4 @@
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -34,6 +35,12 @@ int xDocument::GetReconstructionIndex(const xReconstructionBase* reconstruction)
     const auto& list = m_content.reconstructions;
     const auto found = std::find_if(list.begin(), list.end(), [&](const auto& r) { return r.get() == reconstruction; });
     return found == list.end() ? -1 : static_cast<int>(found - list.begin());
+}
+
+xReconstructionBase* GetReconstructionOf(const xVisualObject& object) {
+    for (const auto& reconstruction : xDocument::GetInstance()->GetReconstructions())
+        if (reconstruction->ContainsObject(object.GetId())) return reconstruction.get();
+    return nullptr;
 }
 
 xReconstructionBase* xDocument::AddReconstruction(std::unique_ptr<xReconstructionBase> reconstruction, bool undo) {

@@ -155,6 +155,9 @@ void xVexelCADPlanner::Load(const Step& step) {
                                                            : chosen->second);
     m_panels = std::make_unique<ToolPanelInput>(*xDocument::GetInputMode());
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Register(this);
+    // A tool keeps what lies before it from being undone.
+    xDocument::GetInputMode()->RegisterLambda(
+        this, [this](TTool, TTool, TToolLayer, xInputMode::TToolEndChange) { ShowUndo(); });
     m_region = std::make_unique<GuideRegion>(*xDocument::GetInputMode());
     m_cover->show();
     m_cover->raise();
@@ -392,9 +395,11 @@ void RegisterCadModule() {
                                       {xMeshAlignmentWidget::Kind, QObject::tr("Alignment")},
                                       {xMeshToMeshRegistrationMergeWidget::Kind, QObject::tr("Merge STL files")},
                                       {xSectionAnalysisWidget::Kind, QObject::tr("Section Analysis")}})
-        OfferObjectTool({tool, title, [](const xVisualObject& object) {
+        OfferObjectTool({tool, title,
+                         [](const xVisualObject& object) {
                              return !object.GetLocked() && dynamic_cast<const xMeshLabel*>(&object);
-                         }});
+                         },
+                         tool != xSectionAnalysisWidget::Kind});
     GuideRegion::Register();
     RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });

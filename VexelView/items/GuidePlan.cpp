@@ -171,6 +171,27 @@ QStringList guideplan::Changes(const TImplant& guide) {
     return plan ? Changes(guide.GetGuidePlan(), *plan) : QStringList();
 }
 
+QStringList guideplan::MadeOn(const TImplant& scan) {
+    QStringList guides;
+    const auto* const plan = scan.Host().Items3D();
+    for (const TObject3D* const item : plan ? plan->AllItems() : QList<TObject3D*>()) {
+        const auto* const guide = dynamic_cast<const TImplant*>(item);
+        if (!guide || guide->IsDeleted()) continue;
+        for (const QJsonValue& entry : QJsonDocument::fromJson(guide->GetGuidePlan().toUtf8()).array())
+            if (entry["kind"].toInt() == Entry::Scan && entry["name"].toString() == scan.GetDisplayText())
+                guides << guide->GetDisplayText();
+    }
+    return guides;
+}
+
+bool guideplan::MayDelete(const TImplant& surface) {
+    const auto text = [](const char* text) { return QCoreApplication::translate("GuidePlan", text); };
+    QString question = text("Do you want to delete %1?").arg(surface.GetDisplayText());
+    if (const QStringList guides = MadeOn(surface); !guides.isEmpty())
+        question += "\n\n" + text("Made on it: %1").arg(guides.join(", "));
+    return surface.Host().Ask(text("Delete"), question);
+}
+
 QStringList guideplan::MarkOutdated(const TObject3DCollection& plan) {
     QStringList lines;
     for (TObject3D* const item : plan.AllItems()) {

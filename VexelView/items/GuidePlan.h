@@ -26,6 +26,11 @@ QString Describe(const TItem3DCollection& plan, const TImplant* scan, std::optio
 QStringList Changes(const QString& made, const TItem3DCollection& plan);
 QStringList Changes(const TImplant& guide);
 
+/// The guides that lie on this scan, by name.
+QStringList MadeOn(const TImplant& scan);
+/// Asks before a surface goes, and names those guides.
+bool MayDelete(const TImplant& surface);
+
 /// Shows outdated guides in the colour of conflicts. Returns a line for each.
 QStringList MarkOutdated(const TObject3DCollection& plan);
 /// Whether these may leave the program. Asks when a guide among them is outdated.

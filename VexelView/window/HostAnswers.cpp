@@ -3,11 +3,14 @@
 #include <QFileDialog>
 #include <QMenu>
 #include <map>
+#include <optional>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xViewWidget3D.h"
@@ -251,6 +254,10 @@ bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
     const QAction* const chosen = menu.exec(global);
     if (!chosen) return true;
     if (object->popupTriggered(chosen->data().toString()) == TObject3D::PopupResult::DeleteObject) {
+        const auto* const surface = dynamic_cast<const TImplant*>(object);
+        if (surface && surface->GetSubType() == _STL_OBJECT && !guideplan::MayDelete(*surface)) return true;
+        std::optional<PlanStep> step;
+        if (surface) step.emplace(*object, tr("Delete"));
         for (TObject3DCollection* const items : {Items3D(), Items2D()}) items->DeleteItem(object);
     }
     Draw();

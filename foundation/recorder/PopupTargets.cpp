@@ -65,18 +65,20 @@ int Score(const GUIEvent& event, const QAbstractItemView* view, const QModelInde
 }  // namespace
 
 QWidget* ResolvePopupTargetWidget(const GUIEvent& event, QWidget* topLevel) {
-    QWidget* fallback = nullptr;
+    QWidget *fallback = nullptr, *above = nullptr;
     for (QWidget* const root : PopupRoots(topLevel)) {
         for (QMenu* const menu : Below<QMenu>(root)) {
             if (!fallback) fallback = menu;
-            if (event.popup.WantsAction() && ResolveMenuAction(event, menu)) return menu;
+            QAction* const action = event.popup.WantsAction() ? ResolveMenuAction(event, menu) : nullptr;
+            if (action && menu->actions().contains(action)) return menu;
+            if (action && !above) above = menu;  // the action's own menu may be open beside it
         }
         for (QAbstractItemView* const view : Below<QAbstractItemView>(root)) {
             if (!fallback) fallback = view;
             if (event.popup.WantsCell() && ResolveViewIndex(event, view).isValid()) return view;
         }
     }
-    return fallback;
+    return above ? above : fallback;
 }
 
 QAction* ResolveMenuAction(const GUIEvent& event, const QMenu* menu) {

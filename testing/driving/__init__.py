@@ -164,15 +164,20 @@ def key(keys, name=None, window=None, **which):
         focus = next((one for one in front["widgets"] if one.get("focus")), front)
         widget = {**focus, "window": front}
     letter = {"Return": "\r", "Enter": "\r", "Tab": "\t"}.get(last, "" if modifiers or last in KEYS else last)
-    code = 0x01000000 + KEYS[last] if last in KEYS else ord(last.upper())
+    code = 0x01000000 + KEYS[last] if last in KEYS else _code(last)
     _play(_entry(KEY, widget, a=code, d="".join(modifiers), d1=letter, f=True))
+
+
+def _code(letter):
+    """Of its key. Some letters have no capital one."""
+    return ord(letter.upper() if len(letter.upper()) == 1 else letter)
 
 
 def type(name, content, window=None, **which):
     """Replaces the text of a field."""
     widget = find(name, window, **which)
     typed = [dict(a=ord("A"), d="ctrl"), dict(a=0x01000000 + KEYS["Delete"])]
-    typed += [dict(a=ord(letter.upper()), d1=letter) for letter in content]
+    typed += [dict(a=_code(letter), d1=letter) for letter in content]
     clicks = _click(widget, (0.5, 0.5)) if widget.get("qml") else []
     _play(*clicks, *(_entry(KEY, widget, f=True, **one) for one in typed))
 
@@ -189,11 +194,11 @@ def choose(name, entry, window=None, **which):
 
 
 def menu(entry, name=None, window=None, button="L", at=(0.5, 0.5), **which):
-    """Takes an entry of the open menu, or of the one that a press on a widget opens."""
+    """Takes an entry of the open menu, or of the one that a press on a widget opens; "Export > As STL" one below another."""
     opening = _click(find(name, window, **which), at, button) if name or which else []
     if not opening and not any(one["popup"] for one in windows()):
         raise Failure(f"no menu is open to take {entry} from")
-    _play(*opening, *_take({"mat": entry}))
+    _play(*opening, *(event for each in entry.split(" > ") for event in _take({"mat": each})))
 
 
 def row(name, entry, window=None, button="L", double=False, **which):

@@ -1,7 +1,8 @@
 """The steps that the roads through the CAD module share."""
+import time
 from pathlib import Path
 
-from driving import choose, file_dialog, find, menu, picture, press, row, wait_for
+from driving import choose, exists, file_dialog, find, menu, picture, press, row, wait_for
 
 from .studies import LOAD, open_project, restart, save_project
 
@@ -50,7 +51,13 @@ def go_on_later(project, title):
 
 
 def write_files(name, count, button=None, **which):
-    """Presses the button that writes so many files to the home folder."""
+    """Presses the button that writes so many files to the home folder. Prints what the review before finds wrong."""
+    done, end = f"{count} files written to {Path.home()}", time.monotonic() + LOAD
     file_dialog(Path.home() / name)
     press(button, **which)
-    wait_for(label=f"{count} files written to {Path.home()}", patience=LOAD)
+    while time.monotonic() < end and len([*Path.home().glob(Path(name).stem + "_*")]) < count:
+        if question := exists("errorLbl", window="showWarningDialog"):
+            print(question["text"])
+            press(label="Yes", window="showWarningDialog")
+        time.sleep(0.05)
+    wait_for(label=done)

@@ -44,7 +44,7 @@ picture("lab-2-again")
 file_dialog(home / "again.ply")
 press("objectsTreeTitle")  # it is folded where it would cover the scan
 press("treeListWidget", at=(0.2, 0.9), button="R")
-menu("Export To PLY")
+menu("Export > Export To PLY")
 press(label="No")
 wait_for("treeListWidget")
 assert b"uchar red" in (home / "again.ply").read_bytes()[:400], "the scan has lost its colours"

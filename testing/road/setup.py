@@ -19,7 +19,7 @@ def export(name):
     press("objectsTreeTitle")
     file_dialog(home / name)
     press("treeListWidget", at=(0.2, 0.585), button="R")
-    menu("Export To STL")
+    menu("Export > Export To STL")
     press(label="No")
     press("objectsTreeTitle")
     return {int(file.stem[-2:]): triangles(file) for file in home.glob(f"{name}_*_Tooth ??.stl")}

@@ -70,9 +70,9 @@ struct fit_zones {
 
 }  // namespace
 
-void xCrownRootDeformation::LaplacianDeformation(xPolyData* mesh, vtkPoints* rim) const {
+bool xCrownRootDeformation::LaplacianDeformation(xPolyData* mesh, vtkPoints* rim) const {
     auto border = LongestRim(mesh);
-    if (border->GetNumberOfPoints() < 3) return;
+    if (border->GetNumberOfPoints() < 3) return false;
     const bool paired = ExtendTowards(mesh, border, rim);
     if (paired) border = LongestRim(mesh);
     xMeshLibrary::CheckPointsOrientation(mesh, border, false);
@@ -87,9 +87,10 @@ void xCrownRootDeformation::LaplacianDeformation(xPolyData* mesh, vtkPoints* rim
     const fit_zones zones(distances, ids);
     const xPolyDataPtr fitted = MakePolyData();
     xLaplacianDeformation fit(mesh);
-    if (fit.LaplacianMeshDeformation(fitted.get(), zones.handles, zones.free, zones.weights,
-                                     static_cast<int>(ids.size()), rim))
-        std::ranges::copy(fitted->Points(), mesh->Points().begin());
+    if (!fit.LaplacianMeshDeformation(fitted.get(), zones.handles, zones.free, zones.weights,
+                                      static_cast<int>(ids.size()), rim))
+        return false;
+    std::ranges::copy(fitted->Points(), mesh->Points().begin());
     for (std::size_t i = 0; i < ids.size(); ++i) mesh->Points()[ids[i]] = ml::vtk::range::points(rim)[i];
     mesh->PointsModified();
 
@@ -100,4 +101,5 @@ void xCrownRootDeformation::LaplacianDeformation(xPolyData* mesh, vtkPoints* rim
         return std::abs(away) > 3 ? 1 : 1 - std::exp(-0.5f * away * away);
     });
     xMeshLibrary::SmoothMeshPoints(mesh, weights.data(), 5, 1);
+    return true;
 }

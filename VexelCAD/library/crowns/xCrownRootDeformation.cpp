@@ -87,7 +87,7 @@ QString xCrownRootDeformation::Deformation(xPolyData* output) const {
     xMeshLibrary::PruneBoundaryEars(root.get(), LongestRim(root.get()));
     if (SectionArea(LongestRim(root.get())) < MinimumRootSection) return apart;
 
-    LaplacianDeformation(root.get(), target);
+    if (!LaplacianDeformation(root.get(), target)) return failed;
     const xPolyDataPtr band = MakePolyData(), merged = MakePolyData();
     const float up[3] = {0, 0, 1};
     xGammaStitching(up, 1, 1).StitchCurves(crownRim, target, band.get(), false);

@@ -22,7 +22,8 @@ public:
 
 private:
     void ExtractRootMesh(xPolyData* root, xPolyData* output, vtkPoints* rim, const double* crownCenter) const;
-    void LaplacianDeformation(xPolyData* mesh, vtkPoints* rim) const;
+    /// False when the root can't be bent; the mesh is of no use then.
+    bool LaplacianDeformation(xPolyData* mesh, vtkPoints* rim) const;
     void SmoothMergeBoundary(xPolyData* mesh, vtkPoints* seam, const float* radii) const;
 
     xPolyData *m_crown, *m_root;

@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/handles/HandleTools.h"
 
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
@@ -15,7 +16,7 @@ void RegisterHandleTools() {
         std::vector<xVisualObject*> together;
         for (const QVariant& id : ids)
             if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id.toInt());
-                object && IsFree(*object))
+                object && IsFree(*object) && !GetReconstructionOf(*object))
                 together.push_back(object);
         if (together.size() > 1) return std::make_unique<xTransformAllObjectsWidget>(together);
         for (const char* const key : {"MeshLabel", "VolumeLabel"})

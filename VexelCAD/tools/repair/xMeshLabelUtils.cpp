@@ -1,7 +1,12 @@
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 
-#include <algorithm>
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
 
+#include <algorithm>
+#include <array>
+
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -32,6 +37,25 @@ public:
 private:
     const QString m_name;
 };
+
+/// What an object looks like, as a colour for each point.
+vtkSmartPointer<vtkUnsignedCharArray> ColorsOf(const xMeshLabel& label) {
+    xPolyData& mesh = *label.GetMesh();
+    vtkSmartPointer<vtkUnsignedCharArray> own;
+    if (label.GetEnableTextureColor() && label.GetTextureImage())
+        own = TextureColors::FromTexture(mesh, label.GetTextureImage());
+    else if (label.GetEnableTextureColor())
+        own = vtkUnsignedCharArray::SafeDownCast(mesh.GetPointData()->GetArray(xArrayNames::Colors));
+    const QColor plain = label.GetColor().GetQColor();
+    const std::array<int, 3> all{plain.red(), plain.green(), plain.blue()};
+    auto colors = vtkSmartPointer<vtkUnsignedCharArray>::New();
+    colors->SetName(xArrayNames::Colors);
+    colors->SetNumberOfComponents(3);
+    colors->SetNumberOfTuples(mesh.GetNumberOfPoints());
+    for (vtkIdType point = 0; point < colors->GetNumberOfTuples(); ++point)
+        for (int i = 0; i < 3; ++i) colors->SetComponent(point, i, own ? own->GetComponent(point, i) : all[i]);
+    return colors;
+}
 
 }  // namespace
 
@@ -98,12 +122,15 @@ void xMeshLabelUtils::MergeIsolatedComponents(const std::vector<xMeshLabel*>& la
         xError::ShowError(QObject::tr("At least two objects must be selected to merge them."), title);
         return;
     }
+    const bool colorful = std::ranges::any_of(labels, [&](const xMeshLabel* label) {
+        return label->HasTextureOrColors() || !(label->GetColor() == labels.front()->GetColor());
+    });
     std::vector<xPolyDataPtr> placed;
     std::vector<vtkPolyData*> meshes;
     for (const xMeshLabel* const label : labels) {
         xPolyData* const mesh = placed.emplace_back(MakePolyData()).get();
         label->GetTransformedMesh(mesh);
-        xMeshLibrary::CopyArray(label->GetMesh(), mesh, xArrayNames::Colors);
+        if (colorful) mesh->GetPointData()->AddArray(ColorsOf(*label));
         meshes.push_back(mesh);
     }
     const xPolyDataPtr merged = MakePolyData();
@@ -115,7 +142,7 @@ void xMeshLabelUtils::MergeIsolatedComponents(const std::vector<xMeshLabel*>& la
     merged->TransformPoints(labels.front()->GetInverseTransform(), false);
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Merge Isolated Components"));
-        AddPart(labels.front(), merged.get(), QObject::tr("Merged"));
+        AddPart(labels.front(), merged.get(), QObject::tr("Merged"))->SetEnableTextureColor(true, false);
     }
     xDocument::GetDocumentState()->SceneRepaint();
 }

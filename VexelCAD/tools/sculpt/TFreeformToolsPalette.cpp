@@ -1,6 +1,7 @@
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "VexelCAD/document/xDocument.h"
 #include "foundation/widgets/TButton.h"
@@ -82,7 +83,9 @@ TFreeformToolsPalette::~TFreeformToolsPalette() {
 
 TTool TFreeformToolsPalette::Translate(Tool tool) const {
     for (const Entry& entry : Entries)
-        if (entry.tool == tool) return TTool{m_volume ? entry.volume : entry.mesh};
+        if (const TTool kind{m_volume ? entry.volume : entry.mesh};
+            entry.tool == tool && std::ranges::count(xInputMode::GetRegisteredTools(), kind))
+            return kind;
     return TTool::None;
 }
 

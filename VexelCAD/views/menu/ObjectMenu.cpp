@@ -3,6 +3,7 @@
 #include <QMenu>
 #include <QWidgetAction>
 
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -187,12 +188,13 @@ void Menu::AddMaterials(QMenu* menu) {
 
 void Menu::AddExports() {
     using ExportObjects::Format;
+    QMenu* const formats = addMenu(tr("Export"));
     for (const auto& [text, format] : {std::pair(tr("Export To STL"), Format::Stl),
                                        {tr("Export To OBJ"), Format::Obj},
                                        {tr("Export To PLY"), Format::Ply},
                                        {tr("Export To X3D"), Format::X3d},
                                        {tr("Export To OFF"), Format::Off}})
-        Add(this, text, [this, format = format](Objects objects) {
+        Add(formats, text, [this, format = format](Objects objects) {
             std::erase_if(objects, [](const xVisualObject* object) { return !ExportObjects::IsPossible(*object); });
             ExportObjects::Run(objects, format, parentWidget());
         });
@@ -200,16 +202,25 @@ void Menu::AddExports() {
 
 void Menu::AddTools(const xVisualObject& object) {
     const bool isMesh = dynamic_cast<const xMeshLabel*>(&object);
-    for (const auto& [kind, title, suits] : Tools())
-        if (suits(object))
-            Add(this, title, [kind = kind, isMesh](const Objects& objects) {
-                auto parameters = std::make_unique<xObject>();
-                parameters->SetProperty(isMesh ? "MeshLabel" : "VolumeLabel", objects.front()->GetId());
-                QVariantList all;
-                for (const xVisualObject* const one : objects) all << one->GetId();
-                parameters->SetProperty("Objects", all);
-                xDocument::GetInputMode()->SetTool(kind, std::move(parameters), TToolLayer::Top, true, nullptr, true);
-            });
+    const xReconstructionBase* const owner = GetReconstructionOf(object);
+    QMenu* const tools = addMenu(tr("Tools"));
+    for (const auto& [kind, title, suits, changes] : Tools()) {
+        if (!suits(object)) continue;
+        Add(tools, title, [kind = kind, isMesh](const Objects& objects) {
+            auto parameters = std::make_unique<xObject>();
+            parameters->SetProperty(isMesh ? "MeshLabel" : "VolumeLabel", objects.front()->GetId());
+            QVariantList all;
+            for (const xVisualObject* const one : objects) all << one->GetId();
+            parameters->SetProperty("Objects", all);
+            xDocument::GetInputMode()->SetTool(kind, std::move(parameters), TToolLayer::Top, true, nullptr, true);
+        });
+        tools->actions().last()->setEnabled(!owner || !changes);
+    }
+    tools->menuAction()->setVisible(!tools->isEmpty());
+    if (owner && !tools->isEmpty()) {
+        tools->addSeparator();
+        tools->addAction(tr("Only the steps of %1 move or change it.").arg(owner->GetName()))->setEnabled(false);
+    }
     for (const AddObjectEntries add : Entries()) add(*this, object);
     addSeparator();
 }

@@ -22,6 +22,8 @@ struct ObjectTool {
     TTool kind;
     QString title;
     std::function<bool(const xVisualObject&)> suits;
+    /// Moves or reshapes it. What belongs to a workflow fits the rest of it, so only its own steps do that.
+    bool changes = true;
 };
 void OfferObjectTool(ObjectTool tool);
 /// Adds further entries for the object under the mouse.

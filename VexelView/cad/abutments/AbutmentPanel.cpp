@@ -47,6 +47,7 @@ AbutmentPanel::AbutmentPanel(AbutmentReconstruction& workflow, QWidget* parent)
         button->setChecked(tooth == m_tooth);
     }
     Read();
+    ShowJaw();
     LookAtTooth();
 }
 
@@ -67,9 +68,16 @@ void AbutmentPanel::Choose(int tooth) {
     for (const auto& [number, button] : m_teeth) button->setChecked(number == tooth);
     if (tooth == m_tooth) return;
     m_tooth = lastTooth = tooth;
+    const int jaw = m_design.jaw;
     Read();
+    if (m_design.jaw != jaw) ShowJaw();
     LookAtTooth();
     Follow();
+}
+
+/// The other one would cover what is worked on.
+void AbutmentPanel::ShowJaw() const {
+    if (m_workflow.Take().size() > 1) ShowOneJaw(m_workflow, m_design.jaw);
 }
 
 /// From where its crown will come off, a little from the side.

@@ -37,6 +37,7 @@ protected:
     QVBoxLayout* m_items;
 
 private:
+    void ShowJaw() const;
     void LookAtTooth() const;
     void Read();
 

@@ -2,16 +2,36 @@
 
 #include <QFileInfo>
 
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
+#include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
 using namespace AbutmentWorkflow;
 
+/// Without the jaw, since both reach into its gum.
+static FinishedBody Describe(const AbutmentDesign& design, int tooth, xPolyData& mesh) {
+    FinishedBody body;
+    FinishedBody::Tooth& own = body.teeth.emplace_back();
+    own.number = tooth;
+    own.middle = ml::vec3f(ml::vec3d(mesh.GetPointsCenter()));
+    if (const auto plan = design.plans.find(tooth); plan != design.plans.end()) own.up = plan->second.direction;
+    xPolyDataPtr copy = MakePolyData();
+    xMeshLibrary::CopyMesh(&mesh, copy.get(), false, false);
+    body.body = std::move(copy);
+    if (const auto other = design.meshes.find({AbutmentCrowns::Antagonist, 0}); other != design.meshes.end())
+        body.antagonist = other->second;
+    return body;
+}
+
 void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bool metadata) {
     QStringList missing, outside;
     std::vector<ExportPart> parts;
+    std::vector<FinishedBody> bodies;
     for (const AbutmentDesign& design : workflow.Take()) {
         for (const auto& [tooth, plan] : design.plans)
             if (!design.Mesh(Abutment, tooth)) missing << ToothText(tooth);  // its object was deleted
@@ -26,6 +46,7 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bo
             }
             const QString name = ToothText(tooth) + (abutment ? "_abutment" : "_crown");
             parts.push_back(ExportPart::Stl(name, mesh));
+            bodies.push_back(Describe(design, tooth, *mesh));
             if (metadata && abutment)
                 parts.push_back({'_' + name + ".xml", [design, tooth = tooth](const QString& path) {
                                      const QString file = QFileInfo(path).completeBaseName() + ".stl";
@@ -33,6 +54,7 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bo
                                  }});
         }
     }
+    if (!parts.empty() && !MayExport(bodies, {}, &form)) return;
     QStringList left;
     if (!missing.isEmpty()) left << QObject::tr("Without an abutment: %1").arg(missing.join(", "));
     if (!outside.isEmpty())

@@ -3,7 +3,10 @@
 #include <QFileInfo>
 
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
+#include "VexelView/cad/crowns/CrownReview.h"
+#include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
 void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool metadata) {
@@ -25,6 +28,7 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
                                      return WriteFile(path, MakeConstructionInfo(design, tooth, file));
                                  }});
         }
+    if (!parts.empty() && !MayExport(TakeFinishedBodies(workflow), FindThinConnectors(workflow), &form)) return;
     ExportParts(workflow.GetName(), parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a finished crown: %1").arg(missing.join(", ")));
 }

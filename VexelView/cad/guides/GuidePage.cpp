@@ -7,6 +7,7 @@
 #include "VexelView/cad/guides/UndercutPanel.h"
 #include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -51,8 +52,8 @@ Result<WorkflowCase> Begin(TMainForm& form) {
 
 /// The guide that a workflow has put into the plan.
 TObject3D* FindInPlan(const xReconstruction& workflow, const TMainForm& form) {
-    const auto found = form.Item3DCollection->FindCADItems(
-        TypeOfGuide(dynamic_cast<const Reconstruction<GuideDesign>&>(workflow).Take().front()), workflow.GetId());
+    const auto found = FindGiven(
+        workflow, form, TypeOfGuide(dynamic_cast<const Reconstruction<GuideDesign>&>(workflow).Take().front()));
     return found.empty() ? nullptr : found.front();
 }
 
@@ -121,16 +122,14 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
     const auto mesh = Finished(design, form, teeth);
     if (!Succeeded(mesh, QObject::tr(guideName))) return;
     if (!MayBeInPieces(**mesh, form)) return;
-    const int id = workflow.GetId();
     for (const int type : {TypeOfGuide(design), undercutType, indexType})
-        for (TObject3D* const object : form.Item3DCollection->FindCADItems(type, id))
-            form.Item3DCollection->DeleteItem(object, true);
+        for (TObject3D* const object : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(object, true);
 
     const QString name = design.prosthesis ? prosthesisGuideName : guideName, shown = Unused(teeth, name, form);
     const auto put = [&](xPolyData& body, const QString& what, int type, const QColor& color) {
         TImplant* const object = planmesh::Add(form, body, what, color);
         if (!object) return object;
-        object->SetCADItem(type, id);
+        object->SetCADItem(type, PlanNumber(workflow));
         object->SetDisplayText(shown);
         if (type != TypeOfGuide(design)) object->SetVisible(false);
         return object;

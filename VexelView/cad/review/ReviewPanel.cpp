@@ -6,7 +6,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelView/cad/review/MayExport.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -66,7 +66,7 @@ void ReviewPanel::Show(std::vector<Finding> found) {
     m_state->setText(tr("Review"));
     m_rows->clear();
     for (const Finding& one : found) {
-        auto* const row = new QListWidgetItem(tr("Tooth %1: %2").arg(ToothText(one.tooth)).arg(one.text), m_rows);
+        auto* const row = new QListWidgetItem(DescribeFinding(one), m_rows);
         row->setData(Qt::UserRole, one.tooth);
         if (one.wrong) row->setForeground(Wrong);
     }

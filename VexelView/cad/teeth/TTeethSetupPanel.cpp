@@ -16,6 +16,7 @@
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
@@ -185,7 +186,6 @@ namespace {
 void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
     xDocument::GetInputMode()->ResetTools(false);
     constexpr int type = static_cast<int>(Body.type);
-    const int number = workflow.GetHash() ? static_cast<int>(workflow.GetHash() >> 33) : workflow.GetId();
     std::vector<std::pair<int, MeshPtr>> teeth;
     std::map<int, ml::vec3d> ups;
     for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take())
@@ -193,13 +193,12 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
             if (part.first == Body) teeth.emplace_back(part.second, mesh), ups[part.second] = design.up;
     if (teeth.empty() || !form.Volume()->HasImages())
         return (void)xError::ShowError(QObject::tr("There is nothing to put into the plan."), workflow.GetName());
-    for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, number))
-        form.Item3DCollection->DeleteItem(before);
+    for (TObject3D* const before : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(before);
     for (const auto& [tooth, mesh] : teeth) {
         const QString name = ToothText(tooth);
         if (TImplant* const given =
                 planmesh::Add(form, *mesh, QObject::tr("Tooth %1").arg(name), QColor(238, 228, 205)))
-            given->SetCADItem(type, number, false);
+            given->SetCADItem(type, PlanNumber(workflow), false);
         const ml::vec3d middle(mesh->GetPointsCenter());
         dynamic_cast<TItem3DCollection&>(*form.Item3DCollection)
             .AddToothMarker(form.Volume()->Convertmm_3D({{middle.x, middle.y, middle.z}}), name);

@@ -14,7 +14,8 @@
 namespace {
 
 const QStringList meshes{"stl", "obj", "ply"}, others{"xml", "csv", "dll", "exe", "config"};
-const QStringList enciphered{"xstl", "estl", "eobj", "eply", "expdc", "xxml", "xcsv", "xdll", "xexe", "xconfig"};
+const QStringList enciphered{"xstl",  "xobj", "xply", "estl", "eobj", "eply",
+                             "expdc", "xxml", "xcsv", "xdll", "xexe", "xconfig"};
 
 /// `turn` gets each file, its path without the suffix, and the suffix.
 QStringList Walk(const QString& folder, const QStringList& suffixes, Job& job,

@@ -29,6 +29,14 @@ bool IsPartOf(xPolyData& surface, xPolyData& made) {
 
 }  // namespace
 
+int PlanNumber(const xReconstruction& workflow) {
+    return workflow.GetHash() ? static_cast<int>(workflow.GetHash() >> 33) : workflow.GetId();
+}
+
+QList<TObject3D*> FindGiven(const xReconstruction& workflow, const TMainForm& form, int type) {
+    return form.Item3DCollection->FindCADItems(type, PlanNumber(workflow));
+}
+
 void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<std::pair<Role, QString>>& what,
             const QString& done) {
     xDocument::GetInputMode()->ResetTools(false);  // some hand over their work when they end
@@ -48,11 +56,8 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
             return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
     }
 
-    // Known by what the project keeps, so that another session replaces them too.
     constexpr int type = static_cast<int>(Roles::Model.type);
-    const int number = workflow.GetHash() ? static_cast<int>(workflow.GetHash() >> 33) : workflow.GetId();
-    for (TObject3D* const before : form.Item3DCollection->FindCADItems(type, number))
-        form.Item3DCollection->DeleteItem(before);
+    for (TObject3D* const before : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(before);
     const auto others = planmesh::All(form);
     for (const auto& [mesh, name, tooth] : surfaces) {
         for (TImplant* const other : others)
@@ -61,7 +66,7 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
                 form.SetItemVisibility(other, false);
         TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name));
         if (!given) continue;
-        given->SetCADItem(type, number, false);
+        given->SetCADItem(type, PlanNumber(workflow), false);
         if (tooth) given->SetDisplayText(name + ' ' + ToothText(tooth));
     }
     form.OnChangeItemCount();

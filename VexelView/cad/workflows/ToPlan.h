@@ -1,12 +1,19 @@
 #pragma once
 
+#include <QList>
 #include <QString>
 #include <vector>
 
 #include "VexelCAD/reconstructions/engine/Design.h"
 
 class TMainForm;
+class TObject3D;
 class xReconstruction;
+
+/// The number by which the plan knows what a workflow gave it. No other workflow gets it.
+int PlanNumber(const xReconstruction& workflow);
+/// What it gave the plan, of that type.
+QList<TObject3D*> FindGiven(const xReconstruction& workflow, const TMainForm& form, int type);
 
 /// Puts the surfaces that a workflow made into the plan, from where they are exported, each role under its name. What
 /// the workflow put there before is replaced. Then tells `done`; or, with the plan as it was, that nothing of the first

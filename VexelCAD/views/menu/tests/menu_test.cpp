@@ -18,6 +18,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xReconstructionBase.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
@@ -77,6 +78,32 @@ TEST_F(Menu, ChangesAllObjectsInOneStep) {
     EXPECT_EQ(scan->GetCurvatureRendering(), TCurvatureRendering::None);
     EXPECT_EQ(scan->GetColor(), color);
     EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+}
+
+TEST_F(Menu, MovesNothingThatADesignIsMadeOf) {
+    struct Design : xReconstructionBase {
+        explicit Design(int held) : xReconstructionBase("Design", 54), object(held) { m_name = "Crowns"; }
+        bool ContainsObject(int id) const override { return id == object; }
+        std::vector<xObjectsSubGroup> GetReconstructionObjects(bool) const override { return {}; }
+        bool ReadOnElement(QDomElement&, xLoadProject*) override { return true; }
+        QDomElement WriteData(QDomDocument&, QDomElement& parent, xSaveProject*) override { return parent; }
+        int object;
+    };
+    document.AddReconstruction(std::make_unique<Design>(objects[0]->GetId()), false);
+    const auto any = [](const xVisualObject&) { return true; };
+    OfferObjectTool({TTool{990}, "Turn", any});
+    OfferObjectTool({TTool{991}, "Look", any, false});
+    for (xVisualObject* const object : objects) {
+        ShowObjectMenu({object}, ObjectMenuPlace::Tree, window.mapToGlobal({10, 10}), &window);
+        std::map<QString, bool> offered;
+        for (const QAction* const action : window.findChild<QMenu*>("objectMenu")->findChildren<QAction*>())
+            offered[action->text()] = action->isEnabled();
+        const bool isFree = object != objects[0];
+        EXPECT_EQ(offered.at("Turn"), isFree);
+        EXPECT_TRUE(offered.at("Look"));
+        EXPECT_EQ(offered.count("Only the steps of Crowns move or change it."), !isFree);
+        delete window.findChild<QMenu*>("objectMenu");
+    }
 }
 
 TEST_F(Menu, CopiesGetTheFirstFreeNumber) {

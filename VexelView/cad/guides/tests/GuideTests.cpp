@@ -21,6 +21,7 @@
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/project/TPlannerProject.h"
@@ -104,7 +105,7 @@ TEST(Guide, IsFinishedInPiecesOnlyWhenTheUserAgrees) {
     EXPECT_TRUE(menu.isEmpty()) << "an unfinished guide could be printed";
     TExportToPlannerWidget::AddEntries(menu, *guide.Find({Roles::Model, 0}));
     EXPECT_EQ(menu.actions().size(), 1);
-    const int id = guide.GetId();
+    const int id = PlanNumber(guide);
     const auto finish = [&](const QString& answer) {
         QString asked;
         QTimer timer;
@@ -190,7 +191,8 @@ TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
     };
     use("Create Guide");
     kit::Save(*window, "guide-created");
-    const int id = xVexelCADPlanner::Of(*window)->GetDocument().GetReconstructions().at(0)->GetId();
+    const int id = PlanNumber(
+        dynamic_cast<xReconstruction&>(*xVexelCADPlanner::Of(*window)->GetDocument().GetReconstructions().at(0)));
     next();
     EXPECT_EQ(window->GetLayoutType(), _WIZARD_REPORTS_EXPORT);
     kit::Save(*window, "guide-finished");

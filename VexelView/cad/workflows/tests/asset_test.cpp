@@ -78,5 +78,7 @@ TEST(AssetFiles, AreReadByLibrariesInEachForm) {
             const auto read = xFileUtils::LibraryMeshLoad(folder.filePath("body.stl"));
             ASSERT_TRUE(read) << suffix << ' ' << int(form);
             EXPECT_EQ((*read)->GetNumberOfPolys(), 12);
+            EXPECT_TRUE(AssetFiles::Decrypt(folder.path()).isEmpty());
+            EXPECT_TRUE(QFile::exists(form == Form::Expdc ? folder.filePath("body.stl") : path)) << suffix;
         }
 }
