@@ -30,15 +30,20 @@ struct end {
     }
 };
 
-vec3d Way(int i) {
-    const double angle = 2 * std::numbers::pi * i / Around;
-    return {std::cos(angle), std::sin(angle), 0};
+double Angle(int i) {
+    return 2 * std::numbers::pi * i / Around;
 }
 
-/// Half the section's size in a direction.
+vec3d Way(int i) {
+    return {std::cos(Angle(i)), std::sin(Angle(i)), 0};
+}
+
+/// Of the section in the middle.
 double Reach(const Connector& connector, int i) {
+    if (!connector.contours[1].empty()) return ReachAt(connector.contours[1], Angle(i));
     const vec3d way = Way(i);
-    return 1 / std::hypot(way.x / connector.width, way.y / connector.height);
+    const double x = way.x / connector.width, y = way.y / connector.height;
+    return (connector.shape.empty() ? 1 : ReachAt(connector.shape, std::atan2(y, x))) / std::hypot(x, y);
 }
 
 Result<end> FindEnd(const Connector& connector, double flare, const frame& f, const ml::rtree::triangles& crown,
@@ -51,14 +56,16 @@ Result<end> FindEnd(const Connector& connector, double flare, const frame& f, co
     const auto start = surface(0, 0);
     if (!start) return Fail(Failure::Kind::NoResult, "The connector doesn't meet both crowns.");
     // As far as the crown's side goes on without a step.
+    const Outline& drawn = connector.contours[1 + side];
+    const auto whole = [&](int i) { return drawn.empty() ? Reach(connector, i) + flare : ReachAt(drawn, Angle(i)); };
     for (int i = 0; i < Around; ++i) {
-        const double all = Reach(connector, i) + flare, step = all / Outwards;
+        const double step = whole(i) / Outwards;
         double last = *start;
         for (int k = 1; k <= Outwards; ++k) {
             const auto next = surface(i, k * step);
             if (!next || std::abs(*next - last) > Steepest * step) break;
             last = *next;
-            found.radius[i] = k * step;
+            found.radius[i] = static_cast<double>(k) / Outwards;
         }
     }
     // An even outline within that.
@@ -75,6 +82,7 @@ Result<end> FindEnd(const Connector& connector, double flare, const frame& f, co
             found.radius[i] = least ? low : sum;
         }
     }
+    for (int i = 0; i < Around; ++i) found.radius[i] *= whole(i);
     for (int i = 0; i < Around; ++i) {
         auto& depth = found.depth.emplace_back();
         double last = *start;
@@ -127,6 +135,11 @@ Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPoly
     };
     const auto middle = [&](int i) { return Way(i) * Reach(connector, i); };
 
+    std::array<std::vector<vec3f>, 3> contours;
+    const auto keep = [&](int place, const std::vector<vec3d>& outline) {
+        for (const vec3d& p : outline) contours[place].push_back(f.Out(p));
+    };
+    keep(1, ring(middle));
     double thinnest = Area(ring(middle));
     for (const int side : {-1, 1}) {
         const auto tip = FindEnd(connector, flare, f, *(side < 0 ? first : second)->polygon_tree(), side);
@@ -141,6 +154,7 @@ Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPoly
             });
         };
         thinnest = std::min(thinnest, Area(cap(Outwards)));
+        keep(1 + side, cap(Outwards));
         const vec3d centre{tip->middle.x, tip->middle.y, tip->depth[0][0]};
         if (side < 0) {
             for (int step = 1; step <= Outwards; ++step) {
@@ -155,7 +169,7 @@ Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPoly
             close(centre, false, last);
         }
     }
-    ConnectorBody made{body.ToMesh(), static_cast<float>(thinnest)};
+    ConnectorBody made{body.ToMesh(), static_cast<float>(thinnest), std::move(contours)};
     if (made.body->ComputeVolume() < 0) made.body->ReversePolys();
     if (xMeshLibrary::IsSelfIntersecting(made.body.get()))
         return Fail(Failure::Kind::NoResult, "The connector would pass through itself.");
@@ -163,6 +177,55 @@ Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPoly
 }
 
 }  // namespace
+
+double ReachAt(const Outline& outline, double angle) {
+    const auto count = static_cast<long>(outline.size());
+    const double at = angle / (2 * std::numbers::pi) * static_cast<double>(count), t = at - std::floor(at);
+    const auto value = [&](long step) {
+        const long i = (static_cast<long>(std::floor(at)) + step) % count;
+        return static_cast<double>(outline[i < 0 ? i + count : i]);
+    };
+    const double a = value(-1), b = value(0), c = value(1), d = value(2);
+    return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+}
+
+Outline ShapeOf(std::span<const std::array<double, 2>> polygon) {
+    if (polygon.size() < 3) return {};
+    std::array<double, 2> low = polygon[0], high = polygon[0];
+    for (const auto& p : polygon)
+        for (int k = 0; k < 2; ++k) low[k] = std::min(low[k], p[k]), high[k] = std::max(high[k], p[k]);
+    const auto place = [&](std::size_t i, int k) {
+        return (2 * polygon[i % polygon.size()][k] - low[k] - high[k]) / (high[k] - low[k]);
+    };
+    Outline shape(Around);
+    for (int i = 0; i < Around; ++i) {
+        const vec3d way = Way(i);
+        for (std::size_t k = 0; k < polygon.size(); ++k) {
+            const double ax = place(k, 0), ay = place(k, 1), dx = place(k + 1, 0) - ax, dy = place(k + 1, 1) - ay;
+            const double across = way.x * dy - way.y * dx;
+            const double part = (ax * way.y - ay * way.x) / across, reach = (ax * dy - ay * dx) / across;
+            if (part >= -1e-9 && part <= 1 + 1e-9) shape[i] = std::max(shape[i], static_cast<float>(reach));
+        }
+        if (!(shape[i] > 0) || !std::isfinite(shape[i])) return {};
+    }
+    return shape;
+}
+
+std::vector<float> SectionsAlong(const Connector& connector, xPolyData* body) {
+    constexpr int All = 2 * (Outwards + Rings) - 1;
+    const auto points = body->Points();
+    if (points.size() != All * Around + 2) return {};
+    const frame f(vec3d(connector.points[1]), connector.along, connector.up);
+    std::vector<float> sections;
+    for (int row = 0; row < All; ++row) {
+        // Its tips lie behind the first ring and the last one.
+        const int from = std::clamp(row, Outwards - 1, All - Outwards), first = from * Around + (from > 0);
+        std::vector<vec3d> ring;
+        for (int i = 0; i < Around; ++i) ring.push_back(f.In(points[first + i]));
+        sections.insert(sections.end(), Around + (row == 0 || row == All - 1), static_cast<float>(Area(ring)));
+    }
+    return sections;
+}
 
 Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first, xPolyData* second) {
     if (!first || !second || !first->HasPointsPolys() || !second->HasPointsPolys())

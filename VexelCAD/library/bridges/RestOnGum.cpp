@@ -4,6 +4,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/bridges/relief.h"
 #include "VexelCAD/library/ml/parallel.h"
 
 namespace bridges {
@@ -13,11 +14,9 @@ using ml::vec3f;
 
 namespace {
 
-constexpr float Step = 0.15f;
-
-/// Heights of the gum under a pontic, on an even grid.
+/// Heights of a surface under a body, on an even grid.
 struct relief {
-    float x0, y0, floor;
+    float step, x0, y0, floor;
     int columns, rows;
     std::vector<float> height;
 
@@ -27,13 +26,13 @@ struct relief {
     /// As a ball of that radius would roll over it, or below it when that is negative.
     relief Offset(float distance) const {
         relief moved = *this;
-        const int reach = static_cast<int>(std::abs(distance) / Step);
+        const int reach = static_cast<int>(std::abs(distance) / step);
         const float sign = distance < 0 ? -1.f : 1.f;
         ml::alg::parallel_for(static_cast<long>(height.size()), [&](long i) {
             float best = sign * height[i] + std::abs(distance);
             for (int dy = -reach; dy <= reach; ++dy)
                 for (int dx = -reach; dx <= reach; ++dx) {
-                    const float rest = distance * distance - static_cast<float>(dx * dx + dy * dy) * Step * Step;
+                    const float rest = distance * distance - static_cast<float>(dx * dx + dy * dy) * step * step;
                     const int x = static_cast<int>(i) % columns + dx, y = static_cast<int>(i) / columns + dy;
                     if (rest >= 0) best = std::max(best, sign * At(x, y) + std::sqrt(rest));
                 }
@@ -47,7 +46,7 @@ struct relief {
         for (const bool top : {true, false})
             for (int y = 0; y < rows; ++y)
                 for (int x = 0; x < columns; ++x)
-                    body.points.emplace_back(x0 + static_cast<float>(x) * Step, y0 + static_cast<float>(y) * Step,
+                    body.points.emplace_back(x0 + static_cast<float>(x) * step, y0 + static_cast<float>(y) * step,
                                              top ? At(x, y) : floor);
         const int below = rows * columns;
         const auto quad = [&](int a, int b, int c, int d) {
@@ -74,33 +73,62 @@ struct relief {
     }
 };
 
+/// How far a place lies within a closed curve, or below 0 beyond it. Only x and y count.
+float Within(const std::vector<vec3f>& curve, float x, float y) {
+    bool inside = false;
+    float nearest2 = ml::rtree::Anywhere;
+    for (std::size_t i = 0, j = curve.size() - 1; i < curve.size(); j = i++) {
+        const float ax = curve[i].x - x, ay = curve[i].y - y, dx = curve[j].x - curve[i].x,
+                    dy = curve[j].y - curve[i].y, side2 = dx * dx + dy * dy;
+        if ((ay > 0) != (ay + dy > 0) && ax - dx * ay / dy > 0) inside = !inside;
+        const float t = side2 > 0 ? std::clamp(-(ax * dx + ay * dy) / side2, 0.f, 1.f) : 0;
+        nearest2 = std::min(nearest2, (ax + t * dx) * (ax + t * dx) + (ay + t * dy) * (ay + t * dy));
+    }
+    return inside ? std::sqrt(nearest2) : -std::sqrt(nearest2);
+}
+
 }  // namespace
+
+xPolyDataPtr MakeGround(xPolyData* body, xPolyData* surface, const Ground& how) {
+    const crowns::upright frame(how.up, vec3d(body->GetPointsCenter()));
+    ml::box3f box;
+    for (const vec3f& p : body->Points()) box.add(frame.In(p));
+    constexpr float Beside = 0.5f, Above = 10, Below = 8, Spared = 0.15f;
+    relief ground{how.step, box.min.x - Beside, box.min.y - Beside, box.min.z - Below, 0, 0, {}};
+    ground.columns = static_cast<int>((box.max.x - box.min.x + 2 * Beside) / how.step) + 2;
+    ground.rows = static_cast<int>((box.max.y - box.min.y + 2 * Beside) / how.step) + 2;
+    ground.height.resize(static_cast<std::size_t>(ground.columns) * ground.rows);
+    const auto tree = surface->polygon_tree();
+    const vec3d down = -ml::normalized(vec3d(how.up));
+    const float top = box.max.z + Above, lowest = ground.floor + 1;
+    const auto place = [&](long i) {
+        return vec3f(ground.x0 + static_cast<float>(i % ground.columns) * how.step,
+                     ground.y0 + static_cast<float>(i / ground.columns) * how.step, top);
+    };
+    ml::alg::parallel_for(static_cast<long>(ground.height.size()), [&](long i) {
+        const auto hit = tree->first_hit({vec3d(frame.Out(place(i))), down}, 0, top - lowest);
+        ground.height[i] = hit ? top - static_cast<float>(hit.t) : lowest;
+    });
+    relief moved = ground.Offset(how.distance);
+    if (!how.spared.empty()) {
+        std::vector<vec3f> curve(how.spared.begin(), how.spared.end());
+        frame.In(curve);
+        ml::alg::parallel_for(static_cast<long>(moved.height.size()), [&](long i) {
+            if (Within(curve, place(i).x, place(i).y) > -Spared) moved.height[i] = lowest;
+        });
+    }
+    crowns::sheet behind = moved.Solid();
+    frame.Out(behind.points);
+    return behind.ToMesh();
+}
 
 Result<xPolyDataPtr> RestOnGum(xPolyData* pontic, xPolyData* jaw, const vec3f& up, float distance, Job& job) {
     if (!pontic || !pontic->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no pontic.");
     if (!jaw || !jaw->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan of the jaw is empty.");
-    const crowns::upright frame(up, vec3d(pontic->GetPointsCenter()));
-    ml::box3f box;
-    for (const vec3f& p : pontic->Points()) box.add(frame.In(p));
-    constexpr float Beside = 0.5f;
-    relief gum{box.min.x - Beside, box.min.y - Beside, box.min.z - 8, 0, 0, {}};
-    gum.columns = static_cast<int>((box.max.x - box.min.x + 2 * Beside) / Step) + 2;
-    gum.rows = static_cast<int>((box.max.y - box.min.y + 2 * Beside) / Step) + 2;
-    gum.height.resize(static_cast<std::size_t>(gum.columns) * gum.rows);
-    const auto tree = jaw->polygon_tree();
-    const vec3d down = -ml::normalized(vec3d(up));
-    const float top = box.max.z, lowest = gum.floor + 1;
-    ml::alg::parallel_for(static_cast<long>(gum.height.size()), [&](long i) {
-        const vec3f above(gum.x0 + static_cast<float>(i % gum.columns) * Step,
-                          gum.y0 + static_cast<float>(i / gum.columns) * Step, top);
-        const auto hit = tree->first_hit({vec3d(frame.Out(above)), down}, 0, top - lowest);
-        gum.height[i] = hit ? top - static_cast<float>(hit.t) : lowest;
-    });
-    crowns::sheet below = gum.Offset(distance).Solid();
-    frame.Out(below.points);
+    const xPolyDataPtr gum = MakeGround(pontic, jaw, {.up = up, .distance = distance});
     xPolyDataPtr copy = MakePolyData();
     copy->ShallowCopy(pontic);
-    return SolidChain(std::move(copy), 2, job).Subtract("Gum", below.ToMesh().get()).KeepLargest("Pontic").Take();
+    return SolidChain(std::move(copy), 2, job).Subtract("Gum", gum.get()).KeepLargest("Pontic").Take();
 }
 
 }  // namespace bridges

@@ -1,10 +1,11 @@
+#include <algorithm>
 #include <cmath>
 
 #include "VexelCAD/library/boolean/IntersectionCurve.h"
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
-#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 
 namespace bridges {
@@ -63,6 +64,34 @@ Result<xPolyDataPtr> Unite(const std::vector<xPolyData*>& crowns, const std::vec
     if (body->GetNumberOfRegions() != 1)
         return Fail(Failure::Kind::NoResult, "The bridge would fall into several pieces.");
     return united;
+}
+
+Status RoundSeams(xPolyDataPtr& bridge, const std::vector<xPolyData*>& crowns, const std::vector<Link>& links,
+                  xPolyData* keep, Job& job) {
+    constexpr float Roundness = 0.2f;
+    for (const auto& [connector, body] : links) {
+        std::vector<xPolyDataPtr> seams;
+        for (xPolyData* const crown : crowns) {
+            if (crown->polygon_tree()->close_pairs(*body->polygon_tree(), 0).empty()) continue;
+            xPolyDataPtr seam = MakePolyData();
+            if (xMeshLibrary::IntersectionCurve(body, crown, seam.get()) && seam->HasLines())
+                seams.push_back(std::move(seam));
+        }
+        xPolyDataPtr rounded = MakePolyData();
+        rounded->ShallowCopy(bridge.get());
+        const Status done = xMeshLibrary::RoundMeshAlongCurves(rounded.get(), seams, Roundness, keep, nullptr, job);
+        if (job.IsCancelled()) return Cancelled();
+        const auto isThinner = [&](double shift) {
+            const vec3d along(connector->along), at = vec3d(connector->points[1]) + along * shift;
+            return SectionArea(rounded.get(), at, along) < SectionArea(bridge.get(), at, along) - 0.02;
+        };
+        if (done && xMeshLibrary::IsMeshClosed(rounded.get()) && rounded->GetNumberOfRegions() == 1 &&
+            std::ranges::none_of(std::array{-0.5, -0.25, 0., 0.25, 0.5}, isThinner) &&
+            !xMeshLibrary::IsSelfIntersecting(rounded.get(), job))
+            bridge = std::move(rounded);
+        if (job.IsCancelled()) return Cancelled();
+    }
+    return {};
 }
 
 }  // namespace bridges

@@ -62,6 +62,12 @@ Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, i
         auto bridge = chain.size() > 1 ? bridges::Unite(crowns, connectors, job) : Result<xPolyDataPtr>();
         if (job.IsCancelled()) return Cancelled();
         if (chain.size() > 1 && bridge) {
+            std::vector<bridges::Link> links;
+            for (const int tooth : chain)
+                if (xPolyData* const body = design.Mesh(ConnectorBody, tooth); body && tooth != chain.back())
+                    links.push_back({&design.joints.at(tooth).shape, body});
+            if (Status done = bridges::RoundSeams(*bridge, crowns, links, design.InsideOf(chain).get(), job); !done)
+                return done;
             const int first = std::ranges::min(chain);
             for (const int tooth : chain) design.bodies[tooth] = first;
             design.Set(Finished, first, std::move(*bridge));
@@ -149,7 +155,7 @@ Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
             if (beside) Remark(design, {tooth, next}, found.error().text);
             continue;
         }
-        design.joints[tooth] = {next, beside || colliding, colliding, *found, 0};
+        design.joints[tooth] = {next, beside || colliding, colliding, *found, 0, {}};
         if (Status built = Build(design, tooth); !built) {
             design.joints.at(tooth).enabled = false;
             Remark(design, {tooth, next}, built.error().text);
@@ -178,12 +184,16 @@ Act<CrownDesign> CrownWorkflow::EnableConnector(int tooth, bool enable) {
     };
 }
 
-Act<CrownDesign> CrownWorkflow::ApplyCrossSection(float width, float height) {
+Act<CrownDesign> CrownWorkflow::ApplyCrossSection(const CrossSection& section, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job&) -> Status {
-        for (auto& [tooth, joint] : design.joints) {
-            joint.shape.width = width;
-            joint.shape.height = height;
-            if (Status built = Rebuild(design, tooth); !built) return built;
+        for (auto& [own, joint] : design.joints) {
+            if (tooth && own != *tooth) continue;
+            joint.sectionName = section.name;
+            joint.shape.shape = section.shape;
+            joint.shape.width = section.width;
+            joint.shape.height = section.height;
+            joint.shape.contours = {};
+            if (Status built = Rebuild(design, own); !built) return built;
         }
         return {};
     };

@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
@@ -77,6 +78,16 @@ void Visit(T& areas, auto&& member) {
 }
 
 template <class T>
+requires requires(T areas) {
+    areas.occlusal;
+}
+void Visit(T& areas, auto&& member) {
+    member("PonticArea", areas.pontic);
+    member("OcclusalArea", areas.occlusal);
+    member("ApproximalArea", areas.approximal);
+}
+
+template <class T>
 requires requires(T joint) {
     joint.shape;
 }
@@ -92,6 +103,11 @@ void Visit(T& joint, auto&& member) {
     member("MajorAxis", joint.shape.width);
     member("MinorAxis", joint.shape.height);
     member("Area", joint.section);
+    member("CrossSectionName", joint.sectionName);
+    member("CrossSection", joint.shape.shape);
+    member("LeftContour", joint.shape.contours[0]);
+    member("MiddleContour", joint.shape.contours[1]);
+    member("RightContour", joint.shape.contours[2]);
 }
 
 template <class T>
@@ -110,14 +126,18 @@ void Visit(auto& number, auto&& member) {
 constexpr auto ToothInfo = "ToothInfo", ToothNumber = "Number";
 
 void WriteOne(QDomDocument& document, QDomElement& element, const char* name, const auto& value) {
-    if constexpr (requires { value.size(); })
+    if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>)
+        WriteString(document, element, name, value);
+    else if constexpr (requires { value.size(); })
         WriteArray(document, element, name, value.data(), static_cast<int>(value.size()));
     else
         WriteArray(document, element, name, &value, 1);
 }
 
 void ReadOne(const QDomElement& element, auto& value) {
-    if constexpr (requires { value.size(); })
+    if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>)
+        ReadString(element, value);
+    else if constexpr (requires { value.size(); })
         ReadArray(element, value);
     else
         ReadArray(element, &value);
@@ -155,6 +175,8 @@ template struct PerTooth<GapDrawing>;
 template struct PerTooth<float>;
 template struct PerTooth<TCrownShrinkParams>;
 template struct PerTooth<ShrinkAreas>;
+template struct PerTooth<CutAreas>;
+template struct PerTooth<std::vector<ml::vec3f>>;
 template struct PerTooth<int>;
 template struct PerTooth<Joint>;
 template struct PerTooth<MillingCurves>;
@@ -253,4 +275,13 @@ TCrownShrinkParams CrownDesign::ShrinkOf(int tooth) const {
 
 ShrinkAreas CrownDesign::AreasOf(int tooth) const {
     return Of(shrinkAreas, {tooth});
+}
+
+xPolyDataPtr CrownDesign::InsideOf(const std::vector<int>& teeth) const {
+    xPolyDataPtr inside = MakePolyData();
+    std::vector<xPolyData*> bottoms;
+    for (const int tooth : teeth)
+        if (xPolyData* const bottom = Mesh(CrownWorkflow::Bottom, tooth)) bottoms.push_back(bottom);
+    if (!bottoms.empty()) xMeshLibrary::MergePolys(bottoms, inside.get(), true, false);
+    return inside;
 }

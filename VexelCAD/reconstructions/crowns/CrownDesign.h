@@ -21,8 +21,15 @@ struct Joint {
     bool enabled = true;
     bool colliding = false;  ///< the two pass through each other anyway
     bridges::Connector shape;
-    float section = 0;  ///< mm2, as measured
+    float section = 0;    ///< mm2, as measured
+    QString sectionName;  ///< of the library; empty: an ellipse
     bool operator==(const Joint&) const = default;
+};
+
+/// Painted on the scans, where crowns are cut at them: below 0 within. Empty: everywhere.
+struct CutAreas {
+    std::vector<float> pontic, occlusal, approximal;
+    bool operator==(const CutAreas&) const = default;
 };
 
 /// Curves along which a body was milled, one after the other.
@@ -45,12 +52,14 @@ struct CrownDesign : Design {
     PerTooth<float> thinnest;              ///< walls of the finished crowns, as measured
     PerTooth<TCrownShrinkParams> shrinks;  ///< how far the crowns are cut back; under 0 as for the bottoms
     PerTooth<ShrinkAreas> shrinkAreas;
-    PerTooth<float> leastCuts;               ///< where the whole amount was wanted
-    ml::vec3f millingDirection;              ///< out of the teeth, against the tool; zero: not known yet
-    PerTooth<MillingCurves> milled;          ///< by bodies
-    float gum = 0;                           ///< from the gum to the pontics; below 0 they press into it
-    PerTooth<Joint> joints;                  ///< by the first of both teeth
-    float minimalArea = 5, currentArea = 6;  ///< of connectors, in mm2: below the first one they are too thin
+    PerTooth<float> leastCuts;                     ///< where the whole amount was wanted
+    ml::vec3f millingDirection;                    ///< out of the teeth, against the tool; zero: not known yet
+    PerTooth<MillingCurves> milled;                ///< by bodies
+    float gum = 0;                                 ///< from the gum to the pontics; below 0 they press into it
+    PerTooth<Joint> joints;                        ///< by the first of both teeth
+    float minimalArea = 5, currentArea = 6;        ///< of connectors, in mm2: below the first one they are too thin
+    PerTooth<CutAreas> cutAreas;                   ///< under 0
+    PerTooth<std::vector<ml::vec3f>> cutSurfaces;  ///< places that sculpting leaves alone
     PerTooth<int> bodies;  ///< the tooth under which the finished body is kept that this one belongs to
     QString remarks;       ///< what didn't become as it was asked for, a line each
 
@@ -71,6 +80,8 @@ struct CrownDesign : Design {
     GapDrawing GapOf(int tooth) const;
     TCrownShrinkParams ShrinkOf(int tooth) const;
     ShrinkAreas AreasOf(int tooth) const;
+    /// Where a body sits on these teeth; empty when it has only pontics.
+    xPolyDataPtr InsideOf(const std::vector<int>& teeth) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
@@ -91,6 +102,8 @@ struct CrownDesign : Design {
         field("Connectors", &CrownDesign::joints);
         field("MinimalArea", &CrownDesign::minimalArea);
         field("CurrentArea", &CrownDesign::currentArea);
+        field("CutAreas", &CrownDesign::cutAreas);
+        field("CutSurfaces", &CrownDesign::cutSurfaces);
         field("UnitBridges", &CrownDesign::bodies);
         field("Remarks", &CrownDesign::remarks);
     }

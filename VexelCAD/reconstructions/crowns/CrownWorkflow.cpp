@@ -5,6 +5,7 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
+#include "VexelCAD/reconstructions/crowns/CutSteps.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -40,10 +41,12 @@ bool Covers(xPolyData& crown, const xMarginLine& line) {
 }
 
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
+    const auto areas = design.cutAreas.find(0);
+    const MeshPtr gum =
+        PaintedPart(design, Model, areas == design.cutAreas.end() ? std::vector<float>() : areas->second.pontic);
     return MakeForEach(teeth, design, Merged, [&](int tooth) {
         if (IsPontic(design, tooth))
-            return bridges::RestOnGum(design.Mesh(Crown, tooth), design.Mesh(Model), design.DirectionOf(tooth),
-                                      design.gum, job);
+            return bridges::RestOnGum(design.Mesh(Crown, tooth), gum.get(), design.DirectionOf(tooth), design.gum, job);
         return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
                                   design.margins.at(tooth).direction, design.preservation, job, design.seat);
     });

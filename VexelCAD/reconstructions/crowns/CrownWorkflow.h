@@ -98,8 +98,13 @@ Status FindConnectors(CrownDesign& design, Job& job);
 /// Changes the one after that tooth.
 Act<CrownDesign> SetConnector(int tooth, const bridges::Connector& shape);
 Act<CrownDesign> EnableConnector(int tooth, bool enable);
-/// The same size for all. Half widths, in mm.
-Act<CrownDesign> ApplyCrossSection(float width, float height);
+struct CrossSection {
+    QString name;  ///< in the library
+    bridges::Outline shape;
+    float width, height;  ///< half of them, in mm
+};
+/// The same for all, or for the one after that tooth. What was drawn by hand goes.
+Act<CrownDesign> ApplyCrossSection(const CrossSection& section, std::optional<int> tooth = {});
 Act<CrownDesign> SetConnectorAreas(float minimal, float current);
 /// Joins whole crowns by their connectors, like JoinTouching.
 Status CreateBridges(CrownDesign& design, Job& job);

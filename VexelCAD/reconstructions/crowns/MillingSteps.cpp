@@ -4,7 +4,6 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
-#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 
 using namespace CrownWorkflow;
@@ -34,16 +33,6 @@ Status CopyBodies(CrownDesign& design, Job&) {
     return {};
 }
 
-/// Where the body sits on its teeth.
-xPolyDataPtr InsideOf(const CrownDesign& design, const std::vector<int>& teeth) {
-    xPolyDataPtr inside = MakePolyData();
-    std::vector<xPolyData*> bottoms;
-    for (const int tooth : teeth)
-        if (xPolyData* const bottom = design.Mesh(Bottom, tooth)) bottoms.push_back(bottom);
-    if (!bottoms.empty()) xMeshLibrary::MergePolys(bottoms, inside.get(), true, false);
-    return inside;
-}
-
 }  // namespace
 
 Act<CrownDesign> CrownWorkflow::SetMillingDirection(const ml::vec3f& direction) {
@@ -62,7 +51,7 @@ Act<CrownDesign> CrownWorkflow::MillAlong(int jaw, const milling::path& way, con
         for (auto& [part, mesh] : design.meshes) {
             if (!(part.first == Finished)) continue;
             const std::vector<int> teeth = design.TeethOf(part.second);
-            auto milled = milling::Subtract(mesh.get(), way, tool, InsideOf(design, teeth).get(), job);
+            auto milled = milling::Subtract(mesh.get(), way, tool, design.InsideOf(teeth).get(), job);
             if (job.IsCancelled()) return Cancelled();
             if (!milled) {
                 report->refused << TeethName(teeth);

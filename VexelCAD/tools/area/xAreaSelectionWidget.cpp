@@ -196,6 +196,7 @@ void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
     if (!view->Pick(x, y, {m_object->GetActor()}, place)) return ShowBrush(nullptr);
     ShowBrush(&place);
     if (!m_dragging) return;
+    if (m_mode == TAreaSelectionMode::FromView) return PaintFromView(place, wipe, view);
     // A quick stroke leaves no gaps.
     const vec3d from = m_painted.value_or(place);
     const int steps = std::min(50, 1 + static_cast<int>(2 * length(place - from) / m_radius));
@@ -246,7 +247,26 @@ void xAreaSelectionWidget::TakeLasso(bool wipe, xViewWidget* view) {
         const auto distance = static_cast<float>(Distance(m_lasso, view->WorldToDisplay(p)) * pixel);
         taken[i] = wipe ? std::max(taken[i], std::min(-distance, Far)) : std::min(taken[i], distance);
     }
-    // What lies behind other parts of the surface stays as it is: the user doesn't see it.
+    TakeSeen(taken, view);
+}
+
+void xAreaSelectionWidget::PaintFromView(const vec3d& place, bool wipe, xViewWidget* view) {
+    const vec3d look = normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+    const auto points = m_object->GetMesh()->Points();
+    std::vector<float> taken(m_scalars);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        vec3d p(points[i]);
+        m_object->GetTransform()->TransformPoint(p.data(), p.data());
+        const auto distance = static_cast<float>(length(cross(p - place, look))) - m_radius;
+        if (distance < Far) taken[i] = wipe ? std::max(taken[i], -distance) : std::min(taken[i], distance);
+    }
+    TakeSeen(taken, view);
+    m_overlay.Show(m_scalars);
+}
+
+void xAreaSelectionWidget::TakeSeen(const std::vector<float>& taken, const xViewWidget* view) {
+    xPolyData* const mesh = m_object->GetMesh();
+    const auto points = mesh->Points();
     vec3d toViewer = -vec3d(view->GetCamera()->GetDirectionOfProjection());
     m_object->GetInverseTransform()->TransformVector(toViewer.data(), toViewer.data());
     const auto tree = mesh->polygon_tree();
@@ -265,7 +285,7 @@ void xAreaSelectionWidget::TakeLasso(bool wipe, xViewWidget* view) {
 bool xAreaSelectionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
     if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnMouseMove(x, y, lastX, lastY, keys, view);
     if (!view->IsViewMode3D()) return false;
-    if (m_mode == TAreaSelectionMode::Brush) {
+    if (m_mode != TAreaSelectionMode::Lasso) {
         Paint(x, y, keys == TModifierKeys::Control, view);
         return m_dragging;
     }
@@ -284,12 +304,12 @@ bool xAreaSelectionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys
     vec3d place;
     const bool on = view->IsViewMode3D() && view->Pick(x, y, {m_object->GetActor()}, place);
     // Beside the object the mouse turns the view; a lasso with Shift may begin there.
-    if (!on && (m_mode == TAreaSelectionMode::Brush || keys != TModifierKeys::Shift)) return false;
+    if (!on && (m_mode != TAreaSelectionMode::Lasso || keys != TModifierKeys::Shift)) return false;
     m_dragging = true;
     m_before = m_scalars;
     m_painted.reset();
     m_lasso = {vec3d(x, y, 0)};
-    if (m_mode == TAreaSelectionMode::Brush) Paint(x, y, keys == TModifierKeys::Control, view);
+    if (m_mode != TAreaSelectionMode::Lasso) Paint(x, y, keys == TModifierKeys::Control, view);
     return true;
 }
 
@@ -308,7 +328,7 @@ bool xAreaSelectionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, 
 }
 
 void xAreaSelectionWidget::OnLeave(xViewWidget*) {
-    if (m_mode == TAreaSelectionMode::Brush) ShowBrush(nullptr);
+    if (m_mode != TAreaSelectionMode::Lasso) ShowBrush(nullptr);
 }
 
 void xAreaSelectionWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {

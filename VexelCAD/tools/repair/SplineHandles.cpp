@@ -154,6 +154,14 @@ bool SplineHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xVie
         Highlight(under.point, view);
         return under.point >= 0 || under.piece >= 0;
     }
+    if (m_grabbed) {
+        const vec3d to = Follow(*m_grabbed, x, y, keys == TModifierKeys::Shift, view);
+        for (vec3d& p : m_points) p += to - *m_grabbed;
+        m_grabbed = to;
+        Update();
+        if (Changed) Changed();
+        return true;
+    }
     const auto place =
         Place ? Place(m_active, x, y, view) : Follow(m_points[m_active], x, y, keys == TModifierKeys::Shift, view);
     if (place) m_points[m_active] = *place;
@@ -169,7 +177,10 @@ bool SplineHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xView
     m_before = m_points;
     m_active = under.point;
     m_dragging = true;
-    if (keys == TModifierKeys::Control) {
+    m_grabbed.reset();
+    if (keys == TModifierKeys::Control && under.point < 0 && !Place) {
+        m_grabbed = under.place;
+    } else if (keys == TModifierKeys::Control) {
         if (under.point >= 0 && std::ssize(m_points) > (m_closed ? 3 : 2))
             m_points.erase(m_points.begin() + under.point);
         m_active = -1;

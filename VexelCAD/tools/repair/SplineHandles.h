@@ -57,6 +57,7 @@ private:
     xUndo* const m_owner;
     const bool m_closed;
     bool m_round = false, m_dragging = false;
+    std::optional<ml::vec3d> m_grabbed;  ///< where the whole curve is held
     std::vector<ml::vec3d> m_points, m_before;
     std::optional<ml::vec3d> m_normal;
     std::vector<ml::vec3f> m_line;

@@ -10,8 +10,12 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/boolean/IntersectionCurve.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelView/cad/crowns/TCrownBridgeConnectorsEditWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 
 using namespace CrownWorkflow;
 
@@ -33,6 +37,12 @@ vtkSmartPointer<vtkColorTransferFunction> AreaColors(double low, double high) {
     return colors;
 }
 
+/// That looks at the neighbour.
+QString SideOf(int tooth, int neighbour) {
+    const bool mesial = tooth / 10 != neighbour / 10 || tooth % 10 > neighbour % 10;
+    return ToothText(tooth) + ": " + (mesial ? QObject::tr("Mesial Section") : QObject::tr("Distal Section"));
+}
+
 QString AreaText(const Joint& joint) {
     return QObject::tr("%1 mm²").arg(joint.section, 0, 'f', 1);
 }
@@ -43,22 +53,14 @@ ConnectorsPanel::ConnectorsPanel(CrownReconstruction& workflow, QWidget* parent)
     const CrownDesign design = Design();
     m_params.SetMinimalAreaEmit(design.minimalArea, false);
     m_params.SetCurrentAreaEmit(design.currentArea, false);
-    m_params.ApplyCrossSection.InvokeCallback = [this] {
-        dispatch([this] {
-            Change(tr("Apply Cross Section"), {ApplyCrossSection(m_params.Width.Value, m_params.Height.Value)});
-        });
-    };
+    m_params.ApplyCrossSection.InvokeCallback = [this] { dispatch([this] { Apply({}); }); };
     m_params.ApplyToSelected.InvokeCallback = [this] {
         dispatch([this] {
-            const CrownDesign now = Design();
-            const auto joint = now.joints.find(Selected(now));
-            if (joint == now.joints.end()) return;
-            bridges::Connector shape = joint->second.shape;
-            shape.width = m_params.Width.Value;
-            shape.height = m_params.Height.Value;
-            Change(tr("Apply Cross Section"), {SetConnector(joint->first, shape)});
+            if (const int connector = Selected(Design())) Apply(connector);
         });
     };
+    m_params.EditConnectors.InvokeCallback = [this] { dispatch([this] { Edit(); }); };
+    LoadShapes();
     const auto areas = [this](float, float) {
         dispatch([this] {
             Change(tr("Minimal Area"), {SetConnectorAreas(m_params.MinimalArea.Value, m_params.CurrentArea.Value)});
@@ -115,8 +117,82 @@ void ConnectorsPanel::ShowSize() {
     const CrownDesign design = Design();
     const auto joint = design.joints.find(Selected(design));
     if (joint == design.joints.end()) return;
+    const auto& known = m_shapes.GetCrossSections();
+    const auto entry = std::ranges::find(known, joint->second.sectionName, &xCrossSectionsDatabase::Entry::name);
+    m_params.SetShapeSelectedEmit(entry == known.end() ? 0 : static_cast<int>(entry - known.begin()), true);
     m_params.SetWidthEmit(joint->second.shape.width, true);
     m_params.SetHeightEmit(joint->second.shape.height, true);
+}
+
+void ConnectorsPanel::LoadShapes() {
+    std::vector<int> items;
+    std::vector<QString> names;
+    if (Succeeded(m_shapes.LoadDatabase(), tr("Connector Shape")))
+        for (const auto& entry : m_shapes.GetCrossSections()) {
+            items.push_back(static_cast<int>(items.size()));
+            names.push_back(tr(entry.name.toUtf8()));
+        }
+    m_params.SetShapeVisible(!items.empty());
+    m_params.SetShapePreviewImageVisible(!items.empty());
+    m_params.SetShapeItems(std::move(items), std::move(names));
+    m_params.Shape.ChangedCallback = [this](int, int) { emit m_params.NotifyShapePreviewImageImageModified(); };
+    m_params.ShapePreviewImage.ImageFunction = [this](int width, int height) { return DrawShape(width, height); };
+}
+
+QImage ConnectorsPanel::DrawShape(int width, int height) const {
+    const auto place = static_cast<std::size_t>(m_params.Shape.Selected);
+    const auto& known = m_shapes.GetCrossSections();
+    return place < known.size()
+               ? known[place].thumbnail.scaled(width, height, Qt::KeepAspectRatio, Qt::SmoothTransformation)
+               : QImage();
+}
+
+void ConnectorsPanel::Apply(std::optional<int> connector) {
+    CrossSection section{{}, {}, m_params.Width.Value, m_params.Height.Value};
+    const auto place = static_cast<std::size_t>(m_params.Shape.Selected);
+    if (place < m_shapes.GetCrossSections().size()) {
+        section.name = m_shapes.GetCrossSections()[place].name;
+        const auto drawn = m_shapes.GetCrossSection(section.name);
+        if (!Succeeded(drawn, tr("Apply Cross Section"))) return;
+        const bool isRound = drawn->shape == TCrossSectionShape::Circle ||
+                             (drawn->shape == TCrossSectionShape::Ellipse && drawn->rotation == 0);
+        if (!isRound) section.shape = bridges::ShapeOf(drawn->GetOutline());
+    }
+    Change(tr("Apply Cross Section"), {ApplyCrossSection(section, connector)});
+}
+
+void ConnectorsPanel::Edit() {
+    TCrownBridgeConnectorsEditWidget::Source source;
+    const int jaw = Jaw();
+    for (const auto& [tooth, joint] : Design().joints)
+        if (joint.enabled) source.connectors.push_back(tooth);
+    std::ranges::sort(source.connectors, {}, teeth::OrderOf);
+    if (source.connectors.empty()) return;
+    source.name = [this, jaw](int tooth) {
+        const Joint joint = m_workflow.TakeJaw(jaw).joints.at(tooth);
+        return TeethName({tooth, joint.next}) + ": " + AreaText(joint);
+    };
+    source.look = [this, jaw](int tooth) -> std::optional<ConnectorScene> {
+        const CrownDesign design = m_workflow.TakeJaw(jaw);
+        const Joint& joint = design.joints.at(tooth);
+        ConnectorScene scene;
+        scene.shape = joint.shape;
+        scene.sides = {SideOf(tooth, joint.next), SideOf(joint.next, tooth)};
+        scene.crowns = {design.meshes.at({Whole, tooth}), design.meshes.at({Whole, joint.next})};
+        auto made = bridges::MakeConnector(joint.shape, scene.crowns[0].get(), scene.crowns[1].get());
+        if (!made) return {};
+        scene.contours = std::move(made->contours);
+        if (const auto body = design.meshes.find({ConnectorBody, tooth}); body != design.meshes.end())
+            scene.body = body->second;
+        if (xPolyData* const scan = design.Mesh(Roles::Model))
+            scene.outwards = ml::vec3d(joint.shape.points[1]) - ml::vec3d(scan->GetCenter());
+        return scene;
+    };
+    source.change = [this](int tooth, const bridges::Connector& shape) {
+        Change(tr("Edit Contours"), {SetConnector(tooth, shape)});
+    };
+    TCrownBridgeConnectorsEditWidget(source, Selected(Design()), window()).exec();
+    Follow();
 }
 
 void ConnectorsPanel::Enable(int tooth, bool enable) {
@@ -129,7 +205,7 @@ void ConnectorsPanel::ShowAreas() {
         const auto colors = AreaColors(design.minimalArea, design.currentArea);
         for (const auto& [tooth, joint] : design.joints) {
             if (xMeshLabel* const body = m_workflow.Find({ConnectorBody, tooth}))
-                body->ShowValues(std::vector<float>(body->GetMesh()->GetNumberOfPoints(), joint.section), colors);
+                body->ShowValues(bridges::SectionsAlong(joint.shape, body->GetMesh()), colors);
             const auto box = m_switches.find(tooth);
             if (box == m_switches.end()) continue;
             QString text = TeethName({tooth, joint.next});
@@ -139,6 +215,17 @@ void ConnectorsPanel::ShowAreas() {
             box->second->setChecked(joint.enabled);
         }
     }
+}
+
+void ConnectorsPanel::ShowCollisions(const CrownDesign& design) {
+    std::vector<xPolyDataPtr> curves;
+    for (const auto& [tooth, joint] : design.joints) {
+        if (!joint.colliding || !joint.enabled) continue;
+        xPolyDataPtr curve = MakePolyData();
+        if (xMeshLibrary::IntersectionCurve(design.Mesh(Whole, tooth), design.Mesh(Whole, joint.next), curve.get()))
+            curves.push_back(std::move(curve));
+    }
+    Tool()->SetCollisions(curves);
 }
 
 void ConnectorsPanel::Follow() {
@@ -162,7 +249,12 @@ void ConnectorsPanel::Follow() {
                         AreaText(joint),
                         joint.section < design.minimalArea});
     }
-    Tool()->SetConnectors(std::move(held));
+    std::vector<ToolLabels::Label> names;
+    for (const int tooth : design.Restored())
+        if (xPolyData* const crown = design.Mesh(Whole, tooth))
+            names.push_back({ToothText(tooth), ml::vec3d(crown->GetPointsCenter())});
+    Tool()->SetConnectors(std::move(held), std::move(names));
+    ShowCollisions(design);
     Tool()->Keep = [this](int tooth, const bridges::Connector& shape) {
         if (!Change(tr("Update Connector"), {SetConnector(tooth, shape)})) Follow();
     };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/crowns/CrownPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeConnectorsWidget.h"
@@ -8,13 +9,16 @@ class QCheckBox;
 
 class xCrownBridgeConnectorsParams : public QObject {
     Q_OBJECT
-    PARAM_NUMBER(float, Width, QObject::tr("Width"), "mm", 1.2f, 0.5f, 4, 0.01f, 0)
-    PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 1.2f, 0.5f, 4, 0.01f, 1)
-    PARAM_BUTTON(ApplyCrossSection, QObject::tr("Apply Cross Section"), 2)
-    PARAM_BUTTON(ApplyToSelected, QObject::tr("Selected Connector"), 2)
-    PARAM_NUMBER(float, MinimalArea, QObject::tr("Minimal Area"), "mm²", 5, 0.5f, 20, 0.1f, 3)
-    PARAM_NUMBER(float, CurrentArea, QObject::tr("Current Area"), "mm²", 6, 0.5f, 20, 0.1f, 4)
-    PARAM_LABEL(Help0, QObject::tr("Move all: CTRL + Hover Point + Left Mouse Button"), 5)
+    PARAM_COMBOBOX(Shape, QObject::tr("Connector Shape"), {}, {}, 0, 0)
+    PARAM_IMAGE(ShapePreviewImage, 1)
+    PARAM_NUMBER(float, Width, QObject::tr("Width"), "mm", 1.2f, 0.5f, 4, 0.01f, 2)
+    PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 1.2f, 0.5f, 4, 0.01f, 3)
+    PARAM_BUTTON(ApplyCrossSection, QObject::tr("Apply Cross Section"), 4)
+    PARAM_BUTTON(ApplyToSelected, QObject::tr("Selected Connector"), 4)
+    PARAM_BUTTON(EditConnectors, QObject::tr("Edit Contours"), 5)
+    PARAM_NUMBER(float, MinimalArea, QObject::tr("Minimal Area"), "mm²", 5, 0.5f, 20, 0.1f, 6)
+    PARAM_NUMBER(float, CurrentArea, QObject::tr("Current Area"), "mm²", 6, 0.5f, 20, 0.1f, 7)
+    PARAM_LABEL(Help0, QObject::tr("Move all: CTRL + Hover Point + Left Mouse Button"), 8)
 };
 
 /// Between the crowns of a bridge: where the connectors are, how thick, and which there are at all.
@@ -33,8 +37,16 @@ private:
     /// Of the selected connector.
     void ShowSize();
     void ShowAreas();
+    /// Where crowns pass through each other.
+    void ShowCollisions(const CrownDesign& design);
+    void LoadShapes();
+    QImage DrawShape(int width, int height) const;
+    void Apply(std::optional<int> connector);
+    /// Lets the contours be drawn.
+    void Edit();
     void Follow();
 
     xCrownBridgeConnectorsParams m_params;
+    xCrossSectionsDatabase m_shapes{xCrossSectionsDatabase::ConnectorFolder()};
     std::map<int, QCheckBox*> m_switches;
 };

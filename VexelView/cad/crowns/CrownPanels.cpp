@@ -14,6 +14,7 @@
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/ShrinkPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
+#include "VexelView/cad/crowns/xCrownBridgeSelectAreaCutIntersectionsWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 
 namespace {
@@ -36,6 +37,7 @@ void RegisterCrownPanels() {
     OfferObjectEntries(AddCrownEntries);
     OfferObjectEntries(AddRootEntries);
     RegisterMeshTool<xCrownBridgeCrownBottomsWidget>();
+    RegisterMeshTool<xCrownBridgeSelectAreaCutIntersectionsWidget>();
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();
     RegisterMeshTool<xCrownBridgeConnectorsWidget>();

@@ -30,12 +30,18 @@ using namespace CrownWorkflow;
 namespace {
 
 /// Points that brushes leave where they are.
-void ProtectBorder(xMeshLabel& shape) {
+void ProtectBorder(xMeshLabel& shape, const CrownDesign& design, int tooth) {
     std::vector<std::pair<int, int>> edges;
     xMeshLibrary::BoundaryEdges(shape.GetMesh(), edges);
     auto& mask = shape.GetProtectionMask();
     mask.assign(static_cast<std::size_t>(shape.GetMesh()->GetNumberOfPoints()), 0);
     for (const auto& [a, b] : edges) mask[a] = mask[b] = 1;
+    const auto cut = design.cutSurfaces.find(tooth);
+    if (cut == design.cutSurfaces.end()) return;
+    std::set<std::array<float, 3>> held;
+    for (const ml::vec3f& p : cut->second) held.insert({p.x, p.y, p.z});
+    const auto points = shape.GetMesh()->Points();
+    for (std::size_t i = 0; i < points.size(); ++i) mask[i] |= held.count({points[i].x, points[i].y, points[i].z}) > 0;
 }
 
 /// The same for the whole inside of a finished crown: its fit was computed.
@@ -182,7 +188,7 @@ void MergePanel::Follow() {
             xMeshLabel* const shape = m_workflow.Find({Merged, tooth});
             if (xMeshLabel* const placed = m_workflow.Find({Crown, tooth}))
                 placed->SetVisibility(!shape && design.jaw == Jaw(), false);
-            if (shape) ProtectBorder(*shape);
+            if (shape) ProtectBorder(*shape, design, tooth);
         }
     const bool merged = AreMerged();
     m_params.SetPreservationIndexEnable(!merged);
@@ -261,13 +267,14 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
         m_margin->setChecked(false);
     });
     AddBottoms();
-    AddPontics();
+    AddCuts();
     AddTools();
     LetChangeTeeth();
     Follow();
 }
 
 ModelationPanel::~ModelationPanel() {
+    EndCut();
     if (const auto& input = xDocument::GetInputMode()) {
         input->UnregisterLambda(this);
         if (m_margin->isChecked()) input->ResetTools();
@@ -277,7 +284,7 @@ ModelationPanel::~ModelationPanel() {
 void ModelationPanel::OnToothChosen() {
     const bool revises = m_margin->isChecked();
     m_margin->setChecked(false);
-    ShapePanel::OnToothChosen();
+    if (!IsCutting()) ShapePanel::OnToothChosen();
     m_bottoms.Show(Design().BottomOf(Tooth()));
     Follow();
     m_margin->setChecked(revises);
@@ -347,16 +354,6 @@ void ModelationPanel::AddBottoms() {
     QWidget* const controls = AddControls(m_bottoms);
     controls->hide();
     connect(modify, &QToolButton::toggled, controls, &QWidget::setVisible);
-}
-
-void ModelationPanel::AddPontics() {
-    const std::vector<CrownDesign> designs = m_workflow.Take();
-    if (std::ranges::all_of(designs, [](const CrownDesign& d) { return d.teeth.size() == d.Crowned().size(); })) return;
-    m_pontics.SetOffsetEmit(Design().gum, false);
-    m_pontics.Cut.InvokeCallback = [this] {
-        dispatch([this] { Change(tr("Cut Pontic"), {CrownWorkflow::CutPontics(m_pontics.Offset.Value)}); });
-    };
-    AddControls(m_pontics);
 }
 
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)

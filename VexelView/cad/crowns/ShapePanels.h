@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/reconstructions/crowns/CutSteps.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
@@ -76,12 +77,6 @@ private:
     std::map<TTool, QToolButton*> m_modes;
 };
 
-class TCutPonticParams : public QObject {
-    Q_OBJECT
-    PARAM_NUMBER(float, Offset, QObject::tr("Offset"), "mm", 0, -1, 1, 0.01f, 0)
-    PARAM_BUTTON(Cut, QObject::tr("Cut Pontic"), 1)
-};
-
 /// The crowns stand on their margins and get their shape.
 class ModelationPanel : public MergePanel {
 public:
@@ -92,12 +87,16 @@ private:
     void OnToothChosen() override;
     void Follow() override;
     void AddBottoms();
-    void AddPontics();
+    void AddCuts();
+    static bool IsCutting();
+    /// Or ends it when it is on already.
+    void StartCut(TCutIntersections kind);
+    void EndCut();
+    void Cut(TCutIntersections kind, const CrownWorkflow::CutParams& params);
     /// Shows the prepared tooth without its crown, and the tool that traces its margin.
     void ReviseMargin(bool on);
 
     TCrownBottomWidgetParams m_bottoms;
-    TCutPonticParams m_pontics;
     QToolButton* m_margin = nullptr;
     std::vector<std::unique_ptr<BorrowedLook>> m_hidden;
 };

@@ -35,6 +35,7 @@ xCrownBridgeShrinkingParams::xCrownBridgeShrinkingParams() {
         SetCustomShrinkValueEnable(!skip);
         SetNoShrinkAreaEnable(!skip);
         SetCustomShrinkAreaEnable(!skip);
+        SetPartialShrinkEnable(!skip);
     };
 }
 
@@ -54,6 +55,7 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     };
     button(m_params.NoShrinkArea, [this] { Paint(&ShrinkAreas::keep); });
     button(m_params.CustomShrinkArea, [this] { Paint(&ShrinkAreas::custom); });
+    button(m_params.PartialShrink, [this] { Paint(&ShrinkAreas::keep, true); });
     button(m_params.ShrinkSelected, [this] { Shrink(Tooth()); });
     button(m_params.ShrinkAll, [this] { Shrink({}); });
     button(m_params.Add, [this] { AddPreSet(); });
@@ -115,14 +117,14 @@ void ShrinkPanel::Shrink(std::optional<int> tooth) {
     Follow();
 }
 
-void ShrinkPanel::Paint(Area area) {
+void ShrinkPanel::Paint(Area area, bool boundary) {
     const auto* const now = Tool();
-    const bool ends = now && now->GetArea() == area;
+    const bool ends = now && now->GetArea() == area && now->DrawsBoundary() == boundary;
     EndPainting();
     xMeshLabel* const crown = Find(ShrinkBase);
     if (ends || !crown) return;
     xDocument::GetInputMode()->SetTool(xCrownBridgeShrinkAreaWidget2::Kind, ToolFor(crown));
-    if (auto* const tool = Tool()) tool->Begin(area, Tooth(), Design().AreasOf(Tooth()));
+    if (auto* const tool = Tool()) tool->Begin(area, Tooth(), Design().AreasOf(Tooth()), boundary);
     Follow();
 }
 

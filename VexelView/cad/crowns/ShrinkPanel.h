@@ -15,6 +15,7 @@ class xCrownBridgeShrinkingParams : public QObject {
     PARAM_NUMBER(float, TubeTopOffset, QObject::tr("Tube Offset"), "mm", 0, 0, 2, 0.1f, 4)
     PARAM_BUTTON(NoShrinkArea, QObject::tr("Define No Shrink Area"), 5)
     PARAM_BUTTON(CustomShrinkArea, QObject::tr("Define Custom Shrink Area"), 6)
+    PARAM_BUTTON(PartialShrink, QObject::tr("Define Shrink Boundary"), 6)
     PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 7)
     PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 7)
     PARAM_COLLAPSIBLE(PreSets, QObject::tr("Pre-Set Library"), TParamsGroup(1), 8)
@@ -44,7 +45,7 @@ private:
     void OnToothChosen() override;
     void Shrink(std::optional<int> tooth);
     /// Lets the user paint, or ends that when it is on already.
-    void Paint(Area area);
+    void Paint(Area area, bool boundary = false);
     /// Takes over what was painted, and ends the tool.
     void EndPainting();
     /// Shows what is left of the crowns, and how far they were cut back.

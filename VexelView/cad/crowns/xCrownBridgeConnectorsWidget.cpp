@@ -1,5 +1,8 @@
 #include "VexelView/cad/crowns/xCrownBridgeConnectorsWidget.h"
 
+#include <vtkAppendPolyData.h>
+#include <vtkTubeFilter.h>
+
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -18,12 +21,27 @@ const xColor red{0.9, 0.1, 0.1};
 xCrownBridgeConnectorsWidget::xCrownBridgeConnectorsWidget(xMeshLabel* scan) : xMeshEditWidget(scan) {
     m_actors.Add(m_balls, red);
     m_actors.Add(m_active, {1, 1, 0});
+    m_actors.Add(m_collisions, red);
     m_parts.Add(m_actors, m_labels);
     SetHint(QObject::tr("Drag the points. With Control all three of a connector move."));
 }
 
-void xCrownBridgeConnectorsWidget::SetConnectors(std::vector<Held> connectors) {
+void xCrownBridgeConnectorsWidget::SetCollisions(const std::vector<xPolyDataPtr>& curves) {
+    m_collisions->Initialize();
+    vtkNew<vtkAppendPolyData> all;
+    for (const xPolyDataPtr& curve : curves) all->AddInputData(curve.get());
+    if (curves.empty()) return;
+    vtkNew<vtkTubeFilter> tube;
+    tube->SetInputConnection(all->GetOutputPort());
+    tube->SetRadius(0.2);
+    tube->SetNumberOfSides(12);
+    tube->Update();
+    m_collisions->ShallowCopy(tube->GetOutput());
+}
+
+void xCrownBridgeConnectorsWidget::SetConnectors(std::vector<Held> connectors, std::vector<ToolLabels::Label> names) {
     m_connectors = std::move(connectors);
+    m_names = std::move(names);
     m_held = {};
     m_dragging = false;
     Show();
@@ -31,7 +49,7 @@ void xCrownBridgeConnectorsWidget::SetConnectors(std::vector<Held> connectors) {
 
 void xCrownBridgeConnectorsWidget::Show() {
     std::vector<vec3d> places;
-    std::vector<ToolLabels::Label> labels;
+    std::vector<ToolLabels::Label> labels = m_names;
     for (const Held& one : m_connectors) {
         for (const vec3f& p : one.shape.points) places.emplace_back(p);
         labels.push_back({one.text, vec3d(one.shape.points[1]), one.isThin ? xColor{1, 0.35, 0.3} : xColor{1, 1, 1}});

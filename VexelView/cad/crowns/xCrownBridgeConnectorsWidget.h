@@ -21,7 +21,9 @@ public:
 
     explicit xCrownBridgeConnectorsWidget(xMeshLabel* scan);
 
-    void SetConnectors(std::vector<Held> connectors);
+    /// `names` of the crowns stand beside them.
+    void SetConnectors(std::vector<Held> connectors, std::vector<ToolLabels::Label> names);
+    void SetCollisions(const std::vector<xPolyDataPtr>& curves);
     /// After a drag. The owner answers with new connectors.
     std::function<void(int tooth, const bridges::Connector& shape)> Keep;
 
@@ -40,9 +42,10 @@ private:
     void Show();
 
     std::vector<Held> m_connectors;
+    std::vector<ToolLabels::Label> m_names;
     Point m_held;
     bool m_dragging = false, m_moved = false;
-    vtkNew<vtkPolyData> m_balls, m_active;
+    vtkNew<vtkPolyData> m_balls, m_active, m_collisions;
     ToolActors m_actors{TRenderingLayer::Overlay};
     ToolLabels m_labels;
 };

@@ -8,6 +8,7 @@
 class xCrownBridgeMillingSubtractionParams : public QObject {
     Q_OBJECT
     PARAM_LABEL(Help0, QObject::tr("Move in view plane: SHIFT + Left Mouse Button (LMB)"), 0)
+    PARAM_LABEL(Help1, QObject::tr("Move all: CTRL + Hover Curve + LMB"), 1)
     PARAM_LABEL(Help2, QObject::tr("Add point: Click on Scene with LMB"), 2)
     PARAM_LABEL(Help3, QObject::tr("Insert point: Hover Curve + LMB"), 3)
     PARAM_LABEL(Help4, QObject::tr("Remove point: CTRL + LMB"), 4)

@@ -20,15 +20,18 @@ public:
     explicit xCrownBridgeShrinkAreaWidget2(xMeshLabel* crown);
 
     using Area = std::vector<float> ShrinkAreas::*;
-    void Begin(Area area, int tooth, const ShrinkAreas& painted);
+    /// `boundary`: a closed curve is drawn instead, and all beyond it is in the area.
+    void Begin(Area area, int tooth, const ShrinkAreas& painted, bool boundary = false);
+    bool DrawsBoundary() const { return m_boundary; }
     Area GetArea() const { return m_area; }
     int GetTooth() const { return m_tooth; }
     /// Nothing when it is as it was. What is in one area now is out of the other one.
     std::optional<ShrinkAreas> TakeChange() const;
 
     QString GetLabel() const override {
-        return m_area == &ShrinkAreas::custom ? QObject::tr("Define Custom Shrink Area")
-                                              : QObject::tr("Define No Shrink Area");
+        return m_boundary                       ? QObject::tr("Define Shrink Boundary")
+               : m_area == &ShrinkAreas::custom ? QObject::tr("Define Custom Shrink Area")
+                                                : QObject::tr("Define No Shrink Area");
     }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
@@ -43,4 +46,5 @@ private:
     std::vector<float> m_before;
     Area m_area = &ShrinkAreas::keep;
     int m_tooth = 0;
+    bool m_boundary = false;
 };

@@ -26,14 +26,50 @@ TEST(Bridges, AreThickestWhereTheConnectorIsSet) {
         const auto made = bridges::MakeConnector(*connector, first.get(), second.get());
         ASSERT_TRUE(made) << made.error().text;
         EXPECT_NEAR(made->section, M_PI * 1.44, 0.02);
-        const auto bridge = bridges::Unite({first.get(), second.get()}, {made->body.get()});
+        auto bridge = bridges::Unite({first.get(), second.get()}, {made->body.get()});
         ASSERT_TRUE(bridge) << bridge.error().text;
-        double thinnest = 99;
-        for (double at = -1; at <= 1; at += 0.1)
-            thinnest = std::min(thinnest,
-                                bridges::SectionArea(bridge->get(), vec3d(middle) + vec3d(c.way) * at, vec3d(c.way)));
-        EXPECT_NEAR(thinnest, M_PI * 1.44, 0.05);
+        const auto thinnest = [&] {
+            double least = 99;
+            for (double at = -1; at <= 1; at += 0.1)
+                least = std::min(least,
+                                 bridges::SectionArea(bridge->get(), vec3d(middle) + vec3d(c.way) * at, vec3d(c.way)));
+            return least;
+        };
+        EXPECT_NEAR(thinnest(), M_PI * 1.44, 0.05);
+        const double sharp = (*bridge)->ComputeVolume();
+        const std::vector<xPolyData*> crowns{first.get(), second.get()};
+        ASSERT_TRUE(bridges::RoundSeams(*bridge, crowns, {{&*connector, made->body.get()}}, nullptr));
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge->get()));
+        EXPECT_GT((*bridge)->ComputeVolume(), sharp);
+        EXPECT_GT(thinnest(), M_PI * 1.44 - 0.05);
     }
+}
+
+TEST(Bridges, HaveTheShapeThatIsChosenOrDrawn) {
+    const auto first = MakeBall(40, 4, {-4.2f, 0, 0}), second = MakeBall(40, 4, {4.2f, 0, 0});
+    auto connector = *bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {});
+    connector.width = 1;
+    connector.height = 1.5f;
+    const std::vector<std::array<double, 2>> rhombus{{5, 0}, {7, 4}, {5, 8}, {3, 4}};
+    connector.shape = bridges::ShapeOf(rhombus);
+    auto made = bridges::MakeConnector(connector, first.get(), second.get());
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_NEAR(made->section, 2 * 1 * 1.5, 0.05);
+    const std::vector<float> sections = bridges::SectionsAlong(connector, made->body.get());
+    ASSERT_EQ(sections.size(), made->body->Points().size());
+    EXPECT_NEAR(*std::ranges::min_element(sections), made->section, 1e-3);
+    EXPECT_GT(sections.front(), made->section);
+
+    connector.contours[1].assign(16, 0.8f);
+    connector.contours[0].assign(16, 0.6f);
+    made = bridges::MakeConnector(connector, first.get(), second.get());
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_NEAR(made->section, M_PI * 0.36, 0.02);
+    const vec3f middle(connector.points[1]);
+    for (const vec3f& p : made->contours[1]) EXPECT_NEAR(length(p - middle), 0.8f, 1e-3);
+
+    const std::vector<std::array<double, 2>> hook{{0, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}};
+    EXPECT_TRUE(bridges::ShapeOf(hook).empty());
 }
 
 TEST(Bridges, KeepTheSectionAboveTheMargins) {

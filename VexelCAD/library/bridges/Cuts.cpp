@@ -1,0 +1,177 @@
+#include "VexelCAD/library/bridges/Cuts.h"
+
+#include <algorithm>
+#include <set>
+
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/boolean/IntersectionCurve.h"
+#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bridges/relief.h"
+#include "VexelCAD/library/curves/points/PrincipalAxes.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
+
+namespace bridges {
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+std::vector<vec3f> RimOf(const Shape& crown) {
+    if (!crown.inside) return {};
+    const crowns::sheet inside(crown.inside);
+    return inside.At(crowns::LongestBorder(inside));
+}
+
+Result<xPolyDataPtr> Close(const Shape& crown, Job& job) {
+    if (!crown.outside || !crown.outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
+    if (crown.inside)
+        return crowns::FinishCrown(crown.outside, crown.inside, crown.up, 0, job, crown.seat)
+            .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
+    xPolyDataPtr copy = MakePolyData();
+    copy->ShallowCopy(crown.outside);
+    return copy;
+}
+
+/// Takes the inside out again.
+Result<xPolyDataPtr> Open(xPolyDataPtr body, xPolyData* inside) {
+    if (!inside) return body;
+    using corners = std::array<std::array<float, 3>, 3>;
+    const auto place = [](std::span<const vec3f> points, const ml::triangle_ids& t) {
+        corners at;
+        for (int k = 0; k < 3; ++k) at[k] = {points[t[k]].x, points[t[k]].y, points[t[k]].z};
+        std::ranges::sort(at);
+        return at;
+    };
+    std::set<corners> own;
+    for (const auto& t : inside->Triangles()) own.insert(place(inside->Points(), t));
+    crowns::sheet open(body.get());
+    std::erase_if(open.triangles, [&](const auto& t) { return own.count(place(open.points, t)) > 0; });
+    if (crowns::CountBorders(open) != 1)
+        return Fail(Failure::Kind::NoResult, "The cut would reach the inside of the crown.");
+    const xPolyDataPtr mesh = open.ToMesh();
+    xPolyDataPtr outside = MakePolyData();
+    xMeshLibrary::ExtractBiggestMesh(mesh.get(), outside.get(), nullptr, false);
+    return outside;
+}
+
+Result<std::optional<xPolyDataPtr>> Subtract(const Shape& crown, xPolyData* cutter, float roundness, Job& job) {
+    const Result<xPolyDataPtr> body = Close(crown, job);
+    if (!body) return tl::unexpected(body.error());
+    const xPolyDataPtr all = MakePolyData(), curves = MakePolyData();
+    const auto [done, why] = xMeshLibrary::Boolean(body->get(), cutter, all.get(), curves.get(), BooleanDifference,
+                                                   false, {}, false, true, nullptr, false, 0, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
+    if (!all->HasPointsPolys()) return Fail(Failure::Kind::NoResult, "Nothing would be left.");
+    if (!curves->HasLines()) return std::nullopt;
+    xPolyDataPtr left = MakePolyData();
+    xMeshLibrary::ExtractBiggestMesh(all.get(), left.get(), nullptr, false);
+    if (const Status rounded =
+            xMeshLibrary::RoundMeshAlongCurves(left.get(), curves.get(), roundness, crown.inside, nullptr, job);
+        !rounded)
+        return tl::unexpected(rounded.error());
+    return Open(std::move(left), crown.inside).map([](xPolyDataPtr&& made) { return std::optional(std::move(made)); });
+}
+
+struct plane {
+    vec3d point, normal;  ///< towards the first crown
+};
+
+/// Half way between them, or through the line along which they cross.
+Result<plane> FindPlane(xPolyData* first, xPolyData* second) {
+    plane found;
+    const auto other = second->polygon_tree();
+    if (first->polygon_tree()->close_pairs(*other, 0).empty()) {
+        float nearest2 = ml::rtree::Anywhere;
+        vec3f start;
+        for (const vec3f& p : first->Points())
+            if (const auto near = other->closest(p, nearest2); near && near.distance2 < nearest2) {
+                nearest2 = near.distance2;
+                start = near.point;
+            }
+        // From corner to corner of the surfaces themselves.
+        const auto own = first->polygon_tree();
+        for (int step = 0; step < 20; ++step) {
+            const vec3f here = own->closest(start).point;
+            start = other->closest(here).point;
+            found = {(vec3d(here) + vec3d(start)) * 0.5, vec3d(here - start)};
+        }
+    } else {
+        const xPolyDataPtr curve = MakePolyData();
+        if (const Status done = xMeshLibrary::IntersectionCurve(first, second, curve.get()); !done)
+            return tl::unexpected(done.error());
+        if (curve->GetNumberOfPoints() < 3) return Fail(Failure::Kind::NoResult, "No plane parts the crowns.");
+        vec3f normal, origin;
+        xMeshLibrary::FitPlane(curve->GetPoints(), normal.data(), origin.data());
+        found = {vec3d(origin), vec3d(normal)};
+    }
+    if (!(length(found.normal) > 0)) return Fail(Failure::Kind::NoResult, "No plane parts the crowns.");
+    found.normal = normalized(found.normal);
+    if (dot(vec3d(first->GetPointsCenter()) - vec3d(second->GetPointsCenter()), found.normal) < 0)
+        found.normal = -found.normal;
+    return found;
+}
+
+/// What lies beyond a plane, as far as crowns reach.
+xPolyDataPtr Beyond(const vec3d& point, const vec3d& normal) {
+    const ml::frame f = ml::frame::upright(point, normal);
+    constexpr double Half = 25, Deep = 10;
+    std::vector<vec3f> corners;
+    for (const double z : {0., Deep})
+        for (const auto& [x, y] : {std::pair(-Half, -Half), {Half, -Half}, {Half, Half}, {-Half, Half}})
+            corners.push_back(f.Out({x, y, z}));
+    std::vector<ml::triangle_ids> sides{{0, 2, 1}, {0, 3, 2}, {4, 5, 6}, {4, 6, 7}};
+    for (long long i = 0; i < 4; ++i) {
+        const long long k = (i + 1) % 4;
+        sides.push_back({i, k, k + 4});
+        sides.push_back({i, k + 4, i + 4});
+    }
+    xPolyDataPtr box = MakeMesh(corners, sides);
+    if (box->ComputeVolume() < 0) box->ReversePolys();
+    return box;
+}
+
+}  // namespace
+
+Result<std::optional<xPolyDataPtr>> CutAtSurface(const Shape& crown, xPolyData* surface, bool ofOtherJaw,
+                                                 float distance, float roundness, Job& job) {
+    if (!crown.outside || !crown.outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
+    if (!surface || !surface->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no area to cut at.");
+    const std::vector<vec3f> rim = ofOtherJaw ? std::vector<vec3f>() : RimOf(crown);
+    const xPolyDataPtr ground =
+        MakeGround(crown.outside, surface,
+                   {.up = ofOtherJaw ? -crown.up : crown.up, .distance = distance, .step = 0.08f, .spared = rim});
+    return Subtract(crown, ground.get(), roundness, job);
+}
+
+Result<std::array<xPolyDataPtr, 2>> CutInterdental(const Shape& first, const Shape& second, float gap, float roundness,
+                                                   Job& job) {
+    const Result<plane> found = FindPlane(first.outside, second.outside);
+    if (!found) return tl::unexpected(found.error());
+    const auto& [point, normal] = *found;
+    // Where the plane may lie, so that no margin is cut.
+    constexpr double Clear = 0.001;
+    double highest = 1e9, lowest = -1e9;
+    for (const vec3f& p : RimOf(first)) highest = std::min(highest, dot(vec3d(p) - point, normal) - gap / 2 - Clear);
+    for (const vec3f& p : RimOf(second)) lowest = std::max(lowest, dot(vec3d(p) - point, normal) + gap / 2 + Clear);
+    if (lowest > highest) return Fail(Failure::Kind::NoResult, "The gap would run through a margin.");
+    const vec3d middle = point + normal * std::clamp(0., lowest, highest);
+
+    std::array<xPolyDataPtr, 2> parted;
+    for (const int side : {0, 1}) {
+        const vec3d way = side == 0 ? -normal : normal;
+        const Shape& crown = side == 0 ? first : second;
+        auto cut = Subtract(crown, Beyond(middle - way * (gap / 2.), way).get(), roundness, job);
+        if (!cut) return tl::unexpected(cut.error());
+        if (*cut)
+            parted[side] = std::move(**cut);
+        else
+            (parted[side] = MakePolyData())->ShallowCopy(crown.outside);
+    }
+    return parted;
+}
+
+}  // namespace bridges

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+
+/// Crowns are cut where they meet what is around them.
+namespace bridges {
+
+/// The outside of a crown, and the inside that it ends on; a pontic has none, and is closed. Both are only read.
+struct Shape {
+    xPolyData* outside;
+    xPolyData* inside;
+    ml::vec3f up;  ///< out of the gum
+    crowns::Seat seat = crowns::Seat::Stump;
+};
+
+/// The outside without what lies behind a surface or nearer to it than `distance`; below 0 it may reach into it. The
+/// surface belongs to the crown's own jaw, whose tooth is spared, or to the other one. Edges are rounded. Nothing when
+/// they don't meet.
+Result<std::optional<xPolyDataPtr>> CutAtSurface(const Shape& crown, xPolyData* surface, bool ofOtherJaw,
+                                                 float distance, float roundness, Job& job = Job::Silent());
+
+/// Parts two neighbours by a flat gap. Fails where it would run through a margin, or where no plane parts them.
+Result<std::array<xPolyDataPtr, 2>> CutInterdental(const Shape& first, const Shape& second, float gap, float roundness,
+                                                   Job& job = Job::Silent());
+
+}  // namespace bridges

@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/bottoms/tests/stump.h"
+#include "VexelCAD/library/bridges/Cuts.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// A crown on a stump, as it is while it gets its shape.
+struct Crown {
+    xPolyDataPtr inside, outside;
+    bridges::Shape Get() const { return {outside.get(), inside.get(), {0, 0, 1}}; }
+
+    Crown() {
+        inside = std::move(*crowns::MakeCrownBottom(Stump().Scan().get(), {0, 0, 1}, {}));
+        outside = std::move(*crowns::MergeCrown(MakeBall(40, 5.5f, {0, 0, 3.5f}).get(), inside.get(), {0, 0, 1}));
+    }
+};
+
+std::pair<float, float> Range(xPolyData* mesh, int axis) {
+    return {static_cast<float>(mesh->GetBounds()[2 * axis]), static_cast<float>(mesh->GetBounds()[2 * axis + 1])};
+}
+
+}  // namespace
+
+TEST(Cuts, LeaveTheSetRoomToTheOtherJaw) {
+    const Crown crown;
+    const auto above = MakeBall(80, 30, {0, 0, 38});  // its lowest place is at 8
+    for (const float distance : {0.2f, -0.2f}) {
+        const auto cut = bridges::CutAtSurface(crown.Get(), above.get(), true, distance, 0.1f);
+        ASSERT_TRUE(cut) << cut.error().text;
+        ASSERT_TRUE(*cut);
+        float least = 99;
+        for (const vec3f& p : (**cut)->Points()) least = std::min(least, length(p - vec3f{0, 0, 38}) - 30);
+        EXPECT_NEAR(least, distance, 0.04);
+        const auto finished = crowns::FinishCrown((*cut)->get(), crown.inside.get(), {0, 0, 1}, 0);
+        EXPECT_TRUE(finished) << finished.error().text;
+    }
+    const auto far = MakeBall(80, 30, {0, 0, 50});
+    const auto untouched = bridges::CutAtSurface(crown.Get(), far.get(), true, 0, 0.1f);
+    EXPECT_TRUE(untouched && !*untouched);
+}
+
+/// The scan of the own jaw holds the neighbour and the prepared tooth itself.
+TEST(Cuts, SpareTheCrownsOwnTooth) {
+    const Crown crown;
+    const auto neighbour = MakeBall(80, 5, {10, 0, 3.5f}), own = Stump().Scan();
+    std::vector<vec3f> points(neighbour->Points().begin(), neighbour->Points().end());
+    std::vector<ml::triangle_ids> triangles(neighbour->Triangles().begin(), neighbour->Triangles().end());
+    const auto first = static_cast<long long>(points.size());
+    points.insert(points.end(), own->Points().begin(), own->Points().end());
+    for (const auto& [a, b, c] : own->Triangles()) triangles.push_back({a + first, b + first, c + first});
+    const auto cut = bridges::CutAtSurface(crown.Get(), MakeMesh(points, triangles).get(), false, 0, 0.1f);
+    ASSERT_TRUE(cut) << cut.error().text;
+    ASSERT_TRUE(*cut);
+    float least = 99;  // to what the neighbour covers, seen from above
+    for (const vec3f& p : (**cut)->Points())
+        if (p.z < 3) least = std::min(least, std::hypot(p.x - 10, p.y) - 5);
+    EXPECT_NEAR(least, 0, 0.08);
+    EXPECT_NEAR(Range((*cut)->get(), 0).first, Range(crown.outside.get(), 0).first, 0.01);
+    EXPECT_NEAR(Range((*cut)->get(), 2).second, Range(crown.outside.get(), 2).second, 0.01);
+}
+
+TEST(Cuts, PartNeighboursByAGap) {
+    const Crown crown;
+    for (const float place : {10.f, 11.4f}) {  // they cross, and stand apart
+        const auto pontic = MakeBall(40, 5.5f, {place, 0, 3.5f});
+        const auto parted = bridges::CutInterdental(crown.Get(), {pontic.get(), nullptr, {0, 0, 1}}, 0.6f, 0.1f);
+        ASSERT_TRUE(parted) << parted.error().text;
+        float least = 99;
+        for (const vec3f& p : (*parted)[0]->Points())
+            least = std::min(least, std::sqrt((*parted)[1]->polygon_tree()->closest(p).distance2));
+        EXPECT_NEAR(least, 0.6, 0.03);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed((*parted)[1].get()));
+    }
+    const Crown other;
+    for (xPolyData* const mesh : {other.inside.get(), other.outside.get()}) {
+        for (vec3f& p : mesh->Points()) p.x += 5;  // its margin crosses the first one's
+        mesh->PointsModified();
+    }
+    EXPECT_FALSE(bridges::CutInterdental(crown.Get(), other.Get(), 0.6f, 0.1f));
+}

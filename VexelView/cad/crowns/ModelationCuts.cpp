@@ -1,0 +1,101 @@
+#include <QHBoxLayout>
+#include <QToolButton>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/crowns/xCrownBridgeSelectAreaCutIntersectionsWidget.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/xError.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+xCrownBridgeSelectAreaCutIntersectionsWidget* CutTool() {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<xCrownBridgeSelectAreaCutIntersectionsWidget*>(input->GetToolWidget()) : nullptr;
+}
+
+}  // namespace
+
+bool ModelationPanel::IsCutting() {
+    return CutTool();
+}
+
+void ModelationPanel::AddCuts() {
+    page::Section(m_items, "lblCuts", tr("Cut Intersections"));
+    auto* row = new QHBoxLayout;
+    m_items->addLayout(row);
+    const CrownDesign design = Design();
+    const bool pontics = design.teeth.size() != design.Crowned().size(), several = design.teeth.size() > 1;
+    const auto button = [&](const char* name, const QString& text, TCutIntersections kind, bool offered) {
+        if (!offered) return;
+        connect(
+            page::Button(row, name, text), &QToolButton::clicked, this, [this, kind] { StartCut(kind); },
+            Qt::QueuedConnection);
+    };
+    button("btnCutOcclusal", tr("Occlusal"), TCutIntersections::Occlusal, m_workflow.Find({Antagonist, 0}, Jaw()));
+    button("btnCutApproximal", tr("Approximal"), TCutIntersections::Approximal, true);
+    if (pontics && several) m_items->addLayout(row = new QHBoxLayout);
+    button("btnCutPontic", tr("Pontic"), TCutIntersections::Pontic, pontics);
+    button("btnCutInterdental", tr("Interdental"), TCutIntersections::Interdental, several);
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({xCrownBridgeSelectAreaCutIntersectionsWidget::Kind});
+    m_items->addWidget(controls);
+}
+
+void ModelationPanel::StartCut(TCutIntersections kind) {
+    const auto* const now = CutTool();
+    const bool ends = now && now->GetCut() == kind;
+    EndCut();
+    const Role& role = kind == TCutIntersections::Occlusal ? Antagonist : Roles::Model;
+    xMeshLabel* const scan = m_workflow.Find({role, 0}, Jaw());
+    if (ends || !scan) return;
+    xDocument::GetInputMode()->SetTool(xCrownBridgeSelectAreaCutIntersectionsWidget::Kind, ToolFor(scan),
+                                       TToolLayer::Default, true, nullptr, true);
+    auto* const tool = CutTool();
+    if (!tool) return;
+    const CrownDesign design = Design();
+    const auto areas = design.cutAreas.find(0);
+    const auto own = AreaOf(kind);
+    tool->Begin(kind, own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>(),
+                kind == TCutIntersections::Pontic ? design.gum : 0);
+    tool->Painting = [this, id = scan->GetId()](bool on) {
+        // The scan lies behind the crowns, and the other jaw isn't shown otherwise.
+        for (const CrownDesign& one : m_workflow.Take())
+            for (const int tooth : one.Restored())
+                if (xMeshLabel* const shape = m_workflow.Find({Merged, tooth})) shape->SetOpacity(on ? 0.5 : 1, false);
+        if (xMeshLabel* const other = m_workflow.Find({Antagonist, 0}, Jaw()); other && other->GetId() == id)
+            other->SetVisibility(on, false);
+        xDocument::GetDocumentState()->SceneRepaint();
+    };
+    tool->Cut = [this, kind](const CutParams& params) { Cut(kind, params); };
+}
+
+/// What was painted stays for the next time.
+void ModelationPanel::EndCut() {
+    auto* const tool = CutTool();
+    if (!tool) return;
+    const TCutIntersections kind = tool->GetCut();
+    const auto area = tool->TakeArea();
+    if (tool->Painting) tool->Painting(false);
+    xDocument::GetInputMode()->ResetTools();
+    if (area) Change(tr("Define Cutting Area"), {SetCutArea(Jaw(), kind, *area)});
+}
+
+void ModelationPanel::Cut(TCutIntersections kind, const CutParams& params) {
+    const auto report = std::make_shared<CutReport>();
+    std::vector<Act<CrownDesign>> acts;
+    if (auto* const tool = CutTool())
+        if (const auto area = tool->TakeArea()) acts.push_back(SetCutArea(Jaw(), kind, *area));
+    acts.push_back(kind == TCutIntersections::Pontic ? CutPontics(params.offset)
+                                                     : CutIntersections(Jaw(), kind, params, report));
+    if (!Change(tr("Cut Intersections"), acts) || report->refused.isEmpty()) return;
+    const QString pairs = report->refused.join(", ");
+    if (kind == TCutIntersections::Interdental)
+        xError::ShowError(tr("Following pairs (%1) will not be cut, due to mesh border collisions.").arg(pairs),
+                          tr("Interdental Cut Warning"));
+    else
+        xError::ShowError(report->refused.join('\n'), tr("Cut Intersections"));
+}
