@@ -1,6 +1,7 @@
 #include "VexelCAD/library/bridges/Cuts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "VexelCAD/library/boolean/Boolean.h"
@@ -10,7 +11,8 @@
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
-#include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
+#include "VexelCAD/library/mesh/MeshMeasures.h"
+#include "VexelCAD/library/remesh/remesh.h"
 
 namespace bridges {
 
@@ -28,52 +30,49 @@ std::vector<vec3f> RimOf(const Shape& crown) {
 Result<xPolyDataPtr> Close(const Shape& crown, Job& job) {
     if (!crown.outside || !crown.outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
     if (crown.inside)
-        return crowns::FinishCrown(crown.outside, crown.inside, crown.up, 0, job, crown.seat)
+        return crowns::FinishCrown(crown.outside, crown.inside, crown.up, crown.thickness, job, crown.seat)
             .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
     xPolyDataPtr copy = MakePolyData();
     copy->ShallowCopy(crown.outside);
     return copy;
 }
 
-/// Takes the inside out again.
-Result<xPolyDataPtr> Open(xPolyDataPtr body, xPolyData* inside) {
-    if (!inside) return body;
-    using corners = std::array<std::array<float, 3>, 3>;
-    const auto place = [](std::span<const vec3f> points, const ml::triangle_ids& t) {
-        corners at;
-        for (int k = 0; k < 3; ++k) at[k] = {points[t[k]].x, points[t[k]].y, points[t[k]].z};
-        std::ranges::sort(at);
-        return at;
-    };
-    std::set<corners> own;
-    for (const auto& t : inside->Triangles()) own.insert(place(inside->Points(), t));
-    crowns::sheet open(body.get());
-    std::erase_if(open.triangles, [&](const auto& t) { return own.count(place(open.points, t)) > 0; });
-    if (crowns::CountBorders(open) != 1)
-        return Fail(Failure::Kind::NoResult, "The cut would reach the inside of the crown.");
-    const xPolyDataPtr mesh = open.ToMesh();
-    xPolyDataPtr outside = MakePolyData();
-    xMeshLibrary::ExtractBiggestMesh(mesh.get(), outside.get(), nullptr, false);
-    return outside;
+/// Gives the cut surface triangles like those of the crown, which stay as they are, and rounds its edges.
+Status Even(xPolyData* cut, xPolyData* before, float roundness, Job& job) {
+    const auto place = [](const vec3f& p) { return std::array{p.x, p.y, p.z}; };
+    std::set<std::array<float, 3>> known;
+    for (const vec3f& p : before->Points()) known.insert(place(p));
+    std::vector<unsigned char> held;
+    for (const vec3f& p : cut->Points()) held.push_back(known.count(place(p)) > 0);
+    using enum ml::csg::remesh_operation_t;
+    const std::array steps{split_long_edges, collapse_short_edges, flip_edges, smooth_laplacian};
+    return ml::vtk::poly::remesh(cut, cut, held, std::span(steps).first(roundness > 0 ? 4 : 3),
+                                 {.iterations = 2,
+                                  .target_edge_length = xMeshLibrary::MeanEdgeLength(before, false),
+                                  .relaxation_iterations = static_cast<int>(std::ceil(20 * roundness)),
+                                  .relaxation_factor = 0.2f,
+                                  .flags = 7},
+                                 false, job);
 }
 
 Result<std::optional<xPolyDataPtr>> Subtract(const Shape& crown, xPolyData* cutter, float roundness, Job& job) {
-    const Result<xPolyDataPtr> body = Close(crown, job);
-    if (!body) return tl::unexpected(body.error());
     const xPolyDataPtr all = MakePolyData(), curves = MakePolyData();
-    const auto [done, why] = xMeshLibrary::Boolean(body->get(), cutter, all.get(), curves.get(), BooleanDifference,
+    const auto [done, why] = xMeshLibrary::Boolean(crown.outside, cutter, all.get(), curves.get(), BooleanDifference,
                                                    false, {}, false, true, nullptr, false, 0, job);
     if (job.IsCancelled()) return Cancelled();
     if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
     if (!all->HasPointsPolys()) return Fail(Failure::Kind::NoResult, "Nothing would be left.");
     if (!curves->HasLines()) return std::nullopt;
-    xPolyDataPtr left = MakePolyData();
-    xMeshLibrary::ExtractBiggestMesh(all.get(), left.get(), nullptr, false);
-    if (const Status rounded =
-            xMeshLibrary::RoundMeshAlongCurves(left.get(), curves.get(), roundness, crown.inside, nullptr, job);
-        !rounded)
-        return tl::unexpected(rounded.error());
-    return Open(std::move(left), crown.inside).map([](xPolyDataPtr&& made) { return std::optional(std::move(made)); });
+    xPolyDataPtr cut = MakePolyData();
+    xMeshLibrary::ExtractBiggestMesh(all.get(), cut.get(), nullptr, false);
+    if (crown.inside && crowns::CountBorders(crowns::sheet(cut.get())) != 1)
+        return Fail(Failure::Kind::NoResult, "The cut would reach the inside of the crown.");
+    if (const Status evened = Even(cut.get(), crown.outside, roundness, job); !evened)
+        return tl::unexpected(evened.error());
+    const auto finished = Close({cut.get(), crown.inside, crown.up, crown.seat, crown.thickness}, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!finished) return tl::unexpected(finished.error());
+    return std::optional(std::move(cut));
 }
 
 struct plane {
@@ -116,11 +115,11 @@ Result<plane> FindPlane(xPolyData* first, xPolyData* second) {
 }
 
 /// What lies beyond a plane, as far as crowns reach.
-xPolyDataPtr Beyond(const vec3d& point, const vec3d& normal) {
+xPolyDataPtr Beyond(const vec3d& point, const vec3d& normal, double deep) {
     const ml::frame f = ml::frame::upright(point, normal);
-    constexpr double Half = 25, Deep = 10;
+    constexpr double Half = 100;
     std::vector<vec3f> corners;
-    for (const double z : {0., Deep})
+    for (const double z : {0., deep})
         for (const auto& [x, y] : {std::pair(-Half, -Half), {Half, -Half}, {Half, Half}, {-Half, Half}})
             corners.push_back(f.Out({x, y, z}));
     std::vector<ml::triangle_ids> sides{{0, 2, 1}, {0, 3, 2}, {4, 5, 6}, {4, 6, 7}};
@@ -160,11 +159,12 @@ Result<std::array<xPolyDataPtr, 2>> CutInterdental(const Shape& first, const Sha
     if (lowest > highest) return Fail(Failure::Kind::NoResult, "The gap would run through a margin.");
     const vec3d middle = point + normal * std::clamp(0., lowest, highest);
 
+    constexpr double Deep = 10;  // no farther than the neighbour
     std::array<xPolyDataPtr, 2> parted;
     for (const int side : {0, 1}) {
         const vec3d way = side == 0 ? -normal : normal;
         const Shape& crown = side == 0 ? first : second;
-        auto cut = Subtract(crown, Beyond(middle - way * (gap / 2.), way).get(), roundness, job);
+        auto cut = Subtract(crown, Beyond(middle - way * (gap / 2.), way, Deep).get(), roundness, job);
         if (!cut) return tl::unexpected(cut.error());
         if (*cut)
             parted[side] = std::move(**cut);

@@ -14,6 +14,7 @@ struct Shape {
     xPolyData* inside;
     ml::vec3f up;  ///< out of the gum
     crowns::Seat seat = crowns::Seat::Stump;
+    float thickness = 0;  ///< of its walls; thinner ones grow outwards first
 };
 
 /// The outside without what lies behind a surface or nearer to it than `distance`; below 0 it may reach into it. The

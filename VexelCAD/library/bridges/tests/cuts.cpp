@@ -75,6 +75,14 @@ TEST(Cuts, PartNeighboursByAGap) {
         EXPECT_NEAR(least, 0.6, 0.03);
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed((*parted)[1].get()));
     }
+    // Where the wall gets too thin it can grow again.
+    const auto near = MakeBall(40, 5.5f, {7.6f, 0, 3.5f});
+    bridges::Shape thick = crown.Get();
+    thick.thickness = 1;
+    const auto thin = bridges::CutInterdental(thick, {near.get(), nullptr, {0, 0, 1}}, 0.6f, 0.1f);
+    ASSERT_TRUE(thin) << thin.error().text;
+    EXPECT_TRUE(crowns::FinishCrown((*thin)[0].get(), crown.inside.get(), {0, 0, 1}, thick.thickness));
+
     const Crown other;
     for (xPolyData* const mesh : {other.inside.get(), other.outside.get()}) {
         for (vec3f& p : mesh->Points()) p.x += 5;  // its margin crosses the first one's
