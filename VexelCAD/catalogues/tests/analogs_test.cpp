@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/catalogues/xAnalogsDatabase.h"
+#include "VexelCAD/catalogues/xParametricScrewChannelDatabase.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
 
 TEST(Analogs, FitTheImplantsThatTheyName) {
@@ -23,6 +24,7 @@ TEST(Analogs, FitTheImplantsThatTheyName) {
 
 TEST(Analogs, AreThereForEachGenericImplant) {
     const xAnalogsDatabase analogs({"Resources/cad_analog_libraries"});
+    const xParametricScrewChannelDatabase channels({"Resources"});
     const xImplantsDatabase implants({"Resources/cad_implant_libraries"});
     ASSERT_FALSE(implants.GetImplantLibraries().empty());
     for (const xImplantLibraryEntry& library : implants.GetImplantLibraries())
@@ -37,5 +39,6 @@ TEST(Analogs, AreThereForEachGenericImplant) {
                     EXPECT_TRUE(with.Mesh(ImplantPart::Analog));
                 }
             EXPECT_EQ(fitting, 2);
+            EXPECT_TRUE(channels.Find(*implant));
         }
 }

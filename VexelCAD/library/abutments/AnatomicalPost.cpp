@@ -106,7 +106,54 @@ private:
     double m_top = 0;  ///< up to which the wall around the channel has to be there
 };
 
+constexpr std::size_t RimPoints = 10;
+
+std::size_t RimRow(const Rings& rings) {
+    return rings.size() * 2 / 5;
+}
+
+/// The way of each column grows with its distance from the margin.
+void Pull(const std::vector<vec3f>& by, const Ring& margin, const Frame& frame, Rings& rings) {
+    constexpr double Fixed = 0.5, Free = 1.5;  // mm from the margin
+    const std::size_t count = by.size(), rim = RimRow(rings);
+    for (std::size_t column = 0; column < margin.size(); ++column) {
+        const double place = static_cast<double>(column * count) / static_cast<double>(margin.size());
+        const auto i = static_cast<std::size_t>(place);
+        const auto at = [&](std::size_t k) { return vec3d(by[k % count]); };
+        const vec3d way = Between(at(i + count - 1), at(i), at(i + 1), at(i + 2), place - static_cast<double>(i));
+        const vec3d own = frame.In(rings[rim][column]);
+        const double radius = std::max(0.1, std::hypot(own.x, own.y));
+        for (Ring& ring : rings) {
+            const double away = distance(ring[column], margin[column]);
+            const double part = std::clamp((away - Fixed) / (Free - Fixed), 0., 1.);
+            vec3d p = frame.In(ring[column]);
+            const double wider = std::max(0.1, 1 + way.x * part / radius);
+            ring[column] = frame.Out({p.x * wider, p.y * wider, p.z + way.z * part});
+        }
+    }
+}
+
 }  // namespace
+
+Ring FindRim(const Plan& plan) {
+    const Ring& ring = plan.post[RimRow(plan.post)];
+    Ring rim;
+    for (std::size_t i = 0; i < RimPoints; ++i) rim.push_back(ring[i * ring.size() / RimPoints]);
+    return rim;
+}
+
+void MoveRim(Plan& plan, const Ring& rim) {
+    const Ring margin = Sample(plan.profile.controls.back()), before = FindRim(plan);
+    const Frame frame(Middle(margin), plan.direction);
+    std::vector<vec3f> by;
+    for (std::size_t i = 0; i < RimPoints; ++i) {
+        const vec3d from = frame.In(before[i]), to = frame.In(rim[i]);
+        by.emplace_back(vec3d(std::hypot(to.x, to.y) - std::hypot(from.x, from.y), 0, to.z - from.z));
+    }
+    Pull(by, margin, frame, plan.post);
+    plan.pulled.resize(RimPoints);
+    for (std::size_t i = 0; i < RimPoints; ++i) plan.pulled[i] += by[i];
+}
 
 Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* base) {
     constexpr int Rows = 48;
@@ -140,6 +187,7 @@ Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* 
             }
         },
         1);
+    if (!plan.pulled.empty()) Pull(plan.pulled, margin, frame, rings);
     return rings;
 }
 

@@ -48,11 +48,6 @@ vec3d Before(const vec3d& end, const vec3d& next, const vec3d& axis, double shap
     return end - along + (way - along) * shape;
 }
 
-/// Between b and c.
-vec3d Spline(const vec3d& a, const vec3d& b, const vec3d& c, const vec3d& d, double t) {
-    return b + 0.5 * t * (c - a + t * (2. * a - 5. * b + 4. * c - d + t * (3. * (b - c) + d - a)));
-}
-
 }  // namespace
 
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth) {
@@ -127,7 +122,7 @@ Rings SampleProfile(const Seat& seat, const Profile& profile) {
         for (std::size_t row = 0; row < rings.size(); ++row) {
             const std::size_t span = std::min(row / Steps, spans - 1);
             const double t = static_cast<double>(row - span * Steps) / Steps;
-            rings[row][column] = vec3f(Spline(curve[span], curve[span + 1], curve[span + 2], curve[span + 3], t));
+            rings[row][column] = vec3f(Between(curve[span], curve[span + 1], curve[span + 2], curve[span + 3], t));
         }
     }
     return rings;

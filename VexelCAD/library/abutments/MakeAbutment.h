@@ -26,6 +26,8 @@ struct Plan {
     int type = 0;  ///< as the implant's library tells it; only 0 is screwed on through a channel
     std::vector<TAbutmentNotchParams> notches;
     std::vector<FlatTop> flatTops;  ///< of an anatomical abutment
+    /// By how much the user has pulled such a one, at even steps around: outwards, nothing, and up.
+    std::vector<ml::vec3f> pulled;
     bool operator==(const Plan&) const = default;
 };
 
@@ -38,6 +40,10 @@ float HeightOver(xPolyData* base, const Plan& plan);
 /// The rings of an anatomical abutment: cut back by `ShrinkValue` everywhere from the crown that it will carry, and by
 /// its flat tops. It covers the base, which may be null, and the wall around the channel.
 Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* base);
+/// Places on its surface by which the user pulls it, and what becomes of it when they are elsewhere. Towards the margin
+/// it keeps its shape.
+Ring FindRim(const Plan& plan);
+void MoveRim(Plan& plan, const Ring& rim);
 
 /// What fills the gum, from the platform to the margin.
 xPolyDataPtr MakeProfileSurface(const Plan& plan);

@@ -6,7 +6,8 @@ using namespace xSerializeLibrary;
 
 namespace {
 
-constexpr auto Abutment = "Abutment", ToothNumber = "ToothId", Notch = "AbutmentNotch", Plane = "FlatTopPlane";
+constexpr auto Abutment = "Abutment", ToothNumber = "ToothId", Notch = "AbutmentNotch", Plane = "FlatTopPlane",
+               Pulled = "DeformationPoints";
 
 /// The members under the names that projects know.
 void Visit(auto& plan, auto&& member) {
@@ -114,6 +115,8 @@ void AbutmentPlans::Write(QDomDocument& document, QDomElement& parent, const cha
             QDomElement own = Append(document, element, Notch);
             VisitNotch(notch, [&](const char* member, const auto& value) { WriteOne(document, own, member, value); });
         }
+        if (!plan.pulled.empty())
+            WriteArray(document, element, Pulled, plan.pulled.data(), static_cast<int>(plan.pulled.size()));
         for (const abutments::FlatTop& top : plan.flatTops) {
             QDomElement own = Append(document, element, Plane);
             WriteOne(document, own, "Origin", top.origin);
@@ -135,6 +138,7 @@ void AbutmentPlans::Read(const QDomElement& list) {
         for (QDomElement own = child.firstChildElement(Notch); !own.isNull(); own = own.nextSiblingElement(Notch))
             VisitNotch(plan.notches.emplace_back(),
                        [&](const char* member, auto& value) { ReadOne(own, member, value); });
+        ReadArray(child.firstChildElement(Pulled), plan.pulled);
         for (QDomElement own = child.firstChildElement(Plane); !own.isNull(); own = own.nextSiblingElement(Plane)) {
             abutments::FlatTop& top = plan.flatTops.emplace_back();
             ReadOne(own, "Origin", top.origin);

@@ -81,10 +81,10 @@ bool RingHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewW
     const double across = dot(look, m_axis);
     const bool free = keys == TModifierKeys::Shift && m_takes == Takes::Point;
     // From above heights can't be seen, so they stay.
-    if (!free && std::abs(across) > 0.7) way -= look * (dot(way, m_axis) / across);
+    if (!free && m_way != Way::Along && std::abs(across) > 0.7) way -= look * (dot(way, m_axis) / across);
     m_moved = m_moved || length(way) > 0.02;
     if (!m_moved) return true;
-    Drag(way, free || std::abs(across) > 0.7);
+    Drag(way, m_way == Way::Any && (free || std::abs(across) > 0.7));
     Show();
     if (Changed) Changed(m_rings);
     return true;
@@ -97,7 +97,7 @@ void RingHandles::Drag(const vec3d& way, bool free) {
         return normalized(out - m_axis * dot(out, m_axis));
     };
     const vec3d out = outwards(m_under.place), side = cross(m_axis, out);
-    const double wider = dot(way, out), higher = dot(way, m_axis);
+    const double wider = m_way == Way::Along ? 0 : dot(way, out), higher = m_way == Way::Out ? 0 : dot(way, m_axis);
     const auto ring = static_cast<std::size_t>(m_under.ring);
     if (m_takes == Takes::Point) {
         vec3f& p = m_rings[ring][m_under.point];
@@ -135,6 +135,7 @@ bool RingHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWi
     if (keys == TModifierKeys::Control) m_takes = onPoint ? Takes::Neighbours : Takes::Ring;
     if (keys == TModifierKeys::ShiftControl) m_takes = Takes::RingsAbove;
     if (keys >= TModifierKeys::Alt) m_takes = Takes::Turn;
+    if (m_way != Way::Any && !onPoint && m_takes == Takes::Point) return false;
     m_changed = !onPoint && m_takes == Takes::Point;
     if (m_changed) {
         const auto after = static_cast<std::size_t>(m_under.along);
@@ -152,7 +153,7 @@ bool RingHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWi
 
 bool RingHandles::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!std::exchange(m_dragging, false)) return false;
-    if (!m_moved && m_takes == Takes::Neighbours) {
+    if (!m_moved && m_takes == Takes::Neighbours && m_way == Way::Any) {
         abutments::RemovePoint(m_rings, static_cast<std::size_t>(m_under.point));
         m_changed = true;
     }

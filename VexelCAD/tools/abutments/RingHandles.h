@@ -21,6 +21,9 @@ public:
     /// Only the `count` rings from `first` on are shown and moved. Points come and go in all.
     void SetRings(abutments::Rings rings, const ml::vec3f& axis, std::size_t first, std::size_t count);
     const abutments::Rings& GetRings() const { return m_rings; }
+    /// Points neither come nor go, and move only one way: along the axis, or out of it.
+    enum class Way { Any, Along, Out };
+    void SetWay(Way way) { m_way = way; }
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -47,6 +50,7 @@ private:
     ml::vec3d m_axis, m_middle;
     Under m_under;
     Takes m_takes = Takes::Point;
+    Way m_way = Way::Any;
     bool m_dragging = false, m_moved = false;
     bool m_changed = false;  ///< by the press alone
     ml::vec3d m_start;

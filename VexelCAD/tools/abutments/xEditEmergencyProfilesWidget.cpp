@@ -8,7 +8,8 @@
 
 RingsWidget::RingsWidget(xMeshLabel* surface) : xMeshEditWidget(surface, false) {
     m_actors.Add(m_following, surface->GetColor());
-    m_actors.Add(m_curves, xColor(0.1f, 0.45f, 0.9f));
+    m_actors.Add(m_channel, xColor(0.1f, 0.45f, 0.9f));
+    m_actors.Add(m_wall, xColor(0.6f, 0.35f, 0.85f));
     m_parts.Add(m_actors, m_names, m_handles);
     m_handles.Changed = [this](const abutments::Rings& rings) { ShowFollowing(rings); };
     m_handles.Released = [this](const abutments::Rings& rings) {
@@ -24,19 +25,21 @@ RingsWidget::~RingsWidget() {
     ShowObject();
 }
 
-void RingsWidget::SetCurves(const std::vector<abutments::Ring>& curves) {
-    constexpr double Radius = 0.05;
-    vtkNew<vtkAppendPolyData> all;
-    for (const abutments::Ring& curve : curves) {
-        if (curve.size() < 2) continue;
-        vtkNew<vtkPolyData> tube;
-        shapes::SetTube(tube, curve, false, Radius);
-        all->AddInputData(tube);
+void RingsWidget::SetCurves(const std::vector<abutments::Ring>& channel, const std::vector<abutments::Ring>& wall) {
+    constexpr double Radius = 0.04;
+    for (const auto& [curves, shape] : {std::pair(&channel, m_channel.Get()), std::pair(&wall, m_wall.Get())}) {
+        vtkNew<vtkAppendPolyData> all;
+        for (const abutments::Ring& curve : *curves) {
+            if (curve.size() < 2) continue;
+            vtkNew<vtkPolyData> tube;
+            shapes::SetTube(tube, curve, false, Radius);
+            all->AddInputData(tube);
+        }
+        shape->Initialize();
+        if (all->GetNumberOfInputConnections(0) == 0) continue;
+        all->Update();
+        shape->ShallowCopy(all->GetOutput());
     }
-    m_curves->Initialize();
-    if (all->GetNumberOfInputConnections(0) == 0) return;
-    all->Update();
-    m_curves->ShallowCopy(all->GetOutput());
 }
 
 void RingsWidget::SetChoices(std::vector<Choice> choices) {

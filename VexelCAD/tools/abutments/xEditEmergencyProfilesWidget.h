@@ -19,8 +19,9 @@ public:
     void SetRings(abutments::Rings rings, const ml::vec3f& axis, std::size_t first, std::size_t count) {
         m_handles.SetRings(std::move(rings), axis, first, count);
     }
-    /// Lines on the surface that nobody moves.
-    void SetCurves(const std::vector<abutments::Ring>& curves);
+    void SetWay(RingHandles::Way way) { m_handles.SetWay(way); }
+    /// Lines on the surface that nobody moves: where the screw channel comes out, and the wall around it.
+    void SetCurves(const std::vector<abutments::Ring>& channel, const std::vector<abutments::Ring>& wall);
 
     /// Other objects that a press chooses, each with a number and perhaps a name beside it.
     struct Choice {
@@ -40,7 +41,7 @@ private:
     void ShowObject();
 
     RingHandles m_handles;
-    vtkNew<vtkPolyData> m_following, m_curves;
+    vtkNew<vtkPolyData> m_following, m_channel, m_wall;
     ToolActors m_actors;
     ToolLabels m_names;
     std::vector<Choice> m_choices;

@@ -120,8 +120,13 @@ RingsWidget* RingsPanel::Tool() const {
 
 namespace {
 
-/// `rings`: those of the profile, and above them those of the post, if they are shaped by hand.
+/// `rings`: those of the profile, and above them those of the post, if they are shaped by hand; of an anatomical
+/// abutment only the places by which it is pulled.
 abutments::Plan With(abutments::Plan plan, const abutments::Rings& rings, bool atMargin) {
+    if (!atMargin && !plan.post.empty() && plan.params.Kind == TAbutmentKind::Anatomical) {
+        abutments::MoveRim(plan, rings.front());
+        return plan;
+    }
     const auto end = rings.begin() + static_cast<std::ptrdiff_t>(plan.profile.controls.size());
     const abutments::Ring before = plan.profile.controls.back();
     plan.profile.controls.assign(rings.begin(), end);
@@ -154,9 +159,10 @@ void RingsPanel::Follow() {
     abutments::Rings rings = plan.profile.controls;
     const std::size_t own = rings.size();
     if (!m_profile && !IsAnatomical()) rings.insert(rings.end(), plan.post.begin(), plan.post.end());
-    const std::size_t first = m_profile ? 0 : own - m_atMargin, count = m_atMargin ? 1
-                                                                        : planes   ? 0
-                                                                                   : rings.size() - first;
+    if (planes) rings = {abutments::FindRim(plan)};
+    const std::size_t first = m_profile || planes ? 0 : own - m_atMargin;
+    const std::size_t count = m_atMargin ? 1 : rings.size() - first;
+    if (planes) tool->SetWay(m_alongOnly ? RingHandles::Way::Along : RingHandles::Way::Out);
     tool->SetRings(std::move(rings), m_profile ? plan.seat.axis : plan.direction, first, count);
     tool->Follow = [=, profile = m_profile, atMargin = m_atMargin](const abutments::Rings& moved) {
         const abutments::Plan changed = With(plan, moved, atMargin);
@@ -166,8 +172,12 @@ void RingsPanel::Follow() {
         ChangePlan(tr("Points Modified"), With(plan, moved, m_atMargin));
     };
     if (!m_profile) {
-        const auto [below, above] = abutments::FindScrewMargins(plan);
-        tool->SetCurves({below, above});
+        abutments::Plan wall = plan;
+        for (float* const radius :
+             {&wall.channel.SlotRadii, &wall.channel.TopRadius, &wall.channel.BottomRadius, &wall.channel.ScrewRadius})
+            *radius += plan.params.TubeThickness;
+        const auto inner = abutments::FindScrewMargins(plan), outer = abutments::FindScrewMargins(wall);
+        tool->SetCurves({inner.first, inner.second}, {outer.first, outer.second});
     }
     ShowNames(*tool);
     ShowLimits(false);

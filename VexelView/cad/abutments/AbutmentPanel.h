@@ -65,6 +65,7 @@ protected:
     /// Something on the abutment was pressed that the panel has offered.
     virtual void OnChosen(int /*number*/) {}
 
+    bool m_alongOnly = true;  ///< an anatomical abutment is pulled up and down, otherwise in and out
     bool m_atMargin = false;  ///< in the step after: only the margin is moved, and what stands above it follows
 
 private:

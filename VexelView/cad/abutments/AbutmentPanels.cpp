@@ -167,6 +167,9 @@ void xCrownBridgeAbutmentsParams::ShowWhatCounts(const abutments::Plan& plan) {
     SetDiameterVisible(kind == TAbutmentKind::Telescopic);
     SetShrinkValueVisible(kind != TAbutmentKind::Telescopic);
     SetFlatTopVisible(anatomical);
+    SetConstraintsVisible(anatomical);
+    SetVerticalVisible(anatomical);
+    SetHorizontalVisible(anatomical);
     SetBottomRadiusVisible(anatomical);
     SetTopRadiusVisible(anatomical && FlatTop.Value);
     SetHelpPlanes0Visible(anatomical && FlatTop.Value);
@@ -282,6 +285,15 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
         m_params.SetModifyEmergenceProfilesState(m_atMargin);
         Follow();
     });
+    m_params.Vertical.State = m_alongOnly;
+    const auto constrain = [this](bool alongOnly) {
+        m_alongOnly = alongOnly;
+        m_params.SetVerticalState(alongOnly);
+        m_params.SetHorizontalState(!alongOnly);
+        Follow();
+    };
+    Bind(m_params.Vertical, [=] { constrain(true); });
+    Bind(m_params.Horizontal, [=] { constrain(false); });
     const bool anatomical = IsAnatomical();
     m_params.ApplyToSelected.Label = anatomical     ? HasSeveral() ? tr("Shrink Selected") : tr("Shrink")
                                          : HasSeveral() ? tr("Apply To Selected")
@@ -469,7 +481,12 @@ void AbutmentsPanel::Follow() {
 }
 
 void AbutmentsPanel::Apply(std::optional<int> tooth) {
-    Change(tr("Abutments"), ShapePosts(m_params.GetShape(Plan().params.Kind), tooth));
+    const TAbutmentParams shape = m_params.GetShape(Plan().params.Kind);
+    Change(tr("Abutments"), [=](AbutmentDesign& design, Job& job) -> Status {
+        for (auto& [number, plan] : design.plans)
+            if (!tooth || number == *tooth) plan.pulled.clear();
+        return ShapePosts(shape, tooth)(design, job);
+    });
     Follow();
     ShowLimits(true);
 }

@@ -46,6 +46,9 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_LABEL(HelpPlanes1, QObject::tr("Remove: CTRL + Left Mouse Button"), 5)
     PARAM_LABEL(Help5, QObject::tr("Change active: Hover Abutment/Annotation + LMB"), 5)
     PARAM_LABEL(Help6, QObject::tr("Rotate all upward levels: Hover Curve + ALT + SHIFT + LMB"), 6)
+    PARAM_LABEL(Constraints, QObject::tr("Movement Constraints"), 6)
+    PARAM_BUTTON(Vertical, QObject::tr("Vertical"), 6)
+    PARAM_BUTTON(Horizontal, QObject::tr("Horizontal"), 6)
     PARAM_COMBOBOX(Shape, QObject::tr("Abutment Shape"), {0, 1, 2},
                    {QObject::tr("Standard"), QObject::tr("Cylindrical"), QObject::tr("Angular")}, 0, 8)
     PARAM_NUMBER(float, ShapeRotation, QObject::tr("Shape Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 9)

@@ -5,6 +5,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "VexelCAD/io/implants/xAbutmentMaterials.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
@@ -55,6 +56,7 @@ TEST(ImplantLibraries, VariantsTakeOverWhatStandsBeforeThem) {
 TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     const QDir resources("Resources/cad_implant_libraries");
     const xImplantsDatabase database({resources.path()});
+    const xAbutmentMaterials materials({"Resources"});
     ASSERT_EQ(database.GetImplantLibraries().size(), 2u);
     for (const xImplantLibraryEntry& library : database.GetImplantLibraries())
         for (const xImplantLibraryEntry* const leaf : library.Leaves()) {
@@ -62,6 +64,8 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
             const Status loaded = entry.LoadMeshes();
             ASSERT_TRUE(loaded) << loaded.error().text;
             EXPECT_TRUE(entry.IsValid() && entry.ShouldExportVerification());
+            EXPECT_FALSE(entry.screwAccess.empty());
+            EXPECT_EQ(materials.GetOffered(entry).size(), 2u);
             for (const auto part : {ImplantPart::Marker, ImplantPart::Support, ImplantPart::Implant, ImplantPart::Screw,
                                     ImplantPart::Analog}) {
                 ASSERT_TRUE(entry.Mesh(part));

@@ -136,6 +136,17 @@ TEST(Abutments, AreCutBackFromTheirCrownsAndByFlatTops) {
     EXPECT_NEAR(nearest, plan.params.ShrinkValue, 0.05);
     EXPECT_LT(farthest, 1.6f);
 
+    // Pulled by hand it keeps its margin, and the pull when it is made anew.
+    Plan pulled = plan;
+    Ring rim = FindRim(plan);
+    rim[0].x += 0.5f;
+    MoveRim(pulled, rim);
+    EXPECT_NEAR(FindRim(pulled)[0].x, rim[0].x, 0.02);
+    EXPECT_EQ(pulled.post[0], plan.post[0]);
+    EXPECT_LT(distance(FindRim(pulled)[5], rim[5]), 0.01f);
+    pulled.post = MakeAnatomicalPost(pulled, crown.get(), nullptr).value();
+    EXPECT_NEAR(FindRim(pulled)[0].x, rim[0].x, 0.02);
+
     plan.params.FlatTop = true;
     plan.flatTops = {{{0, 0, 5}, normalized(vec3f(0.3f, 0, 1))}};
     plan.post = MakeAnatomicalPost(plan, crown.get(), nullptr).value();

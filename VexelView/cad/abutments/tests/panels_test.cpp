@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <vtkSphereSource.h>
+
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -43,23 +45,41 @@ AbutmentDesign Start() {
     return design;
 }
 
+/// A window with the space view, and room for a panel beside it.
+struct Stage {
+    Stage() {
+        RegisterAbutmentPanels();
+        document.SetMode(TMode::CAD_RECONSTRUCTION);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        row = new QHBoxLayout(&window);
+        row->addWidget(views->GetWidget(), 1);
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+    }
+    ~Stage() { document.Destroy(); }
+
+    xViewWidget& View() const { return dynamic_cast<xViewWidget&>(*views->GetView(TViewMode::View3D)); }
+    QPoint At(const vec3f& p) const {
+        const ml::vec3d place = View().WorldToDisplay(ml::vec3d(p));
+        return {static_cast<int>(place.x), View().height() - 1 - static_cast<int>(place.y)};
+    }
+
+    Context context;
+    QWidget window;
+    xDocument document{"", "", ""};
+    xViewLayout* views = nullptr;
+    QHBoxLayout* row = nullptr;
+};
+
 }  // namespace
 
 TEST(AbutmentPanels, ShapeTheProfileByItsPoints) {
-    Context context;
-    RegisterAbutmentPanels();
-    QWidget window;
-    xDocument document{"", "", ""};
-    document.SetMode(TMode::CAD_RECONSTRUCTION);
-    xViewLayout* views = nullptr;
-    document.Create([&] {
-        auto made = std::make_unique<xViewLayout>(&window, nullptr);
-        views = made.get();
-        return made;
-    });
-    auto* const row = new QHBoxLayout(&window);
-    row->addWidget(views->GetWidget(), 1);
-    views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+    Stage stage;
+    QWidget& window = stage.window;
+    QHBoxLayout* const row = stage.row;
     {
         AbutmentReconstruction work(Table);
         work.Begin({Start()});
@@ -67,12 +87,8 @@ TEST(AbutmentPanels, ShapeTheProfileByItsPoints) {
         row->addWidget(panel.get());
         kit::Show(window, {1100, 800});
         xDocument::GetDocumentState()->SceneRepaint(true);
-        auto* const view = dynamic_cast<xViewWidget*>(views->GetView(TViewMode::View3D));
-        ASSERT_TRUE(view);
-        const auto at = [&](const vec3f& p) {
-            const ml::vec3d place = view->WorldToDisplay(ml::vec3d(p));
-            return QPoint(static_cast<int>(place.x), view->height() - 1 - static_cast<int>(place.y));
-        };
+        xViewWidget* const view = &stage.View();
+        const auto at = [&](const vec3f& p) { return stage.At(p); };
         const auto margin = [&] { return work.TakeJaw(xDocument::Mandible).plans.at(tooth).profile.controls.back(); };
         const abutments::Ring before = margin();
         const xPolyDataPtr surface = MakePolyData();
@@ -112,5 +128,56 @@ TEST(AbutmentPanels, ShapeTheProfileByItsPoints) {
         for (std::size_t i = 0; i < top.size() / 20; ++i) EXPECT_GT(post().back()[i].z, rings.back()[i].z + 1);
         EXPECT_EQ(post().front(), rings.front());
     }
-    document.Destroy();
+}
+
+TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
+    Stage stage;
+    {
+        AbutmentDesign design = Start();
+        design.step = Abutments;
+        abutments::Plan& plan = design.plans.at(tooth);
+        plan.params.Kind = TAbutmentKind::Anatomical;
+        plan.params.Shape = TAbutmentShape::Angular;
+        plan.flatTops = {{{0, 0, 5}, {0, 0, 1}}};
+        vtkNew<vtkSphereSource> ball;
+        ball->SetRadius(5);
+        ball->SetCenter(0, 0, 4);
+        ball->SetThetaResolution(60);
+        ball->SetPhiResolution(60);
+        ball->Update();
+        xPolyDataPtr crown = MakePolyData();
+        crown->ShallowCopy(ball->GetOutput());
+        design.Set(Restoration, tooth, std::move(crown));
+        Job job;
+        ASSERT_TRUE(ShapePosts(plan.params, tooth)(design, job));
+        AbutmentReconstruction work(Table);
+        work.Begin({design});
+        AbutmentsPanel panel(work, nullptr);
+        stage.row->addWidget(&panel);
+        kit::Show(stage.window, {1100, 900});
+        xDocument::GetDocumentState()->SceneRepaint(true);
+        xViewWidget& view = stage.View();
+        view.MoveCamera([](xCameraInterface& camera) { camera.Elevation(-70); });
+        const auto now = [&] { return work.TakeJaw(xDocument::Mandible).plans.at(tooth); };
+        const auto top = [&] { return abutments::Measure(now()).PostHeight; };
+        EXPECT_NEAR(top(), 5, 0.05);
+        kit::Drag(view, stage.At({0, 0, 5}), stage.At({0, 0, 6}));
+        kit::Save(stage.window, "flat-top-1");
+        EXPECT_NEAR(top(), 6, 0.3);
+        const vec3f tip = now().flatTops[0].origin + vec3f(0, 0, 4);
+        kit::Drag(view, stage.At(tip), stage.At(tip + vec3f(1.5f, 0, 0)));
+        EXPECT_GT(now().flatTops[0].normal.x, 0.2f);
+        xDocument::GetUndoManager()->Undo();
+        EXPECT_EQ(now().flatTops[0].normal, vec3f(0, 0, 1));
+        kit::Settle();
+
+        const vec3f rim = abutments::FindRim(now())[0];
+        kit::Drag(view, stage.At(rim), stage.At(rim - vec3f(0, 0, 0.6f)));
+        kit::Save(stage.window, "flat-top-2");
+        EXPECT_LT(abutments::FindRim(now())[0].z, rim.z - 0.3f);
+
+        kit::Drag(view, stage.At(now().flatTops[0].origin), stage.At(now().flatTops[0].origin), Qt::LeftButton,
+                  Qt::ControlModifier);
+        EXPECT_TRUE(now().flatTops.empty());
+    }
 }
