@@ -79,8 +79,12 @@ positioning::MissingTooth Crown(const TMainForm& form, const TCPRCurve& curve, c
         curve.GetSpline()->GetCrossImageVectors(curve.GetSpline()->FindNearestPoint(ridge)).Tangent;
     missing.axis = out;
     missing.along = ml::normalized(ml::vec3f(float(along.v[0]), float(along.v[1]), 0));
+    // One that was designed for the place is better than any.
+    const auto* const designed = dynamic_cast<const TItem3D*>(items.FindItem(tooth, _TOOTH_OBJECT));
     missing.crown =
-        positioning::StandInCrown(fdi, Millimetres(volume)(ridge) + out * (gum + halfCrown), out, missing.along);
+        designed && designed->GetPolyObjectVTK()
+            ? Millimetres(volume)(*designed->GetPolyObjectVTK())
+            : positioning::StandInCrown(fdi, Millimetres(volume)(ridge) + out * (gum + halfCrown), out, missing.along);
     return missing;
 }
 

@@ -71,12 +71,14 @@ separate(places, 17, 16, 15, 14, 13, 12, 11, 21, 22, 23, 25, 26, 27)
 picture("setup-1-separated")
 for step in ("Edit Crown Segmentation", "Segmented Crowns", "Teeth Setup"):
     go_on(step)
-press("btnReplace")
-for fdi in (31, 46, 45, 15, 24):  # the first was chosen
-    choose_tooth(fdi, window="TeethReplaceWidget")
-picture("setup-2-library")
-press("okButton", window="TeethReplaceWidget")
-picture("setup-3-replaced")
+for jaw, *replaced in (("btnMandible", 46, 45), ("btnMaxilla", 15, 24)):
+    press(jaw)
+    choose_tooth(replaced[0])
+    press("btnReplace")
+    choose_tooth(replaced[1], window="TeethReplaceWidget")
+    picture(f"setup-2-library-{replaced[0]}")
+    press("okButton", window="TeethReplaceWidget")
+    picture(f"setup-3-replaced-{replaced[0]}")
 
 DRAGGED = {45: ("btnMandible", 44, 46), 15: ("btnMaxilla", 14, 16)}
 for fdi, (jaw, *neighbours) in DRAGGED.items():
@@ -100,10 +102,9 @@ wait_for(label="The teeth library Teeth Setup was saved.", patience=LOAD)
 go_on_later("Setup", "Teeth Setup")
 picture("setup-6-again")
 assert export("again") == bodies, "the teeth aren't where they were"
+choose_tooth(37)
 press("btnReplace")
 choose("cmbTeethLibrary", "Teeth Setup", window="TeethReplaceWidget")
-for fdi in (31, 37):
-    choose_tooth(fdi, window="TeethReplaceWidget")
 picture("setup-7-own-library")
 press("okButton", window="TeethReplaceWidget")
 find("btnReplace", patience=LOAD)

@@ -42,6 +42,20 @@ std::vector<std::complex<double>> MeanArch(bool upper) {
     return places;
 }
 
+/// How far it stands out above most others.
+double RiseOf(int number) {
+    switch (PlaceOf(number)) {
+        case 1:
+            return IsUpper(number) ? .7 : 0;
+        case 3:
+            return .45;
+        case 4:
+            return .2;
+        default:
+            return 0;
+    }
+}
+
 /// Turns one direction onto another.
 ToothPose Turning(const vec3d& from, const vec3d& to) {
     const vec3d a = ml::normalized(from), b = ml::normalized(to), axis = cross(a, b);
@@ -145,7 +159,7 @@ std::vector<vec3d> FitArch(std::span<const ToothPlace> known, const vec3d& up) {
     for (const auto& [number, place] : known) {
         from += mean[OrderOf(number) % 16] / count;
         to += in(place) / count;
-        height += dot(place, z) / count;
+        height += (dot(place, z) - RiseOf(number)) / count;
     }
     std::complex<double> factor;
     double size = 0;
@@ -159,9 +173,10 @@ std::vector<vec3d> FitArch(std::span<const ToothPlace> known, const vec3d& up) {
     factor *= std::clamp(std::abs(factor), .75, 1.3) / std::abs(factor);
 
     std::vector<vec3d> places;
-    for (const auto& own : mean) {
-        const auto p = to + factor * (own - from);
-        places.push_back(x * p.real() + y * p.imag() + z * height);
+    const int first = IsUpper(known.front().number) ? 0 : 16;
+    for (int i = 0; i < 16; ++i) {
+        const auto p = to + factor * (mean[i] - from);
+        places.push_back(x * p.real() + y * p.imag() + z * (height + RiseOf(NumberOf(first + i))));
     }
     std::vector<std::optional<vec3d>> held(16);
     for (const auto& [number, place] : known) held[OrderOf(number) % 16] = place - places[OrderOf(number) % 16];

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 
@@ -28,18 +29,43 @@ double Fit(double room, double own) {
     return std::clamp(room / own, .6, 1.6);
 }
 
-ToothPose PoseAt(const NewTooth& tooth, const std::vector<vec3d>& places, const vec3d& up, const RowTooth* before) {
+/// `like`: of its size; may be null.
+ToothPose PoseAt(const NewTooth& tooth, const std::vector<vec3d>& places, const vec3d& up, const RowTooth* like) {
     const std::size_t at = OrderOf(tooth.number) % 16, a = at ? at - 1 : at, b = std::min<std::size_t>(at + 1, 15);
     const vec3d right = places[b] - places[a], z = ml::normalized(up);
     const vec3d along = IsUpper(tooth.number) ? -right : right, y = ml::normalized(along - z * dot(along, z));
-    const vec3d own = SizeOf(*tooth.hull);
-    vec3d size = vec3d(1, 1, 1) * Fit(ml::length(right) / static_cast<double>(b - a), own.y);
-    if (before) {
-        const vec3d room = SizeOf(*before->hull);
-        size = {Fit(room.x, own.x), Fit(room.y, own.y), Fit(room.z, own.z)};
+    const vec3d own = SizeOf(*tooth.hull), flat = right - z * dot(right, z);
+    // Marks are set by hand, and tell little of a single tooth.
+    vec3d size = vec3d(1, 1, 1) * std::clamp(ml::length(flat) / static_cast<double>(b - a) / own.y, .85, 1.2);
+    if (like) {
+        const vec3d other = SizeOf(*like->hull);
+        size = {Fit(other.x, own.x), Fit(other.y, own.y), Fit(other.z, own.z)};
     }
     const ToothPose pose{cross(y, z) * size.x, y * size.y, z * size.z, {}};
     return pose.Moved(places[at] - pose(TopOf(*tooth.hull)));
+}
+
+/// In a gap a mark lies on the gum. Its tooth becomes as high as those beside it.
+void RaiseMarks(std::vector<ToothPlace>& marks, const std::map<int, ToothPlace>& standing, const vec3d& up) {
+    const vec3d z = ml::normalized(up);
+    std::map<int, double> heights;
+    for (const auto& [number, tooth] : standing) heights[OrderOf(number)] = dot(tooth.place, z);
+    std::ranges::sort(marks, std::greater(), [&](const ToothPlace& mark) { return dot(mark.place, z); });
+    constexpr double sunk = 3;
+    for (ToothPlace& mark : marks) {
+        const int order = OrderOf(mark.number);
+        const double own = dot(mark.place, z);
+        double usual = own;
+        if (!heights.empty()) {
+            const auto after = heights.lower_bound(order);
+            const auto before = after == heights.begin() ? after : std::prev(after);
+            const auto& [from, low] = *before;
+            const auto& [to, high] = after == heights.end() ? *before : *after;
+            usual = from == to ? low : low + (high - low) * (order - from) / (to - from);
+        }
+        if (own < usual - sunk) mark.place += z * (usual - own);
+        heights[order] = dot(mark.place, z);
+    }
 }
 
 void Widen(RowTooth& tooth, double factor) {
@@ -83,25 +109,30 @@ Status Close(std::vector<RowTooth*> run, const RowTooth* before, const RowTooth*
 
 Result<std::vector<RowTooth>> StandTeeth(std::span<const NewTooth> fresh, const JawRoom& jaw) {
     std::map<int, ToothPlace> known;
-    for (const ToothPlace& mark : jaw.marks) known[mark.number] = mark;
     std::map<int, const RowTooth*> standing, replaced;
     for (const RowTooth& tooth : jaw.standing) standing[OrderOf(tooth.number)] = &tooth;
     for (const RowTooth& tooth : jaw.replaced) replaced[tooth.number] = &tooth;
     for (const auto* const teeth : {&jaw.standing, &jaw.replaced})
         for (const RowTooth& tooth : *teeth) known[tooth.number] = {tooth.number, tooth.pose(TopOf(*tooth.hull))};
+    std::vector<ToothPlace> marks = jaw.marks;
+    RaiseMarks(marks, known, jaw.up);
+    for (const ToothPlace& mark : marks) known.try_emplace(mark.number, mark);
     if (fresh.empty()) return std::vector<RowTooth>();
     if (known.empty())
         return Fail(Failure::Kind::BadInput, "Mark where at least one tooth of the jaw stands or is to stand.");
     std::vector<ToothPlace> places;
     for (const auto& [number, place] : known) places.push_back(place);
-    const std::vector<vec3d> arch = FitArch(places, jaw.up);
+    std::vector<vec3d> arch = FitArch(places, jaw.up);
+    for (const auto& [number, way] : jaw.lowered) arch[OrderOf(number) % 16] -= ml::normalized(jaw.up) * way;
+    const auto likeness = [&](int number) -> const RowTooth* {
+        if (const auto old = replaced.find(number); old != replaced.end()) return old->second;
+        const auto other = standing.find(OrderOf(MirroredNumber(number)));
+        return other == standing.end() ? nullptr : other->second;
+    };
 
     std::vector<RowTooth> stood;
-    for (const NewTooth& tooth : fresh) {
-        const auto old = replaced.find(tooth.number);
-        stood.push_back(
-            {tooth.number, PoseAt(tooth, arch, jaw.up, old == replaced.end() ? nullptr : old->second), tooth.hull});
-    }
+    for (const NewTooth& tooth : fresh)
+        stood.push_back({tooth.number, PoseAt(tooth, arch, jaw.up, likeness(tooth.number)), tooth.hull});
     if (standing.empty()) {
         CloseContacts(stood);
         return stood;
@@ -127,6 +158,37 @@ Result<std::vector<RowTooth>> StandTeeth(std::span<const NewTooth> fresh, const 
         for (const RowTooth* tooth : run) own.push_back(*tooth);
         CloseContacts(own);
         for (std::size_t i = 0; i < run.size(); ++i) *run[i] = own[i];
+    }
+    return stood;
+}
+
+/// How far the tooth has to go back until its chewing side doesn't reach through the surface any more.
+static double WayThrough(xPolyData& tooth, const RowTooth& stands, xPolyData& surface) {
+    constexpr double inside = 4;
+    const vec3d up = ml::normalized(stands.pose.z);
+    const auto tree = surface.polygon_tree();
+    double most = 0;
+    for (const ml::vec3f& own : tooth.Points()) {
+        if (own.z < stands.hull->Centre().z) continue;
+        const vec3d p = stands.pose(vec3d(own));
+        if (const auto hit = tree->first_hit({p - up * inside, up}, 0, inside)) most = std::max(most, inside - hit.t);
+    }
+    return most;
+}
+
+Result<std::vector<RowTooth>> StandInBite(const std::map<int, xPolyData*>& fresh, JawRoom jaw, xPolyData* otherJaw) {
+    std::vector<NewTooth> teeth;
+    for (const auto& [number, mesh] : fresh) teeth.push_back({number, std::make_shared<ToothHull>(mesh)});
+    auto stood = StandTeeth(teeth, jaw);
+    for (int round = 0; stood && otherJaw && otherJaw->HasPointsPolys() && round < 3; ++round) {
+        bool through = false;
+        for (const RowTooth& tooth : *stood) {
+            constexpr double touch = .01;
+            const double way = WayThrough(*fresh.at(tooth.number), tooth, *otherJaw);
+            if (way > touch) jaw.lowered[tooth.number] += way, through = true;
+        }
+        if (!through) break;
+        stood = StandTeeth(teeth, jaw);
     }
     return stood;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "VexelCAD/library/teeth/ArchShape.h"
 #include "foundation/Result.h"
 
@@ -17,11 +19,15 @@ struct JawRoom {
     std::vector<RowTooth> replaced{};  ///< their room is for the new ones
     std::vector<ToothPlace> marks{};   ///< where the user wants teeth
     ml::vec3d up;                      ///< out of the gum
+    std::map<int, double> lowered{};   ///< how far new ones stay below the arch
 };
 
-/// Stands new teeth into their places on the arch: as wide as their room, as high as what was there or stands beside
-/// them, and so that they just touch their neighbours, to a thousandth of a millimetre. In the order given. Fails when
-/// nothing tells where the arch is, and with the tooth that has no room.
+/// Stands new teeth into their places on the arch: as wide as their room, as large as what was there or the same tooth
+/// of the other side, as high as those beside them, and so that they just touch their neighbours, to a thousandth of a
+/// millimetre. In the order given. Fails when nothing tells where the arch is, and with the tooth that has no room.
 Result<std::vector<RowTooth>> StandTeeth(std::span<const NewTooth> fresh, const JawRoom& jaw);
+
+/// The same for teeth that have to stay out of the other jaw, whose surface may be null. Their meshes by their numbers.
+Result<std::vector<RowTooth>> StandInBite(const std::map<int, xPolyData*>& fresh, JawRoom jaw, xPolyData* otherJaw);
 
 }  // namespace teeth

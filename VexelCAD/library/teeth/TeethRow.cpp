@@ -180,6 +180,16 @@ std::vector<RowTooth> RowOf(std::span<const PlacedMesh> teeth) {
     return row;
 }
 
+std::vector<std::vector<vec3d>> ChainsOf(std::span<const RowTooth> teeth) {
+    std::vector<RowTooth> own(teeth.begin(), teeth.end());
+    std::vector<std::vector<vec3d>> chains;
+    for (const Row& row : RowsOf(own)) {
+        chains.emplace_back();
+        for (const RowTooth* tooth : row) chains.back().push_back(tooth->Centre());
+    }
+    return chains;
+}
+
 void MoveTooth(std::span<RowTooth> teeth, const ToothMove& move) {
     Mover mover(teeth, move);
     const bool turns = move.kind != ToothMove::Kind::Shift;

@@ -27,6 +27,9 @@ struct PlacedMesh {
 /// upright. In the order given.
 std::vector<RowTooth> RowOf(std::span<const PlacedMesh> teeth);
 
+/// The teeth's centres, a list for each row without a gap, from the patient's left to the right.
+std::vector<std::vector<ml::vec3d>> ChainsOf(std::span<const RowTooth> teeth);
+
 /// What the hand does to one tooth, and what the others make of it.
 struct ToothMove {
     enum class Kind {

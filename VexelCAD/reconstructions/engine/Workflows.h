@@ -11,6 +11,8 @@ struct WorkflowCase {
     MeshPtr prosthesis = {};                    ///< to make something of
     bool isUpper = false;                       ///< where no scan tells the jaw
     TProductionCenterMaterial production = {};  ///< for designs that have a material
+    std::map<int, ml::vec3f> markers = {};      ///< where the plan marks teeth, by their numbers
+    std::map<int, MeshPtr> standing = {};       ///< teeth that the plan has
 };
 
 /// A workflow that the program knows.

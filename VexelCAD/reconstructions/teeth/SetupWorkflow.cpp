@@ -1,5 +1,8 @@
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 
+#include <vtkPoints.h>
+
+#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/segmentation/ExtractCrown.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
@@ -11,6 +14,7 @@
 
 using namespace SetupWorkflow;
 using Roles::Model;
+using ml::vec3d;
 using teeth::RowTooth;
 
 namespace {
@@ -28,21 +32,6 @@ std::vector<RowTooth> RowOf(const SetupDesign& design) {
     for (const auto& [part, mesh] : design.meshes)
         if (part.first == Body) placed.push_back({part.second, mesh.get(), design.up});
     return teeth::RowOf(placed);
-}
-
-/// Those that were chosen or marked and aren't there yet.
-Status PlaceMissing(SetupDesign& design, Job& job) {
-    std::set<int> wanted;
-    for (const auto& [number, kind] : design.teeth) wanted.insert(number);
-    for (const ToothMarker& marker : design.markers) wanted.insert(marker.tooth);
-    LibraryTeeth missing;
-    for (const int number : wanted) {
-        if (design.Mesh(Body, number)) continue;
-        const auto found = teeth::FindLibraryTooth(number);
-        if (!found) return tl::unexpected(found.error());
-        missing[number] = *found;
-    }
-    return PlaceTeeth(missing)(design, job);
 }
 
 Status KeepScan(SetupDesign& design, Job&) {
@@ -92,9 +81,16 @@ Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {
             return Fail(
                 Failure::Kind::BadInput,
                 QObject::tr("Tooth %1 needs a scan of its jaw. Choose one.").arg(ToothText(number)).toStdString());
-    return TakeJawScans<SetupDesign>(material).map([](std::vector<SetupDesign> designs) {
+    return TakeJawScans<SetupDesign>(material).map([&material](std::vector<SetupDesign> designs) {
         for (SetupDesign& design : designs) {
             design.step = Markers;
+            const bool upper = design.jaw == xDocument::Maxilla;
+            if (const MeshPtr& other = upper ? material.lowerJaw : material.upperJaw)
+                design.meshes[{OtherJaw, 0}] = other;
+            for (const auto& [number, place] : material.markers)
+                if (IsIn(design, number)) design.markers.push_back({number, place});
+            for (const auto& [number, tooth] : material.standing)
+                if (IsIn(design, number)) design.meshes[{Planned, number}] = tooth;
             design.up = xModelBuilder::FindUp(design.Mesh(Model));
             if (ml::length(design.up) < 0.5) design.up = {0, 0, design.jaw == xDocument::Maxilla ? -1. : 1.};
         }
@@ -107,13 +103,34 @@ Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {
 // clang-format off
 const Workflow<SetupDesign> SetupWorkflow::Table =
     Workflow<SetupDesign>(48, "TeethSetupReconstruction", QT_TR_NOOP("Teeth Setup"), "TeethSetupJaws")
-        .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}})
-            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, PlaceMissing})
+        .use({OtherJaw})
+        .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}, {Planned, 1}})
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, StandMarked})
             .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
         .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
-            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, PlaceMissing})
-        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum}).shows({{Gum, 1}, {Body, 1}});
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, StandMarked})
+        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}});
 // clang-format on
+
+Status SetupWorkflow::StandMarked(SetupDesign& design, Job& job) {
+    std::set<int> wanted;
+    for (const auto& [part, mesh] : std::map(design.meshes)) {
+        if (!(part.first == Planned) || design.Mesh(Body, part.second)) continue;
+        design.meshes[{Body, part.second}] = mesh;
+        design.teeth[part.second];
+    }
+    for (const auto& [number, kind] : design.teeth) wanted.insert(number);
+    for (const ToothMarker& marker : design.markers) wanted.insert(marker.tooth);
+    LibraryTeeth missing;
+    for (const int number : wanted) {
+        if (design.Mesh(Body, number)) continue;
+        const auto found = teeth::FindLibraryTooth(number);
+        if (!found) return tl::unexpected(found.error());
+        missing[number] = *found;
+    }
+    return PlaceTeeth(missing)(design, job);
+}
 
 Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, std::vector<ToothMarker> markers) {
     return [=](SetupDesign& design, Job&) -> Status {
@@ -129,11 +146,10 @@ Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth) {
             (teeth.count(tooth.number) ? room.replaced : room.standing).push_back(tooth);
         for (const ToothMarker& marker : design.markers)
             if (!design.Mesh(Body, marker.tooth)) room.marks.push_back({marker.tooth, ml::vec3d(marker.place)});
-        std::vector<teeth::NewTooth> fresh;
+        std::map<int, xPolyData*> fresh;
         for (const auto& [number, tooth] : teeth)
-            if (IsIn(design, number))
-                fresh.push_back({number, std::make_shared<teeth::ToothHull>(tooth->pontic.get())});
-        const auto stood = teeth::StandTeeth(fresh, room);
+            if (IsIn(design, number)) fresh[number] = tooth->pontic.get();
+        const auto stood = teeth::StandInBite(fresh, room, design.Mesh(OtherJaw));
         if (!stood) return tl::unexpected(stood.error());
         for (const RowTooth& tooth : *stood) {
             design.Set(Body, tooth.number, teeth::PlacedTooth(teeth.at(tooth.number)->pontic.get(), tooth.pose));
@@ -153,18 +169,82 @@ Act<SetupDesign> SetupWorkflow::DeleteTeeth(std::vector<int> teeth) {
     };
 }
 
-Act<SetupDesign> SetupWorkflow::MirrorTeeth(bool fromRight) {
+Result<teeth::Midline> SetupWorkflow::FindMidline(const SetupDesign& design) {
+    return teeth::FindMidline(RowOf(design));
+}
+
+Act<SetupDesign> SetupWorkflow::MirrorTeeth(int jaw, bool fromRight, const teeth::Midline& plane) {
     return [=](SetupDesign& design, Job&) -> Status {
-        const std::vector<RowTooth> row = RowOf(design);
-        if (row.empty()) return {};
-        const auto midline = teeth::FindMidline(row);
-        if (!midline) return tl::unexpected(midline.error());
-        for (const RowTooth& tooth : row) {
+        if (design.jaw != jaw) return {};
+        for (const RowTooth& tooth : RowOf(design)) {
             const int quadrant = teeth::QuadrantOf(tooth.number), other = teeth::MirroredNumber(tooth.number);
             if ((quadrant == 1 || quadrant == 4) != fromRight) continue;
-            design.Set(Body, other, teeth::MirroredBody(design.Mesh(Body, tooth.number), *midline));
+            design.Set(Body, other, teeth::MirroredBody(design.Mesh(Body, tooth.number), plane));
             design.teeth[other];
         }
+        return {};
+    };
+}
+
+QString SetupDesign::PlaceOf(const Part& part) const {
+    return part.first == ReferencePlane ? QString::number(part.second) : ToothText(part.second);
+}
+
+int SetupWorkflow::LastPlane(const SetupDesign& design) {
+    int last = 0;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == ReferencePlane) last = std::max(last, part.second);
+    return last;
+}
+
+Act<SetupDesign> SetupWorkflow::AddReferencePlane(int jaw, std::vector<vec3d> places) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        if (design.jaw != jaw) return {};
+        vec3d middle, normal;
+        for (const vec3d& p : places) middle += p / static_cast<double>(places.size());
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const vec3d part = cross(places[i] - middle, places[(i + 1) % places.size()] - middle);
+            normal += dot(part, normal) < 0 ? -part : part;
+        }
+        if (length(normal) < 1)
+            return Fail(Failure::Kind::BadInput, Tr("The points lie in a line. Choose others."));
+        normal = normalized(normal);
+        constexpr double half = 35;  // mm
+        const vec3d x = normalized(cross(std::abs(normal.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), normal)) * half;
+        const vec3d y = cross(normal, x);
+        vtkNew<vtkPoints> corners;
+        for (const vec3d& corner : {-x - y, x - y, x + y, y - x}) corners->InsertNextPoint((middle + corner).data());
+        xPolyDataPtr plane = MakePolyData();
+        plane->SetPoints(corners);
+        plane->SetPolys(ml::vtk::memory::make_polys(std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}}));
+        plane->ComputeNormals(false);
+        design.Set(ReferencePlane, LastPlane(design) + 1, std::move(plane));
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::DuplicateLastPlane(int jaw) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        const int last = LastPlane(design);
+        if (design.jaw != jaw || !last) return {};
+        xPolyDataPtr copy = MakePolyData();
+        copy->DeepCopy(design.Mesh(ReferencePlane, last));
+        design.Set(ReferencePlane, last + 1, std::move(copy));
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::RemoveLastPlane(int jaw) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) design.meshes.erase({ReferencePlane, LastPlane(design)});
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::RemoveAllPlanes(int jaw) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        if (design.jaw == jaw)
+            std::erase_if(design.meshes, [](const auto& own) { return own.first.first == ReferencePlane; });
         return {};
     };
 }

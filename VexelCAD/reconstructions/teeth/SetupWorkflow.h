@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/io/teeth/xTeethLibrary.h"
+#include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
@@ -15,6 +16,9 @@ struct ToothMarker {
 struct SetupDesign : Design {
     ml::vec3d up;  ///< out of the gum
     std::vector<ToothMarker> markers;
+
+    /// Reference planes are counted.
+    QString PlaceOf(const Part& part) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
@@ -32,7 +36,17 @@ inline constexpr Role Body{"ToothId", TCADObjectType::Crown, "Tooth"};
 /// The scan, or what is left of it without its teeth.
 inline constexpr Role Gum{"SetupGingivaId", TCADObjectType{197}, "Gingiva"};
 
+/// Teeth that are in the plan already.
+inline constexpr Role Planned{"PlannedToothId", TCADObjectType::Crown, "Tooth"};
+/// The scan of the other jaw, where new teeth have to stay out.
+inline constexpr Role OtherJaw{"ModelAntagonistId", TCADObjectType::ModelAntagonist, "Model Antagonist"};
+/// Numbered from 1.
+inline constexpr Role ReferencePlane{"ReferencePlaneId", TCADObjectType{199}, "Reference Plane"};
+
 extern const Workflow<SetupDesign> Table;
+
+/// What stands in a jaw with these markers: teeth of the plan, and library teeth where others are missing.
+Status StandMarked(SetupDesign& design, Job& job);
 
 using LibraryTeeth = std::map<int, std::shared_ptr<const teeth::LibraryTooth>>;  ///< by their numbers
 
@@ -40,8 +54,18 @@ Act<SetupDesign> SetMarkers(int jaw, std::vector<ToothMarker> markers);
 /// Stands these into the arch, in place of those with the same numbers.
 Act<SetupDesign> PlaceTeeth(LibraryTeeth teeth);
 Act<SetupDesign> DeleteTeeth(std::vector<int> teeth);
+/// Between the sides of one jaw. Fails when its teeth don't tell.
+Result<teeth::Midline> FindMidline(const SetupDesign& design);
 /// The teeth of one side become mirror images of the others'.
-Act<SetupDesign> MirrorTeeth(bool fromRight);
+Act<SetupDesign> MirrorTeeth(int jaw, bool fromRight, const teeth::Midline& plane);
+
+/// The plane that fits best through places on the patient, as large as a jaw. Fails when they lie in a line.
+Act<SetupDesign> AddReferencePlane(int jaw, std::vector<ml::vec3d> places);
+Act<SetupDesign> DuplicateLastPlane(int jaw);
+Act<SetupDesign> RemoveLastPlane(int jaw);
+Act<SetupDesign> RemoveAllPlanes(int jaw);
+/// The number of the last one; 0: there is none.
+int LastPlane(const SetupDesign& design);
 
 /// The fuller side of a setup and its mirror image, as a library of the patient's own teeth. Fails when no quadrant has
 /// enough of them.

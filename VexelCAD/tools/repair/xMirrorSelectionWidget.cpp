@@ -55,6 +55,12 @@ xMirrorSelectionWidget::~xMirrorSelectionWidget() {
     m_plane.UndoRender();
 }
 
+void xMirrorSelectionWidget::ShowImageOf(xPolyData& surface) {
+    xMeshLibrary::CopyMesh(&surface, m_image.get(), false, true);
+    m_image->TransformPoints(m_object->GetInverseTransform(), false);
+    m_image->ReversePolys();
+}
+
 void xMirrorSelectionWidget::UpdatePreview() {
     if (!IsObjectAlive()) return;
     vec3d origin, normal(0, 0, 1);

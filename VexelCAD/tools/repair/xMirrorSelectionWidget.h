@@ -23,10 +23,13 @@ public:
     QString GetLabel() const override { return QObject::tr("Mirror"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
-private:
+protected:
     void UpdatePreview();
-    void Mirror();
+    /// Another surface is shown in the mirror, which lies in the world.
+    void ShowImageOf(xPolyData& surface);
+    virtual void Mirror();
 
+private:
     xMirrorSelectionParams m_params;
     xMeshLabel m_plane;                           ///< not in the document
     vtkNew<vtkTransform> m_mirrored;              ///< from the object's frame to where its image is

@@ -1,12 +1,19 @@
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/curves/shape/Profiles.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
+#include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
+#include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
 
+using ml::vec3d;
 using teeth::ToothPose;
 
 namespace {
@@ -23,8 +30,18 @@ ToothPose Reflected(ToothPose change) {
 xFreeTransformObjectsByTypeWidget::xFreeTransformObjectsByTypeWidget(xMeshLabel* tooth) : xTeethSetupWidget(tooth) {
     for (const auto& [button, mode] :
          {std::pair(&m_modes.MoveTeeth, Mode::Move), std::pair(&m_modes.RotateTeeth, Mode::Rotate),
-          std::pair(&m_modes.ScaleTeeth, Mode::Scale), std::pair(&m_modes.StretchTeeth, Mode::Stretch)})
-        Bind(*button, [this, mode] { SetMode(mode); });
+          std::pair(&m_modes.ScaleTeeth, Mode::Scale), std::pair(&m_modes.StretchTeeth, Mode::Stretch),
+          std::pair(&m_modes.TaperTeeth, Mode::Taper)})
+        Bind(*button, [this, mode] { SetMode(mode, m_direction); });
+    for (const auto& [button, direction] : {std::pair(&m_directions.Freely, Direction::Freely),
+                                            std::pair(&m_directions.Horizontal, Direction::Horizontal),
+                                            std::pair(&m_directions.Vertical, Direction::Vertical)})
+        Bind(*button, [this, direction] { SetMode(m_mode, direction); });
+    Bind(m_selection.MoveSelectedTeethTogether, [this] { SetManual(true); });
+    Bind(m_selection.MoveAllTeethTogether, [this] {
+        SetManual(false);
+        if (ToothChosen && GetTooth()) ToothChosen(GetTooth(), false);
+    });
     // One way of resolving at a time.
     const auto resolve = [this](bool on, bool) {
         const auto free = [&](const params::Switch& own) { return !Resolves() || own.Value; };
@@ -37,39 +54,154 @@ xFreeTransformObjectsByTypeWidget::xFreeTransformObjectsByTypeWidget(xMeshLabel*
          {&m_options.ResolveWithoutChain, &m_options.ResolveWithOcclusion, &m_options.ResolveWithoutOcclusion})
         element->ChangedCallback = resolve;
     SetHint(QObject::tr("Drag the handles or the tooth itself."));
-    SetMode(Mode::Move);
+    SetManual(false);
+    SetMode(Mode::Move, Direction::Freely);
     SetTeeth({});
 }
 
-void xFreeTransformObjectsByTypeWidget::SetMode(Mode mode) {
+void xFreeTransformObjectsByTypeWidget::SetMode(Mode mode, Direction direction) {
+    m_mode = mode;
+    m_direction = direction;
     m_modes.SetMoveTeethState(mode == Mode::Move);
     m_modes.SetRotateTeethState(mode == Mode::Rotate);
     m_modes.SetScaleTeethState(mode == Mode::Scale);
     m_modes.SetStretchTeethState(mode == Mode::Stretch);
-    const bool sizes = mode == Mode::Scale || mode == Mode::Stretch;
-    m_handles.SetTranslationOptions(mode == Mode::Move ? 15 : 0);
-    m_handles.SetRotationOptions(sizes ? 0 : 15);
-    m_handles.SetScaleOptions(mode == Mode::Scale ? 15 : mode == Mode::Stretch ? 7 : 0);
+    m_modes.SetTaperTeethState(mode == Mode::Taper);
+    const bool places = mode == Mode::Move || mode == Mode::Rotate;
+    m_directions.SetFreelyState(places && direction == Direction::Freely);
+    m_directions.SetHorizontalState(places && direction == Direction::Horizontal);
+    m_directions.SetVerticalState(places && direction == Direction::Vertical);
+    m_directions.SetFreelyEnable(places);
+    m_directions.SetHorizontalEnable(places);
+    m_directions.SetVerticalEnable(places);
+
+    // Along or around z, or the two others; bit 8 is the free way.
+    const int axes = direction == Direction::Vertical ? 4 : direction == Direction::Horizontal ? 3 : 7;
+    m_handles.SetTranslationOptions(mode == Mode::Move ? axes | 8 : 0);
+    m_handles.SetRotationOptions(mode == Mode::Rotate ? (axes == 7 ? 15 : axes) : 0);
+    m_handles.SetScaleOptions(mode == Mode::Scale ? 15 : mode == Mode::Stretch ? 7 : mode == Mode::Taper ? 4 : 0);
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+// Which teeth go along.
+
+void xFreeTransformObjectsByTypeWidget::SetManual(bool manual) {
+    m_manual = manual;
+    if (!manual) m_selected.clear();
+    m_selection.SetMoveSelectedTeethTogetherState(manual);
+    m_selection.SetMoveAllTeethTogetherState(!manual);
+    m_selection.SetHelp1Visible(manual);
+}
+
+void xFreeTransformObjectsByTypeWidget::SetSelected(const std::vector<int>& teeth) {
+    m_selected.clear();
+    for (const int number : teeth) {
+        if (number == GetTooth() || teeth::IsUpper(number) != teeth::IsUpper(GetTooth())) continue;
+        if (xMeshLabel* const label = FindObject(number))
+            m_selected[number] = std::make_unique<BorrowedLook>(
+                label, [](xVisualObject& object) { object.SetColor(xColor(0.25f, 0.7f, 1), false); });
+    }
+    if (!m_selected.empty() && !m_manual) SetManual(true);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool xFreeTransformObjectsByTypeWidget::Toggle(int tooth) {
+    if (!m_manual) return false;
+    std::vector<int> chosen{tooth};
+    for (const auto& [number, look] : m_selected) chosen.push_back(number);
+    if (m_selected.count(tooth)) std::erase(chosen, tooth);
+    SetSelected(chosen);
+    return true;
+}
+
+std::vector<xFreeTransformObjectsByTypeWidget::Target> xFreeTransformObjectsByTypeWidget::Targets() const {
+    std::vector<Target> targets;
+    for (std::size_t i = 0; i < m_row.size(); ++i)
+        if (static_cast<int>(i) == m_active || m_selected.count(m_row[i].number)) targets.push_back({i, i, false});
+    if (!m_options.MirrorPlacement.Value) return targets;
+    for (const Target& source : std::vector(targets))
+        for (std::size_t i = 0; i < m_row.size(); ++i)
+            if (m_row[i].number == teeth::MirroredNumber(m_row[source.tooth].number) &&
+                std::ranges::none_of(targets, [i](const Target& known) { return known.tooth == i; }))
+                targets.push_back({i, source.tooth, true});
+    return targets;
+}
+
+std::vector<int> xFreeTransformObjectsByTypeWidget::Moved() const {
+    std::vector<int> numbers;
+    for (const Target& target : Targets()) numbers.push_back(m_row[target.tooth].number);
+    return numbers;
 }
 
 void xFreeTransformObjectsByTypeWidget::OnTeethSet() {
     const bool paired = m_active >= 0 && std::ranges::any_of(m_row, [this](const teeth::RowTooth& tooth) {
                             return tooth.number == teeth::MirroredNumber(Active().number);
                         });
-    m_options.MirrorPlacement.Visible = paired;
+    m_options.SetMirrorPlacementVisible(paired);
     const bool others = m_row.size() > 1;
-    m_options.CollisionOptions.Visible = m_options.ResolveWithoutChain.Visible = others;
-    m_options.ResolveWithoutOcclusion.Visible = others;
-    m_options.ResolveWithOcclusion.Visible = HasBothJaws();
+    m_options.SetCollisionOptionsVisible(others);
+    m_options.SetResolveWithoutChainVisible(others);
+    m_options.SetResolveWithoutOcclusionVisible(others);
+    m_options.SetResolveWithOcclusionVisible(HasBothJaws());
 }
 
-void xFreeTransformObjectsByTypeWidget::Move(std::vector<teeth::RowTooth>& row, const ToothPose& moved) const {
-    const ToothPose change = Active().pose.Inverse() * moved * Active().pose;
-    row[m_active].pose = moved * Active().pose;
-    if (!m_options.MirrorPlacement.Value) return;
-    for (teeth::RowTooth& tooth : row)
-        if (tooth.number == teeth::MirroredNumber(Active().number)) tooth.pose = tooth.pose * Reflected(change);
+// Drags.
+
+void xFreeTransformObjectsByTypeWidget::Move(std::vector<teeth::RowTooth>& row, const ToothPose& moved) {
+    const vec3d up = ml::normalized(Active().pose.z), held = Active().Centre();
+    if (m_mode == Mode::Taper) return Taper(ml::length(moved.Turn(up)));
+    vec3d way = moved(held) - held;
+    if (m_mode == Mode::Move && m_direction == Direction::Vertical) way = {0, 0, way.z};
+    if (m_mode == Mode::Move && m_direction == Direction::Horizontal) way.z = 0;
+    for (const Target& target : Targets()) {
+        // Each about its own middle.
+        const teeth::RowTooth& source = m_row[target.source];
+        const vec3d centre = source.Centre();
+        const ToothPose placed =
+            ToothPose{moved.x, moved.y, moved.z, centre + way - moved.Turn(centre)} * source.pose;
+        row[target.tooth].pose =
+            target.mirrored ? m_row[target.tooth].pose * Reflected(source.pose.Inverse() * placed) : placed;
+    }
+}
+
+void xFreeTransformObjectsByTypeWidget::OnBegin() {
+    m_shapes.clear();
+    const auto& views = xDocument::GetViewLayout();
+    xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
+    if (m_mode != Mode::Taper || m_active < 0 || !view) return;
+    // To the side, as the user sees the tooth.
+    const vec3d right = cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp()));
+    const ToothPose& held = Active().pose;
+    for (const Target& target : Targets()) {
+        const teeth::RowTooth& tooth = m_row[target.tooth];
+        xMeshLabel* const label = FindObject(tooth.number);
+        if (!label) continue;
+        xDocument::GetUndoManager()->Add(label, std::make_unique<xMeshLabelReshapeUndo>(label));
+        const double side = target.mirrored ? -1 : 1;
+        const vec3d across = tooth.pose.x * dot(right, held.x) + tooth.pose.y * (side * dot(right, held.y));
+        const auto own = [label](vec3d v, bool place) {
+            place ? label->GetInverseTransform()->TransformPoint(v.data(), v.data())
+                  : label->GetInverseTransform()->TransformVector(v.data(), v.data());
+            return v;
+        };
+        const auto points = label->GetMesh()->Points();
+        m_shapes.push_back({label,
+                            {points.begin(), points.end()},
+                            own(tooth.Centre(), true),
+                            own(tooth.pose.z, false),
+                            own(across, false)});
+    }
+}
+
+void xFreeTransformObjectsByTypeWidget::Taper(double factor) {
+    for (const Shape& shape : m_shapes) {
+        xPolyData& mesh = *shape.label->GetMesh();
+        std::ranges::copy(shape.points, mesh.Points().begin());
+        xMeshLibrary::ApplyDirectionalTaperedScale(mesh.GetPoints(), shape.middle.data(), shape.axis.data(),
+                                                   shape.across.data(), factor);
+        mesh.PointsModified();
+        mesh.ComputeNormals(false);
+    }
 }
 
 bool xFreeTransformObjectsByTypeWidget::Resolves() const {
@@ -83,8 +215,7 @@ void xFreeTransformObjectsByTypeWidget::Resolve(std::vector<teeth::RowTooth>& ro
         if (HasBothJaws() && m_options.ResolveWithOcclusion.Value) m_bite->Close(row, false);
         return;
     }
-    std::vector<int> moved{Active().number};
-    if (m_options.MirrorPlacement.Value) moved.push_back(teeth::MirroredNumber(moved[0]));
+    const std::vector<int> moved = Moved();
     teeth::FreeTeeth(row, moved);
     if (!HasBothJaws()) return;
     for (std::size_t i = 0; i < row.size(); ++i) {
@@ -95,6 +226,7 @@ void xFreeTransformObjectsByTypeWidget::Resolve(std::vector<teeth::RowTooth>& ro
 }
 
 void xFreeTransformObjectsByTypeWidget::Settle() {
+    if (!std::exchange(m_shapes, {}).empty()) OnReshaped();
     if (!Resolves()) return;
     std::vector<teeth::RowTooth> row = m_row;
     Resolve(row);
@@ -107,4 +239,6 @@ void RegisterTeethTools() {
     RegisterMeshTool<xLaplacianLandmarkWidget>();
     RegisterMeshTool<xReorientateTeethChainWidget>();
     RegisterMeshTool<xSetTeethMarkersWidget>();
+    RegisterMeshTool<xTeethLibraryPlacementWidget>();
+    RegisterMeshTool<xAddReferencePlaneWidget>();
 }

@@ -1,7 +1,18 @@
 #pragma once
 
+#include <map>
+
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/teeth/xTeethSetupWidget.h"
+
+class xFreeTransformPlacementOptionsParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(PlacementOption, QObject::tr("Teeth Selection"), 0)
+    PARAM_BUTTON(MoveSelectedTeethTogether, QObject::tr("Manual Selection"), 1)
+    PARAM_BUTTON(MoveAllTeethTogether, QObject::tr("Select Individual"), 1)
+    PARAM_LABEL(Help1, QObject::tr("Toggle Selected Tooth: Left Mouse Button"), 2)
+};
 
 class xFreeTransformPlacementParams : public QObject {
     Q_OBJECT
@@ -9,7 +20,16 @@ class xFreeTransformPlacementParams : public QObject {
     PARAM_BUTTON(MoveTeeth, QObject::tr("Move"), 1)
     PARAM_BUTTON(RotateTeeth, QObject::tr("Rotate"), 1)
     PARAM_BUTTON(ScaleTeeth, QObject::tr("Scale"), 1)
-    PARAM_BUTTON(StretchTeeth, QObject::tr("Stretch"), 1)
+    PARAM_BUTTON(StretchTeeth, QObject::tr("Stretch"), 2)
+    PARAM_BUTTON(TaperTeeth, QObject::tr("Taper"), 2)
+};
+
+class xFreeTransformPlacementDirectionParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(PlacementDirection, QObject::tr("Placement Direction"), 0)
+    PARAM_BUTTON(Freely, QObject::tr("Freely"), 1)
+    PARAM_BUTTON(Horizontal, QObject::tr("Horizontal"), 1)
+    PARAM_BUTTON(Vertical, QObject::tr("Vertical"), 1)
 };
 
 class xFreeTransformAdditionalOptionsParams : public QObject {
@@ -21,8 +41,8 @@ class xFreeTransformAdditionalOptionsParams : public QObject {
     PARAM_SWITCH(ResolveWithoutOcclusion, QObject::tr("Resolve Without Occlusion"), false, 8)
 };
 
-/// Moves, turns, scales or stretches one tooth; on demand the same tooth of the other side goes along, and what then
-/// collides is pushed apart.
+/// Moves, turns, scales, stretches or tapers one tooth or several; on demand the same teeth of the other side go along,
+/// and what then collides is pushed apart.
 class xFreeTransformObjectsByTypeWidget : public xTeethSetupWidget {
 public:
     static constexpr TTool Kind{5};
@@ -30,18 +50,56 @@ public:
     explicit xFreeTransformObjectsByTypeWidget(xMeshLabel* tooth);
 
     QString GetLabel() const override { return QObject::tr("Modify Tooth Placement"); }
-    TWidgetParams GetParams() override { return {{{}, &m_modes, false, false}, {{}, &m_options, false, false}}; }
+    TWidgetParams GetParams() override {
+        return {{{}, &m_selection, false, false},
+                {{}, &m_modes, false, false},
+                {{}, &m_directions, false, false},
+                {{}, &m_options, false, false}};
+    }
+    /// Those of the same jaw go along with the held one. Several choose "Manual Selection".
+    void SetSelected(const std::vector<int>& teeth) override;
+
+    xFreeTransformPlacementParams& Modes() { return m_modes; }
+    xFreeTransformPlacementDirectionParams& Directions() { return m_directions; }
     xFreeTransformAdditionalOptionsParams& Options() { return m_options; }
 
 private:
-    enum class Mode { Move, Rotate, Scale, Stretch };
-    void SetMode(Mode mode);
+    enum class Mode { Move, Rotate, Scale, Stretch, Taper };
+    enum class Direction { Freely, Horizontal, Vertical };
+    void SetMode(Mode mode, Direction direction);
+    void SetManual(bool manual);
+
+    /// A tooth that a drag moves, and the one whose motion it has or mirrors.
+    struct Target {
+        std::size_t tooth, source;
+        bool mirrored;
+    };
+    std::vector<Target> Targets() const;
+    std::vector<int> Moved() const;
+
     void OnTeethSet() override;
-    void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) const override;
+    void OnBegin() override;
+    bool Toggle(int tooth) override;
+    void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) override;
+    void Taper(double factor);
     void Settle() override;
     void Resolve(std::vector<teeth::RowTooth>& row) const;
     bool Resolves() const;
 
+    xFreeTransformPlacementOptionsParams m_selection;
     xFreeTransformPlacementParams m_modes;
+    xFreeTransformPlacementDirectionParams m_directions;
     xFreeTransformAdditionalOptionsParams m_options;
+    Mode m_mode = Mode::Move;
+    Direction m_direction = Direction::Freely;
+    bool m_manual = false;
+    std::map<int, std::unique_ptr<BorrowedLook>> m_selected;  ///< beside the held one, by their numbers
+
+    /// A tooth as it was before it is tapered, with directions in the frame of its object.
+    struct Shape {
+        xMeshLabel* label;
+        std::vector<ml::vec3f> points;
+        ml::vec3d middle, axis, across;
+    };
+    std::vector<Shape> m_shapes;
 };

@@ -1,6 +1,8 @@
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/teeth/ArchShape.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -27,12 +29,7 @@ xLaplacianLandmarkWidget::xLaplacianLandmarkWidget(xMeshLabel* tooth) : xTeethSe
     SetTeeth({});
 }
 
-void xLaplacianLandmarkWidget::OnTeethSet() {
-    m_params.Mirror.Visible = HasBothJaws();
-    ShowAnchors(m_row);
-}
-
-void xLaplacianLandmarkWidget::ShowAnchors(const std::vector<teeth::RowTooth>& row) const {
+void xLaplacianLandmarkWidget::OnPlaced(std::span<const teeth::RowTooth> row) {
     std::vector<vec3d> fixed, free;
     for (const teeth::RowTooth& tooth : row)
         if (m_active >= 0 && teeth::IsUpper(tooth.number) == teeth::IsUpper(Active().number))
@@ -57,13 +54,20 @@ bool xLaplacianLandmarkWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys 
             nearest = away, chosen = tooth.number;
     }
     if (!chosen) return false;
-    if (!m_anchors.insert(chosen).second) m_anchors.erase(chosen);
-    ShowAnchors(m_row);
-    xDocument::GetDocumentState()->SceneRefresh();
+    ToggleAnchor(chosen);
+    xDocument::GetUndoManager()->PushPop(
+        this, std::make_unique<xLambdaExecuteUndo>([this, chosen] { ToggleAnchor(chosen); }), QObject::tr("Points Modified"),
+        TUndoEvent::Refresh);
     return true;
 }
 
-void xLaplacianLandmarkWidget::Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) const {
+void xLaplacianLandmarkWidget::ToggleAnchor(int tooth) {
+    if (!m_anchors.insert(tooth).second) m_anchors.erase(tooth);
+    OnPlaced(m_row);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xLaplacianLandmarkWidget::Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) {
     const vec3d centre = Active().Centre();
     teeth::ArchMove move{.tooth = Active().number,
                          .way = moved(centre) - centre,
@@ -73,7 +77,6 @@ void xLaplacianLandmarkWidget::Move(std::vector<teeth::RowTooth>& row, const tee
     std::erase(move.anchors, move.tooth);
     teeth::MoveArch(row, move);
     if (m_params.KeepInContanct.Value && !move.rigid && !move.anchors.empty()) teeth::CloseContacts(row);
-    ShowAnchors(row);
 }
 
 xReorientateTeethChainWidget::xReorientateTeethChainWidget(xMeshLabel* tooth) : xTeethSetupWidget(tooth, true) {
@@ -82,7 +85,7 @@ xReorientateTeethChainWidget::xReorientateTeethChainWidget(xMeshLabel* tooth) : 
     SetTeeth({});
 }
 
-void xReorientateTeethChainWidget::Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) const {
+void xReorientateTeethChainWidget::Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) {
     for (teeth::RowTooth& tooth : row)
         if (teeth::IsUpper(tooth.number) == teeth::IsUpper(Active().number)) tooth.pose = moved * tooth.pose;
 }

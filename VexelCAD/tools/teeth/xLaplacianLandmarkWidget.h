@@ -27,10 +27,11 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
-    void OnTeethSet() override;
-    void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) const override;
-    void Settle() override { ShowAnchors(m_row); }
-    void ShowAnchors(const std::vector<teeth::RowTooth>& row) const;
+    void OnTeethSet() override { m_params.SetMirrorVisible(HasBothJaws()); }
+    /// With the anchors beside the teeth.
+    void OnPlaced(std::span<const teeth::RowTooth> row) override;
+    void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) override;
+    void ToggleAnchor(int tooth);
 
     xLaplacianLandmarkWidgetParams m_params;
     std::set<int> m_anchors;  ///< by their numbers
@@ -48,5 +49,5 @@ public:
     QString GetLabel() const override { return QObject::tr("Reorientate Teeth"); }
 
 private:
-    void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) const override;
+    void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) override;
 };

@@ -1,6 +1,9 @@
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/teeth/ArchShape.h"
+#include "VexelCAD/tools/teeth/SmoothLine.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -8,6 +11,12 @@ using ml::vec3d;
 xSetTeethMarkersWidget::xSetTeethMarkersWidget(xMeshLabel* scan) : xMeshEditWidget(scan) {
     m_parts.Add(m_actors, m_labels);
     m_actors.Add(m_balls, xColor(16 / 255.f, 222 / 255.f, 16 / 255.f));
+    m_actors.Add(m_curve, xColor(1, 0, 0));
+    m_actors.Add(m_preview, xColor(0.75f, 0.75f, 0.75f, 0.45f));
+    m_params.SplineMode.ChangedCallback = [this](bool, bool) { Refresh(); };
+    Bind(m_params.ResetLandmarks, [this] {
+        if (Keep) Keep({}, QObject::tr("Reset Landmarks"));
+    });
 }
 
 void xSetTeethMarkersWidget::SetMarkers(Markers markers, int waiting) {
@@ -15,6 +24,14 @@ void xSetTeethMarkersWidget::SetMarkers(Markers markers, int waiting) {
     m_waiting = waiting;
     m_held = -1;
     Refresh();
+}
+
+void xSetTeethMarkersWidget::SetPreview(const std::vector<xPolyData*>& teeth) {
+    const xPolyDataPtr all = MakePolyData();
+    if (!teeth.empty()) xMeshLibrary::MergePolys(teeth, all.get(), true, false);
+    m_preview->ShallowCopy(all.get());
+    m_preview->Modified();
+    if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
 }
 
 void xSetTeethMarkersWidget::Refresh() {
@@ -26,6 +43,13 @@ void xSetTeethMarkersWidget::Refresh() {
     }
     shapes::SetBalls(m_balls.Get(), places, 0.5);
     m_balls.Get()->Modified();
+    std::vector<teeth::ToothPlace> known;
+    for (const auto& [tooth, place] : m_markers) known.push_back({tooth, vec3d(place)});
+    m_curve->Initialize();
+    if (m_params.SplineMode.Value && known.size() > 1)
+        shapes::SetTube(m_curve, SmoothLine(teeth::FitArch(known, m_up)), false, 0.15);
+    m_curve->Modified();
+    m_params.SetResetLandmarksEnable(!m_markers.empty());
     m_labels.Show(labels);
     if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
 }

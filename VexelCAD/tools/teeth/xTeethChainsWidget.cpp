@@ -1,9 +1,13 @@
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 
+#include <vtkAppendPolyData.h>
+
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/tools/teeth/SmoothLine.h"
 
 using ml::vec3d;
 using teeth::ToothPose;
@@ -20,16 +24,71 @@ vec3d TurnOf(const ToothPose& pose) {
 }  // namespace
 
 xTeethChainsWidget::xTeethChainsWidget(xMeshLabel* tooth) : xTeethSetupWidget(tooth) {
+    m_parts.Add(m_shapes);
+    m_shapes.Add(m_tubes, xColor(0.3f, 0.6f, 1, 0.25f));
+    m_shapes.Add(m_reach, xColor(1, 1, 0, 0.12f));
+    m_remembered.Keep(m_params.TranslationRotationReach, "Reach");
+    m_remembered.Keep(m_params.RotationFactor, "RotationFactor");
+    for (const auto& [button, mode] : {std::pair(&m_params.Move, Mode::Move), std::pair(&m_params.Rotate, Mode::Rotate),
+                                       std::pair(&m_params.Bend, Mode::Bend)})
+        Bind(*button, [this, mode] { SetMode(m_mode == mode ? Mode::None : mode); });
+    m_params.TranslationRotationReach.ChangedCallback = [this](float, float) {
+        OnPlaced(m_row);
+        xDocument::GetDocumentState()->SceneRefresh();
+    };
+    m_params.ReOrientateWidget.ChangedCallback = [this](bool, bool) { ShowHandles(); };
     m_params.KeepOcclusion.ChangedCallback = [this](bool on, bool) {
         if (!on || !HasBothJaws()) return;
         Rearrange([this](auto& row) { m_bite->Close(row, !teeth::IsUpper(Active().number)); });
     };
-    SetHint(QObject::tr("Drag the arrows, the rings or the ball. The other teeth make room."));
+    SetHint(QObject::tr("Drag a tooth or the handles. The other teeth make room."));
+    SetMode(Mode::Move);
     SetTeeth({});
 }
 
+void xTeethChainsWidget::SetMode(Mode mode) {
+    m_mode = mode;
+    m_params.SetMoveState(mode == Mode::Move);
+    m_params.SetRotateState(mode == Mode::Rotate);
+    m_params.SetBendState(mode == Mode::Bend);
+    const bool reaches = mode == Mode::Move || mode == Mode::Rotate;
+    m_params.SetTranslationRotationReachVisible(reaches);
+    m_params.SetRotationFactorVisible(reaches);
+    m_params.SetReOrientateWidgetVisible(mode == Mode::Move);
+    ShowHandles();
+    OnPlaced(m_row);
+}
+
+void xTeethChainsWidget::ShowHandles() {
+    const bool turnsHandles = m_mode == Mode::Move && m_params.ReOrientateWidget.Value;
+    m_handles.SetTranslationOptions(m_mode == Mode::Move ? 15 : 0);
+    m_handles.SetRotationOptions(turnsHandles || m_mode == Mode::Rotate || m_mode == Mode::Bend ? 7 : 0);
+    m_handles.SetReOrientate(turnsHandles);
+}
+
 void xTeethChainsWidget::OnTeethSet() {
-    m_params.KeepOcclusion.Visible = m_params.MoveOpposingTeeth.Visible = HasBothJaws();
+    m_params.SetKeepOcclusionVisible(HasBothJaws());
+    m_params.SetMoveOpposingTeethVisible(HasBothJaws());
+}
+
+void xTeethChainsWidget::OnPlaced(std::span<const teeth::RowTooth> row) {
+    vtkNew<vtkAppendPolyData> tubes;
+    for (const auto& chain : teeth::ChainsOf(row)) {
+        if (chain.size() < 2) continue;
+        vtkNew<vtkPolyData> tube;
+        shapes::SetTube(tube, SmoothLine(chain), false, 1);
+        tubes->AddInputData(tube);
+    }
+    m_tubes->Initialize();
+    if (tubes->GetNumberOfInputConnections(0) > 0) {
+        tubes->Update();
+        m_tubes->ShallowCopy(tubes->GetOutput());
+    }
+    const bool reaches = m_active >= 0 && (m_mode == Mode::Move || m_mode == Mode::Rotate) && row.size() > 1;
+    shapes::SetBalls(m_reach, reaches ? std::vector{row[m_active].Centre()} : std::vector<vec3d>(),
+                     m_params.TranslationRotationReach.Value);
+    m_tubes->Modified();
+    m_reach->Modified();
 }
 
 /// The jaw of the moved tooth stays, the other one closes.
@@ -40,15 +99,15 @@ void xTeethChainsWidget::Settle() {
     PlaceAll(row);
 }
 
-void xTeethChainsWidget::Move(std::vector<teeth::RowTooth>& row, const ToothPose& moved) const {
+void xTeethChainsWidget::Move(std::vector<teeth::RowTooth>& row, const ToothPose& moved) {
     const teeth::RowTooth& held = Active();
     const vec3d turn = TurnOf(moved), way = moved(held.Centre()) - held.Centre();
     const bool turns = ml::length(turn) > 1e-6;
     const vec3d& most = turns ? turn : way;
     teeth::ToothMove move{.tooth = held.number,
-                          .kind = !turns                ? teeth::ToothMove::Kind::Shift
-                                  : m_params.Bend.Value ? teeth::ToothMove::Kind::Bend
-                                                        : teeth::ToothMove::Kind::Turn,
+                          .kind = !turns                 ? teeth::ToothMove::Kind::Shift
+                                  : m_mode == Mode::Bend ? teeth::ToothMove::Kind::Bend
+                                                         : teeth::ToothMove::Kind::Turn,
                           .amount = {dot(most, held.pose.x), dot(most, held.pose.y), dot(most, held.pose.z)},
                           .falloff = m_params.RotationFactor.Value,
                           .mirrored = m_params.SingleSidedMirrored.Value,

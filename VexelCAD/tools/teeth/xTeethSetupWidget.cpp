@@ -59,6 +59,8 @@ xTeethSetupWidget::~xTeethSetupWidget() {
 
 void xTeethSetupWidget::SetTeeth(std::vector<Tooth> teeth) {
     if (teeth.empty()) teeth.push_back({11, m_object->GetId(), {0, 0, 1}});
+    const int before = m_setup.size() == teeth.size() ? GetTooth() : 0;
+    m_setup = teeth;
     m_held.clear();
     m_active = -1;
     std::vector<xPolyDataPtr> meshes;
@@ -67,7 +69,7 @@ void xTeethSetupWidget::SetTeeth(std::vector<Tooth> teeth) {
     for (const Tooth& tooth : teeth) {
         xMeshLabel* const label = m_document->GetMeshLabelById(tooth.object);
         if (!label || !label->GetMesh()->HasPoints()) continue;
-        if (label == m_object) m_active = static_cast<int>(m_held.size());
+        if (before ? tooth.number == before : label == m_object) m_active = static_cast<int>(m_held.size());
         m_held.push_back({label, label->track_lifetime(), {}});
         meshes.push_back(MakePolyData());
         label->GetTransformedMesh(meshes.back().get());
@@ -77,28 +79,53 @@ void xTeethSetupWidget::SetTeeth(std::vector<Tooth> teeth) {
     m_row = teeth::RowOf(placed);
     for (std::size_t i = 0; i < m_held.size(); ++i)
         m_held[i].axes = PoseOf(m_held[i].label->GetTransform()).Inverse() * m_row[i].pose;
-    if (m_active >= 0) {
-        // The handles, and the tooth itself, are taken hold of where it stands.
-        ToothPose hand = Active().pose;
-        xPolyDataPtr body;
-        if (m_wholeJaw) {
-            std::vector<xPolyData*> jaw;
-            vec3d middle;
-            for (std::size_t i = 0; i < m_row.size(); ++i)
-                if (teeth::IsUpper(m_row[i].number) == teeth::IsUpper(Active().number))
-                    jaw.push_back(placed[i].mesh), middle += m_row[i].Centre();
-            hand = ToothPose().Moved(middle / static_cast<double>(jaw.size()));
-            body = MakePolyData();
-            xMeshLibrary::MergePolys(jaw, body.get(), true, false);
-        }
-        m_grip = Active().pose.Inverse() * hand;
-        m_hand.UpdateMesh(teeth::PlacedTooth(body ? body.get() : placed[m_active].mesh, hand.Inverse()).get(), false);
-    }
+    Grip();
     m_bite.reset();
     if (upper > 0 && upper < static_cast<int>(m_held.size())) m_bite.emplace(m_row, placed);
     OnTeethSet();
     xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
     Align();
+}
+
+void xTeethSetupWidget::Grip() {
+    if (m_active < 0) return;
+    std::vector<xPolyDataPtr> meshes;
+    std::vector<xPolyData*> held;
+    vec3d middle;
+    for (std::size_t i = 0; i < m_row.size(); ++i) {
+        const bool together = m_wholeJaw && teeth::IsUpper(m_row[i].number) == teeth::IsUpper(Active().number);
+        if (!together && static_cast<int>(i) != m_active) continue;
+        held.push_back(meshes.emplace_back(MakePolyData()).get());
+        m_held[i].label->GetTransformedMesh(held.back());
+        middle += m_row[i].Centre();
+    }
+    const ToothPose hand =
+        m_wholeJaw ? ToothPose().Moved(middle / static_cast<double>(held.size())) : Active().pose;
+    if (held.size() > 1) {
+        const xPolyDataPtr all = MakePolyData();
+        xMeshLibrary::MergePolys(held, all.get(), true, false);
+        held.front()->DeepCopy(all.get());
+    }
+    m_grip = Active().pose.Inverse() * hand;
+    m_hand.UpdateMesh(teeth::PlacedTooth(held.front(), hand.Inverse()).get(), false);
+}
+
+bool xTeethSetupWidget::Choose(int number) {
+    const auto found = std::ranges::find(m_row, number, &teeth::RowTooth::number);
+    if (found == m_row.end()) return false;
+    if (number == GetTooth()) return true;
+    m_active = static_cast<int>(found - m_row.begin());
+    Grip();
+    OnTeethSet();
+    Align();
+    xDocument::GetDocumentState()->SceneRefresh();
+    return true;
+}
+
+xMeshLabel* xTeethSetupWidget::FindObject(int number) const {
+    for (std::size_t i = 0; i < m_row.size(); ++i)
+        if (m_row[i].number == number && m_held[i].alive) return m_held[i].label;
+    return nullptr;
 }
 
 void xTeethSetupWidget::Align() {
@@ -113,6 +140,7 @@ void xTeethSetupWidget::Align() {
         m_row[i].pose = PoseOf(m_held[i].label->GetTransform()) * m_held[i].axes;
     }
     if (m_active >= 0) Place(m_hand, Active().pose * m_grip);
+    OnPlaced(m_row);
 }
 
 void xTeethSetupWidget::Begin() {
@@ -122,6 +150,7 @@ void xTeethSetupWidget::Begin() {
     xUndoManager& history = *xDocument::GetUndoManager();
     if (!history.Merge()) return;
     Record();
+    OnBegin();
     history.Pop();
 }
 
@@ -142,6 +171,7 @@ void xTeethSetupWidget::Rearrange(const std::function<void(std::vector<teeth::Ro
 
 void xTeethSetupWidget::PlaceAll(std::span<const teeth::RowTooth> row) {
     for (std::size_t i = 0; i < row.size(); ++i) Place(*m_held[i].label, row[i].pose * m_held[i].axes.Inverse());
+    OnPlaced(row);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
@@ -157,6 +187,8 @@ bool xTeethSetupWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, x
     if (xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view)) return true;
     const int other = ToothChosen && m_active >= 0 ? FindTooth(x, y, view) : 0;
     if (!other || other == Active().number) return false;
-    dispatch([this, chosen = ToothChosen, other] { chosen(other); });
-    return true;
+    const bool added = Toggle(other);
+    dispatch([chosen = ToothChosen, other, added] { chosen(other, added); });
+    // Another tooth can be dragged at once.
+    return added || !Choose(other) || xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view) || true;
 }

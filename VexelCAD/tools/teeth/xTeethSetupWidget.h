@@ -18,8 +18,14 @@ public:
         ml::vec3d up;    ///< out of the gum
     };
     void SetTeeth(std::vector<Tooth> teeth);
-    /// The user pressed another tooth.
-    std::function<void(int number)> ToothChosen;
+    /// The one that the handles hold; 0: none.
+    int GetTooth() const { return m_active < 0 ? 0 : Active().number; }
+    /// They take another one. False when it isn't among the teeth.
+    bool Choose(int number);
+    /// The teeth that are chosen on the chart, too.
+    virtual void SetSelected(const std::vector<int>&) {}
+    /// The user pressed another tooth, which is `added` to the chosen ones or taken away from them.
+    std::function<void(int number, bool added)> ToothChosen;
 
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
@@ -28,15 +34,24 @@ protected:
     explicit xTeethSetupWidget(xMeshLabel* tooth, bool wholeJaw = false);
 
     /// `row` comes as it stood when the drag began.
-    virtual void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) const = 0;
+    virtual void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) = 0;
+    /// A drag begins. Records join its step.
+    virtual void OnBegin() {}
     /// Once a drag is over, still in its step.
     virtual void Settle() {}
     virtual void OnTeethSet() {}
+    /// For what is drawn beside the teeth.
+    virtual void OnPlaced(std::span<const teeth::RowTooth>) {}
+    /// A press adds another tooth to the chosen ones or takes it away. False: there is only one.
+    virtual bool Toggle(int) { return false; }
 
     bool HasBothJaws() const { return m_bite.has_value(); }
     const teeth::RowTooth& Active() const { return m_row[m_active]; }
     /// The number of the tooth under the mouse; 0: none.
     int FindTooth(int x, int y, xViewWidget* view);
+    xMeshLabel* FindObject(int number) const;
+    /// Some have another shape now.
+    void OnReshaped() { SetTeeth(std::vector(m_setup)); }
     /// Changes the teeth beside a drag, as a step of its own.
     void Rearrange(const std::function<void(std::vector<teeth::RowTooth>& row)>& change);
     /// The same within the open step.
@@ -52,12 +67,15 @@ private:
         qv::is_live_t alive;
         teeth::ToothPose axes;  ///< of the tooth, in the object's frame
     };
+    /// The handles, and the tooth itself, are taken hold of where it stands.
+    void Grip();
     /// Learns how the teeth stand now, and puts the handles along the axes of the moved one.
     void Align();
     void Begin();
     /// For the open step of undo.
     void Record();
 
+    std::vector<Tooth> m_setup;
     std::vector<Held> m_held;
     const bool m_wholeJaw;
     teeth::ToothPose m_grip;   ///< of the handles, in the frame of the moved tooth

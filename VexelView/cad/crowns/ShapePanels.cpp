@@ -234,12 +234,16 @@ void PlacementPanel::Start(TTool tool) {
             if (const xMeshLabel* const crown = m_workflow.Find({Crown, tooth}))
                 all.push_back({tooth, crown->GetId(), ml::vec3d(design.DirectionOf(tooth))});
     row->SetTeeth(std::move(all));
-    row->ToothChosen = [this](int tooth) { dispatch([this, tooth] { Choose(tooth); }); };
+    row->ToothChosen = [this](int tooth, bool added) {
+        if (!added) dispatch([this, tooth] { Choose(tooth); });
+    };
 }
 
 void PlacementPanel::OnToothChosen() {
     if (AreMerged()) return ShapePanel::OnToothChosen();
     ShowContacts();
+    auto* const row = dynamic_cast<xTeethSetupWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    if (row && row->ToothChosen && row->Choose(Tooth())) return;
     const TTool tool = xDocument::GetInputMode()->GetTool();
     Start(tool == TTool::None ? xFreeTransformObjectsByTypeWidget::Kind : tool);
 }

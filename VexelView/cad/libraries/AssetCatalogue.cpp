@@ -116,54 +116,9 @@ private:
     QStringList m_folders;
 };
 
-class TeethCatalogue : public Catalogue {
-public:
-    Texts GetTexts() const override {
-        return {.title = QObject::tr("Teeth Library"),
-                .columns = {QObject::tr("Library")},
-                .empty = QObject::tr("Library is empty."),
-                .add = {}};
-    }
-    Result<std::vector<QStringList>> Read(Job&) override {
-        m_database.emplace(xTeethDatabase::Folders());
-        std::vector<QStringList> entries;
-        for (const xTeethLibrary& library : m_database->GetTeethLibraries()) entries.push_back({library.name});
-        return entries;
-    }
-    Result<std::vector<Body>> GetBodies(std::size_t entry) override {
-        const xTeethLibrary& library = m_database->GetTeethLibraries()[entry];
-        std::vector<Body> bodies;
-        for (const auto& [number, pose, shape] : library.teeth) {
-            const auto tooth = xTeethDatabase::FindTooth(library.guid, number);
-            if (!tooth) return tl::unexpected(tooth.error());
-            bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth((*tooth)->crown.get(), pose)),
-                              xColor::Palette(TCADObjectType::Crown)});
-        }
-        return bodies;
-    }
-    bool HasOwn() const override { return true; }
-    bool IsOwn(std::size_t entry) const override {
-        return xTeethDatabase::IsOwn(m_database->GetTeethLibraries()[entry]);
-    }
-    Status Rename(std::size_t entry, const QString& name) override {
-        return xTeethDatabase::RenameTeethLibrary(m_database->GetTeethLibraries()[entry], name);
-    }
-    Status Remove(std::size_t entry) override {
-        return xTeethDatabase::RemoveTeethLibrary(m_database->GetTeethLibraries()[entry]);
-    }
-
-private:
-    std::optional<xTeethDatabase> m_database;
-};
-
 }  // namespace
 
 void ShowAssetLibraries(QWidget* parent) {
     AssetCatalogue assets;
     TCatalogueWidget(assets, parent).Choose();
-}
-
-void ShowTeethLibraries(QWidget* parent) {
-    TeethCatalogue teeth;
-    TCatalogueWidget(teeth, parent).Choose();
 }

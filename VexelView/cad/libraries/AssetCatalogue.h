@@ -5,5 +5,3 @@ class QWidget;
 /// The libraries of implants, analogs, cross-sections and teeth that were installed from archives: more can be
 /// installed, and each removed.
 void ShowAssetLibraries(QWidget* parent);
-/// Lets the user look through all teeth libraries.
-void ShowTeethLibraries(QWidget* parent);

@@ -7,6 +7,8 @@
 #include "VexelView/cad/libraries/CustomObjects.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/libraries/PartCatalogue.h"
+#include "VexelView/cad/libraries/TeethCatalogue.h"
+#include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/window/TMainForm.h"
 
@@ -22,6 +24,7 @@ void ShowParts(TMainForm& form) {
 void RegisterLibraries() {
     using Wizard = TProjectSetupWizard;
     OfferObjectEntries(CustomObjects::AddEntries);
+    TTeethReplaceWidget::ManageLibraries = &ShowTeethLibraries;
     const TProjectSetupWizard::Library libraries[]{
         {"btnTeethLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Teeth Library"),
          [](TMainForm& form) { ShowTeethLibraries(&form); }},

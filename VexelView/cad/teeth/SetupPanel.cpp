@@ -1,4 +1,6 @@
+#include <QCursor>
 #include <QLabel>
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -6,6 +8,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
@@ -50,6 +53,10 @@ int SetupPanel::Jaw() const {
 void SetupPanel::ShowJaw(int jaw) {
     lastJaw = jaw;
     for (const auto& [own, button] : m_jaws) button->setChecked(own == jaw);
+    // What nobody sees must not be changed along with the others.
+    std::vector<int> chosen = m_chart->GetSelection();
+    std::erase_if(chosen, [jaw](int tooth) { return teeth::IsUpper(tooth) != (jaw == xDocument::Maxilla); });
+    m_chart->SetSelection(chosen);
     m_chart->SetMaxillaMandibleOnly(jaw == xDocument::Maxilla);
     ShowOneJaw(m_workflow, jaw);
     LookAtJaw(jaw);
@@ -64,9 +71,18 @@ TSetTeethMarkersPanel::TSetTeethMarkersPanel(SetupReconstruction& workflow, TMai
     : SetupPanel(workflow, parent) {
     lblHelp = page::Text(m_items, "lblHelp", {});
     lblHelp->setWordWrap(true);
+    m_items->addWidget(new TActiveToolWidget(this));
     m_items->addStretch();
     m_chart->SetSingleSelection();
     m_chart->SelectionChanged = [this] { OnToothChosen(); };
+    m_chart->ToothMenu = [this](int tooth) {
+        if (std::ranges::count(m_workflow.TakeJaw(Jaw()).markers, tooth, &ToothMarker::tooth) == 0) return;
+        QMenu menu(this);
+        const QAction* const chosen = menu.addAction(tr("Delete Marker"));
+        if (menu.exec(QCursor::pos()) != chosen) return;
+        m_chart->SetSelection({tooth});
+        OnToothChosen();
+    };
     ShowJaw(Jaw());
 }
 
@@ -108,7 +124,22 @@ void TSetTeethMarkersPanel::Follow() {
             ? tr("Click on the scan where the middle of the top of tooth %1 is or is to be.").arg(ToothText(waiting))
             : tr("Click on Tooth Marker to add a Marker"));
     if (!Tool()) return;
+    Tool()->SetUp(design.up);
     Tool()->SetMarkers(std::move(markers), waiting);
+    m_preview.Ask(
+        [design](Job& job) {
+            SetupDesign stood = design;
+            std::vector<MeshPtr> teeth;
+            if (stood.markers.empty() || !StandMarked(stood, job)) return teeth;
+            for (const auto& [part, mesh] : stood.meshes)
+                if (part.first == Body && !design.Mesh(Planned, part.second)) teeth.push_back(mesh);
+            return teeth;
+        },
+        [this](const std::vector<MeshPtr>& teeth) {
+            std::vector<xPolyData*> meshes;
+            for (const MeshPtr& tooth : teeth) meshes.push_back(tooth.get());
+            if (Tool()) Tool()->SetPreview(meshes);
+        });
     Tool()->Keep = [this](const xSetTeethMarkersWidget::Markers& set, const QString& step) {
         std::vector<ToothMarker> kept;
         for (const auto& [tooth, place] : set) kept.push_back({tooth, place});

@@ -3,8 +3,10 @@
 #include <QWidget>
 
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "foundation/dispatch/dispatch.h"
 
+class QHBoxLayout;
 class QLabel;
 class QToolButton;
 class QVBoxLayout;
@@ -48,6 +50,7 @@ private:
     void Follow();
 
     QLabel* lblHelp;
+    Preview m_preview;
 };
 
 /// The teeth are arranged.
@@ -62,7 +65,14 @@ private:
     /// The one that the handles hold; 0: none.
     int Tooth() const;
     void ShowTeeth();
+    void ShowMenu(int tooth);
     void Start(TTool tool);
+    /// Beside the modes: the tool for something else, on an object of the jaw. Null when it can't be started.
+    template <class Tool>
+    Tool* StartOther(const Part& part);
+    void Delete(const std::vector<int>& teeth);
+    void Mirror();
+    void AddPlanesButton(QHBoxLayout* row);
     void Replace();
     void Export();
 

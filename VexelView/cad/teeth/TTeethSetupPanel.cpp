@@ -1,18 +1,25 @@
+#include <QCursor>
+#include <QMenu>
 #include <QToolButton>
 #include <QUuid>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
+#include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
@@ -34,30 +41,18 @@ using namespace SetupWorkflow;
 TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
     : SetupPanel(workflow, parent), m_form(form) {
     m_chart->SelectionChanged = [this] { OnToothChosen(); };
+    m_chart->ToothMenu = [this](int tooth) { ShowMenu(tooth); };
     const auto button = [&](QHBoxLayout* row, const char* name, const QString& text, const std::function<void()>& act) {
         connect(page::Button(row, name, text), &QToolButton::clicked, this, act, Qt::QueuedConnection);
     };
     auto* const teeth = new QHBoxLayout;
     m_items->addLayout(teeth);
     button(teeth, "btnReplace", tr("Replace"), [this] { Replace(); });
-    button(teeth, "btnDeleteTooth", tr("Delete Tooth"), [this] {
-        xDocument::GetInputMode()->ResetTools(false);
-        Change(tr("Delete Tooth"), DeleteTeeth(m_chart->GetSelection()));
-        m_chart->SetSelection({});
-        OnToothChosen();
-    });
+    button(teeth, "btnDeleteTooth", tr("Delete Tooth"), [this] { Delete(m_chart->GetSelection()); });
     auto* const mirrored = new QHBoxLayout;
     m_items->addLayout(mirrored);
-    button(mirrored, "btnMirrorTeeth", tr("Mirror Teeth"), [this] {
-        // From the side of the chosen tooth.
-        const int quadrant = teeth::QuadrantOf(Tooth() ? Tooth() : 11);
-        const bool fromRight = quadrant == 1 || quadrant == 4;
-        const Act<SetupDesign> mirror = [jaw = Jaw(), act = MirrorTeeth(fromRight)](SetupDesign& design, Job& job) {
-            return design.jaw == jaw ? act(design, job) : Status();
-        };
-        Change(tr("Mirror Teeth"), mirror);
-        OnToothChosen();
-    });
+    button(mirrored, "btnMirrorTeeth", tr("Mirror Teeth"), [this] { Mirror(); });
+    AddPlanesButton(mirrored);
     for (const auto& modes :
          {std::vector{std::tuple("btnManualMode", tr("Manual Mode"), xFreeTransformObjectsByTypeWidget::Kind),
                       std::tuple("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind)},
@@ -114,6 +109,8 @@ void TTeethSetupPanel::OnJawShown() {
 
 void TTeethSetupPanel::OnToothChosen() {
     ShowTeeth();
+    auto* const row = dynamic_cast<xTeethSetupWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    if (row && row->ToothChosen && Tooth() && row->Choose(Tooth())) return row->SetSelected(m_chart->GetSelection());
     const TTool tool = xDocument::GetInputMode()->GetTool();
     Start(m_modes.count(tool) ? tool : xTeethChainsWidget::Kind);
 }
@@ -132,10 +129,102 @@ void TTeethSetupPanel::Start(TTool tool) {
         for (const auto& [part, mesh] : design.meshes)
             if (part.first == Body) all.push_back({part.second, m_workflow.Find(part)->GetId(), design.up});
     row->SetTeeth(std::move(all));
-    row->ToothChosen = [this](int tooth) {
-        m_chart->SetSelection({tooth});
+    row->SetSelected(m_chart->GetSelection());
+    row->ToothChosen = [this](int tooth, bool added) {
+        std::vector<int> chosen = m_chart->GetSelection();
+        // The handles stay with the last one.
+        if (added && !std::erase(chosen, tooth)) chosen.insert(chosen.begin(), tooth);
+        m_chart->SetSelection(added ? chosen : std::vector{tooth});
         OnToothChosen();
     };
+}
+
+template <class Tool>
+Tool* TTeethSetupPanel::StartOther(const Part& part) {
+    auto& input = *xDocument::GetInputMode();
+    const xMeshLabel* const object = m_workflow.Find(part, Jaw());
+    if (!object || !input.SetTool(Tool::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true)) return nullptr;
+    for (const auto& [kind, button] : m_modes) button->setChecked(false);
+    return dynamic_cast<Tool*>(input.GetToolWidget());
+}
+
+void TTeethSetupPanel::Delete(const std::vector<int>& teeth) {
+    xDocument::GetInputMode()->ResetTools(false);
+    Change(tr("Delete Tooth"), DeleteTeeth(teeth));
+    m_chart->SetSelection({});
+    OnToothChosen();
+}
+
+void TTeethSetupPanel::ShowMenu(int tooth) {
+    xMeshLabel* const label = m_workflow.Find({Body, tooth});
+    if (!label) return;
+    QMenu menu(this);
+    const bool visible = label->GetVisibility();
+    const QAction* const show = menu.addAction(visible ? tr("Hide Tooth") : tr("Show Tooth"));
+    const QAction* const remove = menu.addAction(tr("Delete Tooth"));
+    const QAction* const chosen = menu.exec(QCursor::pos());
+    if (chosen == show) {
+        xDocument::GetUndoManager()->PushPop(
+            label, std::make_unique<xVisualObjectVisibleUndo>(label, !visible, nullptr), tr("Tooth Visibility"));
+        xDocument::GetDocumentState()->SceneRepaint();
+    } else if (chosen == remove) {
+        Delete({tooth});
+    }
+}
+
+/// From the side of the chosen tooth to the other one.
+void TTeethSetupPanel::Mirror() {
+    const int quadrant = teeth::QuadrantOf(Tooth() ? Tooth() : 11);
+    const bool fromRight = quadrant == 1 || quadrant == 4;
+    const SetupDesign design = m_workflow.TakeJaw(Jaw());
+    const auto midline = FindMidline(design);
+    if (!Succeeded(midline, tr("Mirror Teeth"))) return;
+    std::vector<xPolyData*> side;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Body && (teeth::QuadrantOf(part.second) % 3 == 1) == fromRight) side.push_back(mesh.get());
+    auto* const tool = side.empty() ? nullptr : StartOther<xTeethLibraryPlacementWidget>({Gum, 0});
+    if (!tool) return;
+    tool->SetTeeth(side, *midline);
+    tool->OnPlaced = [this, fromRight](const teeth::Midline& plane) {
+        xDocument::GetInputMode()->ResetTools(false);
+        Change(tr("Mirror Teeth"), MirrorTeeth(Jaw(), fromRight, plane));
+        OnToothChosen();
+    };
+}
+
+void TTeethSetupPanel::AddPlanesButton(QHBoxLayout* row) {
+    QToolButton* const button = page::Button(row, "btnReferencePlanes", tr("Reference Planes"));
+    button->setPopupMode(QToolButton::InstantPopup);
+    auto* const menu = new QMenu(button);
+    button->setMenu(menu);
+    const auto add = [&](const QString& text, const std::function<void()>& act) {
+        QAction* const action = menu->addAction(text);
+        connect(action, &QAction::triggered, this, act, Qt::QueuedConnection);
+        return action;
+    };
+    add(tr("Add"), [this] {
+        if (auto* const tool = StartOther<xAddReferencePlaneWidget>({Gum, 0}))
+            tool->OnFinished = [this](const std::vector<ml::vec3d>& places) {
+                xDocument::GetInputMode()->ResetTools(false);
+                Change(tr("Add Reference Plane"), AddReferencePlane(Jaw(), places));
+                OnToothChosen();
+            };
+    });
+    std::vector<QAction*> forSome;
+    for (const auto& [text, act] : {std::pair(tr("Duplicate Last"), &DuplicateLastPlane),
+                                    std::pair(tr("Remove Last"), &RemoveLastPlane),
+                                    std::pair(tr("Remove All"), &RemoveAllPlanes)})
+        forSome.push_back(add(text, [this, text = text, act = act] {
+            xDocument::GetInputMode()->ResetTools(false);
+            Change(text, act(Jaw()));
+            OnToothChosen();
+        }));
+    forSome.push_back(add(tr("Custom Transform"), [this] {
+        StartOther<xTransformSelectionWidget>({ReferencePlane, LastPlane(m_workflow.TakeJaw(Jaw()))});
+    }));
+    connect(menu, &QMenu::aboutToShow, this, [this, forSome] {
+        for (QAction* const action : forSome) action->setEnabled(LastPlane(m_workflow.TakeJaw(Jaw())) > 0);
+    });
 }
 
 void TTeethSetupPanel::Replace() {
@@ -182,23 +271,33 @@ void TTeethSetupPanel::Export() {
 
 namespace {
 
-/// A surface and a marker for each tooth, in place of those of an earlier time.
+/// A surface and a marker for each tooth, and the reference planes, in place of those of an earlier time.
 void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
     xDocument::GetInputMode()->ResetTools(false);
-    constexpr int type = static_cast<int>(Body.type);
     std::vector<std::pair<int, MeshPtr>> teeth;
-    std::map<int, ml::vec3d> ups;
+    std::vector<std::pair<QString, MeshPtr>> planes;
     for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take())
-        for (const auto& [part, mesh] : design.meshes)
-            if (part.first == Body) teeth.emplace_back(part.second, mesh), ups[part.second] = design.up;
+        for (const auto& [part, mesh] : design.meshes) {
+            if (part.first == Body) teeth.emplace_back(part.second, mesh);
+            if (part.first == ReferencePlane)
+                planes.emplace_back(workflow.Find(part, design.jaw)->GetDisplayText(), mesh);
+        }
     if (teeth.empty() || !form.Volume()->HasImages())
         return (void)xError::ShowError(QObject::tr("There is nothing to put into the plan."), workflow.GetName());
-    for (TObject3D* const before : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(before);
+    const auto give = [&](const MeshPtr& mesh, const QString& name, const QColor& color, const Role& role,
+                          TObjectType type) {
+        TImplant* const given = planmesh::Add(form, *mesh, name, color);
+        if (!given) return;
+        given->SetType(type);
+        given->SetCADItem(static_cast<int>(role.type), PlanNumber(workflow), false);
+    };
+    for (const Role& role : {Body, ReferencePlane})
+        for (TObject3D* const before : FindGiven(workflow, form, static_cast<int>(role.type)))
+            form.Item3DCollection->DeleteItem(before);
+    for (const auto& [name, mesh] : planes) give(mesh, name, QColor(76, 76, 76), ReferencePlane, _REFERENCE_PLANE_OBJECT);
     for (const auto& [tooth, mesh] : teeth) {
         const QString name = ToothText(tooth);
-        if (TImplant* const given =
-                planmesh::Add(form, *mesh, QObject::tr("Tooth %1").arg(name), QColor(238, 228, 205)))
-            given->SetCADItem(type, PlanNumber(workflow), false);
+        give(mesh, name, QColor(238, 228, 205), Body, _TOOTH_OBJECT);
         const ml::vec3d middle(mesh->GetPointsCenter());
         dynamic_cast<TItem3DCollection&>(*form.Item3DCollection)
             .AddToothMarker(form.Volume()->Convertmm_3D({{middle.x, middle.y, middle.z}}), name);

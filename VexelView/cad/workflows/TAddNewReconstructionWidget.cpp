@@ -21,6 +21,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -76,6 +77,23 @@ double FacingOf(const xMeshLabel& label) {
             return xModelBuilder::FindUp(label.GetMesh())[2];
         default:
             return 0;
+    }
+}
+
+/// The plan's teeth, and where it marks others.
+void TakePlannedTeeth(const TMainForm& form, WorkflowCase& material) {
+    const TObject3DCollection& items = *form.Item3DCollection;
+    for (const TObject3D* const item : items.AllItems()) {
+        const auto* const marker = dynamic_cast<const TToothMarker*>(item);
+        const int tooth = marker && !marker->IsDeleted() ? TTeethUtil::ToFdi(marker->GetName()) : 0;
+        if (!tooth) continue;
+        if (const auto* const body = dynamic_cast<const TItem3D*>(items.FindItem(marker->GetName(), _TOOTH_OBJECT)))
+            if (MeshPtr mesh = planmesh::InPatient(*body, *form.Volume())) {
+                material.standing[tooth] = mesh;
+                continue;
+            }
+        const MmPoint place = form.Volume()->Convert3D_mm(marker->GetOrigin());
+        material.markers[tooth] = ml::vec3f(ml::vec3d(place.v));
     }
 }
 
@@ -408,6 +426,7 @@ void TAddNewReconstructionWidget::Add() {
     WorkflowCase chosen{edtName->text().trimmed(), m_teeth, scan(*cmbLowerJaw), scan(*cmbUpperJaw),
                         entry.table->waxup ? scan(*cmbWaxup) : nullptr};
     if (!wdgMaterials->isHidden()) chosen.production = Material();
+    TakePlannedTeeth(m_form, chosen);
     const auto added = Workflows::Add(entry, chosen);
     if (added) return CountUse(entry), accept();
     xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);

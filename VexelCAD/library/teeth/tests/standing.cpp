@@ -72,6 +72,35 @@ TEST(StandTeeth, FillsGapsBetweenTeethThatStay) {
         }
 }
 
+TEST(StandTeeth, IsAsLargeAsTheOtherSideAndStaysOutOfTheOtherJaw) {
+    for (const bool upper : {true, false}) {
+        const Jaw jaw(upper);
+        const int gone = upper ? 16 : 46;
+        JawRoom room{.up = jaw.up};
+        for (const RowTooth& tooth : jaw.teeth)
+            if (tooth.number != gone) room.standing.push_back(tooth);
+        const RowTooth& was = *std::ranges::find(jaw.teeth, gone, &RowTooth::number);
+        xPolyData& pontic = *(*FindGenericTooth(gone))->pontic;
+        const vec3d top = was.pose({0, 0, was.hull->Farthest({0, 0, 1}).z});
+        for (const double free : {2., -1.}) {
+            // The other jaw is a plate above the gap.
+            const xPolyDataPtr plate = PlacedTooth(&pontic, {{20, 0, 0}, {0, 20, 0}, {0, 0, 1e-6}, top + jaw.up * free});
+            const auto stood = StandInBite({{gone, &pontic}}, room, plate.get());
+            ASSERT_TRUE(stood) << stood.error().text;
+            const RowTooth& tooth = stood->front();
+            double highest = -1e9;
+            for (const ml::vec3f& p : pontic.Points())
+                highest = std::max(highest, dot(tooth.pose(vec3d(p)) - top, jaw.up));
+            EXPECT_NEAR(highest, std::min(free, 0.), .4);
+            EXPECT_LE(highest, free + .02);
+            EXPECT_NEAR(ml::length(tooth.pose.z), 1, .02);
+            std::vector<RowTooth> all = room.standing;
+            all.push_back(tooth);
+            for (const int step : {-1, 1}) EXPECT_LT(std::abs(Gap(all, gone + step, gone)), 1e-3);
+        }
+    }
+}
+
 TEST(StandTeeth, FindsTheArchFromAFewMarks) {
     const Jaw jaw(false);
     JawRoom room{.up = jaw.up};
@@ -79,7 +108,8 @@ TEST(StandTeeth, FindsTheArchFromAFewMarks) {
     for (const RowTooth& tooth : jaw.teeth) {
         fresh.push_back({tooth.number, tooth.hull});
         if (PlaceOf(tooth.number) == 6 || tooth.number == 31)
-            room.marks.push_back({tooth.number, tooth.Centre() + jaw.up * 4});
+            // The last one on the gum.
+            room.marks.push_back({tooth.number, tooth.Centre() + jaw.up * (tooth.number == 46 ? -4 : 4)});
     }
     const auto stood = StandTeeth(fresh, room);
     ASSERT_TRUE(stood) << stood.error().text;

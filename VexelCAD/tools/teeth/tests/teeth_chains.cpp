@@ -8,6 +8,7 @@
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/TeethArch.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -82,7 +83,7 @@ struct TeethChains : testing::Test {
     /// By the tooth itself.
     void Drag(const vec3d& from, const vec3d& to) const {
         const vec3d a = View().WorldToDisplay(from), b = View().WorldToDisplay(to);
-        auto& tool = Tool();
+        auto& tool = dynamic_cast<xTeethSetupWidget&>(*xDocument::GetInputMode()->GetToolWidget());
         const auto at = [](double v) { return static_cast<int>(std::lround(v)); };
         tool.OnMouseMove(at(a.x), at(a.y), at(a.x), at(a.y), TModifierKeys::None, &View());
         ASSERT_TRUE(tool.OnMouseLeftBeginDrag(at(a.x), at(a.y), TModifierKeys::None, &View()));
@@ -132,4 +133,96 @@ TEST_F(TeethChains, BothJawsStayInTheBite) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     for (std::size_t i = 0; i < open.size(); ++i) EXPECT_LT(distance(Centres()[i], open[i]), 1e-4);
+}
+
+TEST_F(TeethChains, AnotherToothIsDraggedAtOnce) {
+    int chosen = 0;
+    Tool().ToothChosen = [&](int tooth, bool) { chosen = tooth; };
+    const std::vector<vec3d> before = Centres();
+    Drag(before[5], before[5] + vec3d(2, -2, 0));
+    kit::Settle();
+    EXPECT_EQ(chosen, 23);
+    EXPECT_GT(distance(Centres()[5], before[5]), 1);
+    EXPECT_LT(distance(Centres()[0], before[0]), 1e-3);
+}
+
+struct FreeTeeth : TeethChains {
+    FreeTeeth() {
+        auto& input = *xDocument::GetInputMode();
+        input.SetTool(xFreeTransformObjectsByTypeWidget::Kind, ToolFor(objects[0].get()));
+        tool = dynamic_cast<xFreeTransformObjectsByTypeWidget*>(input.GetToolWidget());
+        tool->SetTeeth(setup);
+    }
+    xFreeTransformObjectsByTypeWidget* tool;
+};
+
+TEST_F(FreeTeeth, SeveralMoveTogetherAndOutOfTheOthers) {
+    const std::vector<vec3d> before = Centres();
+    const vec3d beside = before[0] + vec3d(1.5, 1.5, -2);
+    tool->SetSelected({13, 12});
+    Drag(beside, beside + vec3d(-2, -3, 0));
+    std::vector<vec3d> after = Centres();
+    EXPECT_GT(distance(after[0], before[0]), 3);
+    EXPECT_LT(distance(after[0] - before[0], after[1] - before[1]), 1e-4);
+    EXPECT_EQ(after[2], before[2]);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+
+    // They would cut into the central incisor, which stays.
+    tool->Options().SetResolveWithoutChainEmit(true, true);
+    Drag(beside, beside + vec3d(2, 0, 0));
+    after = Centres();
+    EXPECT_LT(after[0].x - before[0].x, 1.5);
+    EXPECT_EQ(after[2], before[2]);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+
+    tool->SetSelected({});
+    tool->Options().SetResolveWithoutChainEmit(false, true);
+    tool->Options().SetMirrorPlacementEmit(true, true);
+    tool->Directions().InvokeHorizontal();
+    kit::Settle();
+    Drag(beside, beside + vec3d(-2, -1, 0));
+    const vec3d way = Centres()[0] - before[0], other = Centres()[5] - before[5];
+    EXPECT_NEAR(way.x, -other.x, .1);
+    EXPECT_NEAR(way.y, other.y, .1);
+    EXPECT_NEAR(way.z, 0, 1e-6);
+}
+
+TEST_F(FreeTeeth, TapersTowardsTheEdge) {
+    ASSERT_TRUE(tool->Choose(11));
+    auto* const camera = View().GetCamera();
+    camera->SetPosition(0, -92, 0);
+    camera->SetViewUp(0, 0, 1);
+    tool->Modes().InvokeTaperTeeth();
+    kit::Settle();
+    const auto widths = [this] {
+        xPolyDataPtr mesh = MakePolyData();
+        objects[2]->GetTransformedMesh(mesh.get());
+        float low = 1e9f, high = -1e9f;
+        for (const ml::vec3f& p : mesh->Points()) low = std::min(low, p.z), high = std::max(high, p.z);
+        std::array<float, 2> width{};
+        for (const bool neck : {false, true}) {
+            float least = 1e9f, most = -1e9f;
+            for (const ml::vec3f& p : mesh->Points())
+                if (neck ? p.z > high - (high - low) / 5 : p.z < low + (high - low) / 5)
+                    least = std::min(least, p.x), most = std::max(most, p.x);
+            width[neck] = most - least;
+        }
+        return width;
+    };
+    const auto before = widths();
+    // The handle is the first thing above the tooth's edge.
+    const vec3d centre = Centres()[2];
+    for (double away = 3; away < 25 && widths() == before; away += .3) {
+        const vec3d from = View().WorldToDisplay(centre - vec3d(0, 0, away)),
+                    to = View().WorldToDisplay(centre - vec3d(0, 0, away + 2));
+        const auto at = [](double v) { return static_cast<int>(std::lround(v)); };
+        if (!tool->OnMouseLeftBeginDrag(at(from.x), at(from.y), TModifierKeys::None, &View())) continue;
+        tool->OnMouseMove(at(to.x), at(to.y), at(from.x), at(from.y), TModifierKeys::None, &View());
+        tool->OnMouseLeftEndDrag(at(to.x), at(to.y), TModifierKeys::None, &View());
+    }
+    const auto after = widths();
+    EXPECT_GT(after[0], 1.05f * before[0]);
+    EXPECT_NEAR(after[1], before[1], .1f * before[1]);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_EQ(widths(), before);
 }

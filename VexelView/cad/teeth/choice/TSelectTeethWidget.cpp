@@ -37,6 +37,10 @@ TSelectTeethWidget::TSelectTeethWidget(bool replaces, QWidget* parent) : QWidget
         connect(chart, &JawChart::addObject, this, click, Qt::QueuedConnection);
         connect(chart, &JawChart::appendObject, this, click, Qt::QueuedConnection);
         connect(chart, &JawChart::objectIdLeftClick, this, click, Qt::QueuedConnection);
+        const auto menu = [this](const QString& name) {
+            if (ToothMenu) ToothMenu(TTeethUtil::ToFdi(name));
+        };
+        connect(chart, &JawChart::objectIdRightClick, this, menu, Qt::QueuedConnection);
     }
 }
 

@@ -6,10 +6,12 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPixmap>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/drawing/RenderPicture.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/settings/xGUI.h"
@@ -19,6 +21,10 @@
 
 TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent)
     : QDialog(parent), m_database(xTeethDatabase::Folders()) {
+    if (!teeth.empty() && std::ranges::all_of(teeth, [&](int tooth) {
+            return teeth::IsUpper(tooth) == teeth::IsUpper(teeth.front());
+        }))
+        m_jaw = teeth::IsUpper(teeth.front());
     setObjectName("TeethReplaceWidget");
     setWindowTitle(single ? tr("Tooth Replace") : tr("Teeth Replace"));
     auto* const column = new QVBoxLayout(this);
@@ -29,14 +35,22 @@ TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool sin
     row->addLayout(choices);
     page::Text(choices, "lblTeethLibrary", tr("Teeth Library"));
     choices->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"));
-    for (const xTeethLibrary& library : m_database.GetTeethLibraries())
-        cmbTeethLibrary->addItem(library.name, library.guid);
-    const QString usual = xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {});
-    cmbTeethLibrary->setCurrentIndex(std::max(0, cmbTeethLibrary->findText(usual)));
+    FindLibraries(xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}));
+    if (ManageLibraries)
+        connect(
+            page::Button(choices, "btnManageDownloads", tr("Manage Libraries")), &QToolButton::clicked, this,
+            [this] {
+                const QString chosen = cmbTeethLibrary->currentText();
+                ManageLibraries(this);
+                FindLibraries(chosen);
+                ShowLibrary();
+            },
+            Qt::QueuedConnection);
     if (!single) {
         choices->addWidget(selectTeethWidget = new TSelectTeethWidget(false, this));
         selectTeethWidget->setObjectName("selectTeethWidget");
         selectTeethWidget->SetSelection(teeth);
+        if (m_jaw) selectTeethWidget->SetMaxillaMandibleOnly(*m_jaw);
     }
     choices->addStretch();
     row->addWidget(m_picture = Named(new QLabel, "lblPreview"), 1);
@@ -44,6 +58,15 @@ TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool sin
     column->addLayout(AnswerButtons(*this));
     connect(cmbTeethLibrary, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { ShowLibrary(); });
     ShowLibrary();
+}
+
+void TTeethReplaceWidget::FindLibraries(const QString& first) {
+    const QSignalBlocker quiet(cmbTeethLibrary);
+    m_database = xTeethDatabase(xTeethDatabase::Folders());
+    cmbTeethLibrary->clear();
+    for (const xTeethLibrary& library : m_database.GetTeethLibraries())
+        cmbTeethLibrary->addItem(library.name, library.guid);
+    cmbTeethLibrary->setCurrentIndex(std::max(0, cmbTeethLibrary->findText(first)));
 }
 
 /// From the front, a little from above.
@@ -55,6 +78,7 @@ void TTeethReplaceWidget::ShowLibrary() const {
         static_cast<long>(bodies.size()),
         [&](long i) {
             const auto& [number, pose, shape] = library->teeth[i];
+            if (m_jaw && teeth::IsUpper(number) != *m_jaw) return;
             if (const auto tooth = xTeethDatabase::FindTooth(library->guid, number))
                 bodies[i] = teeth::PlacedTooth((*tooth)->pontic.get(), pose);
         },

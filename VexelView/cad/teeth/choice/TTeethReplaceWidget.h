@@ -21,12 +21,16 @@ public:
     };
     /// `teeth` are chosen beforehand; of a single one the user can only change the library. Nothing when cancelled.
     static std::optional<Choice> Ask(const std::vector<int>& teeth, bool single, QWidget* parent);
+    /// Opens the window of all libraries.
+    static inline void (*ManageLibraries)(QWidget* parent) = nullptr;
 
 private:
     TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent);
+    void FindLibraries(const QString& first);
     void ShowLibrary() const;
 
-    const xTeethDatabase m_database;
+    xTeethDatabase m_database;
+    std::optional<bool> m_jaw;  ///< whether all teeth are upper ones; none: there are both
     QComboBox* cmbTeethLibrary;
     TSelectTeethWidget* selectTeethWidget = nullptr;
     QLabel* m_picture;

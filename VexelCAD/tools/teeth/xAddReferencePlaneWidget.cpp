@@ -1,0 +1,34 @@
+#include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/tools/base/xPicker.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+static constexpr std::size_t needed = 4;
+
+xAddReferencePlaneWidget::xAddReferencePlaneWidget(xMeshLabel* surface) : xMeshEditWidget(surface) {
+    m_parts.Add(m_actors);
+    m_actors.Add(m_balls, xColor(1, 1, 0));
+    Tell();
+}
+
+void xAddReferencePlaneWidget::Tell() {
+    SetHint(QObject::tr("Click on %n more point(s) of the plane.", nullptr, static_cast<int>(needed - m_places.size())));
+}
+
+bool xAddReferencePlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!view->IsViewMode3D() || keys != TModifierKeys::None || m_places.size() == needed) return false;
+    xPicker picker;
+    for (const auto& object : m_document->GetVisualObjects())
+        if (object->GetVisibility()) picker.Add(object.get());
+    if (picker.Pick(x, y, view) < 0) return false;
+    m_places.push_back(picker.PickedPoint());
+    shapes::SetBalls(m_balls, m_places, 0.7);
+    m_balls->Modified();
+    xDocument::GetDocumentState()->SceneRefresh();
+    if (m_places.size() < needed)
+        Tell();
+    else if (OnFinished)
+        dispatch([finished = OnFinished, places = m_places] { finished(places); });
+    return true;
+}

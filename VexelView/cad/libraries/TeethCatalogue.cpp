@@ -1,0 +1,134 @@
+#include "VexelView/cad/libraries/TeethCatalogue.h"
+
+#include <QFileDialog>
+#include <QRegularExpression>
+#include <QUuid>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelView/cad/libraries/KeepNamed.h"
+#include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
+
+namespace {
+
+/// The first words of a name tell its type and subtype.
+QStringList TextsOf(const xTeethLibrary& library) {
+    QString name = library.name;
+    const QStringList words = name.replace('-', ' ').replace('_', ' ').split(' ', Qt::SkipEmptyParts);
+    const auto word = [&](int place) {
+        if (place >= words.size() - (place > 0)) return QString("-");
+        const QString text = words[place].toLower();
+        return text.size() < 4 && place == 0 ? text.toUpper() : text.left(1).toUpper() + text.mid(1);
+    };
+    return {word(0), word(1), library.name};
+}
+
+/// Bodies of single teeth, each in a file whose name has its number first.
+Result<SetupWorkflow::OwnLibrary> ReadTeeth(const QStringList& files, Job& job) {
+    std::vector<SetupDesign> designs(2);
+    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+        designs[jaw].jaw = jaw;
+        designs[jaw].up = {0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
+    }
+    for (const QString& file : files) {
+        if (job.IsCancelled()) return Cancelled();
+        const QString name = QFileInfo(file).completeBaseName();
+        const int number = QRegularExpression("[0-9]+").match(name).captured().toInt();
+        if (!teeth::IsToothNumber(number))
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("The name of %1 doesn't tell its tooth, such as 36.").arg(name).toStdString());
+        auto read = xFileUtils::ReadMeshFile(file);
+        if (!read) return tl::unexpected(read.error());
+        designs[teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible].Set(SetupWorkflow::Body, number,
+                                                                                       std::move(read->mesh));
+    }
+    return SetupWorkflow::MakeTeethLibrary(designs, job);
+}
+
+class TeethCatalogue : public Catalogue {
+public:
+    Texts GetTexts() const override {
+        return {.title = QObject::tr("Teeth Library"),
+                .columns = {QObject::tr("Type"), QObject::tr("Subtype"), QObject::tr("Library")},
+                .empty = QObject::tr("Library is empty.") + '\n' + QObject::tr("Please import a teeth library first."),
+                .add = QObject::tr("Add New Library")};
+    }
+    Result<std::vector<QStringList>> Read(Job&) override {
+        m_database.emplace(xTeethDatabase::Folders());
+        std::vector<QStringList> entries;
+        for (const xTeethLibrary& library : m_database->GetTeethLibraries()) entries.push_back(TextsOf(library));
+        return entries;
+    }
+    Result<std::vector<Body>> GetBodies(std::size_t entry) override {
+        std::vector<Body> bodies;
+        for (const auto& [number, pose, shape] : At(entry).teeth) {
+            const auto tooth = xTeethDatabase::FindTooth(At(entry).guid, number);
+            if (!tooth) return tl::unexpected(tooth.error());
+            bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth((*tooth)->crown.get(), pose)),
+                              xColor::Palette(TCADObjectType::Crown)});
+        }
+        return bodies;
+    }
+
+    QString GetDetails(std::size_t entry) const override {
+        return At(entry).prefabricated ? QObject::tr("prefabricated") : QString();
+    }
+
+    std::optional<QStringList> Add(QWidget* parent) override {
+        const char* const group = "ImportScans";
+        const QString title = GetTexts().add;
+        const QStringList files =
+            QFileDialog::getOpenFileNames(parent, title, ReadStringSetting(group, "Path", QDir::homePath()),
+                                          xFileUtils::MeshFileFilter(QObject::tr("3D Files")));
+        if (files.isEmpty()) return {};
+        WriteStringSetting(group, "Path", QFileInfo(files.first()).absolutePath());
+        auto own = RunWithProgress(title, [&](Job& job) { return ReadTeeth(files, job); });
+        if (!Succeeded(own, title, parent)) return {};
+        own->library.guid = QUuid::createUuid().toString(QUuid::WithoutBraces);
+        const QString name = KeepNamed(QObject::tr("Generic"), parent, [&](const QString& wanted) -> Status {
+            if (wanted.trimmed().isEmpty() || m_database->GetTeethLibrary(wanted.trimmed(), true))
+                return Fail(Failure::Kind::BadInput,
+                            QObject::tr("The name is empty or taken. Choose another one.").toStdString());
+            own->library.name = wanted.trimmed();
+            return xTeethDatabase::AddTeethLibrary(
+                own->library,
+                [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> { return own->teeth.at(number); });
+        });
+        return name.isEmpty() ? std::nullopt : std::optional(TextsOf(own->library));
+    }
+    bool HasOwn() const override { return true; }
+    bool IsOwn(std::size_t entry) const override { return xTeethDatabase::IsOwn(At(entry)); }
+    Status Rename(std::size_t entry, const QString& name) override {
+        return xTeethDatabase::RenameTeethLibrary(At(entry), name.trimmed());
+    }
+    Status Remove(std::size_t entry) override { return xTeethDatabase::RemoveTeethLibrary(At(entry)); }
+    std::vector<Action> GetActions() override {
+        return {{.name = "chkPrefabricated",
+                 .text = QObject::tr("Prefabricated"),
+                 .act = {},
+                 .actOnOne = [this](std::size_t entry, QWidget* parent) -> std::optional<QStringList> {
+                     xTeethLibrary library = At(entry);
+                     library.prefabricated = !library.prefabricated;
+                     if (!Succeeded(xTeethDatabase::RenameTeethLibrary(library, library.name), QObject::tr("Error"), parent)) return {};
+                     return TextsOf(library);
+                 },
+                 .onlyOwn = true}};
+    }
+
+private:
+    const xTeethLibrary& At(std::size_t entry) const { return m_database->GetTeethLibraries()[entry]; }
+
+    std::optional<xTeethDatabase> m_database;
+};
+
+}  // namespace
+
+void ShowTeethLibraries(QWidget* parent) {
+    TeethCatalogue teeth;
+    TCatalogueWidget(teeth, parent).Choose();
+}
