@@ -37,7 +37,8 @@ TObjectList::Models TObjectList::collectData(const TObject3DCollection& plan) {
     for (TObject3D* const object : plan.AllItems()) {
         if (object->IsDeleted()) continue;
         const TObjectType type = object->GetType();
-        const bool mesh = object->GetSubType() == _STL_OBJECT && type != _TOOTH_OBJECT;
+        const bool mesh =
+            object->GetSubType() == _STL_OBJECT && type != _TOOTH_OBJECT && type != _REFERENCE_PLANE_OBJECT;
         const auto add = [&](Category category, const QString& name) {
             models[category].append({name, object, {ObjectSubitemModel()}});
         };

@@ -80,7 +80,8 @@ TObject3D* TObject3DCollection::FindItem(const QString& name, TObjectType type) 
         if (item.IsDeleted()) return false;
         if (item.GetName() == name && (type == _BASE_OBJECT || item.GetType() == type)) return true;
         if (!name.isEmpty() || type == _BASE_OBJECT) return false;
-        return item.GetType() == type || (item.GetSubType() == type && item.GetType() != _TOOTH_OBJECT);
+        return item.GetType() == type || (item.GetSubType() == type && item.GetType() != _TOOTH_OBJECT &&
+                                          item.GetType() != _REFERENCE_PLANE_OBJECT);
     });
 }
 

@@ -13,8 +13,8 @@
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using namespace SetupWorkflow;
-using Roles::Model;
 using ml::vec3d;
+using Roles::Model;
 using teeth::RowTooth;
 
 namespace {
@@ -206,8 +206,7 @@ Act<SetupDesign> SetupWorkflow::AddReferencePlane(int jaw, std::vector<vec3d> pl
             const vec3d part = cross(places[i] - middle, places[(i + 1) % places.size()] - middle);
             normal += dot(part, normal) < 0 ? -part : part;
         }
-        if (length(normal) < 1)
-            return Fail(Failure::Kind::BadInput, Tr("The points lie in a line. Choose others."));
+        if (length(normal) < 1) return Fail(Failure::Kind::BadInput, Tr("The points lie in a line. Choose others."));
         normal = normalized(normal);
         constexpr double half = 35;  // mm
         const vec3d x = normalized(cross(std::abs(normal.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), normal)) * half;

@@ -13,7 +13,8 @@ xAddReferencePlaneWidget::xAddReferencePlaneWidget(xMeshLabel* surface) : xMeshE
 }
 
 void xAddReferencePlaneWidget::Tell() {
-    SetHint(QObject::tr("Click on %n more point(s) of the plane.", nullptr, static_cast<int>(needed - m_places.size())));
+    SetHint(
+        QObject::tr("Click on %n more point(s) of the plane.", nullptr, static_cast<int>(needed - m_places.size())));
 }
 
 bool xAddReferencePlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {

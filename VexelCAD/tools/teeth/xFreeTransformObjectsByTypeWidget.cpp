@@ -7,9 +7,9 @@
 #include "VexelCAD/library/curves/shape/Profiles.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
-#include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
 
@@ -157,8 +157,7 @@ void xFreeTransformObjectsByTypeWidget::Move(std::vector<teeth::RowTooth>& row, 
         // Each about its own middle.
         const teeth::RowTooth& source = m_row[target.source];
         const vec3d centre = source.Centre();
-        const ToothPose placed =
-            ToothPose{moved.x, moved.y, moved.z, centre + way - moved.Turn(centre)} * source.pose;
+        const ToothPose placed = ToothPose{moved.x, moved.y, moved.z, centre + way - moved.Turn(centre)} * source.pose;
         row[target.tooth].pose =
             target.mirrored ? m_row[target.tooth].pose * Reflected(source.pose.Inverse() * placed) : placed;
     }
@@ -170,7 +169,8 @@ void xFreeTransformObjectsByTypeWidget::OnBegin() {
     xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
     if (m_mode != Mode::Taper || m_active < 0 || !view) return;
     // To the side, as the user sees the tooth.
-    const vec3d right = cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp()));
+    const vec3d right =
+        cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp()));
     const ToothPose& held = Active().pose;
     for (const Target& target : Targets()) {
         const teeth::RowTooth& tooth = m_row[target.tooth];

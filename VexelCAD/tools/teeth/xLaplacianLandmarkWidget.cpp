@@ -55,9 +55,9 @@ bool xLaplacianLandmarkWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys 
     }
     if (!chosen) return false;
     ToggleAnchor(chosen);
-    xDocument::GetUndoManager()->PushPop(
-        this, std::make_unique<xLambdaExecuteUndo>([this, chosen] { ToggleAnchor(chosen); }), QObject::tr("Points Modified"),
-        TUndoEvent::Refresh);
+    xDocument::GetUndoManager()->PushPop(this,
+                                         std::make_unique<xLambdaExecuteUndo>([this, chosen] { ToggleAnchor(chosen); }),
+                                         QObject::tr("Points Modified"), TUndoEvent::Refresh);
     return true;
 }
 

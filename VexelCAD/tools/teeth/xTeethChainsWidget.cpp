@@ -72,8 +72,12 @@ void xTeethChainsWidget::OnTeethSet() {
 }
 
 void xTeethChainsWidget::OnPlaced(std::span<const teeth::RowTooth> row) {
+    std::vector<teeth::RowTooth> jaw;  // the other one's would cover the teeth
+    std::ranges::copy_if(row, std::back_inserter(jaw), [this](const teeth::RowTooth& tooth) {
+        return teeth::IsUpper(tooth.number) == teeth::IsUpper(GetTooth());
+    });
     vtkNew<vtkAppendPolyData> tubes;
-    for (const auto& chain : teeth::ChainsOf(row)) {
+    for (const auto& chain : teeth::ChainsOf(jaw)) {
         if (chain.size() < 2) continue;
         vtkNew<vtkPolyData> tube;
         shapes::SetTube(tube, SmoothLine(chain), false, 1);

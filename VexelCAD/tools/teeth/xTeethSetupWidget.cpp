@@ -99,8 +99,7 @@ void xTeethSetupWidget::Grip() {
         m_held[i].label->GetTransformedMesh(held.back());
         middle += m_row[i].Centre();
     }
-    const ToothPose hand =
-        m_wholeJaw ? ToothPose().Moved(middle / static_cast<double>(held.size())) : Active().pose;
+    const ToothPose hand = m_wholeJaw ? ToothPose().Moved(middle / static_cast<double>(held.size())) : Active().pose;
     if (held.size() > 1) {
         const xPolyDataPtr all = MakePolyData();
         xMeshLibrary::MergePolys(held, all.get(), true, false);

@@ -96,8 +96,9 @@ public:
                             QObject::tr("The name is empty or taken. Choose another one.").toStdString());
             own->library.name = wanted.trimmed();
             return xTeethDatabase::AddTeethLibrary(
-                own->library,
-                [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> { return own->teeth.at(number); });
+                own->library, [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> {
+                    return own->teeth.at(number);
+                });
         });
         return name.isEmpty() ? std::nullopt : std::optional(TextsOf(own->library));
     }

@@ -143,7 +143,8 @@ template <class Tool>
 Tool* TTeethSetupPanel::StartOther(const Part& part) {
     auto& input = *xDocument::GetInputMode();
     const xMeshLabel* const object = m_workflow.Find(part, Jaw());
-    if (!object || !input.SetTool(Tool::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true)) return nullptr;
+    if (!object || !input.SetTool(Tool::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true))
+        return nullptr;
     for (const auto& [kind, button] : m_modes) button->setChecked(false);
     return dynamic_cast<Tool*>(input.GetToolWidget());
 }
@@ -211,9 +212,9 @@ void TTeethSetupPanel::AddPlanesButton(QHBoxLayout* row) {
             };
     });
     std::vector<QAction*> forSome;
-    for (const auto& [text, act] : {std::pair(tr("Duplicate Last"), &DuplicateLastPlane),
-                                    std::pair(tr("Remove Last"), &RemoveLastPlane),
-                                    std::pair(tr("Remove All"), &RemoveAllPlanes)})
+    for (const auto& [text, act] :
+         {std::pair(tr("Duplicate Last"), &DuplicateLastPlane), std::pair(tr("Remove Last"), &RemoveLastPlane),
+          std::pair(tr("Remove All"), &RemoveAllPlanes)})
         forSome.push_back(add(text, [this, text = text, act = act] {
             xDocument::GetInputMode()->ResetTools(false);
             Change(text, act(Jaw()));
@@ -289,12 +290,14 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
         TImplant* const given = planmesh::Add(form, *mesh, name, color);
         if (!given) return;
         given->SetType(type);
+        if (type == _REFERENCE_PLANE_OBJECT) given->SetTransparency(40);
         given->SetCADItem(static_cast<int>(role.type), PlanNumber(workflow), false);
     };
     for (const Role& role : {Body, ReferencePlane})
         for (TObject3D* const before : FindGiven(workflow, form, static_cast<int>(role.type)))
             form.Item3DCollection->DeleteItem(before);
-    for (const auto& [name, mesh] : planes) give(mesh, name, QColor(76, 76, 76), ReferencePlane, _REFERENCE_PLANE_OBJECT);
+    for (const auto& [name, mesh] : planes)
+        give(mesh, name, QColor(76, 76, 76), ReferencePlane, _REFERENCE_PLANE_OBJECT);
     for (const auto& [tooth, mesh] : teeth) {
         const QString name = ToothText(tooth);
         give(mesh, name, QColor(238, 228, 205), Body, _TOOTH_OBJECT);

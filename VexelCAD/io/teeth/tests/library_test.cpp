@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -89,4 +90,27 @@ TEST(TeethLibraries, GetTheWisdomTeethThatTheyLack) {
     ASSERT_TRUE(wisdom && second);
     EXPECT_EQ((*wisdom)->number, 38);
     EXPECT_NEAR((*wisdom)->pontic->ComputeVolume(), (*second)->pontic->ComputeVolume(), 1e-3);
+}
+
+TEST(TeethLibraries, OfTheUserAreRenamedAndRemoved) {
+    int none = 0;
+    const QCoreApplication application(none, nullptr);
+    std::vector<xTeethLibrary> own{Make("First", 0), Make("Second", 0)};
+    for (xTeethLibrary& library : own) {
+        const Status added = xTeethDatabase::AddTeethLibrary(library, &teeth::FindGenericTooth);
+        ASSERT_TRUE(added) << added.error().text;
+    }
+    const auto find = [](const char* name) {
+        const xTeethDatabase all(xTeethDatabase::Folders());
+        const xTeethLibrary* const found = all.GetTeethLibrary(name, true);
+        return found ? found->guid : QString();
+    };
+    EXPECT_FALSE(xTeethDatabase::RenameTeethLibrary(own[1], "first"));
+    EXPECT_TRUE(xTeethDatabase::RenameTeethLibrary(own[1], "Third"));
+    EXPECT_EQ(find("Third"), own[1].guid);
+    EXPECT_TRUE(xTeethDatabase::FindTooth(own[1].guid, 11));
+    EXPECT_TRUE(xTeethDatabase::RemoveTeethLibrary(own[1]));
+    EXPECT_FALSE(xTeethDatabase::FindTooth(own[1].guid, 11));
+    EXPECT_EQ(find("First"), own[0].guid);
+    EXPECT_TRUE(xTeethDatabase::RemoveTeethLibrary(own[0]));
 }

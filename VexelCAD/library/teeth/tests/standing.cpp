@@ -84,7 +84,8 @@ TEST(StandTeeth, IsAsLargeAsTheOtherSideAndStaysOutOfTheOtherJaw) {
         const vec3d top = was.pose({0, 0, was.hull->Farthest({0, 0, 1}).z});
         for (const double free : {2., -1.}) {
             // The other jaw is a plate above the gap.
-            const xPolyDataPtr plate = PlacedTooth(&pontic, {{20, 0, 0}, {0, 20, 0}, {0, 0, 1e-6}, top + jaw.up * free});
+            const xPolyDataPtr plate =
+                PlacedTooth(&pontic, {{20, 0, 0}, {0, 20, 0}, {0, 0, 1e-6}, top + jaw.up * free});
             const auto stood = StandInBite({{gone, &pontic}}, room, plate.get());
             ASSERT_TRUE(stood) << stood.error().text;
             const RowTooth& tooth = stood->front();

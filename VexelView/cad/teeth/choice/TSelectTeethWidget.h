@@ -24,7 +24,7 @@ public:
     void SetPresent(std::vector<int> teeth);
     void SetSelection(std::vector<int> teeth);
     const std::vector<int>& GetSelection() const { return m_selection.teeth; }
-    std::function<void()> SelectionChanged;   ///< by a click
+    std::function<void()> SelectionChanged;    ///< by a click
     std::function<void(int tooth)> ToothMenu;  ///< asked for by a right click
 
 private:

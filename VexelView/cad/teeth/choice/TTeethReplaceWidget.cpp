@@ -21,9 +21,8 @@
 
 TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent)
     : QDialog(parent), m_database(xTeethDatabase::Folders()) {
-    if (!teeth.empty() && std::ranges::all_of(teeth, [&](int tooth) {
-            return teeth::IsUpper(tooth) == teeth::IsUpper(teeth.front());
-        }))
+    if (!teeth.empty() &&
+        std::ranges::all_of(teeth, [&](int tooth) { return teeth::IsUpper(tooth) == teeth::IsUpper(teeth.front()); }))
         m_jaw = teeth::IsUpper(teeth.front());
     setObjectName("TeethReplaceWidget");
     setWindowTitle(single ? tr("Tooth Replace") : tr("Teeth Replace"));
