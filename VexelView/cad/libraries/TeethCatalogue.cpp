@@ -115,7 +115,9 @@ public:
                  .actOnOne = [this](std::size_t entry, QWidget* parent) -> std::optional<QStringList> {
                      xTeethLibrary library = At(entry);
                      library.prefabricated = !library.prefabricated;
-                     if (!Succeeded(xTeethDatabase::RenameTeethLibrary(library, library.name), QObject::tr("Error"), parent)) return {};
+                     if (!Succeeded(xTeethDatabase::RenameTeethLibrary(library, library.name), QObject::tr("Error"),
+                                    parent))
+                         return {};
                      return TextsOf(library);
                  },
                  .onlyOwn = true}};
