@@ -21,6 +21,9 @@ xMeshCutByBrushWidget::xMeshCutByBrushWidget(xMeshLabel* object, const xObject* 
     // The brush is shown by its radius.
     m_params.ToolSize.ChangedCallback = [this](float size, float) { GetArea().SetToolSize(size / 2); };
     GetArea().SetToolSize(m_params.ToolSize.Value / 2);
+    m_params.FromView.ChangedCallback = [this](bool on, bool) {
+        GetArea().SetMode(on ? TAreaSelectionMode::FromView : TAreaSelectionMode::Brush);
+    };
     SetHint(m_offset ? QObject::tr("Paint over what to push out. With Control the brush wipes.")
                      : QObject::tr("Paint over what goes. With Control the brush wipes."));
 }

@@ -12,6 +12,7 @@ class xMeshCutByBrushParams : public QObject {
     PARAM_NUMBER(float, ToolSize, QObject::tr("Tool Size"), "mm", 10, 1, 15, 0.5f, 3)
     PARAM_NUMBER(float, Offset, QObject::tr("Offset"), "mm", 0.1f, -1, 5, 0.05f, 4)
     PARAM_NUMBER(float, OffsetTransition, QObject::tr("Offset Transition"), "mm", 1.5f, 0.01f, 5, 0.01f, 5)
+    PARAM_SWITCH(FromView, QObject::tr("From View"), false, 6)
     PARAM_BUTTON(ClearArea, QObject::tr("Clear Area(s)"), 7)
     PARAM_BUTTON(Invert, QObject::tr("Invert Area(s)"), 8)
     PARAM_BUTTON(SelectAll, QObject::tr("Select All"), 9)

@@ -134,6 +134,15 @@ TEST_F(Area, IsWhatALassoTakesInFromTheFront) {
     EXPECT_EQ(Selection().GetBorders().size(), 1u);
 }
 
+TEST_F(Area, IsAllThatIsSeenFromInFrontOfTheMouse) {
+    Selection().SetMode(TAreaSelectionMode::FromView);
+    Click(0, 0);
+    kit::Save(window, "area-from-view");
+    EXPECT_NEAR(BorderRadius(), radius * std::sin(std::acos(radius / (radius + 3))), 0.3);
+    Click(0, 0, Qt::ControlModifier);
+    EXPECT_FALSE(Selection().IsSelectionValid());
+}
+
 TEST_F(Area, LeavesOutWhatOtherPartsHide) {
     const ml::vec3d look(views->GetViewWidget(TViewMode::View3D)->GetCamera()->GetDirectionOfProjection());
     const xPolyDataPtr front = Sphere(radius, 100), behind = Sphere(5), both = MakePolyData();
