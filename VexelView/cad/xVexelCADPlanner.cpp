@@ -25,6 +25,7 @@
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelCAD/tools/repair/RepairTools.h"
 #include "VexelCAD/tools/repair/xMirrorSelectionWidget.h"
+#include "VexelCAD/tools/review/xOcclusionCollisionWidget.h"
 #include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
@@ -386,6 +387,7 @@ void RegisterCadModule() {
             form->UpperToolbar->takeScreenshot(view);
     });
     RegisterMeshTool<xSectionAnalysisWidget>();
+    RegisterMeshTool<xOcclusionCollisionWidget>();
     RegisterObjectMenu();
     OfferMaterialOptions(&TAdvanceMaterialOptionsWidget::Edit);
     OfferObjectEntries(SurfaceColors::AddEntries);
@@ -400,6 +402,9 @@ void RegisterCadModule() {
                              return !object.GetLocked() && dynamic_cast<const xMeshLabel*>(&object);
                          },
                          tool != xSectionAnalysisWidget::Kind});
+    OfferObjectTool({xOcclusionCollisionWidget::Kind, QObject::tr("Occlusion Collision"), [](const xVisualObject& jaw) {
+                         return !jaw.GetLocked() && !jaw.GetMatched() && xOcclusionCollisionWidget::FindOtherJaw(jaw);
+                     }});
     GuideRegion::Register();
     RegisterSurfaceEditing();
     RegisterPlannerPart("cad", 5, [](TMainForm& form) { form.Cad = std::make_unique<xVexelCADPlanner>(form); });

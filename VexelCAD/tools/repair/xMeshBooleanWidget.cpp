@@ -37,6 +37,8 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
     m_remembered.Keep(m_params.Roundness, "Roundness");
     SetHint(QObject::tr("Choose what to do and the other object, then press Apply."));
     Bind(m_params.Apply, [this] { Apply(); });
+    m_params.ObjectB.ChangedCallback = [this](int, int) { ShowBoth(); };
+    ShowBoth();
     xInfoOverlayCAD::SetObjectDropdownItemGenerator([this](xVisualObject& other) {
         std::vector<xInfoOverlayCAD::ObjectDropdownItem> offered;
         const auto& ids = m_params.ObjectB.Items;
@@ -56,6 +58,17 @@ xMeshLabel* xMeshBooleanWidget::GetOther() const {
     return chosen.Selected >= 0 && chosen.Selected < static_cast<int>(chosen.Items.size())
                ? m_document->GetMeshLabelById(chosen.Items[chosen.Selected])
                : nullptr;
+}
+
+void xMeshBooleanWidget::ShowBoth() {
+    m_looks.clear();
+    const auto translucent = [](xVisualObject& object) {
+        object.SetVisibility(true, false);
+        object.SetOpacity(0.8, false);
+    };
+    for (xMeshLabel* const object : {m_object, GetOther()})
+        if (object) m_looks.push_back(std::make_unique<BorrowedLook>(object, translucent));
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData* result, Job& job) const {
@@ -105,6 +118,7 @@ void xMeshBooleanWidget::Apply() {
     const bool toOther = operation <= BooleanOperationType::Intersect;
     xMeshLabel *const target = toOther ? other : m_object, *const tool = toOther ? m_object : other;
     xUndoManager& history = *xDocument::GetUndoManager();
+    m_looks.clear();
     {
         const xUndoStep step(&history, QObject::tr("Boolean"));
         const auto hide = [&](xMeshLabel* object) {

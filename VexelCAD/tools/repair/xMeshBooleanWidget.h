@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -34,9 +35,12 @@ private:
     enum class BooleanOperationType { Merge, Subtract, Intersect, RemoveIntersections, CutWithSurface };
     xMeshLabel* GetOther() const;
     void Apply();
+    /// Both objects shine through each other.
+    void ShowBoth();
     /// Of this object's mesh, in the world, with the other one.
     Status Combine(xPolyData& own, xMeshLabel* other, xPolyData* result, Job& job) const;
 
     xMeshBooleanParams m_params;
     Remembered m_remembered{"Boolean"};
+    std::vector<std::unique_ptr<BorrowedLook>> m_looks;
 };

@@ -2,8 +2,10 @@
 
 #include <vtkBox.h>
 #include <vtkCellArray.h>
+#include <vtkPointData.h>
 #include <vtkPoints.h>
 #include <vtkProperty.h>
+#include <vtkUnsignedCharArray.h>
 
 #include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/drawing/cut_edges.h"
@@ -44,12 +46,10 @@ void xClippingPlanes::AddClippingPlane() {
     m_free.erase(m_free.begin());
     const auto mapper = MakeLineMapper3D();
     mapper->SetInputData(plane.m_cut);
-    mapper->ScalarVisibilityOff();
     plane.m_line = vtkSmartPointer<vtkActor>::New();
     plane.m_line->SetMapper(mapper);
     plane.m_line->PickableOff();
     plane.m_line->UseBoundsOff();
-    plane.m_line->GetProperty()->SetColor(1, 0, 0);
     plane.m_line->GetProperty()->SetLineWidth(static_cast<float>(2 * m_space.GetPixelRatio()));
     plane.m_line->GetProperty()->LightingOff();
     m_space.AddActor(plane.m_line, TRenderingLayer::Scene, TActorProperties::Unchanged, 1, true);
@@ -160,6 +160,8 @@ void xClippingPlanes::Apply() {
 void xClippingPlanes::Cut(xClippingPlane& plane) const {
     vtkNew<vtkPoints> points;
     vtkNew<vtkCellArray> lines;
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetNumberOfComponents(4);
     const vec3d origin(plane.m_plane->GetOrigin());
     std::vector<float> heights;
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
@@ -178,14 +180,20 @@ void xClippingPlanes::Cut(xClippingPlane& plane) const {
         });
         const auto cut = ml::csg::extract_cut_edges(label->GetMesh()->Triangles(), mesh, heights);
         const vtkIdType first = points->GetNumberOfPoints();
+        const QColor own = label->GetColor().GetQColor();
+        const unsigned char color[] = {static_cast<unsigned char>(own.red()), static_cast<unsigned char>(own.green()),
+                                       static_cast<unsigned char>(own.blue()),
+                                       static_cast<unsigned char>(255 * label->GetOpacity())};
         for (const vec3f& p : cut.points) {
             vec3f there;
             label->GetTransform()->TransformPoint(p.data(), there.data());
             points->InsertNextPoint(there.data());
+            colors->InsertNextTypedTuple(color);
         }
         for (const auto& [a, b] : cut.edges) lines->InsertNextCell({first + a, first + b});
     }
     plane.m_cut->SetPoints(points);
     plane.m_cut->SetLines(lines);
+    plane.m_cut->GetPointData()->SetScalars(colors);
     plane.m_cut->Modified();
 }

@@ -38,7 +38,7 @@ private:
     vtkSmartPointer<vtkActor> m_line;
 };
 
-/// Up to six planes that cut the document's objects open in the space view, with a line where they cut.
+/// Up to six planes that cut the document's objects open in the space view, with lines in their colours where they cut.
 class xClippingPlanes : private IxMeshLabelEvent, private IxObjectsChangeEvent {
 public:
     /// The view outlives this.
@@ -73,7 +73,7 @@ private:
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel*) override { Later(); }
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override { Later(); }
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty what) override {
-        if (what == TVisualObjectProperty::Visibility) Later();
+        if (what == TVisualObjectProperty::Visibility || what == TVisualObjectProperty::Color) Later();
     }
     void Later() {
         if (!m_planes.empty()) m_later.start();

@@ -36,25 +36,35 @@ xSectionAnalysisWidget::xSectionAnalysisWidget(xMeshLabel* object) : xMeshEditWi
     m_line.Add(m_tube, xColor(0, 1, 0));
     m_parts.Add(m_line, m_label);
     m_params.MinArea.ChangedCallback = [this](float, float) { Show(); };
-    SetHint(QObject::tr("Move the mouse over the object."));
+    SetHint(QObject::tr("Move the mouse over the objects."));
 }
 
 bool xSectionAnalysisWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
     vec3d place;
-    if (!IsObjectAlive() || !view->IsViewMode3D() || !view->Pick(x, y, {m_object->GetActor()}, place)) return false;
+    if (!IsObjectAlive() || !view->IsViewMode3D()) return false;
+    std::map<vtkActor*, const xMeshLabel*> own;
+    for (const auto& object : m_document->GetVisualObjects())
+        if (const auto* const mesh = dynamic_cast<const xMeshLabel*>(object.get());
+            mesh && mesh->GetType() == m_object->GetType())
+            own[mesh->GetActor()] = mesh;
+    std::vector<vtkActor*> actors;
+    for (const auto& [actor, mesh] : own) actors.push_back(actor);
+    const auto picked = own.find(view->Pick(x, y, actors, place));
+    if (picked == own.end()) return false;
+    const xMeshLabel& object = *picked->second;
     const vec3d up = normalized(vec3d(view->GetCamera()->GetViewUp()));
     vec3d across = cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), up), origin;
     const vec3d normal = normalized(across);
-    m_object->GetInverseTransform()->TransformNormal(normal.data(), across.data());
-    m_object->GetInverseTransform()->TransformPoint(place.data(), origin.data());
+    object.GetInverseTransform()->TransformNormal(normal.data(), across.data());
+    object.GetInverseTransform()->TransformPoint(place.data(), origin.data());
     const xPolyDataPtr section = MakePolyData();
-    if (!xMeshLibrary::IntersectionCurve(m_object->GetMesh(), origin.data(), across.data(), section.get()) ||
+    if (!xMeshLibrary::IntersectionCurve(object.GetMesh(), origin.data(), across.data(), section.get()) ||
         !section->HasPointsLines())
         return false;
     std::vector<vec3f> line = Nearest(*section, vec3f(origin));
     vec3d doubled;
     m_top = place;
-    for (vec3f& p : line) m_object->GetTransform()->TransformPoint(p.data(), p.data());
+    for (vec3f& p : line) object.GetTransform()->TransformPoint(p.data(), p.data());
     for (std::size_t i = 0; i < line.size(); ++i) {
         doubled += cross(vec3d(line[i]) - place, vec3d(line[(i + 1) % line.size()]) - place);
         if (dot(vec3d(line[i]) - m_top, up) > 0) m_top = vec3d(line[i]);

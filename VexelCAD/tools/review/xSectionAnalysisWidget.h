@@ -10,8 +10,8 @@ class xSectionAnalysisParams : public QObject {
     PARAM_NUMBER(float, MinArea, QObject::tr("Min. Area"), "mm²", 9, 0.1f, 100, 0.1f, -1)
 };
 
-/// Cuts an object open under the mouse, upright on the screen, and tells how large the section is: green, or red when
-/// it is too small. Shift and the wheel change from when on.
+/// Cuts the object open that is under the mouse, the tool's own or one of its kind, upright on the screen. It tells how
+/// large the section is: green, or red when it is too small. Shift and the wheel change from when on.
 class xSectionAnalysisWidget : public xMeshEditWidget {
 public:
     static constexpr TTool Kind{105};

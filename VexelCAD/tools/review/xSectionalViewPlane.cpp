@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/review/xSectionalViewPlane.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VexelCAD/library/ml/turned.h"
@@ -21,6 +22,23 @@ void xSectionalViewPlane::Rotate(TRotate axis, double angle) {
     Update(GetOrigin(), turned(GetNormal(), about, angle), turned(m_up, about, angle));
 }
 
+void xSectionalViewPlane::SetSpline(std::vector<vec3d> places, int at) {
+    m_spline = std::move(places);
+    m_at = at;
+}
+
+vec3d xSectionalViewPlane::Tangent(int at) const {
+    const int last = static_cast<int>(m_spline.size()) - 1;
+    return normalized(m_spline[std::min(at + 1, last)] - m_spline[std::max(at - 1, 0)]);
+}
+
 void xSectionalViewPlane::Push(double steps) {
-    Update(GetOrigin() - GetNormal() * (0.1 * steps), GetNormal(), m_up);
+    if (m_spline.size() < 2) return Update(GetOrigin() - GetNormal() * (0.1 * steps), GetNormal(), m_up);
+    const int to = std::clamp(m_at - static_cast<int>(std::lround(steps)), 0, static_cast<int>(m_spline.size()) - 1);
+    const vec3d from = Tangent(m_at), along = Tangent(to), axis = cross(from, along);
+    const vec3d place = GetOrigin() + m_spline[to] - m_spline[m_at];
+    m_at = to;
+    const double turn = std::atan2(ml::length(axis), dot(from, along));
+    if (ml::length(axis) < 1e-9) return Update(place, GetNormal(), m_up);
+    Update(place, turned(GetNormal(), normalized(axis), turn), turned(m_up, normalized(axis), turn));
 }

@@ -3,6 +3,8 @@
 #include <vtkNew.h>
 #include <vtkPlane.h>
 
+#include <vector>
+
 #include "VexelCAD/document/observers/xLambdaObserver.h"
 #include "VexelCAD/library/ml/vec3.h"
 
@@ -17,8 +19,10 @@ public:
     void Update(const ml::vec3d& origin, const ml::vec3d& normal, const ml::vec3d& viewUp);
     /// About its origin, by an angle in radians.
     void Rotate(TRotate axis, double angle);
-    /// Against its normal, a tenth of a millimetre a step.
+    /// Against its normal, a tenth of a millimetre a step; back along the spline, with its turns, when it has one.
     void Push(double steps);
+    /// A curve with a place for each step, and the place where the plane stands. Without places it has none.
+    void SetSpline(std::vector<ml::vec3d> places = {}, int at = 0);
     bool IsInitialized() const { return ml::length2(m_up) > 0; }
 
     vtkPlane* GetPlane() const { return m_plane; }
@@ -30,6 +34,11 @@ public:
     ml::vec3d At(double x, double y) const { return GetOrigin() + GetRight() * x + m_up * y; }
 
 private:
+    /// Of the spline.
+    ml::vec3d Tangent(int at) const;
+
     vtkNew<vtkPlane> m_plane;
     ml::vec3d m_up;
+    std::vector<ml::vec3d> m_spline;
+    int m_at = 0;
 };

@@ -179,7 +179,29 @@ void xSectionalViewPlaneWidget::Drag(const vec3d& to, TModifierKeys keys) {
     m_anchor = to;
 }
 
+bool xSectionalViewPlaneWidget::PlaceAcrossTeeth(int x, int y) {
+    const vec3d looking = Looking();
+    constexpr double SamePlace = 3;  // pixels: then the row in front counts
+    double nearest = std::numeric_limits<double>::max(), depth = 0;
+    const Row* row = nullptr;
+    int at = 0;
+    for (const Row& one : m_rows)
+        for (std::size_t i = 0; i < one.places.size(); ++i) {
+            const vec3d seen = m_space.WorldToDisplay(one.places[i]);
+            const double away = std::hypot(seen.x - x, seen.y - y), deep = dot(one.places[i], looking);
+            const bool other = row && row != &one && std::abs(away - nearest) < SamePlace;
+            if (other ? deep >= depth : away >= nearest) continue;
+            nearest = away, depth = deep, row = &one, at = static_cast<int>(i);
+        }
+    if (!row) return false;
+    const int last = static_cast<int>(row->places.size()) - 1;
+    m_plane.SetSpline(row->places, at);
+    m_plane.Update(row->places[at], row->places[std::min(at + 1, last)] - row->places[std::max(at - 1, 0)], row->up);
+    return true;
+}
+
 bool xSectionalViewPlaneWidget::Place(int x, int y, TModifierKeys keys) {
+    if (keys == TModifierKeys::Control && PlaceAcrossTeeth(x, y)) return true;
     vec3d place, normal = m_plane.GetNormal(), up = m_plane.GetViewUp();
     vtkActor* const actor = m_space.Pick(x, y, {}, place);
     if (!actor) return true;
@@ -191,6 +213,7 @@ bool xSectionalViewPlaneWidget::Place(int x, int y, TModifierKeys keys) {
         (*picked)->GetTransform()->TransformVector(upwards.data(), up.data());
         (*picked)->GetCenter(place.data(), true);
     }
+    m_plane.SetSpline();
     m_plane.Update(place, normal, up);
     return true;
 }
@@ -223,6 +246,7 @@ bool xSectionalViewPlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys
     Draw();
     if (m_handle.kind == Held::None) {
         if (m_mode != Mode::Placement) return false;
+        m_rows = GetRows ? GetRows() : std::vector<Row>();
         Place(x, y, keys);
     }
     return m_dragging = true;
@@ -245,10 +269,13 @@ void xSectionalViewPlaneWidget::OnLeave(xViewWidget* view) {
 void xSectionalViewPlaneWidget::DrawStroke(int x, int y) {
     vec3d place;
     if (m_space.Pick(x, y, {}, place)) m_passed.push_back(place);
-    const double wide = 1.5 * m_space.GetCamera()->GetParallelScale() * 2 / m_space.FrameSize().height();
-    shapes::SetTube(m_stroke,
-                    {vec3f(AtOrigin(static_cast<int>(m_from.x), static_cast<int>(m_from.y))), vec3f(AtOrigin(x, y))},
-                    false, wide);
+    const double pixel = m_space.GetCamera()->GetParallelScale() * 2 / m_space.FrameSize().height();
+    const vec3d from = AtOrigin(static_cast<int>(m_from.x), static_cast<int>(m_from.y)), way = AtOrigin(x, y) - from;
+    constexpr double Spacing = 8;  // pixels
+    const int dots = static_cast<int>(ml::length(way) / (Spacing * pixel));
+    std::vector<vec3d> places{from};
+    for (int i = 1; i <= dots; ++i) places.push_back(from + way * (static_cast<double>(i) / dots));
+    shapes::SetBalls(m_stroke, places, 2 * pixel);
     m_space.Refresh();
 }
 
@@ -264,6 +291,7 @@ bool xSectionalViewPlaneWidget::Redraw(int x, int y) {
     const vec3d start = m_space.DisplayToWorld(m_from.x, m_from.y, &depth), end = m_space.DisplayToWorld(x, y, &depth);
     vec3d normal = normalized(cross(end - start, Looking()));
     if (dot(normal, m_plane.GetNormal()) < 0) normal = -normal;
+    m_plane.SetSpline();
     const vec3d world(0, 0, 1), camera(m_space.GetCamera()->GetViewUp());
     m_plane.Update((start + end) * 0.5, normal, ml::length(cross(world, normal)) > 1e-3 ? world : camera);
     return true;

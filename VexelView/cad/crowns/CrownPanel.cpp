@@ -157,7 +157,7 @@ ml::vec3f CrownPanel::LookedAlong() {
 
 bool CrownPanel::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::MouseButtonPress) m_keys = static_cast<const QMouseEvent&>(*event).modifiers();
-    if (event->type() != QEvent::MouseButtonRelease || !(m_choosesTeeth || m_changesTeeth))
+    if (event->type() != QEvent::MouseButtonRelease || !(m_choosesTeeth || m_changesTeeth || m_entries))
         return QWidget::eventFilter(watched, event);
     const auto& click = static_cast<const QMouseEvent&>(*event);
     for (const auto& [jaw, choice] : m_jaws)
@@ -191,6 +191,12 @@ void CrownPanel::OpenToothMenu(int jaw, const QPoint& at) {
     if (away(tooth) > adjustWidth(20)) return;
     const auto known = design.teeth.find(tooth);
     QMenu menu;
+    if (m_entries) {
+        Choose(tooth);
+        m_entries(menu);
+        menu.exec(choice.view->mapToGlobal(at));
+        return;
+    }
     const auto entry = [&](const QString& text, std::optional<::Tooth> kind) {
         QAction* const action = menu.addAction(text);
         action->setCheckable(kind.has_value());

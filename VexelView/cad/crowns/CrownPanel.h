@@ -8,6 +8,7 @@
 
 class QGraphicsView;
 class QLabel;
+class QMenu;
 class QToolButton;
 class QVBoxLayout;
 class TMainForm;
@@ -41,6 +42,8 @@ protected:
     void LetChooseTeeth();
     /// Once there are crowns, a menu does that: a click only chooses the tooth.
     void LetChangeTeeth() { m_changesTeeth = true; }
+    /// Instead of what becomes of a tooth, its menu on the chart has these entries. It is chosen with it.
+    void OfferToothEntries(std::function<void(QMenu&)> add) { m_entries = std::move(add); }
     /// Tells which crowns run into each other at their margins, if there are any.
     void WarnOfCollisions();
 
@@ -75,6 +78,7 @@ private:
     bool m_choosesTeeth = false, m_changesTeeth = false, m_marksTeeth = false;
     std::vector<int> m_marked;
     Qt::KeyboardModifiers m_keys;  ///< at the last press on a chart
+    std::function<void(QMenu&)> m_entries;
     QLabel* m_collisions = nullptr;
     std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
     int m_tooth = 0;

@@ -1,6 +1,20 @@
 #include "VexelView/cad/crowns/CrownReview.h"
 
+#include <QAbstractButton>
+#include <QCursor>
+#include <QMenu>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelView/cad/crowns/CrownMenu.h"
+#include "VexelView/cad/crowns/OcclusionCut.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/Succeeded.h"
 
 using namespace CrownWorkflow;
 
@@ -24,6 +38,19 @@ FinishedBody::Tooth Describe(const CrownDesign& design, int number) {
             break;
         }
     return tooth;
+}
+
+/// Takes an entry of the menu that the tooth's crown has in this step.
+void TakeEntry(const CrownReconstruction& workflow, int tooth, const QString& text) {
+    const xMeshLabel* const crown = workflow.Find({Merged, tooth});
+    if (!crown) return;
+    QMenu menu;
+    AddCrownEntries(menu, *crown);
+    for (QAction* const entry : menu.findChildren<QAction*>()) {
+        if (entry->text() != text) continue;
+        entry->menu() ? (void)entry->menu()->exec(QCursor::pos()) : entry->trigger();
+        return;
+    }
 }
 
 }  // namespace
@@ -58,4 +85,57 @@ std::vector<Finding> FindThinConnectors(const CrownReconstruction& workflow) {
                                      .arg(design.minimalArea, 0, 'f', 1),
                                  joint.shape.points[1]});
     return found;
+}
+
+std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
+    using enum ReviewAction::Place;
+    std::vector<ReviewAction> actions;
+    auto* const page = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
+    if (!page) return actions;
+    const auto press = [&](ReviewAction::Place place, const QString& text, const char* button) {
+        actions.push_back({place, text, [page, button] {
+                               page->GoBackTo(Modelation, {}, [button](QWidget& panel) {
+                                   if (auto* const found = panel.findChild<QAbstractButton*>(button)) found->click();
+                               });
+                           }});
+    };
+    const auto take = [&](ReviewAction::Place place, const QString& text) {
+        actions.push_back({place, text, [page, text, tooth, &workflow] {
+                               page->GoBackTo(Modelation, {},
+                                              [&, text, tooth](QWidget&) { TakeEntry(workflow, tooth, text); });
+                           }});
+    };
+    const auto lead = [&](int step, const QString& text = {}) {
+        if (!workflow.HasPassed(step)) return;
+        const QString title = text.isEmpty() ? QObject::tr(workflow.GetTable().steps.at(step).title) : text;
+        actions.push_back({Teeth, title, [page, step] { page->GoBackTo(step, {}, {}); }});
+    };
+    if (workflow.HasPassed(Modelation)) {
+        actions.push_back({Tooth, QObject::tr("Edit Crown"), [page] { page->GoBackTo(Modelation, {}, {}); }});
+        take(Replace, QObject::tr("Tooth From Library"));
+        if (workflow.Find({Merged, teeth::MirroredNumber(tooth)})) take(Replace, QObject::tr("Mirror Modelled Crown"));
+        take(Replace, QObject::tr("Select From Imported"));
+        take(Replace, QObject::tr("Import From File"));
+        const CrownDesign design = workflow.TakeJaw(teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible);
+        if (std::ranges::count(design.Crowned(), tooth)) {
+            press(Modify, QObject::tr("Modify Margin Line"), "btnModifyMarginLine");
+            for (const QString& text : {QObject::tr("Modify Insert Direction"), QObject::tr("Modify Bottom"),
+                                        QObject::tr("Change Minimal Thickness")})
+                press(Modify, text, "btnModifyBottoms");
+        }
+        if (design.teeth.size() > 1)
+            actions.push_back({Remove, QObject::tr("Remove Tooth"), [page, tooth, &workflow] {
+                                   const auto remove = [tooth, &workflow] {
+                                       const QString what = QObject::tr("Remove Tooth");
+                                       Succeeded(workflow.Change(what, {ChangeTooth(tooth, {})}), what);
+                                   };
+                                   page->GoBackTo(Modelation, remove, {});
+                               }});
+        take(Teeth, QObject::tr("Teeth From Library"));
+        press(Teeth, QObject::tr("Modify Bottoms"), "btnModifyBottoms");
+        lead(Modelation, QObject::tr("Add Teeth"));
+        actions.push_back({Teeth, QObject::tr("Occlusion Cut"), [page, &workflow] { CutOcclusion(workflow, *page); }});
+    }
+    for (const int step : {Shrink, Connectors, ShrinkConnectors, MillingDirection, MillingSubtraction}) lead(step);
+    return actions;
 }

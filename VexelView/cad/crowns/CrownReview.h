@@ -2,8 +2,11 @@
 
 #include "VexelCAD/tools/review/FinishedBody.h"
 #include "VexelView/cad/crowns/CrownPanel.h"
+#include "VexelView/cad/review/ReviewPanel.h"
 
 /// The finished bodies with what they have to fit. Copies of the bodies, since tools still work on them.
 std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow);
 /// What the design itself tells: connectors that are too thin.
 std::vector<Finding> FindThinConnectors(const CrownReconstruction& workflow);
+/// For the finished work of one tooth, and of all. They lead back to the step in which that is changed.
+std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form);

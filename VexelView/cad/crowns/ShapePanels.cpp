@@ -364,7 +364,9 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     : ShapePanel(workflow, Finished, parent) {
     auto* const review = new ReviewPanel([&workflow] { return TakeFinishedBodies(workflow); }, this);
     review->SetKnown(FindThinConnectors(workflow));
-    connect(review, &ReviewPanel::Chosen, this, &FinishPanel::Choose, Qt::QueuedConnection);
+    connect(review, &ReviewPanel::Chosen, this, &FinishPanel::Choose);
+    review->SetActions([this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
+    OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });
     m_items->addWidget(review);
     for (const CrownDesign& design : workflow.Take())
         if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);

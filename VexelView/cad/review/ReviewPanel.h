@@ -10,6 +10,15 @@
 
 class QLabel;
 class QListWidget;
+class QMenu;
+
+/// What the user can do about finished work. It leads to where that is done.
+struct ReviewAction {
+    enum class Place { Tooth, Replace, Modify, Remove, Teeth };
+    Place place;
+    QString text;
+    std::function<void()> run;
+};
 
 /// Finished bodies before they are milled: a row for each thing that is wrong with a tooth, and for what was measured.
 /// It looks in the background, and again whenever an object was changed.
@@ -22,17 +31,22 @@ public:
 
     /// What is known without measuring.
     void SetKnown(std::vector<Finding> known);
+    /// Asked whenever the user wants to see them. Those for the chosen tooth and for all have a button each.
+    void SetActions(std::function<std::vector<ReviewAction>()> actions);
+    void AddToothActions(QMenu& menu) const { AddActions(menu, false); }
 
 signals:
     void Chosen(int tooth);
 
 private:
+    void AddActions(QMenu& menu, bool ofAllTeeth) const;
     void Look();
     void Show(std::vector<Finding> found);
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel*) override { m_later.start(); }
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel*) override { m_later.start(); }
 
     const std::function<std::vector<FinishedBody>()> m_take;
+    std::function<std::vector<ReviewAction>()> m_actions;
     std::vector<Finding> m_known;
     QLabel* m_state;
     QListWidget* m_rows;

@@ -12,6 +12,7 @@
 #include "VexelCAD/tools/review/xSectionalView.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/review/ReviewTools.h"
+#include "VexelView/cad/review/TeethRows.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -23,6 +24,7 @@ TSectionalViewWidget::TSectionalViewWidget(xViewLayout& views)
       m_view(Named(new xSectionalView(m_plane, this), "cadViewSectional")) {
     StyleReviewFrame(*this, "sectionalView");
     views.AddView(m_view);
+    m_tool.GetRows = FindTeethRows;
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(adjustWidth(8), adjustHeight(4), adjustWidth(4), adjustHeight(4));
     auto* const title = new QHBoxLayout;
@@ -84,6 +86,7 @@ QSlider* TSectionalViewWidget::AddSlider(Qt::Orientation way, xSectionalViewPlan
 
 void TSectionalViewWidget::InitializePlane() {
     xCameraInterface& camera = *m_space.GetCamera();
+    m_plane.SetSpline();
     m_plane.Update(ml::vec3d(camera.GetFocalPoint()), -ml::vec3d(camera.GetDirectionOfProjection()),
                    ml::vec3d(camera.GetViewUp()));
 }

@@ -260,6 +260,21 @@ bool TWorkflowPage::GoOn(int direction) {
     return true;
 }
 
+void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget&)> opened) {
+    dispatch([=, this] {
+        if (!Workflow() || !Workflow()->GetCurrent().HasPassed(step)) return;
+        if (xDocument::GetUndoManager()->CanUndo() &&
+            xError::ShowError(tr("What was changed in this step will be lost."), tr("Previous Step"), true) != 0)
+            return;
+        ClosePanel();
+        while (Workflow()->GetCurrent().GetWizardStep() != step && Workflow()->WizardBack()) {
+        }
+        if (arrived) arrived();
+        ShowStep();
+        if (m_panel && opened) opened(*m_panel);
+    });
+}
+
 void TWorkflowPage::Next(int choice) {
     if (!Workflow()) return;
     ClosePanel();

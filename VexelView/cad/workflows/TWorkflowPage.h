@@ -35,6 +35,9 @@ public:
     ~TWorkflowPage() override;
 
     void onShow() override;
+    /// Leads the open workflow back to a step on its way, once what asks for it is done. `arrived`, which may be empty,
+    /// changes something there before the step's panel opens; `opened` gets that panel.
+    void GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget& panel)> opened);
     /// Begins with a scan instead of a plan.
     void OpenScan(const QString& file);
 

@@ -123,3 +123,24 @@ TEST_F(Sections, AreMeasuredUnderTheMouse) {
     }
     EXPECT_FALSE(tool.OnMouseMove(1, 1, 0, 0, TModifierKeys::None, space));
 }
+
+TEST_F(Sections, StandAcrossRowsOfTeeth) {
+    xSectionalViewPlane plane;
+    xSectionalViewPlaneWidget tool(plane, *space);
+    tool.GetRows = [] {
+        xSectionalViewPlaneWidget::Row row{{}, {0, 0, 1}};  // a quarter of a circle around the ball
+        for (int i = 0; i <= 188; ++i) row.places.push_back(vec3d(std::cos(i / 120.), std::sin(i / 120.), 0) * 12.);
+        return std::vector{row};
+    };
+    plane.Update({0, 0, 0}, {0, 0, 1}, {0, 1, 0});
+    tool.SetVisibility(true);
+    tool.SetPlacementMode(true);
+    kit::Click(*space, Pixel({14.5, 14.5, 0}), Qt::LeftButton, Qt::ControlModifier);
+    const double side = 12 * std::sqrt(0.5);
+    EXPECT_LT(ml::distance(plane.GetOrigin(), vec3d(side, side, 0)), 0.2);
+    EXPECT_NEAR(plane.GetNormal().x, -std::sqrt(0.5), 0.02);
+    EXPECT_NEAR(plane.GetViewUp().z, 1, 1e-6);
+    plane.Push(200);
+    EXPECT_LT(ml::distance(plane.GetOrigin(), vec3d(12, 0, 0)), 1e-6) << "it stops at the end";
+    EXPECT_NEAR(plane.GetNormal().y, 1, 0.02) << "and has turned with the row";
+}

@@ -1,0 +1,42 @@
+#include <gtest/gtest.h>
+#include <vtkMatrix4x4.h>
+
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/tools/review/xOcclusionCollisionWidget.h"
+#include "foundation/Context.h"
+#include "testing/kit/screen.h"
+
+TEST(OcclusionCollision, PartsTheJaws) {
+    Context context;
+    xDocument document("", "", "");
+    document.Create({});
+    const auto add = [&](TCADObjectType type, float height, bool upper) {
+        auto jaw = std::make_shared<xMeshLabel>("Jaw", type, document.GetFirstAvailableObjectId(),
+                                                MakeBall(40, 10, {0, 0, height}).get());
+        jaw->SetMaxilla(upper);
+        document.AddVisualObject(jaw, false);
+        return jaw;
+    };
+    const auto lower = add(TCADObjectType::Model, 0, false), upper = add(TCADObjectType::ModelAntagonist, 18, true);
+    ASSERT_EQ(xOcclusionCollisionWidget::FindOtherJaw(*upper), lower.get());
+    const auto height = [&] { return upper->GetTransform()->GetMatrix()->GetElement(2, 3); };
+    const auto params = [](xOcclusionCollisionWidget& tool) -> xOcclusionCollisionParams& {
+        return *static_cast<xOcclusionCollisionParams*>(tool.GetParams()[0].mParams);
+    };
+    {
+        xOcclusionCollisionWidget tool(upper.get());
+        params(tool).SetTransZ(1);
+        EXPECT_NEAR(height(), 1, 1e-6);
+    }
+    EXPECT_EQ(height(), 0) << "it was only tried";
+    {
+        xOcclusionCollisionWidget tool(upper.get());
+        params(tool).Automatically.InvokeCallback();
+        kit::Settle();
+        EXPECT_NEAR(height(), 2, 0.01);
+    }
+    EXPECT_NEAR(height(), 2, 0.01);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(height(), 0);
+}

@@ -1,0 +1,131 @@
+#include "VexelCAD/tools/review/xOcclusionCollisionWidget.h"
+
+#include <vtkTransform.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
+
+using ml::vec3d;
+
+namespace {
+
+vec3d Middle(const xVisualObject& object) {
+    vec3d middle;
+    object.GetCenter(middle.data(), true);
+    return middle;
+}
+
+/// Out of the other jaw. Scans stand along the axes of the patient, or of their scanner.
+vec3d AwayFrom(const xMeshLabel& other, const xMeshLabel& jaw) {
+    const vec3d way = Middle(jaw) - Middle(other);
+    const double x = std::abs(way.x), y = std::abs(way.y), z = std::abs(way.z);
+    if (z >= x && z >= y) return {0, 0, std::copysign(1, way.z)};
+    return y >= x ? vec3d(0, std::copysign(1, way.y), 0) : vec3d(std::copysign(1, way.x), 0, 0);
+}
+
+}  // namespace
+
+xMeshLabel* xOcclusionCollisionWidget::FindOtherJaw(const xVisualObject& jaw) {
+    constexpr TCADObjectType upper{156}, lower{157};  // as they come from files
+    const auto isScan = [](const xVisualObject& object) {
+        const auto kinds = {upper, lower, TCADObjectType::Model, TCADObjectType::ModelAntagonist};
+        return std::ranges::count(kinds, object.GetType()) > 0;
+    };
+    xMeshLabel* found = nullptr;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+        if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get());
+            mesh && mesh != &jaw && isScan(jaw) && isScan(*mesh) && mesh->GetMaxilla() != jaw.GetMaxilla())
+            found = mesh;
+    return found;
+}
+
+xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
+    : xMeshEditWidget(jaw), m_other(FindOtherJaw(*jaw) ? FindOtherJaw(*jaw)->GetId() : -1) {
+    m_first->DeepCopy(jaw->GetTransform()->GetMatrix());
+    for (params::Number<float>* const number :
+         {&m_params.RotX, &m_params.RotY, &m_params.RotZ, &m_params.TransX, &m_params.TransY, &m_params.TransZ})
+        number->ChangedCallback = [this](float, float) { UpdateTransform(); };
+    Bind(m_params.Automatically, [this] { ResolveCollisions(); });
+    Bind(m_params.Apply, [this] {
+        if (!IsObjectAlive()) return;
+        vtkNew<vtkMatrix4x4> there;
+        there->DeepCopy(m_object->GetTransform()->GetMatrix());
+        Keep(there);
+    });
+    if (xMeshLabel* const other = m_document->GetMeshLabelById(m_other); other && SurfaceColors::Get())
+        SurfaceColors::Get()->Show(*jaw, SurfaceColors::By::Contacts, other);
+    SetHint(QObject::tr("Move the jaw until its contacts are right, then press Apply."));
+}
+
+xOcclusionCollisionWidget::~xOcclusionCollisionWidget() {
+    if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
+    if (!m_kept && IsObjectAlive()) m_object->SetMatrix(m_first);
+}
+
+void xOcclusionCollisionWidget::UpdateTransform() {
+    if (!IsObjectAlive()) return;
+    m_object->SetMatrix(m_first);
+    const vec3d middle = Middle(*m_object);
+    vtkNew<vtkTransform> place;
+    place->PostMultiply();
+    place->SetMatrix(m_first);
+    place->Translate((-middle).data());
+    place->RotateX(m_params.RotX.Value);
+    place->RotateY(m_params.RotY.Value);
+    place->RotateZ(m_params.RotZ.Value);
+    place->Translate(middle.data());
+    place->Translate(m_params.TransX.Value, m_params.TransY.Value, m_params.TransZ.Value);
+    m_object->SetMatrix(place->GetMatrix());
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+/// Only along the bite: the jaws keep their places beside each other.
+void xOcclusionCollisionWidget::ResolveCollisions() {
+    xMeshLabel* const other = m_document->GetMeshLabelById(m_other);
+    if (!IsObjectAlive() || !other) return;
+    const vec3d away = AwayFrom(*other, *m_object);
+    vtkNew<vtkMatrix4x4> place, back;
+    vtkMatrix4x4::Invert(other->GetTransform()->GetMatrix(), back);
+    const auto moved = [&](double by) {
+        place->DeepCopy(m_first);
+        for (int i = 0; i < 3; ++i) place->SetElement(i, 3, place->GetElement(i, 3) + by * away[i]);
+    };
+    const bool parted = Compute([&](xPolyData& mesh, Job& job) -> Status {
+        constexpr double Most = 20, Exact = 1e-3;  // mm
+        const auto collides = [&](double by) {
+            moved(by);
+            vtkNew<vtkMatrix4x4> onOther;
+            vtkMatrix4x4::Multiply4x4(back, place, onOther);
+            return xMeshLibrary::AreColliding(&mesh, onOther, other->GetMesh());
+        };
+        double low = 0, high = Most;
+        if (!collides(low)) return {};
+        if (collides(high))
+            return Fail(Failure::Kind::NoResult,
+                        QObject::tr("The jaws pass through each other even %1 mm apart.").arg(Most).toStdString());
+        while (high - low > Exact) {
+            if (job.IsCancelled()) return Cancelled();
+            const double middle = (low + high) / 2;
+            (collides(middle) ? low : high) = middle;
+        }
+        moved(high);
+        return {};
+    });
+    if (parted) Keep(place);
+}
+
+void xOcclusionCollisionWidget::Keep(vtkMatrix4x4* place) {
+    m_object->SetMatrix(m_first);
+    xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
+                                         QObject::tr("Transform"));
+    m_object->SetMatrix(place);
+    m_kept = true;
+    xDocument::GetDocumentState()->SceneRepaint();
+    Finish();
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vtkMatrix4x4.h>
+
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xOcclusionCollisionParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(Automatically, QObject::tr("Automatically"), 0)
+    PARAM_LABEL(Rotate, QObject::tr("Manually Rotate:"), 1)
+    PARAM_NUMBER(float, RotX, QObject::tr("Rotate X"), "°", 0, -90, 90, 0.1f, 2)
+    PARAM_NUMBER(float, RotY, QObject::tr("Rotate Y"), "°", 0, -90, 90, 0.1f, 3)
+    PARAM_NUMBER(float, RotZ, QObject::tr("Rotate Z"), "°", 0, -90, 90, 0.1f, 4)
+    PARAM_LABEL(Translate, QObject::tr("Manually Translate:"), 5)
+    PARAM_NUMBER(float, TransX, QObject::tr("Translate X"), "mm", 0, -10, 10, 0.01f, 6)
+    PARAM_NUMBER(float, TransY, QObject::tr("Translate Y"), "mm", 0, -10, 10, 0.01f, 7)
+    PARAM_NUMBER(float, TransZ, QObject::tr("Translate Z"), "mm", 0, -10, 10, 0.01f, 8)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 9)
+};
+
+/// Moves the scan of a jaw against that of the other one, whose contacts it shows: by hand, or just so far that they
+/// don't pass through each other any more. Without "Apply" it is back in its place afterwards.
+class xOcclusionCollisionWidget : public xMeshEditWidget {
+public:
+    static constexpr TTool Kind{123};
+
+    explicit xOcclusionCollisionWidget(xMeshLabel* jaw);
+    ~xOcclusionCollisionWidget() override;
+
+    /// The scan that it bites on; null when there is none.
+    static xMeshLabel* FindOtherJaw(const xVisualObject& jaw);
+
+    QString GetLabel() const override { return QObject::tr("Occlusion Collision"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+
+private:
+    /// As the panel says, from where it stood at the start.
+    void UpdateTransform();
+    void ResolveCollisions();
+    void Keep(vtkMatrix4x4* place);
+
+    xOcclusionCollisionParams m_params;
+    const int m_other;
+    vtkNew<vtkMatrix4x4> m_first;
+    bool m_kept = false;
+};
