@@ -1,9 +1,12 @@
 #pragma once
 
-#include <QString>
+#include <optional>
 
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/tools/voxels/PlacedText.h"
 
-/// Letters to be cut into a printable model: on the wall of its base, in the middle of the front. Null when there is no
-/// text or no room. Runs on the GUI thread.
-xPolyDataPtr MakeModelText(xPolyData* model, const QString& text, const ml::vec3d& up, const ml::vec3d& front);
+class xVisualObject;
+
+/// Where a text stands on the front of a model's base, as large as there is room for. `up` leads out of the bottom,
+/// `front` to the front teeth. None when the text is too long, or empty.
+std::optional<PlacedText> PlaceOnFront(const xVisualObject& model, const QString& text, const ml::vec3d& up,
+                                       const ml::vec3d& front);

@@ -7,7 +7,9 @@
 #include <QListWidget>
 #include <QToolButton>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -130,11 +132,13 @@ void TModelWizard::CreateModel() {
         return xModelBuilder::CreateModel(surface.get(), extrusions, shape, job);
     });
     if (model && !m_panel->Text().trimmed().isEmpty()) {
-        if (const xPolyDataPtr text = MakeModelText(model->get(), m_panel->Text(), shape.Up, shape.Front))
+        const xMeshLabel blank({}, TCADObjectType::Model, 0, model->get());
+        if (const auto text = PlaceOnFront(blank, m_panel->Text(), shape.Up, shape.Front)) {
+            const xPolyDataPtr letters = xVolumeAddTextWidget::MakeLetters(*text, blank);
             model = RunWithProgress(tr("Engrave Text"), [&](Job& job) {
-                return SolidChain(std::move(*model), 1, job).Subtract("Engrave Text", text.get()).Take();
+                return SolidChain(std::move(*model), 1, job).Subtract("Engrave Text", letters.get()).Take();
             });
-        else
+        } else
             m_form.ReportError(tr("The text has no room on the model and is left out."));
     }
     if (!Succeeded(model)) return;

@@ -219,6 +219,13 @@ abutments::Frame xStumpDie::GetBottomFrame() const {
     return {m_frame.Out({0, 0, OnFloor({0}, BottomHeight()).heights[0]}), vec3f(m_out)};
 }
 
-double xStumpDie::GetBottomRadius() const {
-    return m_outline.Narrowest() - BottomInset();
+double xStumpDie::GetBottomRadius(const vec3f& place) const {
+    const auto line = m_outline.Offset(-BottomInset());
+    if (line.empty()) return -1;
+    std::vector<vec3d> corners;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const double angle = 2 * M_PI * static_cast<double>(i) / static_cast<double>(line.size());
+        corners.emplace_back(line[i] * std::cos(angle), line[i] * std::sin(angle), 0);
+    }
+    return RoomInside(corners, m_frame.In(place));
 }

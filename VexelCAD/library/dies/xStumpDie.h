@@ -36,8 +36,8 @@ public:
     Result<xPolyDataPtr> GetStumpDieReplicaMesh(xPolyData* die, xPolyData* letters, Job& job = Job::Silent()) const;
     /// In the middle of the die's bottom, with z along its way out.
     abutments::Frame GetBottomFrame() const;
-    /// How wide a round hole in its bottom can be.
-    double GetBottomRadius() const;
+    /// How wide a round hole in its bottom can be, there. Below 0 beside the die.
+    double GetBottomRadius(const ml::vec3f& place) const;
 
 private:
     xStumpDie(Outline outline, const abutments::Frame& frame, const ml::vec3d& out, const ModelFloor& floor,

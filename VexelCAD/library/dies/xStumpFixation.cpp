@@ -28,6 +28,10 @@ xPolyDataPtr xStumpFixation::MakeHole(const abutments::Frame& bottom, double hei
     return Make(bottom, height, shape, offset / 2, 5);
 }
 
+xPolyDataPtr xStumpFixation::MakeRoom(const abutments::Frame& bottom, double height, int shape, double room) {
+    return Make(bottom, height, shape, room, room);
+}
+
 double xStumpFixation::GetRadius() {
     return Head;
 }

@@ -15,6 +15,7 @@
 #include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/models/ModelWall.h"
 #include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/remesh/Decimate.h"
@@ -31,8 +32,6 @@ constexpr double Voxel = 0.2;
 struct Floor {
     vec3d axis;
     double depth;
-
-    double Below(const vec3f& p) const { return dot(vec3d(p), axis) - depth; }
 };
 
 double Deepest(xPolyData* mesh, const vec3d& axis) {
@@ -64,13 +63,13 @@ Result<std::vector<xPolyDataPtr>> Prepare(xPolyData* scan, Job& job) {
 }
 
 /// A piece of the scan with its wall, closed by a point far below.
-xPolyDataPtr CloseBelow(const xBoundaryExtrude& base, double depth) {
-    const xPolyDataPtr cap = MakePolyData();
+xPolyDataPtr CloseBelow(const xBoundaryExtrude& base, const Floor& floor, double depth) {
+    const xPolyDataPtr wall = DrawWall(base, floor.depth), cap = MakePolyData();
     vtkNew<vtkPoints> points;
-    const auto ring = base.GetExtrudeMesh()->Points();
-    const long long n = static_cast<long long>(ring.size()) / 2;
+    const auto ring = wall->Points().last(base.GetExtrudeMesh()->Points().size() / 2);
+    const long long n = static_cast<long long>(ring.size());
     vec3d middle;
-    for (const vec3f& p : ring.subspan(n)) {
+    for (const vec3f& p : ring) {
         points->InsertNextPoint(p.data());
         middle += vec3d(p) / static_cast<double>(n);
     }
@@ -81,7 +80,7 @@ xPolyDataPtr CloseBelow(const xBoundaryExtrude& base, double depth) {
     cap->SetPolys(ml::vtk::memory::make_polys(fan));
     xPolyDataPtr body = MakePolyData();
     // Not the mesh that the base was made from: there the rim can have more points than the wall.
-    xMeshLibrary::MergePolys({base.GetMesh(), base.GetExtrudeMesh(), cap.get()}, body.get(), true, false);
+    xMeshLibrary::MergePolys({base.GetMesh(), wall.get(), cap.get()}, body.get(), true, false);
     xMeshLibrary::CleanPolysWithoutTolerance(body.get(), body.get(), false);
     return body;
 }
@@ -255,14 +254,14 @@ Result<xModelBuilder::ModelBase> xModelBuilder::CreateBase(xPolyData* scan, cons
     std::vector<xPolyDataPtr> bodies;
     for (const xPolyDataPtr& piece : *pieces) {
         if (piece.get() == surface) {
-            bodies.push_back(CloseBelow(base, beyond));
+            bodies.push_back(CloseBelow(base, floor, beyond));
         } else if (xMeshLibrary::IsMeshClosed(piece.get())) {
             bodies.push_back(MakePolyData());
             bodies.back()->ShallowCopy(piece.get());
         } else {
             xBoundaryExtrude wall(piece.get(), shape.Height, axis.data(), any.data(), 0);
             reach(wall, floor.depth + beyond);
-            bodies.push_back(CloseBelow(wall, beyond));
+            bodies.push_back(CloseBelow(wall, floor, beyond));
         }
         if (const Status united = UniteOverlaps(bodies.back().get(), job); !united)
             return tl::unexpected(united.error());

@@ -98,9 +98,9 @@ void GuideWorkflow::RemoveGuide(GuideDesign& design) {
 Act<GuideDesign> GuideWorkflow::SetText(int number, const PlacedText& text, MeshPtr letters,
                                         std::vector<GuideSupport> supports) {
     return [=](GuideDesign& design, Job& job) -> Status {
-        auto texts = guidetexts::Read(design.texts);
+        auto texts = placedtexts::Read(design.texts);
         texts[number] = text;
-        design.texts = guidetexts::Write(texts);
+        design.texts = placedtexts::Write(texts);
         design.meshes[{Text, number}] = letters;
         return Finish(design, supports, job).map([](xPolyDataPtr&&) {});
     };
@@ -108,9 +108,9 @@ Act<GuideDesign> GuideWorkflow::SetText(int number, const PlacedText& text, Mesh
 
 Act<GuideDesign> GuideWorkflow::RemoveText(int number) {
     return [=](GuideDesign& design, Job&) -> Status {
-        auto texts = guidetexts::Read(design.texts);
+        auto texts = placedtexts::Read(design.texts);
         texts.erase(number);
-        design.texts = guidetexts::Write(texts);
+        design.texts = placedtexts::Write(texts);
         design.meshes.erase({Text, number});
         return {};
     };
@@ -133,7 +133,7 @@ Result<xPolyDataPtr> GuideWorkflow::Finish(const GuideDesign& design, const std:
                                            Job& job) {
     xPolyData* const guide = design.Mesh(Guide);
     if (!guide) return Fail(Failure::Kind::NotFound, QObject::tr("Create the guide first.").toStdString());
-    const auto known = guidetexts::Read(design.texts);
+    const auto known = placedtexts::Read(design.texts);
     std::vector<GuideText> texts;
     std::vector<xPolyData*> cuts;
     for (const auto& [part, mesh] : design.meshes) {

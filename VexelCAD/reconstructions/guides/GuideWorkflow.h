@@ -3,7 +3,7 @@
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
-#include "VexelCAD/reconstructions/guides/GuideTexts.h"
+#include "VexelCAD/reconstructions/steps/PlacedTexts.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
 /// A surgical guide on the scan of one jaw, or made of a prosthesis.
@@ -15,7 +15,7 @@ struct GuideDesign : Design {
     QString scan;             ///< the name of the scan that the user chose; empty: the jaw's usual one
     bool prosthesis = false;  ///< it is the body, in place of a shell on the scan
     QString plan;             ///< what the guide was made for, as the planner describes it
-    QString texts;            ///< how they stand on the guide, see guidetexts
+    QString texts;            ///< how they stand on the guide, see placedtexts
 
     static void Fields(auto&& field) {
         Design::Fields(field);

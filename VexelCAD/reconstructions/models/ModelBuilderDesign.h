@@ -68,6 +68,22 @@ struct DieWay {
     bool operator==(const DieWay&) const = default;
 };
 
+/// Where a clip holds a die or a piece of gum, as it was placed.
+struct ClipPlace {
+    int number = 0;  ///< of the die's tooth, or of the piece
+    int isGum = 0;
+    ml::vec3f bottom, out;  ///< of the part that it holds
+    float height = 0;       ///< of that above the model's bottom
+    bool operator==(const ClipPlace&) const = default;
+};
+/// How far the user has moved it from the middle.
+struct ClipMove {
+    int number = 0;
+    int isGum = 0;
+    ml::vec3f way;
+    bool operator==(const ClipMove&) const = default;
+};
+
 /// A printable model of a jaw with parts that come off. One for each jaw.
 struct ModelBuilderDesign : ModelDesign {
     /// Of the teeth whose stumps can become dies, with the directions in which those come out.
@@ -78,10 +94,13 @@ struct ModelBuilderDesign : ModelDesign {
     std::vector<DieWay> dieWays;          ///< of those that were made
     bool hasNamedReplicas = false;        ///< their feet have the names
     AnalogParams analogs;                 ///< of which the user has changed something
+    std::vector<int> analogsChosen;       ///< the teeth whose analogs the user chose among several
     bool gingiva = false;                 ///< the gum around implants comes off
     float gingivaOffset = 0.05f;          ///< the gap around all gum that comes off
     Stored<TGingivaSlotParams> gumCones;  ///< that hold it
     Stored<TGingivaFixationParams> gumFixation;
+    std::vector<ClipPlace> clips;
+    std::vector<ClipMove> clipMoves;
     PerTooth<xMarginLine> gingivaSlots;  ///< where more gum comes off, by their numbers from 1
     bool stampOut = false;               ///< finished crowns are cut out
     float stampOutOffset = 0.1f;
@@ -103,10 +122,13 @@ struct ModelBuilderDesign : ModelDesign {
         field("StumpDieWays", &ModelBuilderDesign::dieWays);
         field("StumpDieReplicasNamed", &ModelBuilderDesign::hasNamedReplicas);
         field("AnalogParams", &ModelBuilderDesign::analogs);
+        field("AnalogsChosen", &ModelBuilderDesign::analogsChosen);
         field("DetachableGingiva", &ModelBuilderDesign::gingiva);
         field("DetachableGingivaOffset", &ModelBuilderDesign::gingivaOffset);
         field("GingivaSlotParams", &ModelBuilderDesign::gumCones);
         field("GingivaFixationParams", &ModelBuilderDesign::gumFixation);
+        field("StumpFixations", &ModelBuilderDesign::clips);
+        field("StumpFixationMoves", &ModelBuilderDesign::clipMoves);
         field("GingivaSlots", &ModelBuilderDesign::gingivaSlots);
         field("StampOut", &ModelBuilderDesign::stampOut);
         field("StampOutOffset", &ModelBuilderDesign::stampOutOffset);

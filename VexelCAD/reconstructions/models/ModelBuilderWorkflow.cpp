@@ -94,10 +94,27 @@ Result<Dies> ShapeDies(ModelBuilderDesign& design, const std::vector<Cut>& analo
     return dies;
 }
 
+/// What a clip holds is wider than its head by this, at least.
+constexpr double WallAroundClip = 0.3;
+
+/// In the plane of what it holds.
+abutments::Frame Moved(const ModelBuilderDesign& design, int number, bool isGum, abutments::Frame bottom) {
+    for (const ClipMove& move : design.clipMoves) {
+        const ml::vec3d way(move.way);
+        if (move.number == number && bool(move.isGum) == isGum) bottom.origin += way - bottom.z * dot(way, bottom.z);
+    }
+    return bottom;
+}
+
+void ForgetClips(ModelBuilderDesign& design, bool isGum) {
+    std::erase_if(design.clips, [=](const ClipPlace& clip) { return bool(clip.isGum) == isGum; });
+}
+
 /// The hole for the clip; null for a die that has none.
-MeshPtr ClipHole(const ModelBuilderDesign& design, const xStumpDie& die) {
+MeshPtr ClipHole(const ModelBuilderDesign& design, int tooth, const xStumpDie& die) {
     if (!design.die.WithFixation) return nullptr;
-    return MeshPtr(xStumpFixation::MakeHole(die.GetBottomFrame(), design.die.FixationHeight, design.die.FixationShape,
+    return MeshPtr(xStumpFixation::MakeHole(Moved(design, tooth, false, die.GetBottomFrame()),
+                                            design.die.FixationHeight, design.die.FixationShape,
                                             design.die.FixationOffset));
 }
 
@@ -132,8 +149,13 @@ std::vector<GumPiece> FindGumPieces(ModelBuilderDesign& design, const ml::vec3d&
 
 /// How thick gum has to be for a clip.
 double ThicknessForClip(const TGingivaFixationParams& params) {
-    constexpr double Wall = 0.3;
-    return xStumpFixation::GetLength(params.FixationShape) + Wall + params.FixationMinThickness;
+    return xStumpFixation::GetLength(params.FixationShape) + WallAroundClip + params.FixationMinThickness;
+}
+
+/// How far a piece of gum reaches below its line.
+double DepthOf(const ModelBuilderDesign& design, bool isFixed) {
+    constexpr double Usual = 2;
+    return isFixed ? std::max(Usual, ThicknessForClip(design.gumFixation)) : Usual;
 }
 
 /// Whether a piece of gum has room for a clip in its middle.
@@ -146,34 +168,45 @@ bool IsFree(const ModelBuilderDesign& design, const GumPiece& piece) {
     return std::ranges::none_of(design.dieWays, [&](const DieWay& die) { return isInside(die.middle, die.out); });
 }
 
-/// Holds the piece, which reaches `depth` below its line, in the model by a clip from below. What is left free for
-/// that.
-Result<MeshPtr> FixGum(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, const GumPiece& piece,
-                       double depth) {
+/// Where a clip from below holds the piece in the model.
+Result<ClipPlace> PlaceGumClip(const ModelBuilderDesign& design, const xModelBuilder::ModelBase& base,
+                               const GumPiece& piece) {
     constexpr double Above = 40, Rounding = 1e-3;
-    const auto& params = design.gumFixation;
     const abutments::Frame middle{abutments::Middle(piece.line), ml::vec3f(ml::normalized(piece.out))};
+    std::vector<ml::vec3d> line;
     double low = 0;
-    for (const ml::vec3f& p : piece.line) low = std::min(low, middle.In(p).z);
-    const abutments::Frame bottom{middle.Out({0, 0, low - depth}), ml::vec3f(middle.z)};
+    for (const ml::vec3f& p : piece.line) low = std::min(low, line.emplace_back(middle.In(p)).z);
+    const abutments::Frame bottom =
+        Moved(design, piece.number, true, {middle.Out({0, 0, low - DepthOf(design, true)}), ml::vec3f(middle.z)});
+    if (RoomInside(line, middle.In(ml::vec3f(bottom.origin))) < xStumpFixation::GetRadius() + WallAroundClip)
+        return Fail(Failure::Kind::BadInput, QT_TR_NOOP("the gum is too narrow for it."));
     const auto surface = base.Body->polygon_tree()->first_hit({bottom.origin + bottom.z * Above, -bottom.z});
     const double thickness = surface ? Above - surface.t : 0;
-    if (thickness + Rounding < ThicknessForClip(params))
+    if (thickness + Rounding < ThicknessForClip(design.gumFixation))
         return Fail(Failure::Kind::BadInput, QT_TR_NOOP("the gum is too thin for it."));
     const double height = (dot(bottom.origin, base.Up) - base.Floor) / dot(bottom.z, base.Up);
-    design.Set(Fixation, piece.number, xStumpFixation::MakeClip(bottom, height, params.FixationShape));
-    return MeshPtr(xStumpFixation::MakeHole(bottom, height, params.FixationShape, params.FixationOffset));
+    return ClipPlace{piece.number, 1, ml::vec3f(bottom.origin), ml::vec3f(bottom.z), static_cast<float>(height)};
+}
+
+/// Puts the clip there. What is left free for it.
+Result<MeshPtr> FixGum(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, const GumPiece& piece) {
+    const auto clip = PlaceGumClip(design, base, piece);
+    if (!clip) return tl::unexpected(clip.error());
+    const abutments::Frame bottom{clip->bottom, clip->out};
+    const auto& params = design.gumFixation;
+    design.Set(Fixation, piece.number, xStumpFixation::MakeClip(bottom, clip->height, params.FixationShape));
+    return MeshPtr(xStumpFixation::MakeHole(bottom, clip->height, params.FixationShape, params.FixationOffset));
 }
 
 Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& base, std::vector<Cut>& cuts,
                     Job& job) {
-    constexpr double Usual = 2, Free = 0.005;
+    constexpr double Free = 0.005;
     std::vector<Cut> openings;
     for (const GumPiece& piece : FindGumPieces(design, base.Up)) {
         const QString name = NameOf(Gingiva, piece.number);
         const auto make = [&]() -> Status {
             const bool isFixed = design.gumFixation.ApplyFixation && IsFree(design, piece);
-            const double depth = isFixed ? std::max(Usual, ThicknessForClip(design.gumFixation)) : Usual;
+            const double depth = DepthOf(design, isFixed);
             auto slot = MakeGingivaSlot(piece.line, piece.out, depth, 0, design.gumCones, job);
             if (!slot) return tl::unexpected(slot.error());
             const auto inner =
@@ -187,7 +220,7 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
             for (const Cut& cut : cuts) chain.Subtract(cut.name.toStdString(), cut.body.get());
             if (isFixed) {
                 const QString clip = NameOf(Fixation, piece.number);
-                if (const auto hole = FixGum(design, base, piece, depth)) {
+                if (const auto hole = FixGum(design, base, piece)) {
                     chain.Subtract(clip.toStdString(), hole->get());
                     openings.push_back({clip, *hole, false, true, design.gumFixation.FixationProtection});
                 } else
@@ -225,11 +258,11 @@ Status MakeModel(ModelBuilderDesign& design, Job& job) {
         const bool isWider = design.die.ConeHorizontalOffset > 0 || design.die.ConeAngle > 0;
         if (const MeshPtr cone = design.Mesh(Cone, tooth) && isWider ? design.meshes.at({Cone, tooth}) : nullptr)
             cuts.push_back({NameOf(Die, tooth), cone, true, true});
-        if (const MeshPtr hole = ClipHole(design, die)) {
+        if (const MeshPtr hole = ClipHole(design, tooth, die)) {
             cuts.push_back({NameOf(Fixation, tooth), hole, false, true, design.die.FixationProtection});
-            design.Set(
-                Fixation, tooth,
-                xStumpFixation::MakeClip(die.GetBottomFrame(), design.die.FixationHeight, design.die.FixationShape));
+            design.Set(Fixation, tooth,
+                       xStumpFixation::MakeClip(Moved(design, tooth, false, die.GetBottomFrame()),
+                                                design.die.FixationHeight, design.die.FixationShape));
         }
     }
     cuts.insert(cuts.end(), stampOuts->begin(), stampOuts->end());
@@ -393,15 +426,19 @@ Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
     for (const auto& [part, mesh] : design.meshes)
         if (part.first == Letters) letters[part.second] = mesh;
     Forget(design, {Die, Cone, Replica, Letters});
+    ForgetClips(design, false);
     design.hasNamedReplicas = design.die.ShowReplica && !letters.empty();
     const auto dies = ShapeDies(design, modelparts::MakeAnalogHoles(design), job);
     if (!dies) return tl::unexpected(dies.error());
     for (const auto& [tooth, die] : dies->made) {
         const QString name = NameOf(Die, tooth);
         auto part = die.GetStumpDieMesh(dies->base->Body.get(), job);
-        if (const MeshPtr hole = part ? ClipHole(design, die) : nullptr) {
-            constexpr double Wall = 0.3;
-            if (die.GetBottomRadius() < xStumpFixation::GetRadius() + Wall + design.die.FixationMinThickness)
+        if (const MeshPtr hole = part ? ClipHole(design, tooth, die) : nullptr) {
+            const abutments::Frame bottom = Moved(design, tooth, false, die.GetBottomFrame());
+            design.clips.push_back(
+                {tooth, 0, ml::vec3f(bottom.origin), ml::vec3f(bottom.z), design.die.FixationHeight});
+            if (die.GetBottomRadius(ml::vec3f(bottom.origin)) <
+                xStumpFixation::GetRadius() + WallAroundClip + design.die.FixationMinThickness)
                 part = Fail(Failure::Kind::BadInput, QT_TR_NOOP("it is too narrow for a fixation."));
             else
                 part = SolidChain(std::move(*part), 1, job).Subtract(name.toStdString(), hole.get()).Take();
@@ -426,12 +463,42 @@ Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
     return {};
 }
 
+Status ModelBuilderWorkflow::PlaceGumClips(ModelBuilderDesign& design, Job& job) {
+    design.problems.clear();
+    ForgetClips(design, true);
+    if (!design.gumFixation.ApplyFixation) return {};
+    const auto base = modelparts::GetBase(design, modelparts::MakeAnalogHoles(design), job);
+    if (!base) return tl::unexpected(base.error());
+    for (const GumPiece& piece : FindGumPieces(design, (*base)->Up)) {
+        if (!IsFree(design, piece)) continue;
+        if (const auto clip = PlaceGumClip(design, **base, piece))
+            design.clips.push_back(*clip);
+        else
+            Note(design, NameOf(Fixation, piece.number), clip.error());
+    }
+    return {};
+}
+
+Act<ModelBuilderDesign> ModelBuilderWorkflow::MoveClip(int jaw, int number, bool isGum, const ml::vec3f& way) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        if (design.jaw != jaw) return {};
+        const auto known = std::ranges::find_if(
+            design.clipMoves, [=](const ClipMove& move) { return move.number == number && bool(move.isGum) == isGum; });
+        if (known == design.clipMoves.end())
+            design.clipMoves.push_back({number, isGum, way});
+        else
+            known->way += way;
+        return {};
+    };
+}
+
 Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalog(int tooth,
                                                         const std::shared_ptr<const xImplantLibraryEntry>& implant) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
         const auto found = design.implants.find(tooth);
         if (found == design.implants.end()) return {};
         found->second.implant = implant;
+        if (!std::ranges::count(design.analogsChosen, tooth)) design.analogsChosen.push_back(tooth);
         if (const MeshPtr analog = ::ScanBodies::Placed(found->second, ImplantPart::Analog))
             design.meshes[{Analog, tooth}] = analog;
         else
@@ -535,7 +602,7 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetMargin(const xMarginLine& line)
 const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
     Workflow<ModelBuilderDesign>(24, "ModelBuilderReconstruction", QT_TR_NOOP("Model Builder"))
         .use({Restoration})
-        .step(ModelEdit, QT_TR_NOOP("Model Edit"), "ObjectEdit").shows({{Model, 1}})
+        .step(ModelEdit, QT_TR_NOOP("Model Edit"), "ModelEdit").shows({{Model, 1}})
             .next(0, BoundaryExtrude, QT_TR_NOOP("Next Step"), {ModelWorkflow::NeedsScan})
         .step(BoundaryExtrude, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}})
             .next(0, ScanBodies, QT_TR_NOOP("Implant Analogs"), {ModelWorkflow::NeedsScan}).when(HasTeeth)
@@ -553,8 +620,8 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
         .step(GingivaSlots, QT_TR_NOOP("Gingiva Slots"), "GingivaSlots").shows({{Model, 1}})
             .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
-            .next(2, GingivaFixations, QT_TR_NOOP("Gingiva Fixations"))
-        .step(GingivaFixations, QT_TR_NOOP("Gingiva Fixations"), "GingivaFixations").shows({{Model, 1}})
+            .next(2, GingivaFixations, QT_TR_NOOP("Gingiva Fixations"), {PlaceGumClips})
+        .step(GingivaFixations, QT_TR_NOOP("Gingiva Fixations"), "GingivaFixations").shows({{Model, 0.5}})
             .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
         .step(StumpSlots, QT_TR_NOOP("Stump Slots"), "StumpSlots").shows({{Model, 1}})

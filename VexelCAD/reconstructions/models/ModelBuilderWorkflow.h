@@ -44,6 +44,10 @@ extern const Workflow<ModelBuilderDesign> Table;
 
 /// Makes all dies anew; for panels, after a change to their values.
 Status MakeDies(ModelBuilderDesign& design, Job& job);
+/// Finds the places of the clips that hold gum; for panels, after a change to their values.
+Status PlaceGumClips(ModelBuilderDesign& design, Job& job);
+/// Goes before MakeDies or PlaceGumClips: moves the clip of a jaw's die, or piece of gum, by so much more.
+Act<ModelBuilderDesign> MoveClip(int jaw, int number, bool isGum, const ml::vec3f& way);
 /// Replaces those that hold the jaws in the bite.
 Act<ModelBuilderDesign> SetPins(const std::vector<SupportPin>& pins);
 /// Where they lie in the patient. `others` may be null.

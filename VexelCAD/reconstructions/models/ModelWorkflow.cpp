@@ -5,18 +5,57 @@
 
 using Roles::Model;
 
+std::function<std::vector<ModelWorkflow::PlannedHole>()> ModelWorkflow::FindPlannedHoles;
+
 namespace {
+
+constexpr int FirstPin = 101;
 
 Status MakeModel(ModelDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
-    return xModelBuilder::CreateModel(scan, {}, ModelWorkflow::ShapeOf(design, scan), job)
+    std::vector<xModelBuilder::Extrusion> holes;
+    for (const PlannedWay& way : design.ways)
+        if (xPolyData* const body = design.Mesh(ModelWorkflow::Extrusion, way.number); body && design.analogHoles)
+            holes.push_back({.Name = design.PlaceOf({ModelWorkflow::Extrusion, way.number}).toStdString(),
+                             .Body = body,
+                             .Direction = ml::vec3d(way.out),
+                             .Access = way.access,
+                             .IsPin = way.isPin != 0});
+    return xModelBuilder::CreateModel(scan, holes, ModelWorkflow::ShapeOf(design, scan), job)
         .map([&](xPolyDataPtr&& model) {
             design.Set(Model, 0, std::move(model));
             design.meshes[{ModelWorkflow::Blank, 0}] = design.meshes.at({Model, 0});
         });
 }
 
+/// What the plan has goes to the jaw that it stands in.
+Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
+    auto start = TakeJawScans<ModelDesign>(material);
+    int pins = 0;
+    if (!start || !ModelWorkflow::FindPlannedHoles) return start;
+    for (const ModelWorkflow::PlannedHole& hole : ModelWorkflow::FindPlannedHoles()) {
+        if (!hole.body || !hole.body->HasPoints()) continue;
+        const ml::vec3f place = hole.body->Points().front();
+        ModelDesign* const nearest = &*std::ranges::min_element(*start, {}, [&](const ModelDesign& design) {
+            return design.Mesh(Model)->polygon_tree()->closest(place).distance2;
+        });
+        const int number = hole.tooth ? hole.tooth : FirstPin + pins++;
+        if ((hole.tooth && (hole.tooth < 30) != (nearest->jaw == xDocument::Maxilla)) ||
+            nearest->Mesh(ModelWorkflow::Extrusion, number))
+            continue;
+        nearest->meshes[{ModelWorkflow::Extrusion, number}] = hole.body;
+        nearest->ways.push_back({number, hole.isPin, hole.out, hole.access});
+    }
+    return start;
+}
+
 }  // namespace
+
+QString ModelDesign::PlaceOf(const Part& part) const {
+    return part.first == ModelWorkflow::Extrusion && part.second >= FirstPin
+               ? QString(QChar('A' + part.second - FirstPin))
+               : ToothText(part.second);
+}
 
 xModelBuilder::ModelShape ModelWorkflow::ShapeOf(const ModelDesign& design, xPolyData* scan) {
     return {.Height = design.height,
@@ -41,34 +80,34 @@ Status ModelWorkflow::NeedsScan(Design& design, Job&) {
 // clang-format off
 const Workflow<ModelDesign> ModelWorkflow::Table =
     Workflow<ModelDesign>(5, "ModelReconstruction", QT_TR_NOOP("Model"), "MOpposingReconstructionsMap")
-        .step(0, QT_TR_NOOP("Model Edit"), "ObjectEdit").shows({{Model, 1}})
+        .step(0, QT_TR_NOOP("Model Edit"), "ObjectEdit").shows({{Model, 1}, {Extrusion, 0.5}})
             .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsScan})
-        .step(1, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}})
+        .step(1, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}, {Extrusion, 0.5}})
             .next(0, 2, QT_TR_NOOP("Next Step"), {NeedsScan, MakeModel})
         .step(2, QT_TR_NOOP("Add Text"), "ModelText").makes({Blank}).shows({{Model, 1}});
 // clang-format on
 
-Act<ModelDesign> ModelWorkflow::Engrave(const QString& text, const std::map<int, MeshPtr>& letters) {
+Act<ModelDesign> ModelWorkflow::SetTexts(int jaw, const std::map<int, PlacedText>& texts,
+                                         const std::vector<Letters>& letters) {
     return [=](ModelDesign& design, Job& job) -> Status {
-        design.text = text;
+        if (design.jaw != jaw) return {};
+        design.texts = placedtexts::Write(texts);
         const MeshPtr blank = design.meshes.at({Blank, 0});
-        const auto own = letters.find(design.jaw);
-        if (own == letters.end()) {
+        if (letters.empty()) {
             design.meshes[{Model, 0}] = blank;
             return {};
         }
         xPolyDataPtr body = MakePolyData();
         body->DeepCopy(blank.get());
-        return SolidChain(std::move(body), 1, job)
-            .Subtract("Engrave Text", own->second.get())
-            .Take()
-            .map([&](xPolyDataPtr&& model) { design.Set(Model, 0, std::move(model)); });
+        SolidChain chain(std::move(body), static_cast<int>(letters.size()), job);
+        for (const Letters& one : letters)
+            one.engraved ? chain.Subtract("Engrave Text", one.body.get()) : chain.Unite("Embosse Text", one.body.get());
+        return chain.Take().map([&](xPolyDataPtr&& model) { design.Set(Model, 0, std::move(model)); });
     };
 }
 
 void ModelWorkflow::Register() {
     Workflows::Register<ModelDesign>(
         Table, "AnalogsModel",
-        QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"),
-        TakeJawScans<ModelDesign>);
+        QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"), Begin);
 }

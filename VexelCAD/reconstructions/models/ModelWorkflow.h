@@ -2,7 +2,17 @@
 
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/steps/PlacedTexts.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
+
+/// How the analog of a planned implant, or a planned pin, goes into the model.
+struct PlannedWay {
+    int number = 0;  ///< the tooth, or behind 100 the place of the pin
+    int isPin = 0;
+    ml::vec3f out;
+    float access = 0;
+    bool operator==(const PlannedWay&) const = default;
+};
 
 /// A printable model of a scanned jaw.
 struct ModelDesign : Design {
@@ -15,7 +25,12 @@ struct ModelDesign : Design {
     float drainChannels = 8;
     bool grid = false;  ///< bars across the opening below
     float gridSquareSize = 4, gridRotation = 45, gridThickness = 0.45f, gridHeight = 0.8f;
-    QString text;  ///< on the wall of the base
+    bool analogHoles = true;  ///< for what the plan had when the model was begun
+    std::vector<PlannedWay> ways;
+    QString texts;  ///< on the model, as placedtexts writes them
+
+    /// Pins have letters.
+    QString PlaceOf(const Part& part) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
@@ -31,7 +46,9 @@ struct ModelDesign : Design {
         field("BottomGridRotation", &ModelDesign::gridRotation);
         field("BottomGridThickness", &ModelDesign::gridThickness);
         field("BottomGridHeight", &ModelDesign::gridHeight);
-        field("EngravedText", &ModelDesign::text);
+        field("AnalogHoles", &ModelDesign::analogHoles);
+        field("AnalogExtrusions", &ModelDesign::ways);
+        field("ReconstructionTexts", &ModelDesign::texts);
     }
 };
 
@@ -40,14 +57,33 @@ namespace ModelWorkflow {
 /// The finished model without its text.
 inline constexpr Role Blank{"ModelShellMeshId", TCADObjectType::Model, "Model Without Text"};
 
+/// What the model leaves free for the plan, by its number.
+inline constexpr Role Extrusion{"ExtrusionIdx", TCADObjectType{73}, "Analog Extrusion"};
+
+/// What a model leaves free for an implant or a pin of the plan.
+struct PlannedHole {
+    int tooth = 0;  ///< 0 for pins
+    bool isPin = false;
+    MeshPtr body;      ///< where it lies in the patient; may be open
+    ml::vec3f out;     ///< of the jaw
+    float access = 0;  ///< how far from the body the way in is free
+};
+/// Who has a plan installs this. New models ask it.
+extern std::function<std::vector<PlannedHole>()> FindPlannedHoles;
+
 extern const Workflow<ModelDesign> Table;
 
 xModelBuilder::ModelShape ShapeOf(const ModelDesign& design, xPolyData* scan);
 /// Refuses when the scan was deleted.
 Status NeedsScan(Design& design, Job& job);
 
-/// Cuts the letters out of the blank of their jaw; without letters the blank is the model again.
-Act<ModelDesign> Engrave(const QString& text, const std::map<int, MeshPtr>& lettersByJaw);
+struct Letters {
+    MeshPtr body;
+    bool engraved = true;
+};
+/// Replaces the texts on the jaw's model: the letters are cut out of the blank or added to it. Without any the blank is
+/// the model again.
+Act<ModelDesign> SetTexts(int jaw, const std::map<int, PlacedText>& texts, const std::vector<Letters>& letters);
 
 void Register();
 

@@ -29,6 +29,14 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
           }) {
     m_actors.Add(m_others, slotColor);
     m_actors.Add(m_chosen, selectedColor);
+    m_actors.Add(m_marginTubes, xColor(1, 0, 0));
+    m_params.SlotList.ChangedCallback = [this](int now, int) {
+        dispatch([this, now] {
+            m_selected = now;
+            Refresh();
+        });
+    };
+    Bind(m_params.MarginLineEdit, [this] { EditMargins(!m_params.MarginLineEdit.State); });
     Bind(m_params.AddSlot, [this] { Draw(-1); });
     Bind(m_params.ApplyAddingSlot, [this] { Apply(); });
     Bind(m_params.RejectAddingSlot, [this] { StopDrawing(); });
@@ -91,6 +99,44 @@ void xGingivaSlotsWidget::SetSlots(Slots lines) {
     Refresh();
 }
 
+void xGingivaSlotsWidget::SetMargins(std::vector<xMarginLine> margins) {
+    EditMargins(false);
+    m_margins.clear();
+    for (xMarginLine& line : margins)
+        if (line.IsDefined()) m_margins.push_back({std::move(line)});
+    Refresh();
+}
+
+void xGingivaSlotsWidget::EditMargins(bool on) {
+    constexpr std::size_t ControlPoints = 16;
+    if (on) StopDrawing();
+    std::vector<xMarginLine> changed;
+    for (Margin& margin : m_margins) {
+        if (on) {
+            std::vector<vec3d> points;
+            const std::size_t all = margin.line.points.size(), count = std::min(all, ControlPoints);
+            for (std::size_t i = 0; i < count; ++i) points.emplace_back(margin.line.points[i * all / count]);
+            margin.curve = m_parts.Own(std::make_unique<xCurveOnSurfaceWidget>(m_model, this));
+            margin.curve->SetControlPoints(std::move(points), true);
+            margin.curve->CurveChanged = [&margin] { margin.isChanged = true; };
+            margin.isChanged = false;
+            continue;
+        }
+        if (margin.curve && std::exchange(margin.isChanged, false)) {
+            margin.line.points = margin.curve->GetPath(true);
+            margin.line.seeds.clear();
+            for (const vec3d& p : margin.curve->GetControlPoints()) margin.line.seeds.emplace_back(p);
+            changed.push_back(margin.line);
+        }
+        m_parts.Remove(std::exchange(margin.curve, nullptr));
+    }
+    if (!on) xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
+    m_params.SetMarginLineEditState(on);
+    Refresh();
+    for (const xMarginLine& line : changed)
+        if (KeepMargin) KeepMargin(line, QObject::tr("Correct Margin Line"));
+}
+
 int xGingivaSlotsWidget::Find(int x, int y, xViewWidget* view) const {
     constexpr double Reach = 1.5;
     vec3d place;
@@ -107,7 +153,7 @@ int xGingivaSlotsWidget::Find(int x, int y, xViewWidget* view) const {
 }
 
 bool xGingivaSlotsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (m_curve) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    if (m_curve || m_params.MarginLineEdit.State) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
     const int slot = Find(x, y, view);
     if (slot < 0) return false;
     m_selected = slot;
@@ -152,6 +198,7 @@ void xGingivaSlotsWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
 }
 
 void xGingivaSlotsWidget::Draw(int slot) {
+    if (m_params.MarginLineEdit.State) EditMargins(false);
     StopDrawing();
     m_selected = slot;
     m_curve = m_parts.Own(std::make_unique<xCurveOnSurfaceWidget>(m_model, this));
@@ -208,6 +255,29 @@ void xGingivaSlotsWidget::Refresh() {
         tubes->Update();
         shape->ShallowCopy(tubes->GetOutput());
     }
+    vtkNew<vtkAppendPolyData> margins;
+    for (const Margin& margin : m_margins) {
+        if (margin.curve) continue;
+        vtkNew<vtkPolyData> tube;
+        shapes::SetTube(tube, margin.line.points, true, tubeRadius / 2);
+        margins->AddInputData(tube);
+    }
+    m_marginTubes->Initialize();
+    if (margins->GetNumberOfInputConnections(0) > 0) {
+        margins->Update();
+        m_marginTubes->ShallowCopy(margins->GetOutput());
+    }
+    std::vector<int> numbers;
+    std::vector<QString> names;
+    for (std::size_t i = 0; i < m_slots.size(); ++i) {
+        numbers.push_back(static_cast<int>(i));
+        names.push_back(QObject::tr("Slot") + ' ' + QString::number(i + 1));
+    }
+    m_params.SetSlotListItems(std::move(numbers), std::move(names));
+    m_params.SlotList.Selected = m_selected;
+    emit m_params.NotifySlotListAllChanged();
+    m_params.SetSlotListVisible(!m_slots.empty());
+    m_params.SetMarginLineEditVisible(!m_margins.empty());
     m_params.SetApplyAddingSlotVisible(m_curve);
     m_params.SetRejectAddingSlotVisible(m_curve);
     m_params.SetAddSlotEnable(!m_curve);

@@ -7,12 +7,14 @@
 
 class xGingivaSlotsParams : public QObject {
     Q_OBJECT
+    PARAM_LIST(SlotList, QObject::tr("Slot"), {}, {}, -1, 0)
     PARAM_BUTTON(ApplyAddingSlot, QObject::tr("Apply"), 1)
     PARAM_BUTTON(RejectAddingSlot, QObject::tr("Reject"), 1)
     PARAM_BUTTON(AddSlot, QObject::tr("Add Slot"), 2)
     PARAM_BUTTON(RemoveSelectedSlot, QObject::tr("Remove Selected Slot"), 3)
     PARAM_BUTTON(RemoveLastSlot, QObject::tr("Remove Last Slot"), 4)
     PARAM_BUTTON(RemoveAllSlots, QObject::tr("Remove All Slots"), 5)
+    PARAM_BUTTON(MarginLineEdit, QObject::tr("Edit Margin Lines"), 8)
     PARAM_NUMBER(float, OffsetSlot, QObject::tr("Offset Slot"), "mm", 0.05f, 0, 1, 0.01f, 9)
     PARAM_SWITCH(Primitives, QObject::tr("With Primitives"), false, 11)
     PARAM_NUMBER(float, Spacing, QObject::tr("Primitives Spacing"), "mm", 5, 1, 10, 0.1f, 12)
@@ -47,6 +49,9 @@ public:
 
     void SetSlots(Slots lines);
     void SetValues(const TGingivaSlotPreSetParams& values);
+    /// Of the jaw's prepared teeth, which can be corrected here too.
+    void SetMargins(std::vector<xMarginLine> margins);
+    std::function<void(const xMarginLine& line, const QString& step)> KeepMargin;
     /// Takes over each edit, which is to become a step of undo with that name.
     std::function<void(const Slots& lines, const QString& step)> Keep;
     std::function<void(const TGingivaSlotPreSetParams& values, const QString& step)> KeepValues;
@@ -66,6 +71,8 @@ private:
     /// A new slot, or the one of that number again.
     void Draw(int slot);
     void StopDrawing();
+    /// Puts curves on the margin lines, or hands over those that were changed.
+    void EditMargins(bool on);
     void Apply();
     void Change(Slots lines, const QString& step);
     void Refresh();
@@ -78,8 +85,14 @@ private:
     std::optional<ml::vec3d> m_grip;           ///< where the selected slot was taken to be moved
     ml::vec3d m_way;                           ///< and how far it went
     xCurveOnSurfaceWidget* m_curve = nullptr;  ///< a part, while a slot is drawn
+    struct Margin {
+        xMarginLine line;
+        xCurveOnSurfaceWidget* curve = nullptr;  ///< a part, while it is edited
+        bool isChanged = false;
+    };
+    std::vector<Margin> m_margins;
     xGingivaSlotsParams m_params;
     PreSetLibrary<TGingivaSlotPreSetParams> m_preSets;
-    vtkNew<vtkPolyData> m_others, m_chosen;
+    vtkNew<vtkPolyData> m_others, m_chosen, m_marginTubes;
     ToolActors m_actors;
 };

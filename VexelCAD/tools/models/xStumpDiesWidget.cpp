@@ -23,7 +23,7 @@ constexpr double Begin = 7, Head = 11, End = 14;
 xStumpDiesWidget::xStumpDiesWidget(xMeshLabel*) : xWidget(false) {
     // Seen along its way, an arrow would get hardly any light.
     m_actors.Add(m_arrows, xColor(0.22f, 0.87f, 0.13f))->GetProperty()->SetAmbient(0.6);
-    m_parts.Add(m_actors, m_labels);
+    m_parts.Add(m_actors, m_labels, m_clips);
 }
 
 void xStumpDiesWidget::SetDies(std::vector<Die> dies) {

@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/models/ClipHandles.h"
 
 /// Shows the ways in which dies come out of a printed model, as arrows that the mouse turns. The page that starts the
 /// tool has the controls.
@@ -21,6 +22,7 @@ public:
     explicit xStumpDiesWidget(xMeshLabel* model);
 
     void SetDies(std::vector<Die> dies);
+    ClipHandles& GetClips() { return m_clips; }
     /// The user has turned an arrow. The tool may be ended only after that.
     std::function<void(int tooth, const ml::vec3d& out)> Turned;
 
@@ -41,4 +43,5 @@ private:
     vtkNew<vtkPolyData> m_arrows;
     ToolActors m_actors;
     ToolLabels m_labels;
+    ClipHandles m_clips;
 };

@@ -11,10 +11,24 @@ using ml::vec3d;
 vec3d GetSurfaceNormal(const xVisualObject& object, const vec3d& point) {
     if (const auto* const volume = dynamic_cast<const xVolumeLabel*>(&object)) return volume->VoxelGradient(point);
     vec3d normal;
-    const auto* const mesh = dynamic_cast<const xMeshLabel*>(&object);
-    const float* const normals = mesh ? mesh->GetMesh()->GetPointNormalsPointer() : nullptr;
-    const long long vertex = normals ? mesh->FindClosestPoint(point.data(), true) : -1;
-    if (vertex >= 0) mesh->GetTransform()->TransformNormal(vec3d(normals + 3 * vertex).data(), normal.data());
+    const auto* const label = dynamic_cast<const xMeshLabel*>(&object);
+    if (!label || !label->GetMesh()->HasPointsPolys()) return normal;
+    xPolyData& mesh = *label->GetMesh();
+    const auto points = mesh.Points();
+    vec3d local;
+    label->GetInverseTransform()->TransformPoint(point.data(), local.data());
+    const long long vertex = label->FindClosestPoint(point.data(), true);
+    const float* const normals = mesh.GetPointNormalsPointer();
+    // A flat wall has its points at its edges, where the light goes round the corner.
+    constexpr double Near = 0.5;
+    vec3d own;
+    if (normals && vertex >= 0 && distance(vec3d(points[vertex]), local) < Near) {
+        own = vec3d(normals + 3 * vertex);
+    } else if (const auto face = mesh.polygon_tree()->closest(ml::vec3f(local))) {
+        const auto& [a, b, c] = mesh.Triangles()[face.id];
+        own = normalized(cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a])));
+    }
+    label->GetTransform()->TransformNormal(own.data(), normal.data());
     return normal;
 }
 

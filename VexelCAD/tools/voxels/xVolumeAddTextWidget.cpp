@@ -21,6 +21,10 @@ const xColor engraved(1, 0, 0), embossed(0, 1, 0);
 
 xVolumeAddTextWidget::xVolumeAddTextWidget(const xMeshLabel* object) : m_object(object ? object->GetId() : -1) {
     m_parts.Add(m_preview);
+    m_remembered.Keep(m_params.Size, "Size");
+    m_remembered.Keep(m_params.Depth, "Depth");
+    m_remembered.Keep(m_params.Spacing, "Spacing");
+    m_remembered.Keep(m_params.Engrave, "Engrave");
     m_preview.Add(m_text.GetMesh(), engraved);
     m_params.Text.ChangedCallback = [this](const QString& text, const QString&) {
         m_text.Text = text;

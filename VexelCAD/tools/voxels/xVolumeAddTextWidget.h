@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/PlacedText.h"
 #include "VexelCAD/tools/voxels/xTextExtrusion.h"
@@ -58,6 +59,7 @@ private:
     void Write(const std::shared_ptr<xPolyData>& letters, bool engrave);
 
     xVolumeAddTextParams m_params;
+    Remembered m_remembered{"Text"};
     xTextExtrusion m_text;
     ToolActors m_preview;
     Create m_create;

@@ -53,7 +53,7 @@ void GuideTools::Follow() {
     const GuideDesign design = Design();
     std::vector<int> numbers{0};
     std::vector<QString> names{QObject::tr("New Text")};
-    for (const auto& [number, text] : guidetexts::Read(design.texts)) {
+    for (const auto& [number, text] : placedtexts::Read(design.texts)) {
         xMeshLabel* const letters = m_workflow.Find({Text, number});
         if (!letters) continue;
         numbers.push_back(number);
@@ -78,7 +78,7 @@ void GuideTools::Follow() {
 }
 
 void GuideTools::Restore(const GuideDesign& before) {
-    for (const auto& [number, text] : guidetexts::Read(before.texts)) Put(QObject::tr("Add Text"), number, text);
+    for (const auto& [number, text] : placedtexts::Read(before.texts)) Put(QObject::tr("Add Text"), number, text);
     if (before.Mesh(Index, 1)) AddSleeveIndex();
     Follow();
 }
@@ -98,7 +98,7 @@ void GuideTools::PlaceText() {
     Start(xVolumeAddTextWidget::Kind);
     xVolumeAddTextWidget* const tool = TextTool();
     if (!tool) return;
-    const auto texts = guidetexts::Read(Design().texts);
+    const auto texts = placedtexts::Read(Design().texts);
     if (const auto known = texts.find(m_text); known != texts.end()) tool->SetLike(known->second);
     tool->SetText(m_params.TextEdit.Text);
     const int number = m_text ? m_text : texts.empty() ? 1 : texts.rbegin()->first + 1;
@@ -126,7 +126,7 @@ void GuideTools::Put(const QString& step, int number, const PlacedText& text, Me
 void GuideTools::SelectText(int number) {
     if (m_typed.isActive()) RetypeText();
     m_text = number;
-    const auto texts = guidetexts::Read(Design().texts);
+    const auto texts = placedtexts::Read(Design().texts);
     const auto text = texts.find(number);
     m_params.SetTextEditTextEmit(text == texts.end() ? QString() : text->second.text, false);
     dispatch([this] { Follow(); });
@@ -134,7 +134,7 @@ void GuideTools::SelectText(int number) {
 
 void GuideTools::RetypeText() {
     m_typed.stop();
-    auto texts = guidetexts::Read(Design().texts);
+    auto texts = placedtexts::Read(Design().texts);
     const auto text = texts.find(m_text);
     const QString now = m_params.TextEdit.Text.trimmed();
     if (text == texts.end() || now.isEmpty() || text->second.text == now) return;

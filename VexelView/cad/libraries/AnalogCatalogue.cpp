@@ -63,6 +63,11 @@ private:
 
 }  // namespace
 
+std::size_t CountAnalogs(const xImplantLibraryEntry& implant) {
+    const auto entries = AnalogCatalogue(implant).Read(Job::Silent());
+    return entries ? entries->size() : 0;
+}
+
 QString ChooseAnalog(const xImplantLibraryEntry& implant, const QString& hint, QWidget* parent) {
     AnalogCatalogue analogs(implant);
     QStringList present;

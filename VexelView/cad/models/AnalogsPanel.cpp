@@ -1,4 +1,4 @@
-#include <QListWidget>
+#include <QGraphicsView>
 #include <QToolButton>
 
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
@@ -9,7 +9,8 @@
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/ValuesPanel.h"
-#include "foundation/widgets/Named.h"
+#include "VexelView/items/ToothNames.h"
+#include "VexelView/pages/TTeethView.h"
 
 class xImplantAnalogSetupParams : public QObject {
     Q_OBJECT
@@ -67,7 +68,6 @@ class AnalogsPanel : public ValuesPanel<xImplantAnalogSetupParams> {
 public:
     AnalogsPanel(ModelBuilder& workflow, QWidget* parent)
         : ValuesPanel(workflow, parent),
-          m_teeth(Named(new QListWidget, "lstAnalogs")),
           m_preSets(
               "ImplantAnalogPreSetDatabase",
               [this] {
@@ -78,28 +78,26 @@ public:
                   values.XYOffset = chosen.XYOffset;
                   values.ProtectionThickness = chosen.ProtectionThickness;
                   m_params.Show(values);
-                  Keep(Tooth(), QObject::tr("Pre-Set Library"));
+                  Keep(m_tooth, QObject::tr("Pre-Set Library"));
               }) {
-        for (const ModelBuilderDesign& design : workflow.Take())
-            for (const auto& [tooth, found] : design.implants)
-                if (found.IsRegistered() && design.teeth.count(tooth)) {
-                    m_places[tooth] = found.GetOrigin() + found.GetAxis() * 4.;
-                    auto* const row =
-                        new QListWidgetItem(QObject::tr("Implant Analog") + ' ' + ToothText(tooth), m_teeth);
-                    row->setData(Qt::UserRole, tooth);
-                }
-        m_teeth->setMaximumHeight(m_teeth->sizeHintForRow(0) * std::clamp(m_teeth->count(), 1, 6) + 8);
-        m_column->addWidget(m_teeth);
+        for (const ModelBuilderDesign& design : workflow.Take()) {
+            TTeethView* chart = nullptr;
+            for (const auto& [tooth, found] : design.implants) {
+                if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
+                m_places[tooth] = found.GetOrigin() + found.GetAxis() * 4.;
+                if (!chart) m_charts.push_back(chart = AddChart(design.jaw == xDocument::Maxilla));
+            }
+        }
+        if (!m_places.empty()) m_tooth = m_places.begin()->first;
         auto* const choose = page::Button(m_column, "btnAnalog", QObject::tr("Select Analog Library"));
         connect(choose, &QToolButton::clicked, this,
-                [this] { dispatch([this] { ChooseAnalogFor(m_workflow, Tooth(), window()); }); });
-        m_teeth->setVisible(!m_places.empty());
+                [this] { dispatch([this] { ChooseAnalogFor(m_workflow, m_tooth, window()); }); });
         choose->setVisible(!m_places.empty());
 
         const auto follow = [this](auto& element) {
             element.ChangedCallback = [this, &element](auto, auto) {
                 m_params.SetBottomAccessDiameterVisible(m_params.BottomAccess.Value);
-                Keep(Tooth(), element.Label);
+                Keep(m_tooth, element.Label);
             };
         };
         follow(m_params.XYOffset);
@@ -114,14 +112,13 @@ public:
             m_params.DetachableGingivaOffset, [](auto& design) -> auto& { return design.gingivaOffset; });
         Changed = [this] { m_preSets.Show(); };
         Show(&m_preSets.Params);
-        connect(m_teeth, &QListWidget::currentRowChanged, this, [this] { ChooseTooth(); });
         dispatch([this] {
             for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
                 if (!m_places.empty() &&
                     StartStepTool<xImplantAnalogSetupWidget>(m_workflow.Find({Roles::Model, 0}, jaw)))
                     break;
-            m_teeth->setCurrentRow(0);
-            ChooseTooth();
+            ChooseTooth(m_tooth);
+            AskForAnalogs();
         });
     }
     ~AnalogsPanel() override {
@@ -130,21 +127,59 @@ public:
     }
 
 private:
-    int Tooth() const {
-        const QListWidgetItem* const row = m_teeth->currentItem();
-        return row ? row->data(Qt::UserRole).toInt() : 0;
+    TTeethView* AddChart(bool isUpper) {
+        auto* const chart = new TTeethView(isUpper ? JawboneType::Maxilla : JawboneType::Mandible);
+        page::Chart(m_column, isUpper ? "gwMaxilla" : "gwMandible", chart);
+        chart->SetAllTeethMode(ToothEditMode::SelectOnly);
+        connect(
+            chart, &JawChart::objectIdLeftClick, this,
+            [this](const QString& tooth) { ChooseTooth(TTeethUtil::ToFdi(tooth)); }, Qt::QueuedConnection);
+        return chart;
     }
-    void ChooseTooth() {
+    void ChooseTooth(int chosen) {
+        if (!m_places.count(chosen)) return;
+        m_tooth = chosen;
         for (const ModelBuilderDesign& design : m_workflow.Take())
-            if (design.teeth.count(Tooth())) m_params.Show(design.analogs.Of(Tooth()));
+            if (design.teeth.count(m_tooth)) m_params.Show(design.analogs.Of(m_tooth));
+        for (TTeethView* const chart : m_charts) {
+            for (const auto& [tooth, place] : m_places)
+                chart->setObjectInfo(ToothText(tooth), tooth == m_tooth ? ItemStatus::UsedSelected : ItemStatus::Used,
+                                     nullptr);
+            chart->updateItems();
+        }
         m_preSets.Show();
-        if (auto* const tool = FindStepTool<xImplantAnalogSetupWidget>()) tool->SetTeeth(m_places, Tooth());
+        if (auto* const tool = FindStepTool<xImplantAnalogSetupWidget>()) tool->SetTeeth(m_places, m_tooth);
+    }
+    /// Where several fit, the user tells which one he has: once for all implants of a kind.
+    void AskForAnalogs() {
+        static std::set<std::pair<int, int>> asked;
+        std::map<QString, std::shared_ptr<const xImplantLibraryEntry>> known;
+        for (const auto& [tooth, place] : m_places) {
+            const auto find = [this, tooth = tooth](auto&& use) {
+                for (const ModelBuilderDesign& design : m_workflow.Take())
+                    if (const auto* const found = design.implants.Registered(tooth))
+                        use(found->implant, std::ranges::count(design.analogsChosen, tooth) > 0);
+            };
+            find([&, tooth = tooth](const auto& implant, bool isChosen) {
+                const QString kind = implant->dir + '/' + implant->keywords.join('/');
+                if (isChosen || CountAnalogs(*implant) < 2 || !asked.emplace(m_workflow.GetId(), tooth).second) return;
+                if (const auto same = known.find(kind); same != known.end()) {
+                    if (same->second)
+                        (void)m_workflow.Change(QObject::tr("Implant Analog") + ' ' + ToothText(tooth),
+                                                {ModelBuilderWorkflow::SetAnalog(tooth, same->second)});  // can't fail
+                    return;
+                }
+                ChooseAnalogFor(m_workflow, tooth, window());
+                find([&](const auto& now, bool isNow) { known[kind] = isNow ? now : nullptr; });
+            });
+        }
     }
     void Keep(std::optional<int> tooth, const QString& what) {
         Do(what, ModelBuilderWorkflow::SetAnalogParams(tooth, m_params.Get()));
     }
 
-    QListWidget* m_teeth;
+    std::vector<TTeethView*> m_charts;
+    int m_tooth = 0;
     std::map<int, ml::vec3d> m_places;  ///< of the names in the view
     PreSetLibrary<TImplantAnalogPreSetParams> m_preSets;
 };

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/models/xGingivaFixationsWidget.h"
 #include "VexelCAD/tools/models/xGingivaSlotsWidget.h"
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
 #include "VexelCAD/tools/models/xOcclusorWidget.h"
@@ -13,6 +14,7 @@
 #include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/models/ValuesPanel.h"
+#include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -39,29 +41,76 @@ public:
 
 namespace {
 
+/// The clips stand in the half transparent models, where the mouse moves them.
+class GingivaFixationsPanel : public ValuesPanel<xGingivaFixationsParams> {
+public:
+    GingivaFixationsPanel(ModelBuilder& workflow, QWidget* parent)
+        : ValuesPanel(workflow, parent, [] { return BuilderActs{ModelBuilderWorkflow::PlaceGumClips}; }) {
+        std::vector<int> jaws;
+        bool comesOff = false;
+        for (const ModelBuilderDesign& design : workflow.Take()) {
+            jaws.push_back(design.jaw);
+            comesOff = comesOff || design.gingiva || !design.gingivaSlots.empty();
+        }
+        m_column->addWidget(m_jaws = new JawButtons(
+                                jaws, [this](int jaw) { ShowJaw(jaw); }, this));
+        Bind(
+            m_params.GingivaFixation, [](auto& design) -> auto& { return design.gumFixation.ApplyFixation; });
+        Bind(
+            m_params.FixationOffset, [](auto& design) -> auto& { return design.gumFixation.FixationOffset; });
+        Bind(
+            m_params.FixationMinThickness,
+            [](auto& design) -> auto& { return design.gumFixation.FixationMinThickness; });
+        Bind(
+            m_params.FixationProtection, [](auto& design) -> auto& { return design.gumFixation.FixationProtection; });
+        m_params.SetFixationShapeItems({xStumpFixation::Short, xStumpFixation::Large, xStumpFixation::Regular},
+                                       {QObject::tr("Short"), QObject::tr("Large"), QObject::tr("Regular")});
+        m_params.FixationShape.Selected =
+            m_params.FixationShape.Find(workflow.Take().front().gumFixation.FixationShape);
+        m_params.FixationShape.ChangedCallback = [this](int now, int) {
+            Set(
+                m_params.FixationShape.Label, [](auto& design) -> auto& { return design.gumFixation.FixationShape; },
+                m_params.FixationShape.Items[now]);
+        };
+        m_params.SetGingivaFixationEnable(comesOff);
+        m_params.ShowWhatCounts();
+        Changed = [this] {
+            m_params.ShowWhatCounts();
+            Follow();
+        };
+        Show();
+        dispatch([this, jaw = jaws.front()] {
+            if (auto* const tool = StartStepTool<xGingivaFixationsWidget>(m_workflow.Find({Roles::Model, 0}, jaw)))
+                tool->GetClips().Moved = [this](int number, const ml::vec3d& way) {
+                    Do(QObject::tr("Move Fixation"),
+                       ModelBuilderWorkflow::MoveClip(m_jaw, number, true, ml::vec3f(way)));
+                };
+            ShowJaw(jaw);
+        });
+    }
+    ~GingivaFixationsPanel() override {
+        EndStepTool<xGingivaFixationsWidget>();
+        Close();
+    }
+
+private:
+    void ShowJaw(int jaw) {
+        m_jaw = jaw;
+        m_jaws->Check(jaw);
+        ShowModelOf(m_workflow, jaw);
+        Follow();
+    }
+    void Follow() {
+        if (auto* const tool = FindStepTool<xGingivaFixationsWidget>())
+            tool->GetClips().Show(ClipsOf(m_workflow.TakeJaw(m_jaw), true));
+    }
+
+    JawButtons* m_jaws;
+    int m_jaw = -1;
+};
+
 QWidget* MakeGingivaFixationsPanel(ModelBuilder& workflow, QWidget* parent) {
-    auto* const panel = new ValuesPanel<xGingivaFixationsParams>(workflow, parent);
-    xGingivaFixationsParams& params = panel->m_params;
-    panel->Bind(
-        params.GingivaFixation, [](auto& design) -> auto& { return design.gumFixation.ApplyFixation; });
-    panel->Bind(
-        params.FixationOffset, [](auto& design) -> auto& { return design.gumFixation.FixationOffset; });
-    panel->Bind(
-        params.FixationMinThickness, [](auto& design) -> auto& { return design.gumFixation.FixationMinThickness; });
-    panel->Bind(
-        params.FixationProtection, [](auto& design) -> auto& { return design.gumFixation.FixationProtection; });
-    params.SetFixationShapeItems({xStumpFixation::Short, xStumpFixation::Large, xStumpFixation::Regular},
-                                 {QObject::tr("Short"), QObject::tr("Large"), QObject::tr("Regular")});
-    params.FixationShape.Selected = params.FixationShape.Find(workflow.Take().front().gumFixation.FixationShape);
-    params.FixationShape.ChangedCallback = [panel, &params](int now, int) {
-        panel->Set(
-            params.FixationShape.Label, [](auto& design) -> auto& { return design.gumFixation.FixationShape; },
-            params.FixationShape.Items[now]);
-    };
-    panel->Changed = [&params] { params.ShowWhatCounts(); };
-    params.ShowWhatCounts();
-    panel->Show();
-    return panel;
+    return new GingivaFixationsPanel(workflow, parent);
 }
 
 /// The tool has the controls; the page adds the usual pins at once.
@@ -179,6 +228,12 @@ void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     xGingivaSlotsWidget::Slots lines;
     for (const auto& [number, slot] : design.gingivaSlots) lines.push_back(slot);
     tool.SetSlots(std::move(lines));
+    std::vector<xMarginLine> margins;
+    for (const int tooth : design.Stumps()) margins.push_back(design.margins.at(tooth));
+    tool.SetMargins(std::move(margins));
+    tool.KeepMargin = [&workflow](const xMarginLine& line, const QString& step) {
+        Succeeded(workflow.Change(step, {ModelBuilderWorkflow::SetMargin(line)}), step);
+    };
     TGingivaSlotPreSetParams values;
     static_cast<TGingivaSlotParams&>(values) = design.gumCones;
     values.OffsetSlot = design.gingivaOffset;
@@ -204,6 +259,20 @@ void RegisterPanel(const char* name, QWidget* (*make)(ModelBuilder&, QWidget*)) 
 
 }  // namespace
 
+std::vector<ClipHandles::Clip> ClipsOf(const ModelBuilderDesign& design, bool ofGum) {
+    std::vector<ClipHandles::Clip> clips;
+    for (const ClipPlace& clip : design.clips) {
+        if (bool(clip.isGum) != ofGum) continue;
+        const auto [shape, offset, thickness] =
+            ofGum ? std::tuple(design.gumFixation.FixationShape, design.gumFixation.FixationOffset,
+                               design.gumFixation.FixationMinThickness)
+                  : std::tuple(design.die.FixationShape, design.die.FixationOffset, design.die.FixationMinThickness);
+        clips.push_back(
+            {clip.number, ml::vec3d(clip.bottom), ml::vec3d(clip.out), clip.height, shape, thickness + offset / 2});
+    }
+    return clips;
+}
+
 void RegisterModelBuilderPanels() {
     using namespace ModelBuilderWorkflow;
     RegisterPanel("StumpSlots", [](ModelBuilder& workflow, QWidget* parent) -> QWidget* {
@@ -218,6 +287,7 @@ void RegisterModelBuilderPanels() {
         return MakeReviewPanel(dynamic_cast<ModelBuilder&>(workflow), form, parent);
     });
     RegisterMeshTool<xGingivaSlotsWidget>();
+    RegisterMeshTool<xGingivaFixationsWidget>();
     RegisterMeshTool<xStumpDiesWidget>();
     RegisterMeshTool<xSupportPinsWidget>();
     RegisterMeshTool<xImplantAnalogSetupWidget>();

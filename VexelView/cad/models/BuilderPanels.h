@@ -1,5 +1,7 @@
 #pragma once
 
+#include "VexelCAD/tools/models/ClipHandles.h"
+
 class QWidget;
 struct ModelBuilderDesign;
 template <class D>
@@ -11,5 +13,7 @@ void RegisterModelBuilderPanels();
 QWidget* MakeStumpDiesPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
 QWidget* MakeAnalogsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
 QWidget* MakeOcclusorPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
+/// Of the dies or of the gum, as the tools show them.
+std::vector<ClipHandles::Clip> ClipsOf(const ModelBuilderDesign& design, bool ofGum);
 /// Lets the user choose another analog for the tooth's implant.
 void ChooseAnalogFor(Reconstruction<ModelBuilderDesign>& workflow, int tooth, QWidget* parent);

@@ -1,5 +1,3 @@
-#include <QToolButton>
-
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/models/PreSetLibrary.h"
@@ -10,6 +8,7 @@
 #include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/models/ValuesPanel.h"
+#include "VexelView/cad/workflows/JawButtons.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -170,17 +169,13 @@ public:
           m_preSets(
               "StumpDiePreSetDatabase", [this] { return GetValues(); },
               [this](const TStumpDiePreSetParams& chosen) { Apply(chosen); }) {
-        auto* const jaws = new QHBoxLayout;
-        m_column->addLayout(jaws);
-        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
-            if (workflow.TakeJaw(jaw).dieWays.empty()) continue;
-            m_jaws[jaw] = page::Button(jaws, jaw == xDocument::Mandible ? "btnMandible" : "btnMaxilla",
-                                       xDocument::GetBoneType(jaw), true);
-            connect(m_jaws[jaw], &QToolButton::clicked, this, [this, jaw] { ShowJaw(jaw); });
-        }
-        for (const auto& [jaw, button] : m_jaws) button->setVisible(m_jaws.size() > 1);
+        std::vector<int> jaws;
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+            if (!workflow.TakeJaw(jaw).Stumps().empty()) jaws.push_back(jaw);
+        m_column->addWidget(m_jaws = new JawButtons(
+                                jaws, [this](int jaw) { ShowJaw(jaw); }, this));
+        m_jaw = jaws.empty() ? workflow.Take().front().jaw : jaws.front();
 
-        const ModelBuilderDesign design = workflow.Take().front();
         Bind(
             m_params.StumpDieOffset, [](auto& one) -> auto& { return one.dieOffset; });
         Bind(
@@ -190,7 +185,7 @@ public:
         const bool hasCrowns = HasRestorations(workflow);
         m_params.SetStampOutVisible(hasCrowns);
         m_params.SetStampOutOffsetVisible(hasCrowns);
-        m_params.Show(design.die);
+        m_params.Show(workflow.TakeJaw(m_jaw).die);
         const auto follow = [this](const QString& label) {
             m_params.ShowWhatCounts();
             Keep(label);
@@ -201,7 +196,7 @@ public:
         m_params.FixationShape.ChangedCallback = [this](int, int) { Keep(m_params.FixationShape.Label); };
         const auto turn = [this](params::Button& button, auto&& way) {
             button.InvokeCallback = [this, way, &button] {
-                Do(button.Label, ModelBuilderWorkflow::SetDieDirection(way()));
+                Do(button.Label, InJaw(ModelBuilderWorkflow::SetDieDirection(way())));
             };
         };
         turn(m_params.SetStumpDiesDirectionFromView, [] {
@@ -218,7 +213,7 @@ public:
         // What the panel looks at enters the views only after it.
         dispatch([this] {
             StartTool();
-            if (m_params.ShowReplica.Value && !m_workflow.Take().front().hasNamedReplicas)
+            if (m_params.ShowReplica.Value && !m_workflow.TakeJaw(m_jaw).hasNamedReplicas)
                 Keep(m_params.ShowReplica.Label);
         });
     }
@@ -229,17 +224,21 @@ public:
 
 private:
     void StartTool() {
-        if (m_jaws.empty()) return;
-        const int jaw = m_jaws.begin()->first;
-        if (auto* const tool = StartStepTool<xStumpDiesWidget>(m_workflow.Find({Roles::Model, 0}, jaw)))
+        if (auto* const tool = StartStepTool<xStumpDiesWidget>(m_workflow.Find({Roles::Model, 0}, m_jaw))) {
             tool->Turned = [this](int tooth, const vec3d& out) {
                 Do(QObject::tr("Detachable Die Direction"), ModelBuilderWorkflow::SetDieDirection(vec3f(out), tooth));
             };
-        ShowJaw(jaw);
+            tool->GetClips().Moved = [this](int tooth, const vec3d& way) {
+                Do(QObject::tr("Move Fixation"), ModelBuilderWorkflow::MoveClip(m_jaw, tooth, false, vec3f(way)));
+            };
+        }
+        ShowJaw(m_jaw);
     }
     void ShowJaw(int jaw) {
         m_jaw = jaw;
-        for (const auto& [each, button] : m_jaws) button->setChecked(each == jaw);
+        m_jaws->Check(jaw);
+        m_params.Show(m_workflow.TakeJaw(jaw).die);
+        m_preSets.Show();
         ShowModelOf(m_workflow, jaw);
         Follow();
     }
@@ -255,9 +254,18 @@ private:
                     if (xMeshLabel* const part = m_workflow.Find({role, way.tooth}))
                         part->SetVisibility(isShown && !(hasReplica && role == Die), false);
             }
-        if (auto* const tool = FindStepTool<xStumpDiesWidget>()) tool->SetDies(std::move(dies));
+        if (auto* const tool = FindStepTool<xStumpDiesWidget>()) {
+            tool->SetDies(std::move(dies));
+            tool->GetClips().Show(ClipsOf(m_workflow.TakeJaw(m_jaw), false));
+        }
     }
 
+    /// The other jaw's dies have values of their own.
+    Act<ModelBuilderDesign> InJaw(const Act<ModelBuilderDesign>& act) const {
+        return [act, jaw = m_jaw](ModelBuilderDesign& design, Job& job) -> Status {
+            return design.jaw == jaw ? act(design, job) : Status();
+        };
+    }
     BuilderActs MakeDies() {
         std::map<int, MeshPtr> letters;
         const TStumpDieParams values = m_params.Get();
@@ -267,12 +275,12 @@ private:
                     if (xPolyDataPtr text =
                             MakeFlatText(ToothText(tooth), values.TextSize, values.TextDepth, values.TextSpacing))
                         letters[tooth] = std::move(text);
-        return {ModelBuilderWorkflow::WithLetters(letters), ModelBuilderWorkflow::MakeDies};
+        return {ModelBuilderWorkflow::WithLetters(letters), InJaw(ModelBuilderWorkflow::MakeDies)};
     }
     void Keep(const QString& what) {
-        Do(what, [values = m_params.Get()](ModelBuilderDesign& design, Job&) -> Status {
-            return design.die = {values}, Status();
-        });
+        Do(what, InJaw([values = m_params.Get()](ModelBuilderDesign& design, Job&) -> Status {
+               return design.die = {values}, Status();
+           }));
     }
 
     TStumpDiePreSetParams GetValues() { return {{m_params.Get()}, {}, m_params.StumpDieOffset.Value}; }
@@ -280,16 +288,16 @@ private:
         m_params.Show(chosen);
         m_params.SetStumpDieOffsetEmit(chosen.OffsetStumpDie, false);
         Do(QObject::tr("Pre-Set Library"),
-           [values = m_params.Get(), offset = m_params.StumpDieOffset.Value](ModelBuilderDesign& design,
-                                                                             Job&) -> Status {
-               design.die = {values};
+           [jaw = m_jaw, values = m_params.Get(), offset = m_params.StumpDieOffset.Value](ModelBuilderDesign& design,
+                                                                                          Job&) -> Status {
+               if (design.jaw == jaw) design.die = {values};
                design.dieOffset = offset;
                return {};
            });
     }
 
     PreSetLibrary<TStumpDiePreSetParams> m_preSets;
-    std::map<int, QToolButton*> m_jaws;  ///< that have dies
+    JawButtons* m_jaws;  ///< that have stumps
     int m_jaw = -1;
 };
 

@@ -1,23 +1,31 @@
 #include "VexelView/cad/workflows/ModelPanels.h"
 
-#include <QLineEdit>
+#include <QPointer>
 #include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
+#include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/models/ModelText.h"
+#include "VexelView/models/PlanModel.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/dispatch/dispatch.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/Named.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -33,6 +41,7 @@ const ModelDesign First(const xReconstruction& workflow) {
 /// The elements follow the design, and each change is a step of undo.
 class ModelShapeParams : public QObject {
     Q_OBJECT
+    PARAM_SWITCH(AnalogHoles, tr("Analog Holes"), true, 0)
     PARAM_SWITCH(Shell, tr("Shell"), true, 1)
     PARAM_NUMBER(float, ShellThickness, tr("Shell Thickness"), "mm", 2, 0.5f, 10, 0.1f, 2)
     PARAM_SWITCH(Drain, tr("Drain Cut-Off"), true, 3)
@@ -49,6 +58,11 @@ class ModelShapeParams : public QObject {
 public:
     explicit ModelShapeParams(xReconstruction& workflow) : m_workflow(workflow) {
         const ModelDesign design = First(workflow);
+        Bind(AnalogHoles, design, &ModelDesign::analogHoles, tr("Analog Holes"));
+        bool isPlanned = false;
+        for (const auto& each : workflow.Take())
+            isPlanned = isPlanned || !static_cast<const ModelDesign&>(*each).ways.empty();
+        SetAnalogHolesVisible(isPlanned);
         Bind(Shell, design, &ModelDesign::shell, tr("Shell"));
         Bind(ShellThickness, design, &ModelDesign::shellThickness, tr("Shell Thickness"));
         Bind(Drain, design, &ModelDesign::drain, tr("Drain Cut-Off"));
@@ -109,57 +123,176 @@ private:
     QWidget* m_controls;
 };
 
+/// Texts on the models of both jaws, one of which is shown. The tool has the controls; it begins anew after each text.
 class ModelTextPanel : public QWidget, public qv::enable_dispatch_t {
 public:
     ModelTextPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
-        : QWidget(parent), m_workflow(workflow), m_text(Named(new QLineEdit, "edtText")) {
+        : QWidget(parent), m_workflow(workflow), m_text(ReadableName(form.DicomPatientName)) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
-        page::Text(column, "lblText", QObject::tr("Text"));
-        column->addWidget(m_text);
-        QToolButton* const engrave = page::Button(column, "btnEngrave", QObject::tr("Engrave Text"));
+        for (const auto& design : workflow.Take()) m_jaws.push_back(design->jaw);
+        column->addWidget(m_buttons = new JawButtons(
+                              m_jaws, [this](int jaw) { Open(jaw); }, this));
+        const auto button = [&](const char* name, const QString& text, const std::function<void()>& act) {
+            QToolButton* const made = page::Button(column, name, text);
+            connect(made, &QToolButton::clicked, this, [this, act] { dispatch(act); });
+            return made;
+        };
+        page::Section(column, "lblTitle", QObject::tr("Text Options"));
+        m_add = button("btnAddText", QObject::tr("Add Text"), [this] { Tool() ? EndTool() : StartTool(); });
+        m_add->setCheckable(true);
+        m_remove = button("btnRemoveText", QObject::tr("Remove Text"), [this] { RemoveLast(); });
+        auto* const controls = new TActiveToolWidget(this);
+        controls->SetEnabledFor({xVolumeAddTextWidget::Kind});
+        column->addWidget(controls);
+        button("btnOnFront", QObject::tr("Write on the Front"), [this] { WriteOnFront(); });
         column->addStretch();
-        const QString text = First(workflow).text;
-        m_text->setText(text);
-        if (text.isEmpty()) m_text->setPlaceholderText(QString(form.DicomPatientName).replace('^', ' '));
-        connect(engrave, &QToolButton::clicked, this, [this] { dispatch([this] { Engrave(); }); });
-        if (!text.isEmpty() && IsBlank()) dispatch([this] { Engrave(); });
+        xDocument::GetInputMode()->RegisterLambda(this,
+                                                  [this](TTool now, TTool, TToolLayer, xInputMode::TToolEndChange) {
+                                                      m_add->setChecked(now == xVolumeAddTextWidget::Kind);
+                                                  });
+        dispatch([this] {
+            // The model was made anew since the texts were written.
+            for (const auto& design : m_workflow.Take())
+                if (const auto texts = Texts(design->jaw); !texts.empty() && IsBlank(*design))
+                    Write(QObject::tr("Add Text"), {{design->jaw, texts}});
+            Open(m_jaws.front());
+        });
+    }
+    ~ModelTextPanel() override {
+        if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
+        EndTool();
     }
 
 private:
-    /// The model was made anew since the text was written.
-    bool IsBlank() const {
-        for (const auto& design : m_workflow.Take()) {
-            xPolyData* const blank = design->Mesh(ModelWorkflow::Blank);
-            if (!blank || blank->GetNumberOfPolys() != design->Mesh(Roles::Model)->GetNumberOfPolys()) return false;
-        }
-        return true;
+    using JawTexts = std::map<int, PlacedText>;
+
+    static xVolumeAddTextWidget* Tool() {
+        const auto& input = xDocument::GetInputMode();
+        return input ? dynamic_cast<xVolumeAddTextWidget*>(input->GetToolWidget()) : nullptr;
     }
-    void Engrave() {
-        const QString text = m_text->text().trimmed();
-        std::map<int, MeshPtr> letters;
-        for (const auto& design : m_workflow.Take()) {
-            xPolyData* const blank = design->Mesh(ModelWorkflow::Blank);
-            if (text.isEmpty() || !blank) continue;
-            // The jaw's own way up, which the flat bottom lies across.
-            const ml::vec3d up{0, 0, design->jaw == xDocument::Maxilla ? -1. : 1.};
-            if (xPolyDataPtr made = MakeModelText(blank, text, up, {0, -1, 0}))
-                letters[design->jaw] = std::move(made);
-            else
-                return (void)xError::ShowError(QObject::tr("The text has no room on the model."),
-                                               QObject::tr("Engrave Text"));
+    static xVolumeAddTextParams& Controls(xVolumeAddTextWidget& tool) {
+        return *static_cast<xVolumeAddTextParams*>(tool.GetParams().front().mParams);
+    }
+    JawTexts Texts(int jaw) const {
+        for (const auto& design : m_workflow.Take())
+            if (design->jaw == jaw) return placedtexts::Read(static_cast<const ModelDesign&>(*design).texts);
+        return {};
+    }
+    static bool IsBlank(const Design& design) {
+        xPolyData* const blank = design.Mesh(ModelWorkflow::Blank);
+        return blank && blank->GetNumberOfPolys() == design.Mesh(Roles::Model)->GetNumberOfPolys();
+    }
+
+    void Open(int jaw) {
+        m_jaw = jaw;
+        m_buttons->Check(jaw);
+        if (m_jaws.size() > 1) ShowOneJaw(m_workflow, jaw);
+        StartTool();
+    }
+    void StartTool() {
+        EndTool();
+        m_remove->setEnabled(!Texts(m_jaw).empty());
+        xMeshLabel* const model = m_workflow.Find({Roles::Model, 0}, m_jaw);
+        if (!model) return;
+        xSelection only;
+        only.Add(model);
+        xDocument::GetInstance()->SetSelection(only, nullptr, false);
+        xDocument::GetInputMode()->SetTool(xVolumeAddTextWidget::Kind, nullptr, TToolLayer::Default, true, nullptr,
+                                           true);
+        xVolumeAddTextWidget* const tool = Tool();
+        if (!tool) return;
+        Controls(*tool).SetTextText(m_text);
+        tool->SetCreateTextCallback([this, tool](const QString& text, xPolyData*, bool, bool, int) {
+            m_text = text;
+            // The drag that placed it must be over before the progress window opens.
+            dispatch([this, placed = tool->GetPlaced()] { Add({{m_jaw, placed}}); });
+        });
+    }
+    void EndTool() {
+        if (!Tool()) return;
+        m_text = Controls(*Tool()).Text.Text;
+        xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+    }
+
+    void Add(const std::map<int, PlacedText>& added) {
+        std::map<int, JawTexts> texts;
+        for (const auto& [jaw, text] : added) {
+            texts[jaw] = Texts(jaw);
+            texts[jaw][texts[jaw].empty() ? 1 : texts[jaw].rbegin()->first + 1] = text;
         }
-        const QString what = QObject::tr("Engrave Text");
-        Succeeded(m_workflow.Change(what, {Workflow<ModelDesign>::Any(ModelWorkflow::Engrave(text, letters))}), what);
+        Write(QObject::tr("Add Text"), texts);
+    }
+    void RemoveLast() {
+        JawTexts texts = Texts(m_jaw);
+        if (texts.empty()) return;
+        texts.erase(std::prev(texts.end()));
+        Write(QObject::tr("Remove Text"), {{m_jaw, texts}});
+    }
+    void WriteOnFront() {
+        if (Tool()) m_text = Controls(*Tool()).Text.Text;
+        const bool engraved = !Tool() || Controls(*Tool()).Engrave.Value;
+        std::map<int, PlacedText> added;
+        for (const int jaw : m_jaws) {
+            // The jaw's own way up, which the flat bottom lies across.
+            const ml::vec3d up{0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
+            const xMeshLabel* const model = m_workflow.Find({Roles::Model, 0}, jaw);
+            const auto text = model ? PlaceOnFront(*model, m_text, up, {0, -1, 0}) : std::nullopt;
+            if (!text) return NoRoom(QObject::tr("Add Text"));
+            added[jaw] = *text;
+            added[jaw].engraved = engraved;
+        }
+        Add(added);
+    }
+    static void NoRoom(const QString& what) {
+        xError::ShowError(QObject::tr("The text has no room on the model."), what);
+    }
+
+    /// Replaces the texts of those jaws.
+    void Write(const QString& what, const std::map<int, JawTexts>& all) {
+        std::vector<xReconstruction::AnyAct> acts;
+        for (const auto& [jaw, texts] : all) {
+            std::vector<ModelWorkflow::Letters> letters;
+            for (const auto& design : m_workflow.Take()) {
+                if (design->jaw != jaw) continue;
+                const xMeshLabel blank({}, TCADObjectType::Model, 0, design->Mesh(ModelWorkflow::Blank));
+                for (const auto& [number, text] : texts) {
+                    xPolyDataPtr body = xVolumeAddTextWidget::MakeLetters(text, blank);
+                    if (!body->HasPointsPolys()) return NoRoom(what);
+                    letters.push_back({std::move(body), text.engraved});
+                }
+            }
+            acts.push_back(Workflow<ModelDesign>::Any(ModelWorkflow::SetTexts(jaw, texts, letters)));
+        }
+        Succeeded(m_workflow.Change(what, acts), what);
+        dispatch([this] { StartTool(); });  // it ends once it has made a text
     }
 
     xReconstruction& m_workflow;
-    QLineEdit* m_text;
+    QString m_text;
+    std::vector<int> m_jaws;
+    JawButtons* m_buttons;
+    int m_jaw = -1;
+    QToolButton *m_add, *m_remove;
 };
 
 }  // namespace
 
 void RegisterModelPanels() {
+    RegisterPlannerPart("planned holes", 64, [](TMainForm& form) {
+        ModelWorkflow::FindPlannedHoles = [form = QPointer(&form)] {
+            std::vector<ModelWorkflow::PlannedHole> holes;
+            for (TPin* const pin : form ? planmodel::Analogs(*form) : std::vector<TPin*>()) {
+                const auto analog = planmodel::HasAnalog(*pin) ? planmodel::AnalogOf(*pin, *form->Volume()) : nullptr;
+                if (!analog) continue;
+                const xModelBuilder::Extrusion& way = analog->Extrusion;
+                holes.push_back({way.IsPin ? 0 : TTeethUtil::ToFdi(pin->GetName()), way.IsPin,
+                                 MeshPtr(std::move(analog->Body)), ml::vec3f(way.Direction),
+                                 static_cast<float>(way.Access)});
+            }
+            return holes;
+        };
+    });
     WorkflowPanels::Register("ModelShape", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new ModelShapePanel(workflow, parent);
     });

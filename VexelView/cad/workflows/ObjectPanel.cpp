@@ -6,9 +6,11 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/tools/repair/xFillHolesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -24,13 +26,24 @@ QWidget* MakeEditPanel(xVisualObject& object, QWidget* parent) {
     return panel;
 }
 
+/// A base needs a scan with one border: the tool for the others is open at once.
+static QWidget* MakeModelEditPanel(xVisualObject& object, QWidget* parent) {
+    QWidget* const panel = MakeEditPanel(object, parent);
+    const xPolyDataPtr borders = MakePolyData();
+    xMeshLibrary::BoundaryEdges(object.GetMesh(), borders.get());
+    if (borders->GetNumberOfLines() > 1)
+        panel->findChild<TModelEditPanel*>()->GetParams().SetTool(xFillHolesWidget::Kind);
+    return panel;
+}
+
 void RegisterObjectPanel() {
-    RegisterToolPage("ObjectEdit", {.object =
-                                        [](const xReconstruction& workflow, int jaw) {
-                                            return workflow.Find({Roles::Model, 0}, jaw);
-                                        },
-                                    .nothing = QObject::tr("The project has no scan to edit."),
-                                    .panel = MakeEditPanel});
+    for (const auto& [name, panel] : {std::pair("ObjectEdit", &MakeEditPanel), {"ModelEdit", &MakeModelEditPanel}})
+        RegisterToolPage(name, {.object =
+                                    [](const xReconstruction& workflow, int jaw) {
+                                        return workflow.Find({Roles::Model, 0}, jaw);
+                                    },
+                                .nothing = QObject::tr("The project has no scan to edit."),
+                                .panel = panel});
     WorkflowPanels::RegisterEnd(EditWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Roles::Model, workflow.GetName()}}, QObject::tr("The edited surface is in the plan."));
     });

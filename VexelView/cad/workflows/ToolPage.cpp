@@ -1,15 +1,15 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 
 #include <QListWidget>
-#include <QToolButton>
 #include <QVBoxLayout>
-#include <map>
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
@@ -21,16 +21,12 @@ public:
     ToolPagePanel(xReconstruction& workflow, const ToolPage& page, QWidget* parent)
         : QWidget(parent), m_workflow(workflow), m_page(page), m_column(new QVBoxLayout(this)) {
         m_column->setContentsMargins(0, 0, 0, 0);
-        auto* const buttons = new QHBoxLayout;
-        m_column->addLayout(buttons);
-        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
-            if (!m_page.object(workflow, jaw)) continue;
-            const char* const name = jaw == xDocument::Mandible ? "btnMandible" : "btnMaxilla";
-            m_jaws[jaw] = page::Button(buttons, name, xDocument::GetBoneType(jaw), true);
-            connect(m_jaws[jaw], &QToolButton::clicked, this, [this, jaw] { Open(jaw); });
-        }
-        for (const auto& [jaw, button] : m_jaws) button->setVisible(m_jaws.size() > 1);
-        if (m_jaws.empty()) {
+        std::vector<int> jaws;
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+            if (m_page.object(workflow, jaw)) jaws.push_back(jaw);
+        m_column->addWidget(m_jaws = new JawButtons(
+                                jaws, [this](int jaw) { Open(jaw); }, this));
+        if (jaws.empty()) {
             page::Text(m_column, "lblNothing", m_page.nothing)->setWordWrap(true);
             m_column->addStretch();
             return;
@@ -47,7 +43,7 @@ public:
             m_column->addWidget(controls);
             m_column->addStretch();
         }
-        Open(m_jaws.contains(xDocument::Mandible) ? xDocument::Mandible : xDocument::Maxilla);
+        Open(jaws.front());
     }
     ~ToolPagePanel() override {
         if (Tool()) xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
@@ -62,13 +58,19 @@ private:
     }
 
     void Open(int jaw) {
-        for (const auto& [each, button] : m_jaws) button->setChecked(each == jaw);
+        m_jaws->Check(jaw);
         xVisualObject* const object = m_page.object(m_workflow, jaw);
         if (jaw == m_jaw || !object) return;
         m_jaw = jaw;
         if (m_page.panel) {
+            // The other jaw is worked on with the same tool.
+            const auto& input = xDocument::GetInputMode();
+            const TTool before = m_content && input ? input->GetTool() : TTool::None;
             delete std::exchange(m_content, nullptr);
-            return m_column->addWidget(m_content = m_page.panel(*object, this), 1);
+            m_column->addWidget(m_content = m_page.panel(*object, this), 1);
+            auto* const edit = m_content->findChild<TModelEditPanel*>();
+            if (edit && before != TTool::None) edit->GetParams().SetTool(before);
+            return;
         }
         xDocument::GetInputMode()->SetTool(m_page.tool, ToolFor(object), TToolLayer::Default, true, nullptr, true);
         if (xToolBase* const tool = Tool(); tool && m_page.started) m_page.started(m_workflow, jaw, *tool);
@@ -81,7 +83,7 @@ private:
     xReconstruction& m_workflow;
     const ToolPage& m_page;
     QVBoxLayout* m_column;
-    std::map<int, QToolButton*> m_jaws;
+    JawButtons* m_jaws;
     QListWidget* m_rows = nullptr;
     QWidget* m_content = nullptr;
     int m_jaw = -1;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/cut/scalar_lines.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
@@ -105,6 +106,32 @@ TEST(PrintableModel, StandsUnderDenseAndNoisyScans) {
     ASSERT_TRUE(model) << model.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(model->get()));
     EXPECT_EQ((*model)->GetNumberOfRegions(), 1);
+}
+
+TEST(PrintableModel, HasSmoothWallsUnderARoughRim) {
+    const auto scan = MakeArch({.triangles = 100'000, .noise = 0.01});
+    xModelBuilder::ModelShape shape;
+    shape.Shell = false;
+    shape.Up = {0, 0, 1};
+    const auto model = xModelBuilder::CreateModel(scan.get(), {}, shape);
+    ASSERT_TRUE(model) << model.error().text;
+    const double bottom = (*model)->GetBounds()[4];
+    std::vector<float> heights;
+    for (const vec3f& p : (*model)->Points()) heights.push_back(p.z - static_cast<float>(bottom) - 2);
+    const auto cut =
+        ml::vtk::poly::make_embedded_graph<float>(model->get(), heights, 0, ml::csg::classification::below);
+    ASSERT_EQ(cut.paths.size(), 1);
+    std::vector<vec3d> line;
+    for (const auto id : cut.paths[0])
+        if (line.empty() || distance(line.back(), vec3d(cut.points[id])) > 0.5) line.emplace_back(cut.points[id]);
+    ASSERT_GT(line.size(), 100u);
+    // An arch turns round outside, and back again inside.
+    double turned = 0;
+    for (std::size_t i = 2; i < line.size(); ++i) {
+        const vec3d a = line[i - 1] - line[i - 2], b = line[i] - line[i - 1];
+        turned += std::atan2(length(cross(a, b)), dot(a, b));
+    }
+    EXPECT_LT(turned, 6 * M_PI);
 }
 
 TEST(PrintableModel, KeepsTeethThatArePiecesOfTheirOwn) {

@@ -4,11 +4,11 @@
 
 #include "VexelCAD/tools/voxels/PlacedText.h"
 
-/// The texts of a guide by their numbers, as its design keeps them.
-namespace guidetexts {
+/// The texts on a design by their numbers, as it keeps them.
+namespace placedtexts {
 
 QString Write(const std::map<int, PlacedText>& texts);
 /// Leaves out what is damaged.
 std::map<int, PlacedText> Read(const QString& stored);
 
-}  // namespace guidetexts
+}  // namespace placedtexts

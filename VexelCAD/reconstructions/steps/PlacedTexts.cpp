@@ -1,4 +1,4 @@
-#include "VexelCAD/reconstructions/guides/GuideTexts.h"
+#include "VexelCAD/reconstructions/steps/PlacedTexts.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -17,7 +17,7 @@ vec3d FromJson(const QJsonValue& value) {
 
 }  // namespace
 
-QString guidetexts::Write(const std::map<int, PlacedText>& texts) {
+QString placedtexts::Write(const std::map<int, PlacedText>& texts) {
     QJsonArray list;
     for (const auto& [number, text] : texts) {
         QJsonArray curve;
@@ -36,7 +36,7 @@ QString guidetexts::Write(const std::map<int, PlacedText>& texts) {
     return list.isEmpty() ? QString() : QString::fromUtf8(QJsonDocument(list).toJson(QJsonDocument::Compact));
 }
 
-std::map<int, PlacedText> guidetexts::Read(const QString& stored) {
+std::map<int, PlacedText> placedtexts::Read(const QString& stored) {
     std::map<int, PlacedText> texts;
     for (const QJsonValue& value : QJsonDocument::fromJson(stored.toUtf8()).array()) {
         PlacedText text{value["text"].toString(),
