@@ -117,7 +117,8 @@ void xMeshLabel::UpdateLook() {
     vtkScalarsToColors* const table = m_valueColors ? m_valueColors : material ? m_curvatureColors : nullptr;
     const char* const array = m_valueColors ? ValuesArray : table ? xArrayNames::Curvature : xArrayNames::Colors;
     const auto update = [&](vtkPolyDataMapper* mapper) {
-        mapper->SetInputData(m_mesh);
+        // What has no colours of its own may show sharper edges than the mesh has.
+        if (table || colors || m_textureImage || !mapper->GetInput()) mapper->SetInputData(m_mesh);
         mapper->SetScalarVisibility(table || colors);
         mapper->SetScalarModeToUsePointFieldData();
         mapper->SelectColorArray(array);

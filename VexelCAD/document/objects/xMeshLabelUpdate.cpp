@@ -9,6 +9,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/splitter.h"
 #include "VexelCAD/library/ml/weld.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
 
@@ -52,6 +53,36 @@ void CloseSeams(xPolyData& mesh) {
     for (int i = 0; i < count; ++i) normals[i] = normals[first[i]];
 }
 
+/// The same with points doubled along the edges of large sides, so that the light on those doesn't go round the corner.
+/// Null for shapes without such sides, as scans are.
+xPolyDataPtr SharpenLargeSides(xPolyData& mesh) {
+    constexpr float Large = 4;  // times the usual edge
+    const auto points = mesh.Points();
+    const auto triangles = mesh.Triangles();
+    std::vector<float> longest(triangles.size());
+    double all = 0;
+    for (std::size_t i = 0; i < triangles.size(); ++i) {
+        const auto& [a, b, c] = triangles[i];
+        longest[i] = std::sqrt(std::max({ml::distance2(points[a], points[b]), ml::distance2(points[b], points[c]),
+                                         ml::distance2(points[c], points[a])}));
+        all += longest[i];
+    }
+    const float limit = Large * static_cast<float>(all / static_cast<double>(triangles.size()));
+    if (std::ranges::none_of(longest, [=](float length) { return length > limit; })) return nullptr;
+    // Between small triangles only what was cut makes such an edge, as letters do.
+    const auto nearlyFlat = xml::splitter::JoinByAngle(mesh.GetPolyNormalsPointer(), 0.77f),
+               isRound = xml::splitter::JoinByAngle(mesh.GetPolyNormalsPointer(), 0.4f);
+    const auto joined = [&](int a, int b) {
+        return longest[a] > limit || longest[b] > limit ? nearlyFlat(a, b) : isRound(a, b);
+    };
+    const auto around = mesh.point_poly_connectivity();
+    xml::splitter::Index index;
+    xml::splitter::BuildIndex(triangles, *around, joined, 0, static_cast<int>(points.size()), index);
+    xPolyDataPtr sharp = MakePolyData();
+    xml::splitter::ConstructSplitMesh(&mesh, *around, index, sharp.get());
+    return sharp;
+}
+
 }  // namespace
 
 unsigned long long xMeshContent::GetMemory() const {
@@ -87,6 +118,10 @@ void xMeshLabel::ComputeNormals() {
     if (m_static) return;
     m_mesh->ComputeNormals(false);
     if (m_textureImage) CloseSeams(*m_mesh);
+    const bool isPlain = !m_textureImage && !m_valueColors && m_curvatureRendering == TCurvatureRendering::None &&
+                         !m_mesh->GetPointData()->HasArray(xArrayNames::Colors) && m_mesh->HasNormals();
+    const xPolyDataPtr sharp = isPlain ? SharpenLargeSides(*m_mesh) : nullptr;
+    SetMapperInput(sharp ? sharp.get() : m_mesh.Get());
 }
 
 void xMeshLabel::UpdateSlices() {

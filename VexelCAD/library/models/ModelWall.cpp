@@ -15,7 +15,7 @@ namespace {
 
 /// Each point gives way to the mean of those around it, the nearer ones first.
 std::vector<vec3d> Blur(const std::vector<vec3d>& ring) {
-    constexpr double Width = 1.5, Reach = 3 * Width;
+    constexpr double Width = 2.5, Reach = 3 * Width;
     const std::size_t n = ring.size();
     std::vector<double> steps(n);
     for (std::size_t i = 0; i < n; ++i) steps[i] = distance(ring[i], ring[(i + 1) % n]);

@@ -19,7 +19,9 @@ const xColor engraved(1, 0, 0), embossed(0, 1, 0);
 
 }  // namespace
 
-xVolumeAddTextWidget::xVolumeAddTextWidget(const xMeshLabel* object) : m_object(object ? object->GetId() : -1) {
+// Pages start it again after each text, which the user may want to undo.
+xVolumeAddTextWidget::xVolumeAddTextWidget(const xMeshLabel* object)
+    : xWidget(false), m_object(object ? object->GetId() : -1) {
     m_parts.Add(m_preview);
     m_remembered.Keep(m_params.Size, "Size");
     m_remembered.Keep(m_params.Depth, "Depth");

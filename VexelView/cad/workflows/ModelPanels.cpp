@@ -202,7 +202,7 @@ private:
                                            true);
         xVolumeAddTextWidget* const tool = Tool();
         if (!tool) return;
-        Controls(*tool).SetTextText(m_text);
+        Controls(*tool).SetTextTextEmit(m_text, true);
         tool->SetCreateTextCallback([this, tool](const QString& text, xPolyData*, bool, bool, int) {
             m_text = text;
             // The drag that placed it must be over before the progress window opens.
