@@ -41,13 +41,16 @@ go_on_later("Abutment", "Abutments")
 go_on("Free Form Modeling")
 picture("abutment-4-finished")
 press("nextButton")
-for step in ("Inside Parts", "Teeth Placement", "Modelation", "Free Form Modeling"):
+for step in ("Inside Parts", "Teeth Placement", "Modelation"):
     at_step(step)
-    press("nextButton")
-    if any(one["popup"] for one in windows()):
-        menu("Fully Anatomical")
+    if step != "Modelation":
+        press("nextButton")
+picture("abutment-5-channel")
+go_on("Free Form Modeling", way="Fully Anatomical")
+find("btnExportCrowns", patience=LOAD)
+menu("Next Step", "nextButton")
 find("btnExportAbutmentMetadata", patience=LOAD)
-picture("abutment-5-crown")
+picture("abutment-6-crown")
 write_files("made.stl", 3, "btnExportAbutmentMetadata")
 
 implant = json.loads(phantom("truth", *patient))["implants"][0]

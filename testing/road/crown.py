@@ -2,6 +2,7 @@
 another session. What was written is measured here."""
 import json
 import math
+import re
 import statistics
 from pathlib import Path
 from xml.etree import ElementTree
@@ -73,6 +74,9 @@ go_on("Blockout", way="Overpress")
 press(label="Create Blockout")
 picture("crown-7-blockout")
 go_on("Modelation")
+for grown in re.findall(r"up to ([\d.]+) mm", text("lblRemarks")):
+    assert float(grown) < 0.5, f"for its layer a crown grew by {grown} mm"
+picture("crown-8-room")
 go_on("Free Form Modeling")
 picture("crown-8-layer")
 write_files("layer.stl", 2, label="Export STL")
@@ -87,7 +91,7 @@ press(label="Subtract")
 assert "35" in text("errorLbl", window="showWarningDialog"), "the wall that is too thin now isn't named"
 press("okButton", window="showWarningDialog")
 picture("crown-9-milled")
-go_on("Free Form Modeling")
+go_on("Free Form Modeling", way="Finalize")
 write_files("milled.stl", 2, label="Export STL")
 
 truth = json.loads(phantom("truth", *PATIENT))
@@ -113,7 +117,7 @@ for tooth in truth["teeth"]:
     over = [(at, out) for at, out in places(cut) if dot(out, tooth["axis"]) > 0.5]
     measured = ways(over, layer)
     told = f"{tooth['fdi']}: the layer is {min(measured):.3f}, mostly {statistics.median(measured):.3f} mm above"
-    assert min(measured) > -0.01 and abs(statistics.median(measured) - 0.03) < 0.01, told
+    assert min(measured) > 0.01 and 0.02 < statistics.median(measured) < 0.15, told  # the tool needs room
     if tooth["fdi"] == 35:
         assert check_solid(triangles(home / "milled_35.stl")) < left - 5, "nothing was milled"
     measured = cuts(cut, crown, tooth)

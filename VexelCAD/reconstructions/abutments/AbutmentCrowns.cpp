@@ -4,28 +4,69 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
 
 namespace {
 
-/// They end with the closed crowns and bridges: the abutments' workflow goes on from there.
+/// The steps of crowns under the numbers that projects know. Their margins are there already, and every finished crown
+/// is open to its screw.
 const WorkflowTable& Table() {
+    enum Own : int {
+        CrownBottoms = 1,
+        Modelled = 2,
+        Merged = 3,
+        Connected = 5,
+        Reduced = 9,
+        Milling = 10,
+        ReducedBridge = 13,
+        Placement = 16
+    };
     static const WorkflowTable table = [] {
-        WorkflowTable crowns = CrownWorkflow::Table;
+        using namespace CrownWorkflow;
+        WorkflowTable crowns = CrownWorkflow::Table.Renumbered({{InsideParts, CrownBottoms},
+                                                                {TeethPlacement, Placement},
+                                                                {Modelation, Modelled},
+                                                                {MergedBridge, Own::Merged},
+                                                                {CrownWorkflow::Connectors, 4},
+                                                                {ConnectedBridge, Connected},
+                                                                {CrownWorkflow::Shrink, 6},
+                                                                {ShrinkConnectors, 7},
+                                                                {ShrunkCrowns, Reduced},
+                                                                {ShrunkBridge, ReducedBridge},
+                                                                {MillingDirection, 12},
+                                                                {MillingSubtraction, Milling},
+                                                                {MillingEnd, 11},
+                                                                {Overpress::StandsIn, 14}});
         crowns.type = 8;
         crowns.element = "CrownBridgeAbutmentReconstruction";
-        using namespace CrownWorkflow;
-        std::erase_if(crowns.steps.at(Modelation).ways, [](const auto& way) { return way.to == Shrink; });
-        for (const int last : {MergedBridge, ConnectedBridge})
-            if (const auto step = crowns.steps.find(last); step != crowns.steps.end()) step->second.ways.clear();
+        crowns.jaws = "CBAOpposingReconstructionsMap";
+        crowns.steps.at(CrownBottoms).makes.insert(ScrewAccess);
+        for (const int step : {Modelled, Placement}) crowns.steps.at(step).shows[ScrewAccess] = 0.5;
+        for (const int last : {int{Own::Merged}, int{Connected}, int{Reduced}, int{ReducedBridge}}) {
+            crowns.steps.at(last).ends = true;
+            for (auto& [number, step] : crowns.steps)
+                for (auto& way : step.ways)
+                    if (way.to == last) way.acts.push_back(Workflow<CrownDesign>::Any(CutScrewAccesses));
+        }
         return crowns;
     }();
     return table;
 }
 
+/// As long as any crown is high.
+MeshPtr MakeScrewAccess(const abutments::Plan& plan) {
+    constexpr float Height = 25;
+    xPolyDataPtr access = MakePolyData();
+    const auto bodies =
+        abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Height, plan.channel.ExtendToleranceOffset);
+    xMeshLibrary::MergePolys(bodies, access, true, false);
+    return MeshPtr(std::move(access));
+}
+
 CrownDesign Start(const AbutmentDesign& host) {
     CrownDesign crowns;
-    crowns.step = CrownWorkflow::InsideParts;
+    crowns.step = Table().steps.begin()->first;
     crowns.jaw = host.jaw;
     crowns.teeth = host.teeth;
     crowns.material = host.material;
@@ -37,6 +78,8 @@ CrownDesign Start(const AbutmentDesign& host) {
         margin.direction = plan.direction;
         crowns.meshes[{CrownWorkflow::Prepared, tooth}] = host.meshes.at({AbutmentWorkflow::Stump, tooth});
         surfaces.push_back(crowns.Mesh(CrownWorkflow::Prepared, tooth));
+        if (plan.params.ExtendTube && plan.type == 0)
+            crowns.meshes[{CrownWorkflow::ScrewAccess, tooth}] = MakeScrewAccess(plan);
     }
     xPolyDataPtr jaw = MakePolyData();
     xMeshLibrary::MergePolys(surfaces, jaw.get(), true, false);
@@ -57,11 +100,24 @@ std::unique_ptr<xReconstruction> AbutmentCrowns::Open(const std::vector<Abutment
     return crowns;
 }
 
-std::map<int, MeshPtr> AbutmentCrowns::Finished(const xReconstruction& crowns, int jaw) {
+namespace {
+
+std::map<int, MeshPtr> BodiesOf(const xReconstruction& crowns, int jaw) {
     std::map<int, MeshPtr> made;
     for (const auto& [part, mesh] : dynamic_cast<const Reconstruction<CrownDesign>&>(crowns).TakeJaw(jaw).meshes)
         if (part.first == CrownWorkflow::Finished) made[part.second] = mesh;
     return made;
+}
+
+}  // namespace
+
+std::map<int, MeshPtr> AbutmentCrowns::Finished(const xReconstruction& crowns, int jaw) {
+    return BodiesOf(crowns, jaw);
+}
+
+std::map<int, MeshPtr> AbutmentCrowns::Layers(const xReconstruction& crowns, int jaw) {
+    const xReconstruction& last = crowns.GetCurrent();
+    return &last == &crowns ? std::map<int, MeshPtr>() : BodiesOf(last, jaw);
 }
 
 void AbutmentCrowns::Register() {

@@ -11,6 +11,8 @@ using CrownWorkflow::Antagonist;
 std::unique_ptr<xReconstruction> Open(const std::vector<AbutmentDesign>& hosts);
 /// The closed bodies by their teeth.
 std::map<int, MeshPtr> Finished(const xReconstruction& crowns, int jaw);
+/// What was pressed over them, if anything.
+std::map<int, MeshPtr> Layers(const xReconstruction& crowns, int jaw);
 
 /// So that projects can hold them.
 void Register();

@@ -175,31 +175,31 @@ Status MakeStumps(AbutmentDesign& design, Job& job) {
     return {};
 }
 
-/// A bridge may stand on several abutments.
-Status TakeCrowns(AbutmentDesign& design, Job& job) {
-    for (auto [tooth, crown] : AbutmentCrowns::Finished(*design.guest, design.jaw)) {
-        for (const auto& [other, plan] : design.plans) {
-            if (!plan.params.ExtendTube || plan.type != 0) continue;
-            auto open = abutments::CutScrewAccess(crown.get(), plan, job);
-            if (!open) return Named(other, open.error());
-            crown = MeshPtr(std::move(*open));
-        }
+Status TakeCrowns(AbutmentDesign& design, Job&) {
+    for (const auto& [tooth, crown] : AbutmentCrowns::Finished(*design.guest, design.jaw))
         design.meshes[{Crown, tooth}] = crown;
-    }
+    for (const auto& [tooth, layer] : AbutmentCrowns::Layers(*design.guest, design.jaw))
+        design.meshes[{Layer, tooth}] = layer;
     return {};
 }
 
 Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
     if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get an abutment."));
-    return TakeToothScans<AbutmentDesign>(material, AbutmentCrowns::Antagonist);
+    auto start = TakeToothScans<AbutmentDesign>(material, AbutmentCrowns::Antagonist);
+    if (start)
+        for (const AbutmentDesign& design : *start)
+            if (std::ranges::all_of(design.teeth, [](const auto& t) { return t.second.type == Tooth::Type::Pontic; }))
+                return Fail(Failure::Kind::BadInput, Tr("A bridge needs an abutment in its jaw."));
+    return start;
 }
 
 }  // namespace
 
 // clang-format off
-const Workflow<AbutmentDesign> AbutmentWorkflow::Table =
-    Workflow<AbutmentDesign>(2, "CustomAbutmentReconstruction", QT_TR_NOOP("Custom Abutment"))
-        .step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
+const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
+    Workflow<AbutmentDesign> table(2, "CustomAbutmentReconstruction", QT_TR_NOOP("Custom Abutment"));
+    table.pontics = true;
+    table.step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
             .next(0, EmergenceProfiles, QT_TR_NOOP("Next Step"),
                   {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, MakeProfiles})
@@ -218,8 +218,10 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table =
         .step(Crowns, QT_TR_NOOP("Crowns"), "").makes({Stump}).shows({{AbutmentCrowns::Antagonist, 0}})
             .guest(AbutmentCrowns::Open)
             .next(0, FinishedCrowns, QT_TR_NOOP("Next Step"), {TakeCrowns})
-        .step(FinishedCrowns, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Crown})
-            .shows({{Gingiva, 1}, {Abutment, 1}, {Crown, 1}});
+        .step(FinishedCrowns, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Crown, Layer})
+            .shows({{Gingiva, 1}, {Abutment, 1}, {Crown, 1}, {Layer, 1}});
+    return table;
+}();
 // clang-format on
 
 Act<AbutmentDesign> AbutmentWorkflow::SetPlan(int tooth, const abutments::Plan& plan) {

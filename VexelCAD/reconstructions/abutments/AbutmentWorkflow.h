@@ -35,6 +35,8 @@ inline constexpr Role Abutment{"ShrunkId", TCADObjectType{68}, "Abutment"};
 /// What its crown is made for: the surface above the margin, with notches.
 inline constexpr Role Stump{"AbutmentTopId", TCADObjectType::Generic, "Abutment Top"};
 inline constexpr Role Crown{"BridgeMergedId", TCADObjectType{8}, "Crown"};
+/// Pressed over a crown that was cut back.
+inline constexpr Role Layer{"OverpressMergedId", TCADObjectType{104}, "Pressed Layer"};
 
 extern const Workflow<AbutmentDesign> Table;
 

@@ -1,7 +1,10 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 
 using namespace CrownWorkflow;
 
@@ -121,6 +124,36 @@ std::vector<ml::vec3f> MarginsOf(const CrownDesign& design, std::initializer_lis
 }
 
 }  // namespace
+
+Status CrownWorkflow::CutChannels(CrownDesign& design, Job& job,
+                                  const std::function<std::vector<xPolyDataPtr>(int tooth)>& channel) {
+    for (const int tooth : design.Restored()) {
+        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
+        if (body == design.meshes.end()) continue;
+        const std::vector<xPolyDataPtr> parts = channel(tooth);
+        if (parts.empty()) continue;
+        xPolyDataPtr copy = MakePolyData();
+        copy->ShallowCopy(body->second.get());
+        SolidChain chain(std::move(copy), static_cast<int>(parts.size()) + 1, job);
+        const std::string step = QObject::tr("Screw Access").toStdString();
+        for (const xPolyDataPtr& part : parts) chain.Subtract(step, part.get());
+        constexpr double Crumb = 0.05;
+        auto open = chain.DropSmall(step, Crumb).Take();
+        if (job.IsCancelled()) return Cancelled();
+        if (!open) return Fail(open.error().kind, ToothName(tooth) + ": " + open.error().text);
+        body->second = MeshPtr(std::move(*open));
+    }
+    return {};
+}
+
+Status CrownWorkflow::CutScrewAccesses(CrownDesign& design, Job& job) {
+    return CutChannels(design, job, [&](int tooth) {
+        std::vector<xPolyDataPtr> parts;
+        if (xPolyData* const access = design.Mesh(ScrewAccess, tooth))
+            xMeshLibrary::ExtractMeshes(access, parts, false);
+        return parts;
+    });
+}
 
 Status CrownWorkflow::JoinTouching(CrownDesign& design, Job& job) {
     design.joints.clear();

@@ -2,8 +2,10 @@
 
 #include <numbers>
 
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "foundation/settings/xIni.h"
 
@@ -48,6 +50,28 @@ void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int bod
     }
 }
 
+/// A layer lies on its framework, not on teeth.
+void WriteBlockout(ConstructionWriter& writer, QDomElement& geometry, const CrownDesign& design, int body) {
+    ml::vec3f direction;
+    for (const int tooth : design.TeethOf(body)) direction += design.DirectionOf(tooth);
+    writer.Point(geometry, "Axis", ml::normalized(direction));
+    xPolyData *const framework = design.Mesh(Overpress::BlockoutSurface, body), *const layer =
+                                                                                    design.Mesh(Overpress::Layer, body);
+    if (!layer) return;
+    constexpr float Same = 0.001f;
+    const auto tree = framework->polygon_tree();
+    std::vector<unsigned char> under;
+    for (const ml::vec3f& p : layer->Points()) under.push_back(bool(tree->closest(p, Same * Same)));
+    const xPolyDataPtr seat = MakePolyData();
+    ml::vtk::poly::subset_polys_from_point_mask(layer, seat.get(), under, false);
+    std::vector<xPolyDataPtr> borders;
+    xMeshLibrary::BoundaryEdges(seat.get(), borders);
+    if (borders.empty()) return;
+    const auto longest =
+        std::ranges::max_element(borders, {}, [](const auto& one) { return one->GetNumberOfPoints(); });
+    writer.Curve(geometry, "MarginOverpress", (*longest)->Points());
+}
+
 /// Other programs read it, whatever numbering the user has.
 QString Number(int tooth) {
     return QString::number(tooth);
@@ -62,6 +86,8 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
     writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
     QDomElement list = writer.Add(writer.root, "Teeth");
     const std::vector<int> teeth = design.TeethOf(body);
+    const bool pressed = design.Mesh(Overpress::BlockoutSurface, body);
+    const auto isScrewed = [&](int tooth) { return design.Mesh(CrownWorkflow::ScrewAccess, tooth) != nullptr; };
     for (const int tooth : teeth) {
         QDomElement own = writer.Add(list, "Tooth");
         writer.Text(own, "Number", QString::number(tooth));
@@ -72,7 +98,7 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
             writer.Point(own, "Center", ml::vec3f(merged->GetPointsCenter()));
         const bool pontic = design.teeth.at(tooth).type == Tooth::Type::Pontic;
         const TCrownShrinkParams shrink = design.ShrinkOf(tooth);
-        const bool cut = design.Mesh(CrownWorkflow::Shrunk, tooth) && !shrink.SkipShrink;
+        const bool cut = !pressed && design.Mesh(CrownWorkflow::Shrunk, tooth) && !shrink.SkipShrink;
         if (design.seat == crowns::Seat::Cavity && !pontic)
             own.setAttribute("type", "AnatomicInlay");
         else
@@ -85,16 +111,20 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
             writer.Parameter(used, "ShrinkingCustom", shrink.CustomShrink);
         }
         writer.Text(own, "CutBackPerformed", cut ? "true" : "false");
-        writer.Text(own, "ImplantType", "None");
+        writer.Text(own, "ImplantType", isScrewed(tooth) ? "WithoutAbutment" : "None");
         if (const auto joint = design.joints.find(tooth); joint != design.joints.end() && joint->second.enabled) {
             writer.Parameter(used, "ConnectorArea", joint->second.section);
             writer.Parameter(used, "ConnectorHeight", joint->second.shape.width);
             writer.Parameter(used, "ConnectorWidth", joint->second.shape.height);
         }
-        if (!pontic) WriteBottom(writer, own, used, design, tooth);
+        if (pressed && tooth == teeth.front())
+            WriteBlockout(writer, own, design, body);
+        else if (!pressed && !pontic)
+            WriteBottom(writer, own, used, design, tooth);
     }
     WriteMilling(writer, design, body);
 
-    return writer.Finish(
-        {meshFile, teeth, "MergedTooth", TeethName(teeth, Number) + (teeth.size() > 1 ? "-bridge" : "-crown"), false});
+    return writer.Finish({meshFile, teeth, "MergedTooth",
+                          TeethName(teeth, Number) + (teeth.size() > 1 ? "-bridge" : "-crown"),
+                          std::ranges::any_of(teeth, isScrewed)});
 }

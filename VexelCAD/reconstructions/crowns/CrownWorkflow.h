@@ -72,6 +72,10 @@ Act<CrownDesign> SetMaterial(const TProductionCenterMaterial& material);
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
 /// The crowns get no tooth's shape, but one thickness all over, to be veneered.
 Act<CrownDesign> SetOffsetCopings(bool on);
+/// Opens the finished bodies to their screws. `channel`: the bodies that a tooth's takes up; none when it has no screw.
+Status CutChannels(CrownDesign& design, Job& job, const std::function<std::vector<xPolyDataPtr>(int tooth)>& channel);
+/// The same along the ways to the screws that are shown.
+Status CutScrewAccesses(CrownDesign& design, Job& job);
 /// What a new workflow begins with: a design for each jaw that has chosen teeth.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 /// Stands a crown from the library on each prepared tooth, between its neighbours; over a cavity as what is left of the

@@ -3,8 +3,8 @@
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/cutback/Layer.h"
 #include "VexelCAD/library/guides/Blockout.h"
-#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 
@@ -15,43 +15,95 @@ using Roles::Model;
 
 namespace {
 
-constexpr int StandsIn = 21;  ///< the step of the crowns' workflow
+constexpr float Thinnest = 0.2f;  ///< of the layer, in mm
+constexpr float Hole = 0.05f;
 
+bool IsCutBack(const CrownDesign& design, int tooth) {
+    return design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
+}
+
+/// Those that get a layer, as some of their crowns were cut back.
 std::vector<int> Frameworks(const CrownDesign& design) {
     std::vector<int> bodies;
     for (const auto& [part, mesh] : design.meshes)
-        if (part.first == Overpress::Framework) bodies.push_back(part.second);
+        if (part.first == Overpress::Framework &&
+            std::ranges::any_of(design.TeethOf(part.second), [&](int tooth) { return IsCutBack(design, tooth); }))
+            bodies.push_back(part.second);
     return bodies;
 }
 
+crowns::CutCrown CutOf(const CrownDesign& design, int tooth) {
+    return {design.Mesh(ShrinkBase, tooth), design.Mesh(Overpress::SingleCrown, tooth), design.ShrinkOf(tooth),
+            design.AreasOf(tooth)};
+}
+
 Status NeedBlockout(CrownDesign& design, Job& job) {
-    for (const int body : Frameworks(design))
-        if (!design.Mesh(Overpress::BlockoutSurface, body)) {
-            const TMilledBottomParams params = design.BottomOf(0);
-            return Overpress::MakeBlockout(params.Offset, params.UndercutUpTo)(design, job);
-        }
+    const std::vector<int> bodies = Frameworks(design);
+    if (bodies.empty())
+        return Fail(Failure::Kind::BadInput,
+                    QObject::tr("No crown was cut back, so there is no room for a layer.").toStdString());
+    for (const int body : bodies)
+        if (!design.Mesh(Overpress::BlockoutSurface, body))
+            return Overpress::MakeBlockout(design.BottomOf(0))(design, job);
     return {};
 }
 
-/// The crowns as they were before they were cut back.
+/// The crowns as they were before they were cut back, with room for the layer.
 Status CloseCrowns(CrownDesign& design, Job& job) {
-    return MakeForEach(design.Restored(), design, Whole, [&](int tooth) -> Result<xPolyDataPtr> {
-        xPolyData* const outside = design.Mesh(ShrinkBase, tooth);
-        if (!outside) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
-        if (!design.Mesh(Bottom, tooth)) {  // a pontic is closed already
-            xPolyDataPtr copy = MakePolyData();
-            xMeshLibrary::CopyMesh(outside, copy.get(), false, false);
-            return copy;
-        }
-        return crowns::FinishCrown(outside, design.Mesh(Bottom, tooth), design.DirectionOf(tooth),
-                                   design.BottomOf(tooth).MinimalThickness, job, design.seat)
-            .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
+    std::vector<int> teeth = design.Restored();
+    std::erase_if(teeth, [&](int tooth) { return !design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)); });
+    std::map<int, float> grown;
+    for (const int tooth : teeth) grown[tooth];
+    const Status made = MakeForEach(teeth, design, Whole, [&](int tooth) -> Result<xPolyDataPtr> {
+        const crowns::CutCrown cut = CutOf(design, tooth);
+        if (!cut.left) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
+        const auto closed = CrownWorkflow::CloseWhole(design, tooth, design.BottomOf(tooth).MinimalThickness, job);
+        if (!closed) return tl::unexpected(closed.error());
+        auto room = crowns::MakeRoomForLayer(cut, design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)),
+                                             closed->get(), Thinnest, job);
+        if (!room) return tl::unexpected(room.error());
+        grown.at(tooth) = room->most;
+        return std::move(room->body);
     });
+    if (!made) return made;
+    QStringList remarks;
+    constexpr float Told = 0.05f;
+    for (const auto& [tooth, most] : grown)
+        if (most > Told)
+            remarks << QObject::tr(
+                           "Tooth %1: the crown grew by up to %2 mm, or the layer would have a hole over its "
+                           "framework. Look at its contacts.")
+                           .arg(ToothText(tooth))
+                           .arg(most, 0, 'f', 2);
+    design.remarks = remarks.join('\n');
+    return {};
+}
+
+/// The user's hand may have laid the framework bare.
+Status NeedWholeLayers(CrownDesign& design, Job& job) {
+    QStringList bare;
+    for (const int body : Frameworks(design))
+        for (const int tooth : design.TeethOf(body)) {
+            xPolyData* const crown = design.Mesh(Whole, tooth);
+            if (!crown || !design.Mesh(Overpress::SingleCrown, tooth))
+                return Fail(Failure::Kind::NotFound,
+                            ToothName(tooth) + ": " + QObject::tr("The crown is missing.").toStdString());
+            if (job.IsCancelled()) return Cancelled();
+            if (IsCutBack(design, tooth) &&
+                crowns::FindThinnestLayer(CutOf(design, tooth), design.Mesh(Overpress::BlockoutSurface, body), crown)
+                        .thickness < Hole)
+                bare << ToothText(tooth);
+        }
+    if (bare.isEmpty()) return {};
+    return Fail(Failure::Kind::BadInput,
+                QObject::tr("The layer would have a hole over the framework: %1. Add to the crown where the framework "
+                            "shows.")
+                    .arg(bare.join(", "))
+                    .toStdString());
 }
 
 Status CutLayers(CrownDesign& design, Job& job) {
-    design.remarks.clear();
-    return MakeForEach(Frameworks(design), design, CrownWorkflow::Finished, [&](int body) -> Result<xPolyDataPtr> {
+    return MakeForEach(Frameworks(design), design, Overpress::Layer, [&](int body) -> Result<xPolyDataPtr> {
         std::vector<xPolyData*> crowns;
         for (const int tooth : design.TeethOf(body)) crowns.push_back(design.Mesh(Whole, tooth));
         auto whole = UniteAll(crowns, job);
@@ -66,21 +118,36 @@ Status CutLayers(CrownDesign& design, Job& job) {
 }
 
 // clang-format off
-const Workflow<CrownDesign>& Table() {
+const WorkflowTable& Table() {
+    using CrownWorkflow::Antagonist, CrownWorkflow::ScrewAccess, CrownWorkflow::Shrunk;
     static const auto table =
         Workflow<CrownDesign>(21, "OverpressReconstruction", QT_TR_NOOP("Overpress"), "OverpressOpposingReconstructionsMap")
             .step(Overpress::Blockout, QT_TR_NOOP("Blockout"), "OverpressBlockout")
-                .makes({Model, Bottom, ShrinkBase, Overpress::Framework, Overpress::BlockoutSurface})
+                .makes({Model, Antagonist, Bottom, ShrinkBase, Shrunk, ScrewAccess, Overpress::Framework, Overpress::SingleCrown,
+                        Overpress::BlockoutSurface})
                 .shows({{Model, 1}, {Overpress::Framework, 1}, {Overpress::BlockoutSurface, 0.5}})
                 .next(0, Overpress::Modelation, QT_TR_NOOP("Next Step"), {NeedBlockout, CloseCrowns})
             .step(Overpress::Modelation, QT_TR_NOOP("Modelation"), "OverpressShape").makes({Whole})
-                .shows({{Model, 1}, {Overpress::BlockoutSurface, 1}, {Whole, 0.5}})
-                .next(0, Overpress::Finished, QT_TR_NOOP("Next Step"), {CutLayers})
-            .step(Overpress::Finished, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({CrownWorkflow::Finished})
-                .shows({{Model, 1}, {Overpress::Framework, 1}, {CrownWorkflow::Finished, 1}});
+                .shows({{Model, 1}, {Antagonist, 1}, {Overpress::BlockoutSurface, 1}, {Whole, 0.5}})
+                .next(0, Overpress::Finished, QT_TR_NOOP("Next Step"),
+                      {NeedWholeLayers, CutLayers, CrownWorkflow::CutScrewAccesses})
+            .step(Overpress::Finished, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Overpress::Layer})
+                .shows({{Model, 1}, {Antagonist, 0}, {Overpress::Framework, 1}, {Overpress::Layer, 1}});
     return table;
 }
 // clang-format on
+
+/// The same over crowns that were modelled in wax.
+const WorkflowTable& WaxupTable() {
+    static const WorkflowTable table = [] {
+        WorkflowTable own = Table();
+        own.type = 22;
+        own.element = "OverpressWaxupReconstruction";
+        own.jaws = "OverpressWaxupOpposingReconstructionsMap";
+        return own;
+    }();
+    return table;
+}
 
 CrownDesign Start(const CrownDesign& host) {
     CrownDesign design = host;
@@ -89,46 +156,64 @@ CrownDesign Start(const CrownDesign& host) {
     design.used.clear();
     design.meshes.clear();
     design.thinnest.clear();
-    design.bottoms[0] = {.Offset = 0.03f, .UndercutUpTo = 0};
+    design.remarks.clear();
+    design.bottoms[0] = {.Offset = 0.03f, .ToolDiameter = 1, .UndercutUpTo = 0};
     for (const auto& [part, mesh] : host.meshes)
         if (part.first == CrownWorkflow::Finished)
             design.meshes[{Overpress::Framework, part.second}] = mesh;
-        else if (part.first == Model || part.first == Bottom || part.first == ShrinkBase)
+        else if (part.first == Whole)
+            design.meshes[{Overpress::SingleCrown, part.second}] = mesh;
+        else if (Table().steps.at(Overpress::Blockout).makes.count(part.first))
             design.meshes[part] = mesh;
     return design;
 }
 
-std::unique_ptr<xReconstruction> Open(const std::vector<CrownDesign>& hosts) {
-    auto layer = std::make_unique<Reconstruction<CrownDesign>>(Table());
+std::unique_ptr<xReconstruction> Open(const WorkflowTable& table, const WorkflowTable::Designs& hosts) {
+    auto layer = std::make_unique<Reconstruction<CrownDesign>>(table);
     layer->SetId(xDocument::GetInstance()->GetFirstAvailableReconstructionId());
     std::vector<CrownDesign> start;
-    for (const CrownDesign& host : hosts) start.push_back(Start(host));
+    for (const auto& host : hosts) start.push_back(Start(static_cast<const CrownDesign&>(*host)));
     layer->Begin(start);
     return layer;
 }
 
 }  // namespace
 
-Act<CrownDesign> Overpress::MakeBlockout(float gap, float retention) {
+Act<CrownDesign> Overpress::MakeBlockout(const TMilledBottomParams& shape) {
     return [=](CrownDesign& design, Job& job) -> Status {
+        BlockoutShape how{
+            .Offset = shape.Offset, .Retention = shape.UndercutUpTo, .SmoothDiameter = 0, .Spacing = 0.1f};
+        if (shape.ApplyTool)
+            how.Tool =
+                xMillingTool{.Diameter = shape.ToolDiameter, .Roundness = shape.FlatTool ? shape.ToolRoundness : 1};
         const Status made = MakeForEach(Frameworks(design), design, BlockoutSurface, [&](int body) {
             ml::vec3f direction;
             for (const int tooth : design.TeethOf(body)) direction += design.DirectionOf(tooth);
-            return BlockOutUndercuts(design.Mesh(Framework, body), ml::vec3d(ml::normalized(direction)),
-                                     {.Offset = gap, .Retention = retention, .SmoothDiameter = 0, .Spacing = 0.1f},
-                                     job);
+            return BlockOutUndercuts(design.Mesh(Framework, body), ml::vec3d(ml::normalized(direction)), how, job);
         });
-        if (made) design.bottoms[0].Offset = gap, design.bottoms[0].UndercutUpTo = retention;
+        if (made) design.bottoms[0] = shape;
         return made;
     };
 }
 
+std::unique_ptr<xReconstruction> Overpress::OverWaxup(const WorkflowTable::Designs& hosts) {
+    return Open(WaxupTable(), hosts);
+}
+
 void Overpress::Register() {
-    DocumentClasses::RegisterReconstruction(Table().element,
-                                            [] { return std::make_unique<Reconstruction<CrownDesign>>(Table()); });
+    for (const WorkflowTable* const table : {&Table(), &WaxupTable()})
+        DocumentClasses::RegisterReconstruction(
+            table->element, [table] { return std::make_unique<Reconstruction<CrownDesign>>(*table); });
 }
 
 void CrownWorkflow::AddOverpressSteps(Workflow<CrownDesign>& table) {
-    for (const int cut : {ShrunkCrowns, ShrunkBridge}) table.from(cut).next(1, StandsIn, QT_TR_NOOP("Overpress"));
-    table.step(StandsIn, QT_TR_NOOP("Overpress"), "").shows({}).guest(Open);
+    for (const int cut : {ShrunkCrowns, ShrunkBridge})
+        table.from(cut).next(1, Overpress::StandsIn, QT_TR_NOOP("Overpress"));
+    table.from(MillingSubtraction)
+        .next(1, Overpress::StandsIn, QT_TR_NOOP("Overpress"))
+        .when([](const CrownDesign& design) {
+            return std::ranges::any_of(design.Restored(), [&](int tooth) { return IsCutBack(design, tooth); });
+        });
+    table.step(Overpress::StandsIn, QT_TR_NOOP("Overpress"), "").shows({});
+    table.steps.at(Overpress::StandsIn).guest = [](const auto& hosts) { return Open(::Table(), hosts); };
 }

@@ -8,13 +8,24 @@ namespace Overpress {
 
 enum Step : int { Blockout = 0, Modelation = 1, Finished = 2 };
 
+/// The step of the crowns' workflow that it stands in for.
+inline constexpr int StandsIn = 21;
+
 /// The cut-back crown or bridge, under one of its teeth.
 inline constexpr Role Framework{"FrameworkId", TCADObjectType{8}, "Framework"};
+/// The cut-back crown of one tooth, before it was joined with others.
+inline constexpr Role SingleCrown{"FrameworkCrownId", TCADObjectType{7}, "Cut-Back Crown"};
 /// The framework without undercuts, so that the layer goes on along one direction.
 inline constexpr Role BlockoutSurface{"BlockoutModelId", TCADObjectType{57}, "Blockout Surface"};
+/// To the panels of crowns it is the finished body.
+inline constexpr Role Layer{CrownWorkflow::Finished.element, TCADObjectType{104}, "Pressed Layer"};
 
-/// `gap`: between framework and layer; undercuts up to `retention` stay. In mm.
-Act<CrownDesign> MakeBlockout(float gap, float retention);
+/// The offset is the gap between framework and layer. Undercuts up to the given depth stay, and the tool, if it counts,
+/// gets its room.
+Act<CrownDesign> MakeBlockout(const TMilledBottomParams& shape);
+
+/// Stands in for the step when the crowns were modelled in wax.
+std::unique_ptr<xReconstruction> OverWaxup(const WorkflowTable::Designs& hosts);
 
 void Register();
 
@@ -22,7 +33,7 @@ void Register();
 
 namespace CrownWorkflow {
 
-/// Leads from cut-back crowns to it.
+/// Leads from cut-back crowns to it, milled or not.
 void AddOverpressSteps(Workflow<CrownDesign>& table);
 
 }  // namespace CrownWorkflow

@@ -76,6 +76,17 @@ Act<CrownDesign> CrownWorkflow::ShrinkCrowns(const TCrownShrinkParams& params, s
     };
 }
 
+Result<xPolyDataPtr> CrownWorkflow::CloseWhole(const CrownDesign& design, int tooth, float thickness, Job& job) {
+    xPolyData *const outside = design.Mesh(ShrinkBase, tooth), *const bottom = design.Mesh(Bottom, tooth);
+    if (!outside) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
+    if (bottom)
+        return crowns::FinishCrown(outside, bottom, design.DirectionOf(tooth), thickness, job, design.seat)
+            .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
+    xPolyDataPtr pontic = MakePolyData();  // closed already
+    xMeshLibrary::CopyMesh(outside, pontic.get(), false, false);
+    return pontic;
+}
+
 Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
     return [=](CrownDesign& design, Job& job) -> Status {
         for (const int tooth : With(design, ShrinkBase))

@@ -14,6 +14,8 @@ inline constexpr Role Shrunk{"ShrunkId", TCADObjectType{7}, "Shrunk Crown"};
 Act<CrownDesign> SetShrinkAreas(const ShrinkAreas& areas, int tooth);
 /// Cuts the crown of that tooth back, or all.
 Act<CrownDesign> ShrinkCrowns(const TCrownShrinkParams& params, std::optional<int> tooth);
+/// The tooth's crown as it was before, closed. Its wall grows to `thickness`, if that is above 0.
+Result<xPolyDataPtr> CloseWhole(const CrownDesign& design, int tooth, float thickness, Job& job);
 /// Closes each to a body, after those that the user left out were cut back too.
 Act<CrownDesign> FinishShrunkCrowns(const Role& body);
 

@@ -24,6 +24,7 @@ struct WorkflowTable {
         std::map<Role, double> shows;
         std::vector<Way> ways;
         Guest guest;
+        bool ends = false;  ///< the work may end here though ways lead on: whoever opened it as a guest can go on, too
     };
 
     /// Ways out of a step that a guest stands in for. They lead to the step before, where the results stay for good,
@@ -43,6 +44,8 @@ struct WorkflowTable {
 
     /// All roles in it. Meshes of others don't enter the document.
     std::set<Role> GetRoles() const;
+    /// The same with steps under other numbers. Those that have none there are left out, with the ways to them.
+    WorkflowTable Renumbered(const std::map<int, int>& numbers) const;
 };
 
 /// Chained calls make the table; each speaks of the step, or the way, that was named last.

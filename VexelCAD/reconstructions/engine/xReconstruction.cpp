@@ -51,6 +51,22 @@ std::set<Role> WorkflowTable::GetRoles() const {
     return roles;
 }
 
+WorkflowTable WorkflowTable::Renumbered(const std::map<int, int>& numbers) const {
+    WorkflowTable table = *this;
+    table.steps.clear();
+    for (const auto& [from, to] : numbers) {
+        auto& step = table.steps[to] = steps.at(from);
+        std::erase_if(step.ways, [&](const auto& way) { return way.to >= 0 && !numbers.count(way.to); });
+        std::ranges::sort(step.ways, {}, &Way::choice);
+        for (std::size_t i = 0; i < step.ways.size(); ++i) {
+            Way& way = step.ways[i];
+            way.choice = static_cast<int>(i);
+            if (way.to >= 0) way.to = numbers.at(way.to);
+        }
+    }
+    return table;
+}
+
 /// One entry of undo.
 class xReconstruction::Undo : public xUndoData {
 public:
@@ -129,14 +145,22 @@ QString xReconstruction::Panel() const {
     return Guest() ? Guest()->Panel() : Here().panel;
 }
 
+/// Its own ways come before those of a guest that may end, and don't get in their way.
+constexpr int BeforeGuest = -1000;
+
+bool xReconstruction::MayEnd() const {
+    return Guest() ? Guest()->MayEnd() : Here().ends || Ways().empty();
+}
+
 std::map<int, QString> xReconstruction::Ways() const {
     std::map<int, QString> ways;
     if (Guest()) ways = Guest()->Ways();
-    if (!ways.empty()) return ways;
+    if (!ways.empty() && !Guest()->MayEnd()) return ways;
+    const int first = ways.empty() ? 0 : BeforeGuest;
     std::optional<Designs> designs;
     for (const auto& way : Here().ways) {
         if (way.when && !designs) designs = Take();
-        if (IsOpen(way, designs.value_or(Designs()))) ways.emplace(way.choice, QObject::tr(way.label));
+        if (IsOpen(way, designs.value_or(Designs()))) ways.emplace(first + way.choice, QObject::tr(way.label));
     }
     return ways;
 }
@@ -179,7 +203,11 @@ xReconstruction::Designs xReconstruction::Take() const {
 // Ways.
 
 Status xReconstruction::WizardNext(int choice) {
-    if (Guest() && !Guest()->Ways().empty()) return Guest()->WizardNext(choice);
+    if (Guest() && !Guest()->Ways().empty()) {
+        const bool own = choice < BeforeGuest / 2 && Guest()->MayEnd();
+        if (!own) return Guest()->WizardNext(choice);
+        choice -= BeforeGuest;
+    }
     const Designs before = Take();
     const auto& ways = Here().ways;
     const auto way =

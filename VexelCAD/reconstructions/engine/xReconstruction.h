@@ -25,10 +25,13 @@ public:
     const WorkflowTable& GetTable() const { return m_table; }
     /// Itself, or the guest that stands in for its step. Panels work on this one.
     xReconstruction& GetCurrent();
+    const xReconstruction& GetCurrent() const { return Guest() ? Guest()->GetCurrent() : *this; }
     QString Title() const;
     QString Panel() const;
     /// The open ways on by their choices; none at the end.
     std::map<int, QString> Ways() const;
+    /// Whether there is something finished here.
+    bool MayEnd() const;
     Status WizardNext(int choice);
     bool CanWizardBack() const;
     /// The way here led through that step, so that Back gets to it.

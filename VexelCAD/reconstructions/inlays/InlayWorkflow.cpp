@@ -2,16 +2,6 @@
 
 namespace {
 
-/// Projects know the last step of cut-back bridges by a number of its own here.
-void Renumber(WorkflowTable& table, int from, int to) {
-    auto step = table.steps.extract(from);
-    step.key() = to;
-    table.steps.insert(std::move(step));
-    for (auto& [number, other] : table.steps)
-        for (auto& way : other.ways)
-            if (way.to == from) way.to = to;
-}
-
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material) {
     if (material.teeth.empty())
         return Fail(Failure::Kind::BadInput, QObject::tr("Choose the teeth that get an inlay.").toStdString());
@@ -29,7 +19,10 @@ const Workflow<CrownDesign> InlayWorkflow::Table = [] {
     CrownWorkflow::AddCrownSteps(table);
     CrownWorkflow::AddBridgeSteps(table);
     CrownWorkflow::AddShrinkSteps(table);
-    Renumber(table, CrownWorkflow::ShrunkBridge, ShrunkBridge);
+    std::map<int, int> numbers;
+    for (const auto& [number, step] : table.steps)
+        numbers[number] = number == CrownWorkflow::ShrunkBridge ? ShrunkBridge : number;
+    static_cast<WorkflowTable&>(table) = table.Renumbered(numbers);
     return table;
 }();
 

@@ -61,15 +61,15 @@ void Offer(const WorkflowTable& table, const char* description,
 }  // namespace
 
 const WorkflowTable& ShellWorkflow::FromLibrary() {
-    static const WorkflowTable table = Hollow(
-        WaxupWorkflow::Renumber(CrownWorkflow::Table, {{MarginLines, Margins},
-                                                       {InsideParts, Inside},
-                                                       {TeethPlacement, Placement},
-                                                       {Modelation, Modelled},
-                                                       {MergedBridge, Shell},
-                                                       {Connectors, Joined},
-                                                       {ConnectedBridge, JoinedShell}}),
-        13, "CrownBridgeShellReconstruction", QT_TR_NOOP("Shell Teeth Library"), "CBSOpposingReconstructionsMap");
+    static const WorkflowTable table = Hollow(CrownWorkflow::Table.Renumbered({{MarginLines, Margins},
+                                                                               {InsideParts, Inside},
+                                                                               {TeethPlacement, Placement},
+                                                                               {Modelation, Modelled},
+                                                                               {MergedBridge, Shell},
+                                                                               {Connectors, Joined},
+                                                                               {ConnectedBridge, JoinedShell}}),
+                                              13, "CrownBridgeShellReconstruction", QT_TR_NOOP("Shell Teeth Library"),
+                                              "CBSOpposingReconstructionsMap");
     return table;
 }
 

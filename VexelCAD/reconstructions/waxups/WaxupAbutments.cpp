@@ -1,8 +1,5 @@
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 
-#include <array>
-#include <set>
-
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/bottoms/sheet.h"
@@ -13,35 +10,6 @@
 using namespace CrownWorkflow;
 
 namespace {
-
-using Corner = std::array<float, 3>;
-
-/// The body without its inside.
-xPolyDataPtr OutsideOf(xPolyData& body, xPolyData& inside) {
-    const auto corners = [](xPolyData& mesh, const ml::triangle_ids& t) {
-        std::array<Corner, 3> all;
-        for (int k = 0; k < 3; ++k) {
-            const ml::vec3f& p = mesh.Points()[t[k]];
-            all[k] = {p.x, p.y, p.z};
-        }
-        std::ranges::sort(all);
-        return all;
-    };
-    std::set<std::array<Corner, 3>> hidden;
-    for (const ml::triangle_ids& t : inside.Triangles()) hidden.insert(corners(inside, t));
-    crowns::sheet outside;
-    std::map<long long, int> ids;
-    for (const ml::triangle_ids& t : body.Triangles()) {
-        if (hidden.count(corners(body, t))) continue;
-        ml::triangle_ids& own = outside.triangles.emplace_back();
-        for (int k = 0; k < 3; ++k) {
-            const auto [id, isNew] = ids.emplace(t[k], static_cast<int>(outside.points.size()));
-            if (isNew) outside.points.push_back(body.Points()[t[k]]);
-            own[k] = id->second;
-        }
-    }
-    return outside.ToMesh();
-}
 
 /// Where the surface ends, anticlockwise as seen from outside.
 std::vector<ml::vec3f> BorderOf(xPolyData* surface) {
@@ -91,7 +59,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     if (!outside) return tl::unexpected(outside.error());
     auto closed = crowns::FinishCrown(outside->get(), bottom, plan.direction, wall, job, design.seat);
     if (!closed) return tl::unexpected(closed.error());
-    made.top = OutsideOf(*closed->body, *bottom);
+    made.top = crowns::OutsideOf(crowns::sheet(closed->body.get()), {bottom}).ToMesh();
     made.body = std::move(closed->body);
     if (!plan.params.ExtendTube) return made;
     auto open = abutments::CutScrewAccess(made.body.get(), plan, job);

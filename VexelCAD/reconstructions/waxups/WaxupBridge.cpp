@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -56,7 +57,7 @@ Result<xPolyDataPtr> MakeTube(const CrownDesign& design, int tooth, const abutme
         plan.seat, plan.channel, 0, Height, plan.channel.ExtendToleranceOffset + cut.TubeThickness);
     for (const xPolyDataPtr& body : channel) bodies.push_back(body.get());
     auto tube = UniteAll(bodies, job);
-    const auto whole = WaxupWorkflow::CloseWhole(design, tooth, job);
+    const auto whole = CloseWhole(design, tooth, 0, job);
     if (!whole) return tl::unexpected(whole.error());
     if (!tube) return tube;
     for (const float below : {0.f, std::min(cut.Shrink, cut.TubeTopOffset)}) {
@@ -90,17 +91,37 @@ Status KeepTubes(CrownDesign& crowns, Job& job) {
     return {};
 }
 
-Status CutChannels(CrownDesign& crowns, Job& job) {
-    WaxupBridgeDesign& design = Own(crowns);
-    for (const auto& [tooth, plan] : design.channels) {
-        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
-        if (!plan.params.ExtendTube || body == design.meshes.end()) continue;
-        auto open = abutments::CutScrewAccess(body->second.get(), plan, job);
-        if (job.IsCancelled()) return Cancelled();
-        if (!open) return Fail(open.error().kind, ToothName(tooth) + ": " + open.error().text);
-        body->second = MeshPtr(std::move(*open));
+/// What the channel takes up of a finished body; nothing when the body stays closed.
+std::vector<xPolyDataPtr> SpaceOf(const abutments::Plan& plan) {
+    constexpr float Above = 25;  // any crown
+    if (!plan.params.ExtendTube) return {};
+    return abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Above, plan.channel.ExtendToleranceOffset);
+}
+
+Status CutOwnChannels(CrownDesign& crowns, Job& job) {
+    const AbutmentPlans& plans = Own(crowns).channels;
+    return CutChannels(crowns, job, [&](int tooth) {
+        const auto plan = plans.find(tooth);
+        return plan == plans.end() ? std::vector<xPolyDataPtr>() : SpaceOf(plan->second);
+    });
+}
+
+/// What is pressed over the bridge is open to its screws, too.
+std::unique_ptr<xReconstruction> OpenOverpress(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs open;
+    for (const auto& host : hosts) {
+        const auto own = std::make_shared<WaxupBridgeDesign>(static_cast<const WaxupBridgeDesign&>(*host));
+        for (const auto& [tooth, plan] : own->channels) {
+            own->meshes.erase({ScrewAccess, tooth});
+            const std::vector<xPolyDataPtr> space = SpaceOf(plan);
+            if (space.empty()) continue;
+            xPolyDataPtr access = MakePolyData();
+            xMeshLibrary::MergePolys(space, access, true, false);
+            own->Set(ScrewAccess, tooth, std::move(access));
+        }
+        open.push_back(own);
     }
-    return {};
+    return Overpress::OverWaxup(open);
 }
 
 }  // namespace
@@ -136,7 +157,8 @@ const WorkflowTable& WaxupBridge::Table() {
                                                       {ShrunkCrowns, ShrunkWaxup},
                                                       {MillingDirection, 18},
                                                       {MillingSubtraction, 15},
-                                                      {MillingEnd, 16}},
+                                                      {MillingEnd, 16},
+                                                      {Overpress::StandsIn, 21}},
                                                      {QT_TR_NOOP("Regular Bridge"), QT_TR_NOOP("Modelation")});
         own.type = 3;
         own.element = "WaxupBridgeReconstruction";
@@ -154,6 +176,7 @@ const WorkflowTable& WaxupBridge::Table() {
         for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
         own.steps.at(Modelled).ways = {{0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(PlaceChannels)}, {}}};
         OpenToScrews(own, Anatomical, ShrunkWaxup);
+        own.steps.at(21).guest = OpenOverpress;
         return own;
     }();
     return table;
@@ -165,7 +188,7 @@ void WaxupBridge::OpenToScrews(WorkflowTable& table, int anatomical, int shrunk)
         for (auto& way : step.ways) {
             if (way.to == shrunk)
                 for (const auto& act : {KeepTubes, WaxupWorkflow::TakeReduction}) way.acts.push_back(any(act));
-            if (way.to == shrunk || way.to == anatomical) way.acts.push_back(any(CutChannels));
+            if (way.to == shrunk || way.to == anatomical) way.acts.push_back(any(CutOwnChannels));
         }
 }
 

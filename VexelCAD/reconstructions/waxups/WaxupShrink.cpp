@@ -7,7 +7,6 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/bridges/frame.h"
-#include "VexelCAD/library/mesh/CopyMesh.h"
 
 using namespace CrownWorkflow;
 
@@ -101,23 +100,12 @@ Status WaxupWorkflow::KeepJoints(CrownDesign& design, Job& job) {
     return {};
 }
 
-Result<xPolyDataPtr> WaxupWorkflow::CloseWhole(const CrownDesign& design, int tooth, Job& job) {
-    xPolyData *const outside = design.Mesh(ShrinkBase, tooth), *const bottom = design.Mesh(Bottom, tooth);
-    if (!outside) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
-    if (bottom)
-        return crowns::FinishCrown(outside, bottom, design.DirectionOf(tooth), 0, job, design.seat)
-            .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
-    xPolyDataPtr pontic = MakePolyData();
-    xMeshLibrary::CopyMesh(outside, pontic.get(), false, false);
-    return pontic;
-}
-
 Status WaxupWorkflow::TakeReduction(CrownDesign& design, Job& job) {
     const auto take = [&](int body, xPolyData* left) -> Result<xPolyDataPtr> {
         std::vector<xPolyDataPtr> crowns;
         std::vector<xPolyData*> all;
         for (const int tooth : design.TeethOf(body)) {
-            auto whole = CloseWhole(design, tooth, job);
+            auto whole = CloseWhole(design, tooth, 0, job);
             if (!whole) return whole;
             all.push_back(crowns.emplace_back(std::move(*whole)).get());
         }

@@ -11,8 +11,6 @@ inline constexpr Role Reduction{"WaxupShrunkReducedIds", TCADObjectType{164}, "S
 /// Where the wax goes on to the next tooth it isn't cut back, or the bridge would be weak there. The user may paint
 /// that over.
 Status KeepJoints(CrownDesign& design, Job& job);
-/// The tooth's crown as it was before, as a closed body.
-Result<xPolyDataPtr> CloseWhole(const CrownDesign& design, int tooth, Job& job);
 /// For each finished body. One that can't be made is told in the remarks.
 Status TakeReduction(CrownDesign& design, Job& job);
 

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
@@ -71,21 +72,9 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
     inside.ways.front().label = labels[1];
     crowns.steps.at(MarginLines).shows[Waxup] = 0;
 
+    crowns.steps.at(Overpress::StandsIn).guest = Overpress::OverWaxup;
     crowns.waxup = true;
-    return Renumber(crowns, numbers);
-}
-
-WorkflowTable WaxupWorkflow::Renumber(const WorkflowTable& crowns, const std::map<int, int>& numbers) {
-    WorkflowTable table = crowns;
-    table.steps.clear();
-    for (const auto& [from, to] : numbers) {
-        auto& step = table.steps[to] = crowns.steps.at(from);
-        std::erase_if(step.ways, [&](const auto& way) { return !numbers.count(way.to); });
-        for (auto& way : step.ways) way.to = numbers.at(way.to);
-        std::ranges::sort(step.ways, {}, &WorkflowTable::Way::to);
-        for (std::size_t i = 0; i < step.ways.size(); ++i) step.ways[i].choice = static_cast<int>(i);
-    }
-    return table;
+    return crowns.Renumbered(numbers);
 }
 
 const WorkflowTable& WaxupWorkflow::Table() {
@@ -98,7 +87,8 @@ const WorkflowTable& WaxupWorkflow::Table() {
                                        {ShrunkCrowns, 6},
                                        {MillingDirection, 14},
                                        {MillingSubtraction, 12},
-                                       {MillingEnd, 13}},
+                                       {MillingEnd, 13},
+                                       {Overpress::StandsIn, 15}},
                                       {QT_TR_NOOP("Regular Waxup"), QT_TR_NOOP("Regular Waxup")});
         for (auto& way : own.steps.at(5).ways) way.acts.push_back(Workflow<CrownDesign>::Any(TakeReduction));
         own.type = 6;

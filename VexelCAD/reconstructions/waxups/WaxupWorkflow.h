@@ -14,8 +14,6 @@ const WorkflowTable& Table();
 /// The crowns' table for waxups, with its steps under the numbers that projects know. Steps without one are left out,
 /// and so are the ways there. `labels`: of the ways out of the first two.
 WorkflowTable MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels);
-/// The same for any table.
-WorkflowTable Renumber(const WorkflowTable& crowns, const std::map<int, int>& numbers);
 /// The first designs, with the waxup in them.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 

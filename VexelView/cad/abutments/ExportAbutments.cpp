@@ -38,13 +38,13 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bo
         for (const auto& [part, mesh] : design.meshes) {
             const auto& [role, tooth] = part;
             const bool abutment = role == Abutment;
-            if (!abutment && !(role == Crown)) continue;
+            if (!abutment && !(role == Crown) && !(role == Layer)) continue;
             // Brushes may have made it larger than its maker allows.
             if (abutment && !std::ranges::all_of(FindLimits(design, tooth, false), &Limit::IsKept)) {
                 outside << ToothText(tooth);
                 continue;
             }
-            const QString name = ToothText(tooth) + (abutment ? "_abutment" : "_crown");
+            const QString name = ToothText(tooth) + (abutment ? "_abutment" : role == Layer ? "_layer" : "_crown");
             parts.push_back(ExportPart::Stl(name, mesh));
             bodies.push_back(Describe(design, tooth, *mesh));
             if (metadata && abutment)

@@ -12,6 +12,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
 #include "VexelView/cad/crowns/MaterialChooser.h"
@@ -216,6 +217,17 @@ void BottomsPanel::AddCopings() {
 /// The way to another step ends all tools.
 BottomsPanel::~BottomsPanel() {
     KeepDrawing();
+}
+
+bool BottomsPanel::MayGoOn() {
+    EndDrawing();
+    if (!Change(tr("Create Crown Bottoms"), {CrownWorkflow::NeedBottoms})) return false;
+    const QString pairs = FindCollisions();
+    return pairs.isEmpty() ||
+           xError::ShowError(tr("Margin borders are colliding (%1), which may result in unacceptable behaviour.\n"
+                                "Do you want to proceed anyway?")
+                                 .arg(pairs),
+                             tr("Margin Borders Error"), true, true) == 0;
 }
 
 void BottomsPanel::ShowBottoms() {

@@ -3,6 +3,7 @@
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/crowns/CrownPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 
 /// For surfaces that lie on others to the last digit in places, where both would show in speckles.
 void DrawInFront(const xMeshLabel& surface);
@@ -59,10 +60,12 @@ private:
 Act<CrownDesign> BestForAll(int jaw);
 
 /// The step in which the crowns get their insides.
-class BottomsPanel : public CrownPanel {
+class BottomsPanel : public CrownPanel, public AsksBeforeNext {
 public:
     BottomsPanel(CrownReconstruction& workflow, QWidget* parent);
     ~BottomsPanel() override;
+
+    bool MayGoOn() override;
 
 private:
     void OnToothChosen() override;

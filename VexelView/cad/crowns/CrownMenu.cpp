@@ -31,7 +31,7 @@ int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) 
 }
 
 void Change(int workflow, const QString& what, const Act<CrownDesign>& act) {
-    auto* const found = dynamic_cast<CrownReconstruction*>(xDocument::GetInstance()->GetReconstructionById(workflow));
+    auto* const found = FindCrownWorkflow(workflow);
     if (found) Succeeded(found->Change(what, {act}), what);
 }
 
@@ -59,11 +59,11 @@ MeshPtr AskForFile() {
 
 void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
-        auto* const workflow = dynamic_cast<CrownReconstruction*>(known.get());
-        const int step = workflow ? workflow->GetWizardStep() : -1;
-        const int tooth = step == TeethPlacement || step == Modelation ? FindTooth(*workflow, object) : 0;
+        const int id = known->GetId();
+        const auto* const workflow = FindCrownWorkflow(id);
+        const QString step = workflow ? workflow->Panel() : QString();
+        const int tooth = step == "CrownPlacement" || step == "CrownModelation" ? FindTooth(*workflow, object) : 0;
         if (!tooth) continue;
-        const int id = workflow->GetId();
         QObject::connect(
             menu.addAction(QObject::tr("Tooth From Library")), &QAction::triggered, qApp,
             [=] { TakeFromLibrary(id, {tooth}, true); }, Qt::QueuedConnection);
@@ -80,6 +80,6 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
                 if (const MeshPtr crown = AskForFile()) Change(id, QObject::tr("Replace"), ReplaceCrown(tooth, crown));
             },
             Qt::QueuedConnection);
-        AddShapeEntries(menu, *workflow, tooth);
+        AddShapeEntries(menu, id, tooth);
     }
 }

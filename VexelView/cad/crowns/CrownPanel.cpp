@@ -213,17 +213,22 @@ void CrownPanel::OpenToothMenu(int jaw, const QPoint& at) {
     menu.exec(choice.view->mapToGlobal(at));
 }
 
-void CrownPanel::WarnOfCollisions() {
+QString CrownPanel::FindCollisions() const {
     QStringList pairs;
     for (const CrownDesign& design : m_workflow.Take())
         for (const auto& [one, next] : CrownWorkflow::GetBottomCollisionPairs(design))
             pairs << ToothText(one) + '-' + ToothText(next);
+    return pairs.join(", ");
+}
+
+void CrownPanel::WarnOfCollisions() {
+    const QString pairs = FindCollisions();
     if (!m_collisions) {
         m_collisions = page::Text(m_items, "lblCollisions", {});
         m_collisions->setWordWrap(true);
     }
     m_collisions->setText(
-        tr("Margin borders are colliding (%1), which may result in unacceptable behaviour.").arg(pairs.join(", ")));
+        tr("Margin borders are colliding (%1), which may result in unacceptable behaviour.").arg(pairs));
     m_collisions->setVisible(!pairs.isEmpty());
 }
 

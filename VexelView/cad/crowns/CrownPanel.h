@@ -44,6 +44,8 @@ protected:
     void LetChangeTeeth() { m_changesTeeth = true; }
     /// Instead of what becomes of a tooth, its menu on the chart has these entries. It is chosen with it.
     void OfferToothEntries(std::function<void(QMenu&)> add) { m_entries = std::move(add); }
+    /// Which crowns run into each other at their margins, such as "35-36"; empty: none.
+    QString FindCollisions() const;
     /// Tells which crowns run into each other at their margins, if there are any.
     void WarnOfCollisions();
 

@@ -58,7 +58,7 @@ const xMeshLabel* FindCrown(const xReconstruction& workflow, int tooth) {
 
 class Entries {
 public:
-    Entries(const CrownReconstruction& workflow, int tooth) : m_workflow(workflow.GetId()), m_tooth(tooth) {}
+    Entries(int workflow, int tooth) : m_workflow(workflow), m_tooth(tooth) {}
 
     void Add(QMenu& menu, const QString& text, const Act<CrownDesign>& act, const QString& step) const {
         Connect(
@@ -85,7 +85,7 @@ private:
     void Connect(const QAction* entry, const std::function<Act<CrownDesign>(CrownReconstruction&)>& make,
                  const QString& step) const {
         const auto change = [make, step, id = m_workflow] {
-            auto* const found = dynamic_cast<CrownReconstruction*>(xDocument::GetInstance()->GetReconstructionById(id));
+            auto* const found = FindCrownWorkflow(id);
             const Act<CrownDesign> act = found ? make(*found) : Act<CrownDesign>();
             if (act) Succeeded(found->Change(step, {act}), step);
         };
@@ -97,9 +97,15 @@ private:
 
 }  // namespace
 
-void AddShapeEntries(QMenu& object, const CrownReconstruction& workflow, int tooth) {
+CrownReconstruction* FindCrownWorkflow(int id) {
+    auto* const found = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetReconstructionById(id));
+    return found ? dynamic_cast<CrownReconstruction*>(&found->GetCurrent()) : nullptr;
+}
+
+void AddShapeEntries(QMenu& object, int id, int tooth) {
+    const CrownReconstruction& workflow = *FindCrownWorkflow(id);
     QMenu& menu = *object.addMenu(QObject::tr("Crown"));  // all in one row don't fit onto small screens
-    const Entries entries(workflow, tooth);
+    const Entries entries(id, tooth);
     const int opposite = teeth::MirroredNumber(tooth);
     const xMeshLabel* modelled = FindCrown(workflow, opposite);
     if (const auto others = FindElsewhere(workflow, opposite); !modelled && !others.empty()) modelled = others.front();
@@ -115,7 +121,7 @@ void AddShapeEntries(QMenu& object, const CrownReconstruction& workflow, int too
             entries.AddShape(*imported, mesh->GetDisplayText(), *mesh, false);
     imported->menuAction()->setEnabled(!imported->isEmpty());
 
-    if (workflow.GetWizardStep() != Modelation) return;
+    if (workflow.Panel() != "CrownModelation") return;
     menu.addSeparator();
     const int jaw = teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
     entries.Add(menu, QObject::tr("Merge"), Merge(workflow.TakeJaw(jaw).preservation, tooth), QObject::tr("Merge"));

@@ -14,6 +14,7 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
@@ -50,9 +51,16 @@ void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body) {
     for (const int tooth : design.TeethOf(body))
         if (xPolyData* const bottom = design.Mesh(Bottom, tooth))
             for (const ml::vec3f& p : bottom->Points()) inside.insert({p.x, p.y, p.z});
+    std::vector<xPolyData*> fitted{design.Mesh(Overpress::BlockoutSurface, body)};
+    for (const int tooth : design.TeethOf(body)) fitted.push_back(design.Mesh(ScrewAccess, tooth));
+    std::erase(fitted, nullptr);
+    constexpr float Same = 0.005f;
     auto& mask = finished.GetProtectionMask();
     mask.clear();
-    for (const ml::vec3f& p : finished.GetMesh()->Points()) mask.push_back(inside.count({p.x, p.y, p.z}) > 0);
+    for (const ml::vec3f& p : finished.GetMesh()->Points())
+        mask.push_back(inside.count({p.x, p.y, p.z}) > 0 || std::ranges::any_of(fitted, [&](xPolyData* surface) {
+                           return bool(surface->polygon_tree()->closest(p, Same * Same));
+                       }));
 }
 
 }  // namespace

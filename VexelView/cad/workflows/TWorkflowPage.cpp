@@ -277,6 +277,7 @@ void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::funct
 
 void TWorkflowPage::Next(int choice) {
     if (!Workflow()) return;
+    if (auto* const panel = dynamic_cast<AsksBeforeNext*>(m_panel); panel && !panel->MayGoOn()) return;
     ClosePanel();
     const Status went = Workflow()->WizardNext(choice);
     ShowStep();

@@ -10,6 +10,13 @@ class TMainForm;
 class xReconstruction;
 struct Role;
 
+/// A panel that may ask something before its step is left for the next one.
+class AsksBeforeNext {
+public:
+    virtual ~AsksBeforeNext() = default;
+    virtual bool MayGoOn() = 0;
+};
+
 /// What the steps of workflows show beside the views, by the names in their tables.
 namespace WorkflowPanels {
 

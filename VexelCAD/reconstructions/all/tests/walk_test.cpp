@@ -76,7 +76,8 @@ const phantom::Head& Prepared() {
 const phantom::Head& Hollowed() {
     static const phantom::Head head([] {
         phantom::HeadOptions options;
-        options.cavities = {45, 47};
+        options.cavities = {45, 26};
+        options.boxes = {47};
         return options;
     }());
     return head;
@@ -119,19 +120,21 @@ Status PlaceImplants(xReconstruction& workflow) {
 
 template <class D>
 Status TraceMargins(xReconstruction& workflow, Act<D> (*set)(const xMarginLine&)) {
-    const auto detection = xMarginLineDetection::Make(workflow.Take().front()->Mesh(Roles::Model));
-    if (!detection) return tl::unexpected(detection.error());
     std::vector<phantom::MarginTruth> margins = Prepared().Truth().margins;
     for (const phantom::MarginTruth& truth : Hollowed().Truth().margins) margins.push_back(truth);
-    for (const phantom::MarginTruth& truth : margins) {
-        if (!workflow.Take().front()->teeth.count(truth.fdi)) continue;
-        xMarginLine line;
-        line.tooth = truth.fdi;
-        for (std::size_t i = 0; i < 4; ++i) line.seeds.emplace_back(truth.line[truth.line.size() * i / 4].data());
-        auto points = detection->Trace(line.seeds);
-        if (!points) return tl::unexpected(points.error());
-        line.points = std::move(*points);
-        if (Status kept = workflow.Change("Margin Line", {Workflow<D>::Any(set(line))}); !kept) return kept;
+    for (const auto& jaw : workflow.Take()) {
+        const auto detection = xMarginLineDetection::Make(jaw->Mesh(Roles::Model));
+        if (!detection) return tl::unexpected(detection.error());
+        for (const phantom::MarginTruth& truth : margins) {
+            if (!jaw->teeth.count(truth.fdi)) continue;
+            xMarginLine line;
+            line.tooth = truth.fdi;
+            for (std::size_t i = 0; i < 4; ++i) line.seeds.emplace_back(truth.line[truth.line.size() * i / 4].data());
+            auto points = detection->Trace(line.seeds);
+            if (!points) return tl::unexpected(points.error());
+            line.points = std::move(*points);
+            if (Status kept = workflow.Change("Margin Line", {Workflow<D>::Any(set(line))}); !kept) return kept;
+        }
     }
     return {};
 }
@@ -309,7 +312,10 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
            MakeArch(Prepared(), {.triangles = 150'000}),
            upper}}},
         {InlayWorkflow::Table.element,
-         {{"hollowed", {{45, {}}, {47, {}}}, MakeArch(Hollowed(), {.triangles = 100'000}), upper}}},
+         {{"hollowed",
+           {{45, {}}, {47, {}}, {26, {}}},
+           MakeArch(Hollowed(), {.triangles = 100'000}),
+           MakeArch(Hollowed(), {.jaw = phantom::Jaw::Upper, .triangles = 100'000})}}},
         {WaxupWorkflow::Table().element, {bridge}},
         {WaxupBridge::Table().element,
          {{"waxed crown", {{35, {}}}, bridge.lowerJaw, nullptr, WaxupOf(Prepared(), {35})}}},
