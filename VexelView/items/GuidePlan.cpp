@@ -184,14 +184,6 @@ QStringList guideplan::MadeOn(const TImplant& scan) {
     return guides;
 }
 
-bool guideplan::MayDelete(const TImplant& surface) {
-    const auto text = [](const char* text) { return QCoreApplication::translate("GuidePlan", text); };
-    QString question = text("Do you want to delete %1?").arg(surface.GetDisplayText());
-    if (const QStringList guides = MadeOn(surface); !guides.isEmpty())
-        question += "\n\n" + text("Made on it: %1").arg(guides.join(", "));
-    return surface.Host().Ask(text("Delete"), question);
-}
-
 QStringList guideplan::MarkOutdated(const TObject3DCollection& plan) {
     QStringList lines;
     for (TObject3D* const item : plan.AllItems()) {

@@ -28,8 +28,6 @@ QStringList Changes(const TImplant& guide);
 
 /// The guides that lie on this scan, by name.
 QStringList MadeOn(const TImplant& scan);
-/// Asks before a surface goes, and names those guides.
-bool MayDelete(const TImplant& surface);
 
 /// Shows outdated guides in the colour of conflicts. Returns a line for each.
 QStringList MarkOutdated(const TObject3DCollection& plan);

@@ -32,7 +32,7 @@ static constexpr const char* OthersKeys[] = {
     "STORED_NORMAL", "STORED_VIEWUP", "STORED_ORIGIN", "REGISTRATION_MATRIX", "REGISTRATION_MATRIX_INVERSE", "CAD_TYPE",
     "CAD_TOOTH_INFO_ORDER_NUMBER", "CAD_TOOTH_INFO_TYPE", "CAD_CORRESPONDENCE_ID", "CAD_RECONSTRUCTION_TYPE_ID",
     "CAD_SELECTED_TOOTH_INFO_ORDERS", "STL_FILE_CAM5_ATTACHMENT", "STL_FILE_CAM5_REGISTRATION_MATRIX", "trackingType",
-    "FILE_ORIGIN", "TEXTURE_CONVERTED", "GUIDE_PLAN",
+    "FILE_ORIGIN", "TEXTURE_CONVERTED", "GUIDE_PLAN", "DESIGNS", "MARKERS",
     // Of guides that are volumes.
     "volume_data", "volume_data_curve", "volume_data_scalars", "offset_protection_mask_data", "offset1", "offset2",
     "capvalue", "smoothing_distance", "smoothing_on", "inverted_volume", "volume_transform", "volume_transform_to_3D",
@@ -185,26 +185,39 @@ std::optional<MmPoint> TImplant::GetFileOrigin() const {
     return mm;
 }
 
+static void SetText(std::shared_ptr<xVarororAzerudiDocument>& others, const char* key, const QString& text) {
+    if (!others) others = std::make_shared<xVarororAzerudiDocument>();
+    others->SetData(key, text);
+}
+
+static QString GetText(const xVarororAzerudiDocument* others, const char* key) {
+    QString text;
+    if (others) others->GetData(key, text);
+    return text;
+}
+
 void TImplant::SetGuidePlan(const QString& plan) {
-    if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
-    m_others->SetData("GUIDE_PLAN", plan);
+    SetText(m_others, "GUIDE_PLAN", plan);
 }
 
 QString TImplant::GetGuidePlan() const {
-    QString plan;
-    if (m_others) m_others->GetData("GUIDE_PLAN", plan);
-    return plan;
+    return GetText(m_others.get(), "GUIDE_PLAN");
+}
+
+void TImplant::SetDesigns(const QString& designs) {
+    SetText(m_others, "DESIGNS", designs);
+}
+
+QString TImplant::GetDesigns() const {
+    return GetText(m_others.get(), "DESIGNS");
 }
 
 void TImplant::SetMarkers(const QString& markers) {
-    if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
-    m_others->SetData("MARKERS", markers);
+    SetText(m_others, "MARKERS", markers);
 }
 
 QString TImplant::GetMarkers() const {
-    QString markers;
-    if (m_others) m_others->GetData("MARKERS", markers);
-    return markers;
+    return GetText(m_others.get(), "MARKERS");
 }
 
 void TImplant::SetCADItem(int cadType, int cadNumber, bool tracked) {

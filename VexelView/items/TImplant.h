@@ -28,6 +28,9 @@ public:
     /// Of a surgical guide: what it was made for, see guideplan::Describe.
     void SetGuidePlan(const QString& plan);
     QString GetGuidePlan() const;
+    /// Of a scan: the designs that were begun on it, see designedon.
+    void SetDesigns(const QString& designs);
+    QString GetDesigns() const;
     /// Of a prosthesis that was scanned twice: where its markers are in its mesh, four numbers each.
     void SetMarkers(const QString& markers);
     QString GetMarkers() const;

@@ -3,7 +3,7 @@
 #include <QBoxLayout>
 #include <QToolButton>
 
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/DesignedOn.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/scans/T3DObjectMatchingWizard.h"
 #include "VexelView/scans/T3DObjectWidget.h"
@@ -113,7 +113,7 @@ void T3DObjectImportWizard::MatchToAnother() {
 }
 
 void T3DObjectImportWizard::DeleteSelected() {
-    if (!m_selected || !guideplan::MayDelete(*m_selected)) return;
+    if (!m_selected || !designedon::MayDelete(*m_selected)) return;
     const PlanStep step(*m_selected, tr("Delete"));
     m_form.Item3DCollection->DeleteItem(m_selected);
     m_form.SetIsSceneChanged();

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
@@ -255,7 +255,7 @@ bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
     if (!chosen) return true;
     if (object->popupTriggered(chosen->data().toString()) == TObject3D::PopupResult::DeleteObject) {
         const auto* const surface = dynamic_cast<const TImplant*>(object);
-        if (surface && surface->GetSubType() == _STL_OBJECT && !guideplan::MayDelete(*surface)) return true;
+        if (surface && surface->GetSubType() == _STL_OBJECT && !designedon::MayDelete(*surface)) return true;
         std::optional<PlanStep> step;
         if (surface) step.emplace(*object, tr("Delete"));
         for (TObject3DCollection* const items : {Items3D(), Items2D()}) items->DeleteItem(object);

@@ -71,10 +71,11 @@ Status CrownWorkflow::NeedOwnMargins(CrownDesign& design, Job&) {
     QStringList exchanged;
     for (const int tooth : FindExchangedTeeth(design.Mesh(Model), places, up)) exchanged << ToothText(tooth);
     if (exchanged.isEmpty()) return {};
-    return Fail(Failure::Kind::BadInput,
-                QObject::tr("The margin lines don't lie in the order of their teeth: %1. Trace each on its own tooth.")
-                    .arg(exchanged.join(", "))
-                    .toStdString());
+    return design.Confirm(
+        QObject::tr("The margin lines don't lie in the order of their teeth: %1. Trace each on its own tooth.\n\n"
+                    "Have these teeth changed places in the patient, and is each line on its own tooth?")
+            .arg(exchanged.join(", "))
+            .toStdString());
 }
 
 Status CrownWorkflow::FindDirections(CrownDesign& design, Job& job) {

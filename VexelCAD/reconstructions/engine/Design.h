@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/io/implants/xMarkerRegistration.h"
@@ -47,6 +48,15 @@ struct Design {
     std::map<Part, MeshPtr> meshes;  ///< where they lie in the patient
     /// The workflow that stood in for the step, for acts that take its results over.
     const xReconstruction* guest = nullptr;
+    std::set<std::string> agreed;  ///< what the user confirmed for the present acts
+    std::string question;          ///< that stopped them
+
+    /// For what looks wrong but may be meant: fails with the question until the user agrees, see xReconstruction::Ask.
+    Status Confirm(const std::string& text) {
+        if (agreed.count(text)) return {};
+        question = text;
+        return Fail(Failure::Kind::BadInput, text);
+    }
 
     /// Null when there is none.
     xPolyData* Mesh(const Role& role, int tooth = 0) const {

@@ -92,6 +92,8 @@ private:
     Differences m_differences;
 };
 
+std::function<bool(const QString&)> xReconstruction::Ask;
+
 xReconstruction::xReconstruction(const WorkflowTable& table)
     : xReconstructionBase(table.element, table.type),
       m_table(table),
@@ -218,12 +220,11 @@ Status xReconstruction::WizardNext(int choice) {
     if (auto& input = xDocument::GetInputMode()) input->ResetTools(false);
 
     const int to = returns ? m_road.back().step : way->to;
-    Designs after;
-    for (const auto& design : before) after.push_back(m_table.kind->make(design.get()));
-    if (Status done = Run(QObject::tr(At(to).title), after, way->acts); !done) return done;
+    const Result<Designs> after = Apply(QObject::tr(At(to).title), before, way->acts);
+    if (!after) return tl::unexpected(after.error());
 
     // Nothing can fail from here on.
-    Differences differences = Compare(before, after);
+    Differences differences = Compare(before, *after);
     Differences in;
     if (returns) {
         in = std::move(m_road.back().back);
@@ -290,10 +291,9 @@ void xReconstruction::DeleteObjects() {
 
 Status xReconstruction::Change(const QString& what, const std::vector<AnyAct>& acts) {
     const Designs before = Take();
-    Designs after;
-    for (const auto& design : before) after.push_back(m_table.kind->make(design.get()));
-    if (Status done = Run(what, after, acts); !done) return done;
-    Differences differences = Compare(before, after);
+    const Result<Designs> after = Apply(what, before, acts);
+    if (!after) return tl::unexpected(after.error());
+    Differences differences = Compare(before, *after);
     if (std::all_of(differences.begin(), differences.end(),
                     [](const Difference& d) { return d.changed.empty() && d.objects.empty() && !d.used; }))
         return {};
@@ -304,6 +304,22 @@ Status xReconstruction::Change(const QString& what, const std::vector<AnyAct>& a
         entry->OnInitialize();
     if (auto& state = xDocument::GetDocumentState()) state->SceneRepaint();
     return {};
+}
+
+Result<xReconstruction::Designs> xReconstruction::Apply(const QString& title, const Designs& before,
+                                                        const std::vector<AnyAct>& acts) const {
+    std::vector<std::set<std::string>> agreed(before.size());
+    for (;;) {
+        Designs after;
+        for (std::size_t i = 0; i < before.size(); ++i)
+            after.emplace_back(m_table.kind->make(before[i].get()))->agreed = agreed[i];
+        const Status done = Run(title, after, acts);
+        if (done) return after;
+        const auto asked = std::ranges::find_if(after, [](const auto& design) { return !design->question.empty(); });
+        if (asked == after.end() || !Ask) return tl::unexpected(done.error());
+        if (!Ask(QString::fromStdString(done.error().text))) return Cancelled();
+        agreed[static_cast<std::size_t>(asked - after.begin())].insert((*asked)->question);
+    }
 }
 
 Status xReconstruction::Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts) {

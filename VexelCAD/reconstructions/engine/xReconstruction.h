@@ -16,6 +16,9 @@ public:
     using Designs = WorkflowTable::Designs;
     using AnyAct = WorkflowTable::AnyAct;
 
+    /// Shows the questions of acts (Design::Confirm). Without it, or when it says no, they end what was begun.
+    static std::function<bool(const QString&)> Ask;
+
     /// For project readers. The table outlives it.
     explicit xReconstruction(const WorkflowTable& table);
     ~xReconstruction() override;
@@ -79,6 +82,8 @@ private:
 
     static bool IsOpen(const WorkflowTable::Way& way, const Designs& designs);
     static Status Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts);
+    /// What the acts make of the designs, which stay as they are.
+    Result<Designs> Apply(const QString& title, const Designs& before, const std::vector<AnyAct>& acts) const;
     Differences Compare(const Designs& before, const Designs& after) const;
     void Exchange(Differences& differences);
     void Join(Differences& to, Differences&& later) const;

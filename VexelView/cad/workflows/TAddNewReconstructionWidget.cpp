@@ -19,6 +19,7 @@
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -279,7 +280,7 @@ void TAddNewReconstructionWidget::FindScans() {
     const auto isKnown = [this](const void* source) {
         return std::ranges::any_of(m_scans, [source](const Scan& scan) { return scan.source == source; });
     };
-    for (const TImplant* const object : planmesh::All(m_form))
+    for (TImplant* const object : planmesh::All(m_form))
         if (!isKnown(object))
             m_scans.push_back({object->GetDisplayText(),
                                [this, object] { return MeshPtr(planmesh::InPatient(*object, *m_form.Volume())); },
@@ -414,11 +415,11 @@ void TAddNewReconstructionWidget::Add() {
     const WorkflowEntry& entry = Workflows::GetAll()[row];
     if (WorkflowPanels::GetLayout(entry.table->element) != _NOT_DEFINED_TYPE) return CountUse(entry), accept();
     if (!Validate()) return;
-    std::vector<const TImplant*> originals;
+    std::vector<TImplant*> originals;
     for (const QComboBox* const box : {cmbLowerJaw, cmbUpperJaw, cmbWaxup})
         if (const int at = box->currentData().toInt(); at >= 0 && m_scans[at].object)
             originals.push_back(m_scans[at].object);
-    if (!guideplan::MayLeave(m_form, originals)) return;
+    if (!guideplan::MayLeave(m_form, {originals.begin(), originals.end()})) return;
     const auto scan = [this](const QComboBox& box) {
         const int at = box.currentData().toInt();
         return at < 0 ? MeshPtr() : m_scans[at].mesh();
@@ -428,6 +429,9 @@ void TAddNewReconstructionWidget::Add() {
     if (!wdgMaterials->isHidden()) chosen.production = Material();
     TakePlannedTeeth(m_form, chosen);
     const auto added = Workflows::Add(entry, chosen);
-    if (added) return CountUse(entry), accept();
+    if (added) {
+        for (TImplant* const scan : originals) designedon::Remember(*scan, (*added)->GetHash(), (*added)->GetName());
+        return CountUse(entry), accept();
+    }
     xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);
 }

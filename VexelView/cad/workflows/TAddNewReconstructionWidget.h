@@ -54,9 +54,9 @@ private:
     struct Scan {
         QString name;
         std::function<MeshPtr()> mesh;
-        double facing;                     ///< up for a lower jaw, down for an upper one
-        const void* source;                ///< the object that it is
-        const TImplant* object = nullptr;  ///< when it is one of the plan
+        double facing;               ///< up for a lower jaw, down for an upper one
+        const void* source;          ///< the object that it is
+        TImplant* object = nullptr;  ///< when it is one of the plan
     };
 
     static bool Shows(const Scan& scan, bool upper);

@@ -18,6 +18,8 @@
 #include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/DesignedOn.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -247,6 +249,7 @@ bool TWorkflowPage::GoOn(int direction) {
             m_place.element.isEmpty() ? ShowSetup() : Leave();
         return true;
     }
+    if (!MayGoOn(*workflow)) return true;
     const auto ways = workflow->Ways();
     if (ways.empty())
         Finish();
@@ -273,6 +276,23 @@ void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::funct
         ShowStep();
         if (m_panel && opened) opened(*m_panel);
     });
+}
+
+/// What is designed fits the scan as it lay when the design was begun.
+bool TWorkflowPage::MayGoOn(const xReconstruction& workflow) const {
+    const auto moved = designedon::FindMoved(*m_form.Item3DCollection, workflow.GetHash());
+    if (moved.empty()) return true;
+    QStringList names;
+    for (const TImplant* const scan : moved) names << scan->GetDisplayText();
+    if (!m_form.AskCautiously(tr("Warning"),
+                              tr("The plan's scan was moved or changed since this design was begun on it: %1. The "
+                                 "design stays with the scan as it was. To follow the plan, add the reconstruction "
+                                 "again.")
+                                      .arg(names.join(", ")) +
+                                  "\n\n" + tr("Do you want to proceed anyway?")))
+        return false;
+    for (TImplant* const scan : moved) designedon::Remember(*scan, workflow.GetHash(), workflow.GetName());
+    return true;
 }
 
 void TWorkflowPage::Next(int choice) {
@@ -311,6 +331,9 @@ void RegisterWorkflowPage() {
                                   .next = TWorkflowPage::tr("Active Recon."),
                                   .previous = TWorkflowPage::tr("CAD Project"),
                                   .cadMode = TMode::CAD_RECONSTRUCTION});
+        xReconstruction::Ask = [&form](const QString& question) {
+            return form.AskCautiously(TWorkflowPage::tr("Warning"), question);
+        };
         if (!form.Cad) return;
         form.OpenScan = [&form](const QString& file) {
             static_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(layout))->OpenScan(file);

@@ -45,6 +45,7 @@ private:
     void Open();
     void Close();
     bool GoOn(int direction);
+    bool MayGoOn(const xReconstruction& workflow) const;
     void Next(int choice);
     void Finish();
     void Leave();

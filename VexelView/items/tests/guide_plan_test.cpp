@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
@@ -52,4 +53,33 @@ TEST(GuidePlan, AGuideIsOutdatedAsLongAsThePlanDiffers) {
     EXPECT_EQ(read.GetGuidePlan(), guide->GetGuidePlan());
     first->DeleteObject();
     EXPECT_EQ(guideplan::Changes(read).size(), 1);
+}
+
+TEST(GuidePlan, AScanKnowsWhetherItWasMovedSinceADesignWasBegunOnIt) {
+    PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
+    const VolumePoint place = window.PlaceInGap(46, 4, 10)->GetOrigin();
+    TImplant* const scan = window.Items.AddImplant(TImplantType::Mesh, false);
+    scan->SetType(_STL_OBJECT);
+    scan->SetMesh(shapes::Ball(10));
+    scan->InitVtkHandle(place, {{0.3, 0.2, 0.9}}, {{1, 0, 0}});
+    const auto moved = [&](unsigned long long design) { return designedon::FindMoved(window.Items, design).size(); };
+    designedon::Remember(*scan, 1, "Crowns");
+    scan->SetMarkers("1 2 3 1");
+    xVarororAzerudiDocument document;
+    ASSERT_TRUE(scan->SaveToXML(document, "SCAN::"));
+    ASSERT_TRUE(scan->LoadFromXML(document, "SCAN::"));
+    EXPECT_EQ(moved(1), 0u);
+    EXPECT_EQ(scan->GetMarkers(), "1 2 3 1");
+    const ItemPose pose = scan->Pose();
+    scan->MoveDelta({{1, 0, 0}}, 0.1);
+    designedon::Remember(*scan, 2, "Inlay");
+    EXPECT_EQ(moved(1), 1u);
+    EXPECT_EQ(moved(2), 0u);
+    scan->SetMesh(shapes::Ball(9));
+    EXPECT_EQ(moved(2), 1u);
+    designedon::Remember(*scan, 2, "Inlay");  // the user goes on all the same
+    EXPECT_EQ(moved(2), 0u);
+    scan->SetMesh(shapes::Ball(10));
+    scan->SetPose(pose);
+    EXPECT_EQ(moved(1), 0u) << "it lies where the design has it again";
 }

@@ -89,6 +89,7 @@ const auto crowns = Workflow<CrownDesign>(901, "TestCrownReconstruction", "Crown
                         .shows({{Crown, 1}})
                         .next(0, 5, "Next Step", {Grow(Crown, Crown)})
                         .next(1, 36, "Change Teeth")
+                        .next(2, 5, "Ask", {[](CrownDesign& design, Job&) { return design.Confirm("Sure?"); }})
                         .step(5, "Finish", "")
                         .shows({{Crown, 1}})
                         .step(36, "Teeth", "")
@@ -134,6 +135,21 @@ struct Engine : testing::Test {
     std::vector<CrownDesign> start;
     Reconstruction<CrownDesign>* work;
 };
+
+TEST_F(Engine, GoesOnOverAQuestionOnlyWhenTheUserAgrees) {
+    ASSERT_TRUE(Next() && Next());
+    EXPECT_EQ(work->WizardNext(2).error().text, "Mandible: Sure?") << "there is nobody to ask";
+    std::string asked;
+    bool answer = false;
+    xReconstruction::Ask = [&](const QString& question) { return asked += question.toStdString() + ' ', answer; };
+    EXPECT_EQ(work->WizardNext(2).error().kind, Failure::Kind::Cancelled);
+    EXPECT_EQ(work->GetWizardStep(), 4);
+    answer = true;
+    EXPECT_TRUE(work->WizardNext(2));
+    EXPECT_EQ(work->GetWizardStep(), 5);
+    EXPECT_EQ(asked, "Mandible: Sure? Mandible: Sure? Maxilla: Sure? ");
+    xReconstruction::Ask = {};
+}
 
 TEST_F(Engine, GoesOnAndBackAndUndoesWithinAStep) {
     const auto margins = Look();
