@@ -111,6 +111,10 @@ find("chkConnector35-36", says="35-36: 4.5 mm²")
 go_on("Free Form Modeling")
 find("lblReview", says="Review", patience=LOAD)
 row("lstReview", "Tooth 36: connector to 35 of 4.5 mm², needs 5.0 mm²")
+menu("Connectors", "btnTeethActions")  # leads to where that can be mended
+at_step("Connectors")
+go_on("Free Form Modeling")
+find("lblReview", says="Review", patience=LOAD)
 held = [fault for fault in find("lstReview")["items"] if "holds the bridge back" in fault]
 assert not held, held
 press("btnThickness")

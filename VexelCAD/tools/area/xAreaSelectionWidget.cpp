@@ -1,8 +1,6 @@
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
 
-#include <vtkConeSource.h>
 #include <vtkPoints.h>
-#include <vtkProperty.h>
 
 #include <algorithm>
 
@@ -22,7 +20,6 @@ namespace {
 
 /// Outside of the brush's reach, and of every selection.
 constexpr float Far = 1;
-const xColor BrushColor(0.22f, 0.87f, 0.13f);
 constexpr double LassoStep = 3;      ///< pixels
 constexpr double OwnSurface = 0.01;  ///< mm in front of a point, where its own triangles are
 /// On steep walls the roughness of a scan hides so many points here and there.
@@ -99,7 +96,7 @@ xAreaSelectionWidget::xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAr
       m_distances(object->GetMesh(), object->GetTransform()),
       m_scalars(object->GetMesh()->GetNumberOfPoints(), Far) {
     m_curve.CurveChanged = [this] { UpdateRegion(); };
-    m_marks.Add(m_brush, BrushColor);
+    m_marks.Add(m_brush, xColor(0.22f, 0.87f, 0.13f));
     m_marks.Add(m_lassoLine, xColor(1, 0, 0));
     m_curve.SetVisibility(mode == TAreaSelectionMode::Spline);
 }
@@ -198,13 +195,9 @@ void xAreaSelectionWidget::UpdateRegion() {
 void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
     vec3d place;
     if (!view->Pick(x, y, {m_object->GetActor()}, place)) return ShowBrush(nullptr);
-    if (m_mode == TAreaSelectionMode::FromView) {
-        ShowCone(place, wipe, view);
-        if (m_dragging) PaintFromView(place, wipe, view);
-        return;
-    }
     ShowBrush(&place);
     if (!m_dragging) return;
+    if (m_mode == TAreaSelectionMode::FromView) return PaintFromView(place, wipe, view);
     // A quick stroke leaves no gaps.
     const vec3d from = m_painted.value_or(place);
     const int steps = std::min(50, 1 + static_cast<int>(2 * length(place - from) / m_radius));
@@ -224,7 +217,6 @@ void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
 
 void xAreaSelectionWidget::ShowBrush(const vec3d* place) {
     m_brush->Initialize();
-    m_marks.Get(0)->GetProperty()->SetColor(BrushColor.red, BrushColor.green, BrushColor.blue);
     if (place) {
         const long long seed = m_object->FindClosestPoint(place->data(), true);
         m_distances.SelectVerticesInsideRadius(seed, m_radius + Far);
@@ -256,7 +248,38 @@ void xAreaSelectionWidget::TakeLasso(bool wipe, xViewWidget* view) {
         const auto distance = static_cast<float>(Distance(m_lasso, view->WorldToDisplay(p)) * pixel);
         taken[i] = wipe ? std::max(taken[i], std::min(-distance, Far)) : std::min(taken[i], distance);
     }
-    // What lies behind other parts of the surface stays as it is: the user doesn't see it.
+    TakeSeen(taken, view);
+}
+
+void xAreaSelectionWidget::PaintFromView(const vec3d& place, bool wipe, xViewWidget* view) {
+    const vec3d look = normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+    const auto points = m_object->GetMesh()->Points();
+    std::vector<float> taken(m_scalars);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        vec3d p(points[i]);
+        m_object->GetTransform()->TransformPoint(p.data(), p.data());
+        const auto distance = static_cast<float>(length(cross(p - place, look))) - m_radius;
+        if (distance < Far) taken[i] = wipe ? std::max(taken[i], -distance) : std::min(taken[i], distance);
+    }
+    TakeSeen(taken, view);
+    m_overlay.Show(m_scalars);
+}
+
+void xAreaSelectionWidget::SmoothScalarsFromView() {
+    vec3d unit(std::sqrt(1. / 3), std::sqrt(1. / 3), std::sqrt(1. / 3));
+    m_object->GetInverseTransform()->TransformVector(unit.data(), unit.data());
+    std::vector<float> all(m_scalars.size(), Far);
+    for (std::vector<float>& piece : Pieces(*m_object, m_scalars)) {
+        if (xMeshLibrary::CutBrushedRegion(m_object->GetMesh(), piece, static_cast<float>(length(unit))))
+            xMeshLibrary::SmoothBrushedRegion(m_object->GetMesh(), piece);
+        for (std::size_t i = 0; i < all.size(); ++i) all[i] = std::min(all[i], piece[i]);
+    }
+    m_scalars = std::move(all);
+}
+
+void xAreaSelectionWidget::TakeSeen(const std::vector<float>& taken, const xViewWidget* view) {
+    xPolyData* const mesh = m_object->GetMesh();
+    const auto points = mesh->Points();
     vec3d toViewer = -vec3d(view->GetCamera()->GetDirectionOfProjection());
     m_object->GetInverseTransform()->TransformVector(toViewer.data(), toViewer.data());
     const auto tree = mesh->polygon_tree();
@@ -270,44 +293,6 @@ void xAreaSelectionWidget::TakeLasso(bool wipe, xViewWidget* view) {
     ml::graph::enforce_unique_labels_by_min_merging(hidden, *mesh->point_point_connectivity(), Noise);
     for (std::size_t i = 0; i < points.size(); ++i)
         if (!hidden[i]) m_scalars[i] = taken[i];
-}
-
-/// All that is seen from there, and not only what lies near to the mouse.
-void xAreaSelectionWidget::PaintFromView(const vec3d& place, bool wipe, const xViewWidget* view) {
-    constexpr double Before = 3;  // the surface, in mm
-    const vec3d world = place - normalized(vec3d(view->GetCamera()->GetDirectionOfProjection())) * Before;
-    vec3d eye;
-    m_object->GetInverseTransform()->TransformPoint(world.data(), eye.data());
-    xPolyData* const mesh = m_object->GetMesh();
-    const auto points = mesh->Points();
-    if (!mesh->HasPointNormals()) mesh->ComputeNormals(false);
-    const auto* const normals = reinterpret_cast<const vec3f*>(mesh->GetPointNormalsPointer());
-    const auto tree = mesh->polygon_tree();
-    ml::alg::parallel_for(
-        static_cast<long>(points.size()),
-        [&](long i) {
-            const vec3d way = eye - vec3d(points[i]);
-            const double away = length(way);
-            if (away == 0 || (m_scalars[i] < 0) != wipe || (!wipe && dot(way, vec3d(normals[i])) <= 0)) return;
-            if (!tree->first_hit({vec3d(points[i]), way / away}, OwnSurface, away)) m_scalars[i] = wipe ? Far : -Far;
-        },
-        64);
-    m_overlay.Show(m_scalars);
-}
-
-void xAreaSelectionWidget::ShowCone(const vec3d& place, bool wipe, const xViewWidget* view) {
-    constexpr double Away = 10, Height = 4.5, Radius = 2.5;  // mm
-    const vec3d look = normalized(vec3d(view->GetCamera()->GetDirectionOfProjection())), middle = place - look * Away;
-    vtkNew<vtkConeSource> cone;
-    cone->SetCenter(middle.x, middle.y, middle.z);
-    cone->SetDirection(look.x, look.y, look.z);
-    cone->SetHeight(Height);
-    cone->SetRadius(Radius);
-    cone->SetResolution(24);
-    cone->Update();
-    m_brush->ShallowCopy(cone->GetOutput());
-    m_marks.Get(0)->GetProperty()->SetColor(wipe, !wipe, 0);
-    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 bool xAreaSelectionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
@@ -348,12 +333,8 @@ bool xAreaSelectionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, 
         TakeLasso(keys == TModifierKeys::Control, view);
         m_lassoLine->Initialize();
     }
-    if (m_mode == TAreaSelectionMode::FromView && m_before != m_scalars) {
-        vec3d unit(std::sqrt(1. / 3), std::sqrt(1. / 3), std::sqrt(1. / 3));
-        m_object->GetInverseTransform()->TransformVector(unit.data(), unit.data());
-        if (xMeshLibrary::CutBrushedRegion(m_object->GetMesh(), m_scalars, static_cast<float>(length(unit))))
-            xMeshLibrary::SmoothBrushedRegion(m_object->GetMesh(), m_scalars);
-    }
+    // What is wiped out of an area stays out.
+    if (m_mode == TAreaSelectionMode::FromView && keys != TModifierKeys::Control) SmoothScalarsFromView();
     if (m_before != m_scalars)
         xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<Undo>(this, std::move(m_before)), GetLabel(),
                                              TUndoEvent::Refresh);

@@ -8,8 +8,8 @@
 enum class TAreaSelectionMode : int { Spline = 0, Brush = 1, Lasso = 2, FromView = 3 };
 
 /// Marks a part of an object's surface: what a curve drawn on it encloses, what a brush paints (with Control it wipes),
-/// what is seen of it within a lasso, or all that is seen from a cone in front of the mouse. That becomes one area with
-/// a smooth border after each stroke. For other tools, which hand it their events.
+/// or what is seen of it within a lasso or a round brush that works along the view. That one's areas get smooth
+/// borders. For other tools, which hand it their events.
 class xAreaSelectionWidget : public xWidget {
 public:
     /// `owner` is the tool under which the history keeps the edits.
@@ -44,9 +44,12 @@ private:
     class Undo;
     void UpdateRegion();
     void Paint(int x, int y, bool wipe, xViewWidget* view);
-    void PaintFromView(const ml::vec3d& place, bool wipe, const xViewWidget* view);
-    void ShowCone(const ml::vec3d& place, bool wipe, const xViewWidget* view);
+    void PaintFromView(const ml::vec3d& place, bool wipe, xViewWidget* view);
     void TakeLasso(bool wipe, xViewWidget* view);
+    /// Cuts off what hangs on the painted areas by a neck, closes their holes, and smooths their borders.
+    void SmoothScalarsFromView();
+    /// Of the points that nothing hides from the viewer.
+    void TakeSeen(const std::vector<float>& values, const xViewWidget* view);
     void ShowBrush(const ml::vec3d* place);
     void Refresh();
 

@@ -134,13 +134,17 @@ TEST_F(Area, IsWhatALassoTakesInFromTheFront) {
     EXPECT_EQ(Selection().GetBorders().size(), 1u);
 }
 
-TEST_F(Area, IsAllThatIsSeenFromInFrontOfTheMouse) {
+TEST_F(Area, IsWhatABrushPaintsAlongTheView) {
     Selection().SetMode(TAreaSelectionMode::FromView);
+    Selection().SetToolSize(8);
     Click(0, 0);
-    kit::Save(window, "area-from-view");
-    EXPECT_NEAR(BorderRadius(), radius * std::sin(std::acos(radius / (radius + 3))), 0.3);
+    EXPECT_NEAR(BorderRadius(), 8, 0.3);
+    Selection().SetToolSize(3);
+    Click(14, 0);
+    EXPECT_EQ(Selection().GetBorders().size(), 2u) << "a piece of its own";
     Click(0, 0, Qt::ControlModifier);
-    EXPECT_FALSE(Selection().IsSelectionValid());
+    EXPECT_EQ(Selection().GetBorders().at(0).size(), 2u) << "a hole";
+    kit::Save(window, "area-from-view");
 }
 
 TEST_F(Area, LeavesOutWhatOtherPartsHide) {
