@@ -90,6 +90,15 @@ TEST_F(Sections, FollowTheHand) {
     drag({-12, 2, 0}, {12, 2, 0});
     EXPECT_NEAR(std::abs(plane.GetNormal().y), 1, 0.01);
     EXPECT_NEAR(plane.GetOrigin().y, 2, 0.1);
+    tool.SetRedrawMode(false);
+    const vec3d arrow = plane.At(10, 10) + plane.GetNormal() * 2, from = plane.GetOrigin();
+    drag(arrow, arrow + plane.GetNormal() * 3);
+    EXPECT_NEAR(dot(plane.GetOrigin() - from, plane.GetNormal()), 3, 0.2) << "the arrow pushes it";
+
+    plane.Update({0, 0, 0}, {0, 0, 1}, {0, 1, 0});
+    kit::Drag(*space, Pixel({10, 0, 0}), Pixel({10, 4, 0}), Qt::LeftButton, Qt::ShiftModifier | Qt::ControlModifier);
+    EXPECT_NEAR(plane.GetNormal().z, 1, 1e-6);
+    EXPECT_LT(plane.GetViewUp().x, -0.2) << "it turns about its normal, with the hand";
 
     const vec3d under = view.DisplayToWorld(200, view.height() - 1 - 100);
     kit::Click(view, {200, 100}, Qt::MiddleButton);
