@@ -14,6 +14,7 @@
 #include <QQuaternion>
 #include <QShowEvent>
 #include <QSignalBlocker>
+#include <algorithm>
 #include <cmath>
 
 #include "VexelCAD/document/drawing/xRenderer.h"
@@ -24,6 +25,7 @@
 #include "VexelCAD/views/picture/SoftwareGraphics.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xColorScheme.h"
 
 using ml::vec3d;
@@ -474,9 +476,14 @@ void xViewWidget::resizeEvent(QResizeEvent* event) {
     m_camera->Modified();
 }
 
+double xViewWidget::GetPixelRatio() const {
+    constexpr int Designed = 1920;
+    return devicePixelRatioF() * std::max(1., adjustWidth(Designed) / double(Designed));
+}
+
 QPointF xViewWidget::OnWidget(const vec3d& point) const {
     const vec3d at = WorldToDisplay(point);
-    return {at.x / GetPixelRatio(), height() - 1 - at.y / GetPixelRatio()};
+    return {at.x / devicePixelRatioF(), height() - 1 - at.y / devicePixelRatioF()};
 }
 
 /// Marks are painted over the finished picture, which costs no new one.

@@ -31,7 +31,8 @@ public:
 
     TViewMode GetViewMode() const override { return m_mode; }
     bool GetVisibility() const override { return isVisible(); }
-    double GetPixelRatio() const override { return devicePixelRatioF(); }
+    /// Lines, marks and the reach of the mouse grow with it, also on large screens that the system doesn't scale.
+    double GetPixelRatio() const override;
     xRendererInterface* GetRenderer(TRenderingLayer layer) const override;
     xRendererInterface* FindRenderer(vtkProp* actor) const override;
     xCameraInterface* GetCamera() const override { return m_camera.get(); }

@@ -10,8 +10,11 @@ static const char plain[] = "config.xml", enciphered[] = "config.xxml";
 QStringList FindLibraryFolders(const QStringList& folders) {
     QStringList found;
     for (const QString& folder : folders)
-        for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name))
+        for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
             if (const QDir own(entry.filePath()); own.exists(plain) || own.exists(enciphered)) found << own.path();
+            if (!entry.isSymLink()) found << FindLibraryFolders({entry.filePath()});  // a link may lead back up
+        }
+    found.removeDuplicates();
     return found;
 }
 

@@ -8,6 +8,7 @@
 
 #include "VexelCAD/io/blocks/StreamData.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
+#include "VexelCAD/io/meshes/MeshLoaders.h"
 #include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -36,6 +37,16 @@ void TurnAround(xPolyData& mesh, double angle) {
     const float c = static_cast<float>(std::cos(angle)), s = static_cast<float>(std::sin(angle));
     for (ml::vec3f& p : mesh.Points()) p = {c * p.x - s * p.y, s * p.x + c * p.y, p.z};
     mesh.PointsModified();
+}
+
+/// Null when there are none, or not whole.
+std::shared_ptr<xPolyData> ReadLines(const QString& path) {
+    QByteArray file;
+    std::shared_ptr<xPolyData> lines(MakePolyData());
+    const bool isRead =
+        xFileUtils::LoadData(path, file) &&
+        xFileUtils::LoadLinesDataFromStreamData({file.constData(), std::size_t(file.size())}, lines.get());
+    return isRead && lines->HasPointsLines() ? lines : nullptr;
 }
 
 }  // namespace
@@ -155,8 +166,10 @@ Result<std::shared_ptr<const teeth::LibraryTooth>> xTeethLibrary::LoadTooth(int 
     if (!pontic) return tl::unexpected(pontic.error());
     const bool stored = QuadrantOf(number) % 2 == 1;
     teeth::LibraryTooth tooth{stored ? number : number - 10, *crown, *pontic, {}};
+    tooth.neck = ReadLines(m_folder + '/' + FileOf(shape, false) + ".xld");
     if (!stored) tooth = teeth::MirroredTooth(tooth);
     const double angle = TurnToArch(*known);
+    if (tooth.neck && angle != 0) TurnAround(*tooth.neck, -angle);
     for (xPolyData* mesh : {tooth.crown.get(), tooth.pontic.get()}) {
         if (angle != 0) TurnAround(*mesh, -angle);
         mesh->ComputeNormals(false);

@@ -106,6 +106,7 @@ LibraryTooth MirroredTooth(const LibraryTooth& tooth) {
     };
     LibraryTooth other{MirroredNumber(tooth.number), mirror(tooth.crown.get()), mirror(tooth.pontic.get()),
                        tooth.landmarks};
+    if (tooth.neck) other.neck = mirror(tooth.neck.get());
     for (ml::vec3d& cusp : other.landmarks.cusps) cusp.y = -cusp.y;
     other.landmarks.mesial.y = -other.landmarks.mesial.y;
     other.landmarks.distal.y = -other.landmarks.distal.y;

@@ -25,6 +25,7 @@ struct LibraryTooth {
     std::shared_ptr<xPolyData> crown;   ///< open below; its border is the neck's line
     std::shared_ptr<xPolyData> pontic;  ///< closed; rests on the gum
     ToothLandmarks landmarks;
+    std::shared_ptr<xPolyData> neck{};  ///< where the gum begins, as lines; null where no library tells it
 };
 
 /// A tooth of the library that workflows take crowns and pontics from. Any thread may ask. Each is loaded once, stays

@@ -403,7 +403,7 @@ void xMeshLabelTransformWidget::SetMatrix(vtkMatrix4x4* matrix) {
 void xMeshLabelTransformWidget::AskForValue(int x, int y, xViewWidget* view) {
     if (m_active == Ball) return;
     const Kind kind = Get(m_active).kind;
-    const double ratio = view->GetPixelRatio();
+    const double ratio = view->devicePixelRatioF();
     const QPoint place(static_cast<int>(x / ratio), view->height() - static_cast<int>(y / ratio));
     m_box = new TransformValueBox(view, place,
                                   kind == Turn    ? "°"

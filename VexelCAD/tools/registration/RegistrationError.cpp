@@ -112,7 +112,7 @@ protected:
         const auto& press = static_cast<const QMouseEvent&>(*event);
         const bool right = press.button() == Qt::RightButton, control = press.modifiers() == Qt::ControlModifier;
         if (control && press.button() == Qt::LeftButton) {
-            const double ratio = m_view->GetPixelRatio();
+            const double ratio = m_view->devicePixelRatioF();
             m_corners.push_back(
                 m_view->DisplayToWorld(press.pos().x() * ratio, (m_view->height() - press.pos().y()) * ratio));
         } else if (control && right && !m_corners.empty()) {

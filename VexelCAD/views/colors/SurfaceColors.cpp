@@ -224,26 +224,35 @@ void SurfaceColors::AddEntries(QMenu& menu, const xVisualObject& object) {
 }
 
 void SurfaceColors::Add(QMenu& menu, const xMeshLabel& label) {
-    const auto add = [this, id = label.GetId()](QMenu* into, const QString& text, By by, int other) {
-        QObject::connect(into->addAction(text), &QAction::triggered, &m_later, [this, id, by, other] {
+    const auto add = [this, id = label.GetId()](QMenu* into, const QString& text, By by, const std::vector<int>& ids) {
+        QObject::connect(into->addAction(text), &QAction::triggered, &m_later, [this, id, by, ids] {
             xMeshLabel* const shown = Find(id);
-            const xMeshLabel* const to = Find(other);
-            if (shown && (to || !NeedsOther(by))) Show(*shown, by, to);
+            std::vector<const xMeshLabel*> others;
+            for (const int other : ids)
+                if (const xMeshLabel* const one = Find(other)) others.push_back(one);
+            if (shown && (!others.empty() || !NeedsOther(by))) Show({shown}, by, others);
         });
     };
     QMenu* const colors = menu.addMenu(QObject::tr("Surface Colors"));
     for (const auto& [text, by] :
          {std::pair(QObject::tr("Contacts"), By::Contacts), {QObject::tr("Distances"), By::Distances}}) {
         QMenu* const others = colors->addMenu(text);
+        std::vector<int> visible;
         for (const auto& one : xDocument::GetInstance()->GetVisualObjects())
             if (const auto* const other = dynamic_cast<const xMeshLabel*>(one.get());
-                other && other != &label && other->GetMesh()->HasPointsPolys())
-                add(others, other->GetDisplayText(), by, other->GetId());
+                other && other != &label && other->GetMesh()->HasPointsPolys()) {
+                add(others, other->GetDisplayText(), by, {other->GetId()});
+                if (other->GetVisibility()) visible.push_back(other->GetId());
+            }
+        if (visible.size() > 1) {
+            others->addSeparator();
+            add(others, QObject::tr("All Visible"), by, visible);
+        }
         others->menuAction()->setEnabled(!others->isEmpty());
     }
-    add(colors, QObject::tr("Curvature"), By::Curvature, -1);
-    add(colors, QObject::tr("Thickness"), By::Thickness, -1);
-    add(colors, QObject::tr("Undercuts"), By::Undercuts, -1);
+    add(colors, QObject::tr("Curvature"), By::Curvature, {});
+    add(colors, QObject::tr("Thickness"), By::Thickness, {});
+    add(colors, QObject::tr("Undercuts"), By::Undercuts, {});
     if (m_shown.count(label.GetId()))
         QObject::connect(colors->addAction(QObject::tr("None")), &QAction::triggered, &m_later, [this] { Hide(); });
 }

@@ -156,7 +156,7 @@ bool ConnectorView::event(QEvent* event) {
     if (type != QEvent::MouseButtonPress && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease)
         return x3DViewWidget::event(event);
     const auto& mouse = static_cast<const QMouseEvent&>(*event);
-    const QPointF at = QPointF(mouse.localPos().x(), height() - 1 - mouse.localPos().y()) * GetPixelRatio();
+    const QPointF at = QPointF(mouse.localPos().x(), height() - 1 - mouse.localPos().y()) * devicePixelRatioF();
     if (m_dragging && type == QEvent::MouseMove) {
         Drag(at);
         return true;

@@ -71,6 +71,8 @@ public:
             if (!tooth) return tl::unexpected(tooth.error());
             bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth((*tooth)->crown.get(), pose)),
                               xColor::Palette(TCADObjectType::Crown)});
+            if (const auto& neck = (*tooth)->neck)
+                bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth(neck.get(), pose)), xColor(1, 0, 0)});
         }
         return bodies;
     }

@@ -23,7 +23,7 @@ void Write(const QString& path, const char* text) {
 
 TEST(ImplantLibraries, VariantsTakeOverWhatStandsBeforeThem) {
     QTemporaryDir folder;
-    Write(folder.filePath("own/config.xml"), R"(<Any><Wrapped><Producer>Maker</Producer></Wrapped>
+    Write(folder.filePath("maker/own/config.xml"), R"(<Any><Wrapped><Producer>Maker</Producer></Wrapped>
         <Keyword>line</Keyword><MarkerFilename>body.stl</MarkerFilename><SupportFilename>a.stl</SupportFilename>
         <HeightAbutmentLimit><Min>2</Min></HeightAbutmentLimit><OEMSpecificPlatformType>abc</OEMSpecificPlatformType>
         <ImplantTypeConfig><Keyword>small</Keyword><GeometryType>CONICAL</GeometryType>

@@ -54,6 +54,9 @@ TEST(TeethLibraries, ComeBackFromDiskWithBothSides) {
         EXPECT_EQ((*tooth)->number, number);
         EXPECT_LT(ml::distance((*tooth)->landmarks.mesial, before->landmarks.mesial), 1e-4);
         EXPECT_NEAR((*tooth)->pontic->ComputeVolume(), before->pontic->ComputeVolume(), .01);
+        ASSERT_TRUE((*tooth)->neck);
+        for (const vec3f& p : (*tooth)->neck->Points())
+            EXPECT_LT((*tooth)->crown->polygon_tree()->closest(p).distance2, 1e-6) << number;
     }
     EXPECT_FALSE(read->LoadTooth(14));
     ASSERT_TRUE(QFile::remove(folder.filePath("own/pontics/upperjaw/1.expd")));
