@@ -87,6 +87,21 @@ TEST_F(Balls, ShowWhereTheyTouchWhileOneMoves) {
     EXPECT_TRUE(other->AreValuesShown());
 }
 
+TEST_F(Balls, ShowWhereTheyTouchAnyOther) {
+    xMeshLabel* const third = Add("Third", -19);
+    QMenu menu;
+    SurfaceColors::AddEntries(menu, *one);
+    const auto entries = menu.findChildren<QAction*>();
+    const auto all =
+        std::find_if(entries.begin(), entries.end(), [](const QAction* e) { return e->text() == "All Visible"; });
+    ASSERT_NE(all, entries.end());
+    (*all)->trigger();
+    EXPECT_NEAR(Least(), -1, 0.03);
+    Place(*third, -30);
+    kit::Settle();
+    EXPECT_NEAR(Least(), -0.5, 0.03);
+}
+
 TEST_F(Balls, LoseTheirColoursWithTheOther) {
     colors->Show(*one, SurfaceColors::By::Contacts, other);
     document.DeleteVisualObject(other, true);
