@@ -66,6 +66,17 @@ struct shape {
         const double x = away - (radius - rim), y = std::abs(height - radius) - (radius - rim);
         return std::hypot(std::max(x, 0.), std::max(y, 0.)) + std::min(std::max(x, y), 0.) - rim;
     }
+    /// The shortest way for the tool to reach a place; zero when it does.
+    vec3d reach(const vec3d& p) const {
+        const double beyond = distance(p);
+        if (beyond <= 0) return {};
+        const double height = dot(p, axis) - radius;
+        const vec3d across = p - axis * dot(p, axis);
+        const double away = length(across), x = std::max(away - (radius - rim), 0.),
+                     y = std::max(std::abs(height) - (radius - rim), 0.);
+        const vec3d side = away > 1e-9 ? across / away : vec3d();
+        return (side * x + axis * std::copysign(y, height)) * (beyond / std::hypot(x, y));
+    }
 };
 
 /// How a tool stands in the material around a surface.
@@ -107,8 +118,8 @@ public:
                 for (int way = 0; way < 6; ++way) {
                     vec3d next = best;
                     next[way / 2] += way % 2 ? step : -step;
-                    if (m_tool.distance(c.point - next) > 1e-3 * m_tool.radius) continue;
-                    if (const double now = waste(next); now < 0.999 * least) {
+                    next += m_tool.reach(c.point - next);  // so it rolls around the place
+                    if (const double now = waste(next); now < 0.99 * least) {
                         least = now;
                         best = next;
                         better = true;

@@ -182,7 +182,7 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable& table, const Workflow
 Act<CrownDesign> Overpress::MakeBlockout(const TMilledBottomParams& shape) {
     return [=](CrownDesign& design, Job& job) -> Status {
         BlockoutShape how{
-            .Offset = shape.Offset, .Retention = shape.UndercutUpTo, .SmoothDiameter = 0, .Spacing = 0.1f};
+            .Offset = shape.Offset, .Retention = shape.UndercutUpTo, .SmoothDiameter = 0, .Spacing = 0.07f};
         if (shape.ApplyTool)
             how.Tool =
                 xMillingTool{.Diameter = shape.ToolDiameter, .Roundness = shape.FlatTool ? shape.ToolRoundness : 1};

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/fit/WallThickness.h"
 #include "VexelCAD/library/fit/xMillingTool.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -88,7 +89,7 @@ TEST(MillingTool, MakesRoomWhereTheSurfaceIsSharperThanTheTool) {
         double bounds[6];
         room->GetBounds(bounds);
         EXPECT_LT(bounds[5], 5.3) << "hardly higher than the blade";
-        EXPECT_LT(bounds[1], 2.17) << "round only along its edges";
+        EXPECT_LT(bounds[1], 2.23) << "round only along its edges";
         const xMeshLibrary::xMeshContacts walls(room.get());
         const auto away = walls.Measure(stump.get(), nullptr, 1);
         for (std::size_t i = 0; i < away.size(); ++i) {
@@ -96,4 +97,22 @@ TEST(MillingTool, MakesRoomWhereTheSurfaceIsSharperThanTheTool) {
             EXPECT_LT(away[i], .05) << "the stump has room";
         }
     }
+}
+
+/// Close to an edge the normals of a fine mesh don't tell of it.
+TEST(MillingTool, RollsAroundEdges) {
+    const auto coarse = Box({-2, -2, 0}, {2, 2, 3}), stump = MakePolyData();
+    ASSERT_TRUE(xMeshLibrary::AdaptiveSubdivide(coarse.get(), stump.get(), 0.15f));
+    vtkNew<vtkImageData> volume;
+    ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(stump.get(), volume, 0, true, 1.f, 60));
+    const xMillingTool tool{.Diameter = 1, .Axis = {0, 0, -1}};
+    ASSERT_TRUE(tool.MakeRoom(volume, nullptr, stump.get(), 0));
+    const xPolyDataPtr room = MakePolyData();
+    xVolumeLibrary::MeshReconstruct(volume, 0, room.get(), xVolumeLibrary::Inside::Below);
+    // A ball through an edge stands out from both sides by this.
+    const double least = 0.5 * (1 - std::sqrt(0.5));
+    double most = 0;
+    for (double x = 1; x < 2; x += 0.05)
+        most = std::max(most, room->polygon_tree()->first_hit({{x, 0, 2}, {0, 0, 1}}).t - 1);
+    EXPECT_NEAR(most, least, 0.03);
 }
