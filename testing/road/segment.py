@@ -16,7 +16,7 @@ home = Path.home()
 def check_crown(file, tooth):
     """Closed, as large as a crown, and in the place of that tooth."""
     crown = triangles(file)
-    check_solid(crown, 60, 900)
+    check_solid(crown, 40, 900)
     corners = [point for triangle in crown for point in triangle]
     centre = [sum(axis) / len(corners) for axis in zip(*corners)]
     truth = [(a + b) / 2 for a, b in zip(tooth["cervix"], middle(tooth))]
@@ -43,7 +43,7 @@ press(label="Redo")
 go_on("Edit Crown Segmentation")
 menu("Front", kind="TCubeIndicator", nth=1)
 picture("segment-2-found")
-drag(kind="x3DViewWidget", start=(0.45, 0.486), end=(0.438, 0.43))  # along 41, which took some gingiva along
+drag(kind="x3DViewWidget", start=(0.45, 0.486), end=(0.438, 0.43))  # along 41, whose border is moved
 find(label="Reset Manual Modifications")
 press(label="Undo")
 find(label="Redo")

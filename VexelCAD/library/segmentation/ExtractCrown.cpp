@@ -58,6 +58,8 @@ Result<xPolyDataPtr> ExtractCrown(xPolyData* scan, const ToothLabels& labels, in
          ml::topology::compute_boundary_edges((*crown)->Triangles(), *(*crown)->point_poly_connectivity()))
         rims.push_back(points[a]);
     if (const Status closed = Close(crown->get(), job); !closed) return tl::unexpected(closed.error());
+    // Where the border touched itself, a shell of its own may have been closed.
+    xMeshLibrary::ExtractBiggestMesh(crown->get(), crown->get(), nullptr, false);
     SmoothAlong(rims, crown->get());
     (*crown)->ComputeNormals(false);
     return crown;

@@ -22,6 +22,8 @@ struct ToothMark {
 /// For each point of a scan the number of its tooth, or 0.
 using ToothLabels = std::vector<unsigned char>;
 
+struct ToothGround;
+
 /// Separates the teeth of a scan from each other and from the gingiva, by a click on each. Made once for a scan, which
 /// takes up to a second for a large one; then each answer takes about a tenth. It keeps what it needs, so the scan may
 /// change or go. Any number of threads may ask at once.
@@ -38,7 +40,6 @@ public:
     Result<ToothLabels> Separate(std::span<const ToothMark> marks, Job& job = Job::Silent()) const;
 
 private:
-    struct Ground;
-    explicit ToothSeparation(std::unique_ptr<const Ground> ground);
-    std::unique_ptr<const Ground> m_ground;
+    explicit ToothSeparation(std::unique_ptr<const ToothGround> ground);
+    std::unique_ptr<const ToothGround> m_ground;
 };

@@ -1,5 +1,9 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/segmentation/ExtractCrown.h"
@@ -51,11 +55,18 @@ bool WithoutGingiva(const SegmentationDesign& design) {
     return !design.gingiva;
 }
 
+void KeepColors(const SegmentationDesign& design, xPolyData& part) {
+    if (!design.scanColors) return;
+    if (const auto colors = TextureColors::Transfer(*design.Mesh(Model), nullptr, part))
+        part.GetPointData()->AddArray(colors);
+}
+
 Status TakeOut(SegmentationDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
     if (design.gingiva) {
         auto gingiva = ExtractGingiva(scan, design.United());
         if (!gingiva) return Fail(gingiva.error().kind, Tr("The scan has no gingiva beside its teeth."));
+        KeepColors(design, **gingiva);
         design.Set(Gingiva, 0, std::move(*gingiva));
         if (!design.keepCrowns) return {};
     }
@@ -76,11 +87,31 @@ Status TakeOut(SegmentationDesign& design, Job& job) {
             failures +=
                 QObject::tr("Tooth %1").arg(ToothText(teeth[i])).toStdString() + ": " + crowns[i].error().text + '\n';
     if (!failures.empty()) return Fail(Failure::Kind::NoResult, failures.substr(0, failures.size() - 1));
-    for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(Crown, teeth[i], std::move(*crowns[i]));
+    for (std::size_t i = 0; i < teeth.size(); ++i) {
+        KeepColors(design, **crowns[i]);
+        design.Set(Crown, teeth[i], std::move(*crowns[i]));
+    }
     return {};
 }
 
+constexpr const char *modeKey = "SegmentationEditMode", *colorsKey = "PreserveTextures";
+
 }  // namespace
+
+/// The mode: 0: crowns, 1: the gingiva, 2: both.
+void SegmentationWorkflow::Recall(SegmentationDesign& design) {
+    const xDocument& document = *xDocument::GetInstance();
+    const int mode = document.ReadContextIntegerSetting("Options", modeKey, 0);
+    design.gingiva = mode != 0;
+    design.keepCrowns = mode != 1;
+    design.scanColors = document.ReadContextIntegerSetting("Options", colorsKey, 0) != 0;
+}
+
+void SegmentationWorkflow::Remember(const SegmentationDesign& design) {
+    const xDocument& document = *xDocument::GetInstance();
+    document.WriteContextIntegerSetting("Options", modeKey, !design.gingiva ? 0 : design.keepCrowns ? 2 : 1);
+    document.WriteContextIntegerSetting("Options", colorsKey, design.scanColors);
+}
 
 ToothLabels SegmentationDesign::United() const {
     return united.size() == Labels().size() ? united : UniteTeeth(Labels());
@@ -121,12 +152,15 @@ Act<SegmentationDesign> SegmentationWorkflow::SetMarks(int jaw, std::vector<Toot
     };
 }
 
-Act<SegmentationDesign> SegmentationWorkflow::RedrawBorder(int jaw, int tooth, std::vector<ml::vec3f> stroke) {
+Act<SegmentationDesign> SegmentationWorkflow::RedrawBorder(int jaw, int tooth, std::vector<ml::vec3f> stroke,
+                                                           bool protectTeeth) {
     return [=](SegmentationDesign& design, Job&) -> Status {
         if (design.jaw != jaw) return {};
         const bool gingiva = tooth == 1;
         ToothLabels labels = gingiva ? design.United() : design.Labels();
         const Status done = RedrawToothBorder(design.Mesh(Model), labels, tooth, stroke);
+        if (done && gingiva && protectTeeth)
+            for (std::size_t i = 0; i < labels.size(); ++i) labels[i] |= design.Labels()[i] != 0;
         if (done) (gingiva ? design.united : design.modified) = std::move(labels);
         return done;
     };
@@ -191,7 +225,10 @@ void SegmentationWorkflow::Register() {
         QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation</ul>"),
         [](const WorkflowCase& material) {
             return TakeJawScans<SegmentationDesign>(material).map([](std::vector<SegmentationDesign> designs) {
-                for (SegmentationDesign& design : designs) design.step = Marks;
+                for (SegmentationDesign& design : designs) {
+                    design.step = Marks;
+                    Recall(design);
+                }
                 return designs;
             });
         });

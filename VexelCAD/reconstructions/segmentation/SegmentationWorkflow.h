@@ -7,11 +7,13 @@
 /// The teeth of one scanned jaw. Those that the user wants are in `teeth`, whether they are marked yet or not.
 struct SegmentationDesign : Design {
     std::vector<ToothMark> marks;
-    ToothLabels labels;      ///< of the scan's points, as they follow from the marks
-    ToothLabels modified;    ///< the same with redrawn borders; empty without any
-    ToothLabels united;      ///< all teeth as 1, where the border of the gingiva was redrawn; empty otherwise
-    bool gingiva = false;    ///< is taken out too
-    bool keepCrowns = true;  ///< beside the gingiva
+    ToothLabels labels;       ///< of the scan's points, as they follow from the marks
+    ToothLabels modified;     ///< the same with redrawn borders; empty without any
+    ToothLabels united;       ///< all teeth as 1, where the border of the gingiva was redrawn; empty otherwise
+    bool gingiva = false;     ///< is taken out too
+    bool keepCrowns = true;   ///< beside the gingiva
+    bool choosesMode = true;  ///< the user says which of them are taken out
+    bool scanColors = false;  ///< go with the crowns and the gingiva, where the scan has any
 
     const ToothLabels& Labels() const { return modified.empty() ? labels : modified; }
     ToothLabels United() const;
@@ -26,6 +28,8 @@ struct SegmentationDesign : Design {
         field("GingivaSegmentation", &SegmentationDesign::united);
         field("ExtractGingiva", &SegmentationDesign::gingiva);
         field("KeepSegmentedCrowns", &SegmentationDesign::keepCrowns);
+        field("CanManuallyChangeEditMode", &SegmentationDesign::choosesMode);
+        field("PreserveTextures", &SegmentationDesign::scanColors);
     }
 };
 
@@ -42,8 +46,9 @@ extern const Workflow<SegmentationDesign> Table;
 /// `prepared` was made from the scan of that jaw; without it the scan is prepared first.
 Act<SegmentationDesign> SetMarks(int jaw, std::vector<ToothMark> marks,
                                  std::shared_ptr<const ToothSeparation> prepared);
-/// The border of the tooth, or with number 1 that of all teeth towards the gingiva, runs along the stroke now.
-Act<SegmentationDesign> RedrawBorder(int jaw, int tooth, std::vector<ml::vec3f> stroke);
+/// The border of the tooth, or with number 1 that of all teeth towards the gingiva, runs along the stroke now. With
+/// `protectTeeth` the gingiva gets nothing of the teeth that were separated.
+Act<SegmentationDesign> RedrawBorder(int jaw, int tooth, std::vector<ml::vec3f> stroke, bool protectTeeth = false);
 /// As they follow from the marks, or those of the gingiva as they follow from the teeth.
 Act<SegmentationDesign> ResetBorders(int jaw, bool gingiva);
 
@@ -55,6 +60,10 @@ Act<SegmentationDesign> Renumber(std::map<int, int> numbers);
 /// From the patient's right to the left, 1 to 16 in either jaw, and back.
 int PlaceOf(int tooth);
 int ToothAt(int place, int jaw);
+
+/// What the user wanted last time.
+void Recall(SegmentationDesign& design);
+void Remember(const SegmentationDesign& design);
 
 void Register();
 

@@ -67,6 +67,7 @@ std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>
     std::vector<SegmentationDesign> start;
     for (const SetupDesign& host : hosts) {
         SegmentationDesign& design = start.emplace_back();
+        design.choosesMode = false;
         design.step = SegmentationWorkflow::Marks;
         design.jaw = host.jaw;
         if (const auto scan = host.meshes.find({Model, 0}); scan != host.meshes.end()) design.meshes.insert(*scan);

@@ -24,6 +24,8 @@ xCrownSegmentationCurveEditWidget::xCrownSegmentationCurveEditWidget(xMeshLabel*
     m_object->GetTransformedMesh(m_surface.get());
     m_parts.Add(m_colors, m_actors);
     m_actors.Add(m_drawn, xColor(0.06f, 0.87f, 0.06f));
+    m_remembered.Keep(m_params.GingivaSegToothProtection, "GingivaSegToothProtection");
+    m_params.SetGingivaSegToothProtectionVisible(false);
     Bind(m_params.ResetManualModifications, [this] {
         if (Reset) Reset();
     });
@@ -31,6 +33,7 @@ xCrownSegmentationCurveEditWidget::xCrownSegmentationCurveEditWidget(xMeshLabel*
 
 void xCrownSegmentationCurveEditWidget::SetGingivalMargin() {
     m_label = QObject::tr("Edit Gingiva Segmentation");
+    m_params.SetGingivaSegToothProtectionVisible(true);
     m_params.SetHelpText(QObject::tr("You can edit the gingival margin by drawing the desired outline with the LMB."));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/library/segmentation/ToothBorders.h"
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -8,8 +9,9 @@
 
 class xCrownSegmentationCurveEditParams : public QObject {
     Q_OBJECT
-    PARAM_BUTTON(ResetManualModifications, QObject::tr("Reset Manual Modifications"), 1)
-    PARAM_LABEL(Help, QObject::tr("You can edit each crown margin by drawing the desired outline with the LMB."), 2)
+    PARAM_SWITCH(GingivaSegToothProtection, QObject::tr("Apply Tooth Protection"), false, 1)
+    PARAM_BUTTON(ResetManualModifications, QObject::tr("Reset Manual Modifications"), 2)
+    PARAM_LABEL(Help, QObject::tr("You can edit each crown margin by drawing the desired outline with the LMB."), 3)
 };
 
 /// Corrects the borders of the teeth on a scan: what is drawn from one place of a border to another replaces it there.
@@ -22,6 +24,8 @@ public:
 
     /// There is one border, between all teeth and the gingiva.
     void SetGingivalMargin();
+    /// The gingiva gets nothing of the crowns.
+    bool ProtectsTeeth() const { return m_params.GingivaSegToothProtection.Value; }
     /// Who keeps the labels calls this again after each change.
     void SetLabels(const ToothLabels& labels, bool modified);
 
@@ -53,6 +57,7 @@ private:
     bool m_drawing = false;
     vtkNew<vtkPolyData> m_drawn;
     xCrownSegmentationCurveEditParams m_params;
+    Remembered m_remembered{"Options"};
     ToothColors m_colors;
     ToolActors m_actors;
 };

@@ -39,6 +39,7 @@ void xCrownSegmentationOneClickWidget::SetTeeth(const Marks& marks, const ToothL
     m_marks = marks;
     m_drag = Drag::None;
     m_held = -1;
+    m_labels = labels;
     m_colors.Show(labels);
     Refresh();
 }
@@ -122,6 +123,36 @@ bool xCrownSegmentationOneClickWidget::OnMouseLeftEndDrag(int, int, TModifierKey
             : drag == Drag::Moves   ? QObject::tr("Point Moved")
             : drag == Drag::Removes ? QObject::tr("Point Removed")
                                     : QObject::tr("Crown Seeds"));
+    return true;
+}
+
+/// Whose seeds and crown the brush would cover most of there; 0: nobody's. A point of a crown counts as two seeds.
+int xCrownSegmentationOneClickWidget::FindTooth(const vec3f& place) const {
+    const float radius = m_params.BrushDiameter.Value / 2;
+    std::map<int, int> votes;
+    for (const ToothMark& mark : m_marks)
+        if (mark.tooth && distance(mark.place, place) < radius + mark.radius) ++votes[mark.tooth];
+    if (m_labels.size() == m_object->GetMesh()->Points().size())
+        for (const int id :
+             m_object->GetMesh()->point_tree()->within(ToOwn(vec3d(place)), static_cast<float>(ToOwn(radius))))
+            if (m_labels[id]) votes[m_labels[id]] += 2;
+    const auto most = std::ranges::max_element(votes, {}, [](const auto& vote) { return vote.second; });
+    return most == votes.end() ? 0 : most->first;
+}
+
+bool xCrownSegmentationOneClickWidget::OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    vec3d place;
+    if (keys != TModifierKeys::Control || !view->IsViewMode3D() || !view->Pick(x, y, {m_object->GetActor()}, place))
+        return xMeshEditWidget::OnMouseRightBeginDrag(x, y, keys, view);
+    if (const int tooth = FindTooth(vec3f(place)); tooth && ToothChosen)
+        dispatch([this, chosen = ToothChosen, tooth] { chosen(tooth); });
+    return true;
+}
+
+bool xCrownSegmentationOneClickWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) {
+    if (keys != TModifierKeys::Shift) return xMeshEditWidget::OnMouseWheel(steps, keys, view);
+    const auto& size = m_params.BrushDiameter;
+    m_params.SetBrushDiameterEmit(size.Clamped(size.Value + static_cast<float>(steps) * size.Step), true);
     return true;
 }
 

@@ -17,6 +17,7 @@ class xCrownSegmentationOneClickParams : public QObject {
     PARAM_LABEL(ToothSeedsLabel, QObject::tr("Tooth Seeds: CTRL + Left Mouse Button"), 4)
     PARAM_LABEL(BackgroundSeedsLabel, QObject::tr("Background Seeds: SHIFT + Left Mouse Button"), 5)
     PARAM_LABEL(RemoveSeedsLabel, QObject::tr("Remove Seeds: ALT + Left Mouse Button"), 6)
+    PARAM_LABEL(SelectSeedsLabel, QObject::tr("Select Seeds: CTRL + Right Mouse Button"), 7)
 };
 
 /// Separates the teeth of a scan by a click on each. The ball that stays there can be dragged; Alt takes it away. Where
@@ -39,7 +40,7 @@ public:
 
     /// Takes over the marks after each edit, which is to become one step of undo with that name.
     std::function<void(const Marks& marks, const QString& step)> Keep;
-    /// The user pressed the ball of another tooth.
+    /// The user pressed the ball of another tooth, or pointed at its seeds or its crown.
     std::function<void(int tooth)> ToothChosen;
 
     /// The user wants the next tooth, to the patient's left (1) or right (-1).
@@ -54,6 +55,8 @@ public:
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
@@ -62,12 +65,14 @@ protected:
 private:
     enum class Drag { None, Adds, Moves, Removes, Paints, Wipes };
     int FindClick(int x, int y, const xViewWidget* view) const;
+    int FindTooth(const ml::vec3f& place) const;
     void Paint(const ml::vec3f& place);
     void Clear(int tooth);
     void Changed(const QString& step);
     void Refresh();
 
     Marks m_marks, m_before;
+    ToothLabels m_labels;
     int m_tooth = 0;
     Drag m_drag = Drag::None;
     int m_painted = 0;  ///< what the stroke paints

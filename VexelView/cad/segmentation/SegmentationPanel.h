@@ -42,6 +42,7 @@ class SegmentationOptions : public QObject {
     Q_OBJECT
     PARAM_SWITCH(ExtractGingivaSegmentation, QObject::tr("Extract Gingiva Segmentation"), false, 1)
     PARAM_SWITCH(KeepSegmentedCrowns, QObject::tr("Keep Segmented Crowns"), true, 2)
+    PARAM_SWITCH(PreserveTextures, QObject::tr("Preserve Textures"), false, 3)
 };
 
 /// One click for each tooth, and seeds where that isn't enough.
@@ -54,6 +55,8 @@ private:
     xCrownSegmentationOneClickWidget* Tool() const;
     void Follow() override;
     void Keep(const std::vector<ToothMark>& marks, const QString& step);
+    /// Whether the borders that were redrawn may go; the user is asked when there are any.
+    bool MayRedraw();
     void AddOptions();
 
     SegmentationOptions m_options;

@@ -1,7 +1,10 @@
+#include <vtkPointData.h>
+
 #include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationCurveEditWidget.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
@@ -19,7 +22,7 @@ SegmentedCrownsPanel::SegmentedCrownsPanel(SegmentationReconstruction& workflow,
     m_items->addStretch();
     for (const SegmentationDesign& design : workflow.Take())
         for (const auto& [part, mesh] : design.meshes)
-            if (part.first == Crown)
+            if (part.first == Crown && !(design.scanColors && mesh->GetPointData()->HasArray(xArrayNames::Colors)))
                 if (xMeshLabel* const crown = workflow.Find(part)) crown->SetColor(GetToothColor(part.second), false);
     ShowJaw(Jaw());
 }

@@ -37,7 +37,7 @@ void ToothBordersPanel::Follow() {
     Tool()->SetLabels(m_gingiva ? design.United() : design.Labels(),
                       !(m_gingiva ? design.united : design.modified).empty());
     Tool()->Keep = [this](int tooth, const auto& stroke) {
-        Change(tr("Curve Modified"), RedrawBorder(Jaw(), tooth, stroke));
+        Change(tr("Curve Modified"), RedrawBorder(Jaw(), tooth, stroke, Tool()->ProtectsTeeth()));
     };
     Tool()->Reset = [this] { Change(tr("Reset Modifications"), ResetBorders(Jaw(), m_gingiva)); };
 }

@@ -1,12 +1,16 @@
+#include <vtkPointData.h>
+
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelView/cad/segmentation/ExportSegmentation.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
+#include "foundation/widgets/xError.h"
 
 using namespace SegmentationWorkflow;
 
@@ -37,6 +41,7 @@ ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm
     AddOptions();
     m_items->addStretch();
     m_chart->OnToothRemoved = [this](int tooth) {
+        if (!MayRedraw()) return;
         std::vector<ToothMark> marks = Design().marks;
         std::erase_if(marks, [=](const ToothMark& mark) { return mark.tooth == tooth; });
         if (tooth == Tooth()) Choose(0);
@@ -69,17 +74,25 @@ void ToothMarksPanel::AddOptions() {
     m_options.ExtractGingivaSegmentation.Value = design.gingiva;
     m_options.KeepSegmentedCrowns.Value = design.keepCrowns;
     m_options.KeepSegmentedCrowns.Enable = design.gingiva;
+    m_options.ExtractGingivaSegmentation.Visible = m_options.KeepSegmentedCrowns.Visible = design.choosesMode;
+    m_options.PreserveTextures.Value = design.scanColors;
+    m_options.PreserveTextures.Enable = std::ranges::any_of(m_workflow.Take(), [](const SegmentationDesign& jaw) {
+        xPolyData* const scan = jaw.Mesh(Roles::Model);
+        return scan && scan->GetPointData()->HasArray(xArrayNames::Colors);
+    });
     const auto bind = [this](params::Switch& element, bool SegmentationDesign::*value) {
         element.ChangedCallback = [this, &element, value](bool now, bool) {
             const Act<SegmentationDesign> set = [=](SegmentationDesign& d, Job&) -> Status {
                 return d.*value = now, Status();
             };
             (void)m_workflow.Change(element.Label, {set});  // can't fail
+            Remember(Design());
             m_options.SetKeepSegmentedCrownsEnable(m_options.ExtractGingivaSegmentation.Value);
         };
     };
     bind(m_options.ExtractGingivaSegmentation, &SegmentationDesign::gingiva);
     bind(m_options.KeepSegmentedCrowns, &SegmentationDesign::keepCrowns);
+    bind(m_options.PreserveTextures, &SegmentationDesign::scanColors);
     m_items->addWidget(m_controls = new TActiveToolWidget(&m_options, this));
 }
 
@@ -107,7 +120,17 @@ void ToothMarksPanel::Follow() {
     Tool()->Keep = [this](const auto& marks, const QString& step) { Keep(marks, step); };
 }
 
+bool ToothMarksPanel::MayRedraw() {
+    const SegmentationDesign design = Design();
+    if (design.modified.empty() && design.united.empty()) return true;
+    const bool may =
+        xError::ShowError(tr("Manual changes will be lost. Do you want to proceed?"), tr("Warning"), true, true) == 0;
+    if (!may) Follow();
+    return may;
+}
+
 void ToothMarksPanel::Keep(const std::vector<ToothMark>& marks, const QString& step) {
+    if (!MayRedraw()) return;
     const bool added = Clicked(marks).size() > Clicked(Design().marks).size();
     Change(step, SetMarks(Jaw(), marks, Tool()->GetSeparation()));
     const SegmentationDesign design = Design();

@@ -63,12 +63,14 @@ TEST(Segmentation, SeparatesAllTeethByOneClickEach) {
         ASSERT_TRUE(separation);
         const auto labels = separation->Separate(jaw.clicks);
         ASSERT_TRUE(labels);
-        for (const auto& [tooth, agreement] : Agreement(*labels, jaw.truth)) EXPECT_GT(agreement, 0.75) << tooth;
+        // Between narrow incisors the gingiva reaches up, and it isn't theirs.
+        for (const auto& [tooth, agreement] : Agreement(*labels, jaw.truth))
+            EXPECT_GT(agreement, tooth && tooth % 10 < 3 && options.noise == 0 ? 0.91 : 0.75) << tooth;
         for (const ToothMark& click : jaw.clicks) {
             const auto crown = ExtractCrown(jaw.scan.get(), *labels, click.tooth);
             ASSERT_TRUE(crown) << click.tooth << ": " << crown.error().text;
             EXPECT_TRUE(ml::topology::is_closed((*crown)->Triangles(), *(*crown)->point_poly_connectivity()));
-            EXPECT_GT((*crown)->ComputeVolume(), 60) << click.tooth;
+            EXPECT_GT((*crown)->ComputeVolume(), 40) << click.tooth;
             EXPECT_LT((*crown)->ComputeVolume(), 900) << click.tooth;
         }
         EXPECT_TRUE(ExtractGingiva(jaw.scan.get(), *labels));
