@@ -68,7 +68,7 @@ xModelBuilder::ModelShape ModelWorkflow::ShapeOf(const ModelDesign& design, xPol
             .Front = {0, -1, 0},
             .Grid = design.shell && design.grid,
             .Bars = {design.gridSquareSize, design.gridRotation, design.gridThickness, design.gridHeight},
-            .Up = xModelBuilder::FindUp(scan)};
+            .Up = ml::length(design.up) > 0 ? ml::vec3d(design.up) : xModelBuilder::FindUp(scan)};
 }
 
 Status ModelWorkflow::NeedsScan(Design& design, Job&) {
@@ -86,6 +86,18 @@ const Workflow<ModelDesign> ModelWorkflow::Table =
             .next(0, 2, QT_TR_NOOP("Next Step"), {NeedsScan, MakeModel})
         .step(2, QT_TR_NOOP("Add Text"), "ModelText").makes({Blank}).shows({{Model, 1}});
 // clang-format on
+
+Act<ModelDesign> ModelWorkflow::SetUp(const ml::vec3f& way) {
+    return [=](ModelDesign& design, Job&) -> Status {
+        constexpr double Flattest = 0.5;
+        const ml::vec3d usual = xModelBuilder::FindUp(design.Mesh(Model));
+        const double along = dot(usual, ml::vec3d(way));
+        if (ml::length(way) > 0 && std::abs(along) < Flattest)
+            return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Look at the teeth from above or from below first."));
+        design.up = along < 0 ? -way : way;
+        return {};
+    };
+}
 
 Act<ModelDesign> ModelWorkflow::SetTexts(int jaw, const std::map<int, PlacedText>& texts,
                                          const std::vector<Letters>& letters) {

@@ -18,6 +18,7 @@ struct PlannedWay {
 struct ModelDesign : Design {
     float height = 5;
     bool adjustHeight = true;
+    ml::vec3f up;  ///< out of the jaw, across the bottom; without a length as the scan's rim lies
     bool shell = true;
     float shellThickness = 2;
     bool drain = true;
@@ -36,6 +37,7 @@ struct ModelDesign : Design {
         Design::Fields(field);
         field("ExtrusionHeight", &ModelDesign::height);
         field("AdjustExtrusionHeight", &ModelDesign::adjustHeight);
+        field("ExtrusionDirection", &ModelDesign::up);
         field("Shell", &ModelDesign::shell);
         field("ShellThickness", &ModelDesign::shellThickness);
         field("Drain", &ModelDesign::drain);
@@ -76,6 +78,10 @@ extern const Workflow<ModelDesign> Table;
 xModelBuilder::ModelShape ShapeOf(const ModelDesign& design, xPolyData* scan);
 /// Refuses when the scan was deleted.
 Status NeedsScan(Design& design, Job& job);
+
+/// The direction in which the models stand on their bottoms; the other way round for the jaw that it leads into.
+/// Zero: as the scans' rims lie.
+Act<ModelDesign> SetUp(const ml::vec3f& way);
 
 struct Letters {
     MeshPtr body;

@@ -1,15 +1,21 @@
 #include "VexelView/cad/workflows/ModelPanels.h"
 
+#include <QLabel>
 #include <QPointer>
 #include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/models/ModelWall.h"
+#include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/models/xBoundaryEdgesExtrudeWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
@@ -54,6 +60,11 @@ class ModelShapeParams : public QObject {
     PARAM_NUMBER(float, BottomGridHeight, tr("Grid Height"), "mm", 0.8f, 0.2f, 5, 0.1f, 10)
     PARAM_SWITCH(AdjustExtrusionHeight, tr("Auto-Adjust Model Height"), true, 11)
     PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 5, 2, 50, 0.1f, 12)
+    PARAM_NUMBER(float, ExtrusionMandibleHeight, tr("Extrusion Mandible Height"), "mm", 5, 2, 50, 0.1f, 13)
+    PARAM_NUMBER(float, ExtrusionMaxillaHeight, tr("Extrusion Maxilla Height"), "mm", 5, 2, 50, 0.1f, 14)
+    PARAM_BUTTON(SetExtrudeDirectionFromView, tr("Set Extrude Direction From View"), 15)
+    PARAM_BUTTON(ResetExtrudeDirection, tr("Reset Extrude Direction"), 16)
+    PARAM_BUTTON(RestoreDefaultSettings, tr("Restore Default Settings"), 17)
 
 public:
     explicit ModelShapeParams(xReconstruction& workflow) : m_workflow(workflow) {
@@ -75,10 +86,44 @@ public:
         Bind(BottomGridHeight, design, &ModelDesign::gridHeight, tr("Grid Height"));
         Bind(AdjustExtrusionHeight, design, &ModelDesign::adjustHeight, tr("Auto-Adjust Model Height"));
         Bind(ExtrusionHeight, design, &ModelDesign::height, tr("Extrusion Height"));
+        const bool hasBoth = workflow.Take().size() > 1;
+        for (const auto& [height, jaw] :
+             {std::pair(&ExtrusionMandibleHeight, xDocument::Mandible), {&ExtrusionMaxillaHeight, xDocument::Maxilla}})
+            BindHeight(*height, jaw);
+        SetExtrusionHeightVisible(!hasBoth);
+        SetExtrusionMandibleHeightVisible(hasBoth);
+        SetExtrusionMaxillaHeightVisible(hasBoth);
+        RestoreDefaultSettings.InvokeCallback = [this] {
+            SetShellEmit(Shell.Default, true);
+            SetShellThicknessEmit(ShellThickness.Default, true);
+            SetExtrusionHeightEmit(ExtrusionHeight.Default, true);
+            SetAdjustExtrusionHeightEmit(AdjustExtrusionHeight.Default, true);
+            SetNumberOfChannelsEmit(NumberOfChannels.Default, true);
+            SetDrainHeightEmit(DrainHeight.Default, true);
+            SetBottomGridPatternEmit(BottomGridPattern.Default, true);
+            SetBottomGridSquareSizeEmit(BottomGridSquareSize.Default, true);
+            SetBottomGridRotationEmit(BottomGridRotation.Default, true);
+            SetBottomGridThicknessEmit(BottomGridThickness.Default, true);
+            SetBottomGridHeightEmit(BottomGridHeight.Default, true);
+        };
         ShowWhatCounts();
     }
 
+    std::function<void()> Changed;  ///< a value of the design
+
 private:
+    void BindHeight(params::Number<float>& element, int jaw) {
+        for (const auto& design : m_workflow.Take())
+            if (design->jaw == jaw) element.Value = static_cast<const ModelDesign&>(*design).height;
+        element.ChangedCallback = [=, this, &element](float now, float) {
+            const Act<ModelDesign> set = [=](ModelDesign& d, Job&) -> Status {
+                if (d.jaw == jaw) d.height = now;
+                return {};
+            };
+            (void)m_workflow.Change(element.Label, {Workflow<ModelDesign>::Any(set)});  // can't fail
+            if (Changed) Changed();
+        };
+    }
     template <class Element, class T>
     void Bind(Element& element, const ModelDesign& design, T ModelDesign::*value, const QString& what) {
         element.Value = design.*value;
@@ -86,6 +131,7 @@ private:
             const Act<ModelDesign> set = [=](ModelDesign& d, Job&) -> Status { return d.*value = now, Status(); };
             (void)m_workflow.Change(what, {Workflow<ModelDesign>::Any(set)});  // can't fail
             ShowWhatCounts();
+            if (Changed) Changed();
         };
     }
     void ShowWhatCounts() {
@@ -107,19 +153,85 @@ private:
 
 namespace {
 
-class ModelShapePanel : public QWidget {
+/// The walls to come are shown around the scans.
+class ModelShapePanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    ModelShapePanel(xReconstruction& workflow, QWidget* parent) : QWidget(parent), m_params(workflow) {
+    ModelShapePanel(xReconstruction& workflow, QWidget* parent)
+        : QWidget(parent), m_workflow(workflow), m_params(workflow) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
+        m_closed = page::Text(column, "lblClosed", QObject::tr("Model doesn't have boundary edges."));
+        m_closed->setWordWrap(true);
+        m_closed->hide();
         column->addStretch();
+        const auto turn = [this](params::Button& button, auto&& way) {
+            button.InvokeCallback = [this, way, &button] {
+                dispatch([this, way, &button] {
+                    const auto act = Workflow<ModelDesign>::Any(ModelWorkflow::SetUp(way()));
+                    if (Succeeded(m_workflow.Change(button.Label, {act}), button.Label)) ShowWalls();
+                });
+            };
+        };
+        turn(m_params.SetExtrudeDirectionFromView, [] {
+            const xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+            return view ? -ml::vec3f(ml::vec3d(view->GetCamera()->GetDirectionOfProjection())) : ml::vec3f();
+        });
+        turn(m_params.ResetExtrudeDirection, [] { return ml::vec3f(); });
+        m_params.Changed = [this] { dispatch([this] { ShowWalls(); }); };
+        dispatch([this] {
+            for (const auto& design : m_workflow.Take())
+                if (const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, design->jaw); scan && !Tool())
+                    xDocument::GetInputMode()->SetTool(xBoundaryEdgesExtrudeWidget::Kind, ToolFor(scan),
+                                                       TToolLayer::Default, true, nullptr, true);
+            ShowWalls();
+        });
     }
     // The elements' widgets read the parameters as long as they live.
-    ~ModelShapePanel() override { delete m_controls; }
+    ~ModelShapePanel() override {
+        if (Tool()) xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+        delete m_controls;
+    }
 
 private:
+    static xBoundaryEdgesExtrudeWidget* Tool() {
+        const auto& input = xDocument::GetInputMode();
+        return input ? dynamic_cast<xBoundaryEdgesExtrudeWidget*>(input->GetToolWidget()) : nullptr;
+    }
+    void ShowWalls() {
+        constexpr float Least = 1;
+        const ml::vec3f zero;
+        std::vector<xPolyDataPtr> walls;
+        double apart = 0;
+        ml::vec3d front(0, 1e9, 0);
+        for (const auto& any : m_workflow.Take()) {
+            const auto& design = static_cast<const ModelDesign&>(*any);
+            xPolyData* const scan = design.Mesh(Roles::Model);
+            if (!scan || !scan->HasPointsPolys()) continue;
+            auto& wall = m_walls[design.jaw];
+            if (!wall) wall = std::make_unique<xBoundaryExtrude>(scan, design.height, nullptr, nullptr, 0.f);
+            vtkPoints* const rim = wall->GetBoundaryPoints();
+            if (!rim || rim->GetNumberOfPoints() < 3) continue;
+            const ml::vec3f axis(-normalized(ModelWorkflow::ShapeOf(design, scan).Up));
+            wall->Update(design.height, axis.data(), zero.data(), nullptr, nullptr);
+            float depth = wall->GetHeightCorrection();
+            if (design.adjustHeight)
+                for (const ml::vec3f& p : scan->Points()) depth = std::max(depth, dot(p, axis) + Least);
+            wall->Update(design.height, nullptr, nullptr, axis.data(), (axis * depth).data());
+            walls.push_back(DrawWall(*wall, depth));
+            apart += depth;
+            for (const ml::vec3f& p : walls.back()->Points())
+                if (p.y < front.y) front = ml::vec3d(p);
+        }
+        m_closed->setVisible(walls.empty());
+        if (auto* const tool = Tool())
+            tool->ShowWalls(walls, walls.size() > 1 ? QString::number(apart, 'f', 2) + " mm" : QString(), front);
+    }
+
+    xReconstruction& m_workflow;
     ModelShapeParams m_params;
+    std::map<int, std::unique_ptr<xBoundaryExtrude>> m_walls;
+    QLabel* m_closed;
     QWidget* m_controls;
 };
 
@@ -293,6 +405,7 @@ void RegisterModelPanels() {
             return holes;
         };
     });
+    RegisterMeshTool<xBoundaryEdgesExtrudeWidget>();
     WorkflowPanels::Register("ModelShape", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new ModelShapePanel(workflow, parent);
     });

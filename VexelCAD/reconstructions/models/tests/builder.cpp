@@ -2,8 +2,10 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/models/OrientedBox.h"
+#include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 
 using ml::vec3d;
@@ -38,6 +40,35 @@ TEST(Occlusors, JoinAHollowModelWithoutClosingItsHollow) {
     EXPECT_FALSE(design.problems.contains("Occlusor 1"));
 }
 
+TEST(Model, LeavesHolesForThePlannedImplantsOfItsJaw) {
+    const phantom::Head head;
+    const auto gap = std::ranges::find(head.Truth().gaps, 36, &phantom::GapTruth::fdi);
+    const vec3d crest(gap->crest.data()), up(gap->axis.data());
+    const MeshPtr analog(
+        MakeRoundBody({ml::vec3f(crest), ml::vec3f(up)}, std::array<std::array<double, 2>, 2>{{{2, -12}, {2, 8}}}));
+    ModelWorkflow::FindPlannedHoles = [&] {
+        return std::vector<ModelWorkflow::PlannedHole>{{36, false, analog, ml::vec3f(up)},
+                                                       {16, false, analog, ml::vec3f(up)}};
+    };
+    ModelWorkflow::Register();
+    WorkflowCase material;
+    material.lowerJaw = MakeArch({.triangles = 40'000});
+    const auto begun = Workflows::GetAll().back().begin(material);
+    ModelWorkflow::FindPlannedHoles = {};
+    ASSERT_TRUE(begun) << begun.error().text;
+    auto& design = static_cast<ModelDesign&>(*begun->front());
+    EXPECT_EQ(design.ways.size(), 1u) << "the other jaw's";
+    design.shell = false;
+    for (const auto& act : ModelWorkflow::Table.steps.at(1).ways.front().acts) {
+        const Status done = act(design, Job::Silent());
+        ASSERT_TRUE(done) << done.error().text;
+    }
+    const vec3d side = normalized(cross(up, {1, 0, 0}));
+    const auto wall = design.Mesh(Roles::Model)->polygon_tree()->first_hit({crest - up * 6., side});
+    ASSERT_TRUE(wall);
+    EXPECT_NEAR(wall.t, 2, 0.02);
+}
+
 TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
     ModelBuilderDesign set, read;
     set.die.ShowReplica = set.hasNamedReplicas = true;
@@ -47,6 +78,7 @@ TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
     set.gumCones.Primitives = true;
     set.gumFixation.ApplyFixation = true;
     set.gingivaSlots[1] = {.points = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+    set.clipMoves = {{35, 0, {1, 0, 0}}};
     set.pins = {{.middle = {4, 5, 6}, .bulgeHeight = 2}};
     const ModelBuilderDesign fresh;
     int changed = 0;
@@ -59,5 +91,5 @@ TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
         field.read(read, root.firstChildElement(field.name), nullptr);
         EXPECT_TRUE(field.equal(set, read)) << field.name;
     }
-    EXPECT_EQ(changed, 8);
+    EXPECT_EQ(changed, 9);
 }

@@ -1,0 +1,26 @@
+#include "VexelCAD/tools/models/xBoundaryEdgesExtrudeWidget.h"
+
+#include <vtkAppendPolyData.h>
+#include <vtkProperty.h>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+
+xBoundaryEdgesExtrudeWidget::xBoundaryEdgesExtrudeWidget(xMeshLabel*) : xWidget(false) {
+    // Seen from the teeth, walls would get hardly any light.
+    m_actors.Add(m_walls, xColor(0.75f, 0.72f, 0.65f, 0.5f))->GetProperty()->SetAmbient(0.5);
+    m_parts.Add(m_actors, m_labels);
+}
+
+void xBoundaryEdgesExtrudeWidget::ShowWalls(const std::vector<xPolyDataPtr>& walls, const QString& distance,
+                                            const ml::vec3d& place) {
+    m_walls->Initialize();
+    if (!walls.empty()) {
+        vtkNew<vtkAppendPolyData> all;
+        for (const xPolyDataPtr& wall : walls) all->AddInputData(wall.get());
+        all->Update();
+        m_walls->ShallowCopy(all->GetOutput());
+    }
+    m_labels.Show(distance.isEmpty() ? std::vector<ToolLabels::Label>()
+                                     : std::vector<ToolLabels::Label>{{distance, place}});
+    xDocument::GetDocumentState()->SceneRefresh();
+}
