@@ -130,7 +130,10 @@ std::vector<std::unique_ptr<xObjectsGroup>> xDocument::GetObjectGroups() const {
     std::stable_sort(rest.begin(), rest.end(), [](auto* a, auto* b) { return a->GetId() < b->GetId(); });
     auto unarranged = std::make_unique<xObjectsGroup>();
     for (xVisualObject* object : rest) {
-        const QString name = GetObjectTypes().value(static_cast<int>(object->GetType()), QObject::tr("Unknown"));
+        QString name = GetObjectTypes().value(static_cast<int>(object->GetType()), QObject::tr("Unknown"));
+        // Beside a guide, what belongs to one implant stands together.
+        if (m_content.mode == TMode::CAD_SURGICAL_GUIDE && !object->GetRawInfoText().isEmpty())
+            name = object->GetRawInfoText();
         auto& list = unarranged->groups;
         auto group = std::find_if(list.begin(), list.end(), [&](const auto& g) { return g.name == name; });
         if (group == list.end()) group = list.insert(list.end(), {name, {}});

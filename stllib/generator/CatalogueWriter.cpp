@@ -88,6 +88,7 @@ void CatalogueWriter::AddSleeves() {
         sleeve.type = 1;
         sleeve.cylinder_hexagonguide = true;
         sleeve.hslsleeve = size.aboveImplant;
+        sleeve.custom_sleeve_support = size.customSupport;
         add(sleeve, "sleeve", size.name, size);
     }
     for (const PinSize& pin : kPins)

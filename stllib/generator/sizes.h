@@ -58,12 +58,14 @@ inline const std::vector<double> kAngles = {15, 25};
 struct GuideSleeve {
     const char* name;
     double outer, inner, length, lip, lipHeight;
-    double aboveImplant;  ///< from the platform to the sleeve
-    double widest;        ///< implant that passes through
+    double aboveImplant;         ///< from the platform to the sleeve
+    double widest;               ///< implant that passes through
+    bool customSupport = false;  ///< its guide's support follows its shape
 };
 inline const std::vector<GuideSleeve> kGuideSleeves = {{"S4", 5.0, 4.0, 5, 6.2, 0.6, 9, 3.6},
                                                        {"S5", 6.0, 5.0, 5, 7.2, 0.6, 9, 4.6},
-                                                       {"S6", 7.2, 6.2, 5, 8.4, 0.6, 9, 6.0}};
+                                                       {"S6", 7.2, 6.2, 5, 8.4, 0.6, 9, 6.0},
+                                                       {"S5 Slim", 6.0, 5.0, 5, 7.2, 0.6, 9, 4.6, true}};
 
 struct PinSize {
     const char* sleeve;

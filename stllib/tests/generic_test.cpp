@@ -35,7 +35,7 @@ TEST(GenericCatalogue, FillsEveryListOnTheFirstStart) {
     EXPECT_GT(library->implants.size(), 70u);
     EXPECT_GT(library->abutments.size(), 60u);
     EXPECT_FALSE(library->scanAbutments.empty() || library->secondaryAbutments.empty() || library->pins.empty());
-    EXPECT_EQ(library->sleeves.size(), 9u);
+    EXPECT_EQ(library->sleeves.size(), 10u);
 
     for (const auto& implant : library->getImplantsWithReferences()) {
         const auto mesh = manager.takeMesh(implant.uuid);

@@ -5,32 +5,92 @@
 #include <vtkTransform.h>
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
 
+#include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/SmoothVolume.h"
 #include "VexelCAD/library/volume/UndercutDirection.h"
 #include "VexelCAD/library/volume/VolumeMerge.h"
 #include "VexelCAD/library/volume/VolumeValues.h"
+#include "VexelCAD/library/volume/grid.h"
+
+namespace {
+
+/// As xVolumeLibrary::Undercut, with shadows that widen by the angle along x. Distances stop at the volume's highest
+/// value; what is farther takes its distance from its neighbours as the shadow comes near.
+void CastWideningShadow(vtkImageData* volume, float tolerance, double angle) {
+    constexpr float unknown = std::numeric_limits<float>::infinity();
+    const ml::voxel::grid grid(volume);
+    auto* const voxels = static_cast<float*>(volume->GetScalarPointer());
+    const float farthest = *std::max_element(voxels, voxels + grid.count()) * 0.999f;
+    const auto growth = static_cast<float>(grid.spacing.x * std::sin(angle));
+    const int wide = grid.size[1], high = grid.size[2];
+    std::vector<float> shadow(static_cast<std::size_t>(wide) * high, unknown), next = shadow;
+    for (int x = 0; x < grid.size[0]; ++x) {
+        ml::alg::parallel_for(high, [&](long z) {
+            for (int y = 0; y < wide; ++y) {
+                float above = unknown;
+                for (long k = std::max(0L, z - 1); k <= std::min(high - 1L, z + 1); ++k)
+                    for (int j = std::max(0, y - 1); j <= std::min(wide - 1, y + 1); ++j) {
+                        const double way = std::hypot((j - y) * grid.spacing.y, (k - z) * grid.spacing.z);
+                        above = std::min(above, shadow[j + wide * k] + static_cast<float>(way));
+                    }
+                float& voxel = voxels[grid.index(x, y, static_cast<int>(z))];
+                next[y + wide * z] = std::min(voxel < farthest ? voxel : unknown, above - growth);
+                voxel = std::min(voxel, above - growth + tolerance);
+            }
+        });
+        shadow.swap(next);
+    }
+}
+
+/// Smooths the places where the volume isn't as before.
+void SmoothChanges(vtkImageData* volume, vtkImageData* before, int iterations) {
+    const auto* const now = static_cast<const float*>(volume->GetScalarPointer());
+    const auto* const was = static_cast<const float*>(before->GetScalarPointer());
+    std::vector<float> changed(static_cast<std::size_t>(volume->GetNumberOfPoints()));
+    for (std::size_t i = 0; i < changed.size(); ++i) changed[i] = std::abs(now[i] - was[i]) > 1e-5f ? 1.f : 0.f;
+    xVolumeLibrary::SmoothVolume(volume, iterations, changed.data());
+}
+
+}  // namespace
 
 Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& direction, const BlockoutShape& shape,
                                        Job& job) {
     if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan has no surface.");
-    constexpr float Margin = 2;
+    constexpr float Margin = 2, Height = 10;
+    const xPolyDataPtr even = MakePolyData();
+    if (shape.Repair > 0) {
+        xMeshLibrary::CopyMesh(scan, even.get(), false, true);
+        ml::vtk::poly::simple_smooth(even.get(), shape.Repair);
+        scan = even.get();
+    }
     // The volume ends with the scan where the guide comes from below.
-    const float margins[6]{Margin, 0, Margin, Margin, Margin, Margin};
+    const float aside = Margin + Height * static_cast<float>(std::tan(shape.Angle));
+    const float margins[6]{Margin, 0, aside, aside, aside, aside};
     xVolumeLibrary::UndercutOffset how;
     how.offset = shape.Offset;
     how.margins = margins;
     vtkNew<vtkImageData> volume;
     vtkNew<vtkTransform> place;
-    const auto laid =
-        xVolumeLibrary::MeshVolumeOffsetUndercutDir(scan, volume, place, &direction.x, how, shape.Spacing, {}, job);
+    xVolumeLibrary::OffsetOptions distance;
+    if (shape.Angle > 0) distance.capVoxels = 10;
+    const auto laid = xVolumeLibrary::MeshVolumeOffsetUndercutDir(scan, volume, place, &direction.x, how, shape.Spacing,
+                                                                  distance, job);
     if (!laid) return tl::unexpected(laid.error());
     vtkNew<vtkImageData> distances;
     xVolumeLibrary::CopyVolume(volume, distances, false);
-    xVolumeLibrary::Undercut(volume, shape.Retention, false);
+    if (shape.Angle > 0)
+        CastWideningShadow(volume, shape.Retention, shape.Angle);
+    else
+        xVolumeLibrary::Undercut(volume, shape.Retention, false);
     if (const int passes = static_cast<int>(std::lround(shape.SmoothDiameter / shape.Spacing)); passes > 0) {
         xVolumeLibrary::SmoothVolume(volume, passes);
         // It fills what is hollow, but takes nothing off the teeth.
@@ -39,8 +99,11 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
     if (shape.Tool) {
         xMillingTool tool = *shape.Tool;
         tool.Axis = -direction;
+        vtkNew<vtkImageData> before;
+        if (shape.ToolSmoothness > 0) xVolumeLibrary::CopyVolume(volume, before, false);
         if (const Status room = tool.MakeRoom(volume, place, scan, shape.Offset, job); !room)
             return tl::unexpected(room.error());
+        if (shape.ToolSmoothness > 0) SmoothChanges(volume, before, shape.ToolSmoothness);
     }
     double range[2];
     volume->GetScalarRange(range);

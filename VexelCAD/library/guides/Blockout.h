@@ -12,9 +12,12 @@
 struct BlockoutShape {
     /// A tool that mills the guide's inside, which needs room at sharp edges. Its axis follows from the direction.
     std::optional<xMillingTool> Tool = {};
+    int ToolSmoothness = 0;  ///< iterations on what the tool changed
     float Offset = 0.1f;     ///< between the surface and the result
     float Retention = 0.1f;  ///< undercuts up to this depth stay, so that a guide clicks in place
+    double Angle = 0;        ///< by which the fillings widen downwards, in radians
     float SmoothDiameter = 1;
+    int Repair = 0;        ///< iterations that even out the scan first
     float Spacing = 0.2f;  ///< between the samples
 };
 

@@ -38,8 +38,10 @@ Result<std::vector<GuideDesign>> Begin(const WorkflowCase& material) {
         value = static_cast<float>(ReadFloatSetting("Undercut", key, value));
     };
     last("Blockout_Offset", design.blockoutOffset);
+    last("Blockout_Angle", design.blockoutAngle);
     last("Retention", design.retention);
     last("Smooth_Diameter", design.smoothDiameter);
+    last("Repair_Mesh_Filter", design.repair);
     if (scan) design.meshes[{Model, 0}] = scan;
     return std::vector{design};
 }
@@ -56,11 +58,15 @@ const Workflow<GuideDesign> GuideWorkflow::Table =
 // clang-format on
 
 Status GuideWorkflow::MakeUndercut(GuideDesign& design, Job& job) {
-    BlockoutShape shape{
-        .Offset = design.blockoutOffset, .Retention = design.retention, .SmoothDiameter = design.smoothDiameter};
+    BlockoutShape shape{.Offset = design.blockoutOffset,
+                        .Retention = design.retention,
+                        .Angle = design.blockoutAngle * M_PI / 180,
+                        .SmoothDiameter = design.smoothDiameter,
+                        .Repair = static_cast<int>(design.repair)};
     if (design.milled)
         shape.Tool = xMillingTool{.Diameter = design.toolDiameter,
                                   .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
+    shape.ToolSmoothness = static_cast<int>(design.toolSmoothness);
     return BlockOutUndercuts(design.Mesh(Model), design.direction, shape, job).map([&](xPolyDataPtr&& blocked) {
         design.Set(Undercut, 0, std::move(blocked));
     });
@@ -116,15 +122,20 @@ Act<GuideDesign> GuideWorkflow::RemoveText(int number) {
     };
 }
 
-Act<GuideDesign> GuideWorkflow::SetIndexes(std::vector<SleeveIndex> indexes, std::vector<GuideSupport> supports) {
+Act<GuideDesign> GuideWorkflow::SetIndexes(const std::map<int, SleeveIndex>& all, const std::set<int>& wanted,
+                                           std::vector<GuideSupport> supports) {
     return [=](GuideDesign& design, Job& job) -> Status {
         std::erase_if(design.meshes, [](const auto& mesh) { return mesh.first.first == Index; });
-        if (indexes.empty()) return {};
+        if (wanted.empty()) return {};
+        std::vector<SleeveIndex> indexes;
+        for (const auto& [tooth, index] : all) indexes.push_back(index);
         auto stars = MakeSleeveIndexes(indexes, job);
         if (!stars) return tl::unexpected(stars.error());
-        int number = 0;
-        for (xPolyDataPtr& star : *stars)
-            if (star->HasPolys()) design.Set(Index, ++number, std::move(star));
+        auto star = stars->begin();
+        for (const auto& [tooth, index] : all) {
+            if (wanted.count(tooth) && (*star)->HasPolys()) design.Set(Index, tooth, std::move(*star));
+            ++star;
+        }
         return Finish(design, supports, job).map([](xPolyDataPtr&&) {});
     };
 }

@@ -9,28 +9,34 @@
 /// A surgical guide on the scan of one jaw, or made of a prosthesis.
 struct GuideDesign : Design {
     ml::vec3d direction;  ///< out of the jaw; the guide is put on against it
-    float blockoutOffset = 0.1f, retention = 0.1f, smoothDiameter = 1;
+    float blockoutOffset = 0, blockoutAngle = 0, retention = 0, smoothDiameter = 0.4f;
+    float repair = 0;                       ///< iterations that even out the scan
     bool milled = false, flatTool = false;  ///< the inside is made by a tool of this diameter in mm
-    float toolDiameter = 1, flatPercentage = 80;
+    float toolDiameter = 1, flatPercentage = 80, toolSmoothness = 0;
     QString scan;             ///< the name of the scan that the user chose; empty: the jaw's usual one
     bool prosthesis = false;  ///< it is the body, in place of a shell on the scan
     QString plan;             ///< what the guide was made for, as the planner describes it
     QString texts;            ///< how they stand on the guide, see placedtexts
+    QString leftOut;          ///< implants and pins that the guide isn't for: their names, a line each
 
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("UndercutDirection", &GuideDesign::direction);
         field("BlockoutOffset", &GuideDesign::blockoutOffset);
+        field("BlockoutAngle", &GuideDesign::blockoutAngle);
         field("UndercutRetention", &GuideDesign::retention);
+        field("RepairMeshFilter", &GuideDesign::repair);
         field("SmoothDiameter", &GuideDesign::smoothDiameter);
         field("AnticipateMilling", &GuideDesign::milled);
         field("MillingFlatTool", &GuideDesign::flatTool);
         field("MillingDiameter", &GuideDesign::toolDiameter);
         field("MillingFlatPercentage", &GuideDesign::flatPercentage);
+        field("MillingSmooth", &GuideDesign::toolSmoothness);
         field("ScanName", &GuideDesign::scan);
         field("Prosthesis", &GuideDesign::prosthesis);
         field("PlannedFor", &GuideDesign::plan);
         field("Texts", &GuideDesign::texts);
+        field("LeftOut", &GuideDesign::leftOut);
     }
 };
 
@@ -40,7 +46,7 @@ inline constexpr Role Undercut{"UndercutId", TCADObjectType{25}, "Undercut"};
 inline constexpr Role Guide{"GuideId", TCADObjectType::Guide, "Surgical Guide"};
 
 inline constexpr Role Prosthesis{"ProsthesisId", TCADObjectType{30}, "Prosthesis"};
-/// Each by its number. They stand in the guide until it is finished.
+/// Each by its number, an index by its tooth's. They stand in the guide until it is finished.
 inline constexpr Role Text{"TextId", TCADObjectType{44}, "Text"};
 inline constexpr Role Index{"SleeveIndexId", TCADObjectType{233}, "Sleeve Index"};
 
@@ -62,8 +68,10 @@ void RemoveGuide(GuideDesign& design);
 /// Puts a text in, or in the place of the one with that number. Fails when the guide couldn't be finished with it.
 Act<GuideDesign> SetText(int number, const PlacedText& text, MeshPtr letters, std::vector<GuideSupport> supports);
 Act<GuideDesign> RemoveText(int number);
-/// In place of those before; without any there are none then. Fails when the guide couldn't be finished with them.
-Act<GuideDesign> SetIndexes(std::vector<SleeveIndex> indexes, std::vector<GuideSupport> supports);
+/// The guide then has these of all sleeves that can have one, and no others. Fails when it couldn't be finished with
+/// them.
+Act<GuideDesign> SetIndexes(const std::map<int, SleeveIndex>& all, const std::set<int>& wanted,
+                            std::vector<GuideSupport> supports);
 
 /// The guide with all that belongs into it, as it is made. It holds every sleeve, or the failure names the fault.
 Result<xPolyDataPtr> Finish(const GuideDesign& design, const std::vector<GuideSupport>& supports, Job& job);

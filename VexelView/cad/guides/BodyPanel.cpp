@@ -38,14 +38,11 @@ BodyPanel::BodyPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWi
     : GuidePanel(workflow, form, parent),
       m_tools(workflow, m_sleeves,
               [this](const QString& step, const Act<GuideDesign>& act) { return Change(step, {act}); }) {
-    for (const PlannedSleeve& planned : m_sleeves) {
-        float& least = planned.IsPin ? m_params.PinSupportDiameter.Min : m_params.ImplantSupportDiameter.Min;
-        least = std::max(least, static_cast<float>(planned.LeastDiameter));
-    }
-    m_params.ImplantCustomSupportOffset.Visible =
-        std::ranges::any_of(m_sleeves, [](const PlannedSleeve& planned) { return planned.Support.Outline != nullptr; });
-    m_params.SetImplantSupportDiameterEmit(m_params.ImplantSupportDiameter.Value, true);
-    m_params.SetPinSupportDiameterEmit(m_params.PinSupportDiameter.Value, true);
+    m_params.Sleeves.RowVisibilityControls = true;
+    m_params.Sleeves.VisibleIconPath = "visibility_a";
+    m_params.Sleeves.HiddenIconPath = "visibility_b";
+    m_params.Sleeves.VisibilityToggleCallback = [this](int row) { dispatch([this, row] { LeaveOut(row); }); };
+    ShowSleeves();
     m_params.SplineMode.InvokeCallback = [this] { StartTool(TAreaSelectionMode::Spline); };
     m_params.BrushMode.InvokeCallback = [this] { StartTool(TAreaSelectionMode::Brush); };
     m_params.LassoMode.InvokeCallback = [this] { StartTool(TAreaSelectionMode::Lasso); };
@@ -107,6 +104,48 @@ void BodyPanel::ShowProsthesis() {
     m_params.SetBorderSmoothnessVisible(false);
     m_params.SetOptimizeGuideForPrintingVisible(false);
     m_params.SetAssistedGuideGenerationVisible(false);
+}
+
+/// All that the guide can be for, and the supports that they need.
+void BodyPanel::ShowSleeves() {
+    std::vector<int> rows;
+    std::vector<QString> names;
+    std::vector<bool> used;
+    const QStringList leftOut = LeftOut();
+    for (const QString& name : GuideSites(m_form, IsUpper())) {
+        rows.push_back(static_cast<int>(rows.size()));
+        names.push_back(name);
+        used.push_back(!leftOut.contains(name));
+    }
+    m_params.SetSleevesVisible(!rows.empty());
+    m_params.SetSleevesItems(std::move(rows), std::move(names));
+    m_params.Sleeves.ItemVisibility = std::move(used);
+    emit m_params.NotifySleevesAllChanged();
+
+    for (const PlannedSleeve& planned : m_sleeves) {
+        float& least = planned.IsPin ? m_params.PinSupportDiameter.Min : m_params.ImplantSupportDiameter.Min;
+        least = std::max(least, static_cast<float>(planned.LeastDiameter));
+    }
+    m_params.SetImplantCustomSupportOffsetVisible(std::ranges::any_of(
+        m_sleeves, [](const PlannedSleeve& planned) { return planned.Support.Outline != nullptr; }));
+    m_params.SetImplantSupportDiameterEmit(m_params.ImplantSupportDiameter.Value, true);
+    m_params.SetPinSupportDiameterEmit(m_params.PinSupportDiameter.Value, true);
+}
+
+/// Or takes it in again.
+void BodyPanel::LeaveOut(int sleeve) {
+    if (Find(Guide)) return;  // it was made for them
+    QStringList leftOut = LeftOut();
+    const QString& name = m_params.Sleeves.ItemLabels.at(sleeve);
+    if (!leftOut.removeOne(name)) leftOut << name;
+    const Act<GuideDesign> take = [names = leftOut.join('\n')](GuideDesign& design, Job&) -> Status {
+        design.leftOut = names;
+        return {};
+    };
+    Change(tr("Sleeves"), {take});
+    ShowPlan();
+    ShowSleeves();
+    ShowOutdated();
 }
 
 void BodyPanel::StartTool(TAreaSelectionMode mode) {
@@ -213,6 +252,7 @@ void BodyPanel::ShowGuide() {
     if (xMeshLabel* const prosthesis = Find(GuideWorkflow::Prosthesis)) prosthesis->SetVisibility(!guide, false);
     m_tools.Follow();
     m_params.SetDeleteGuideEnable(guide != nullptr);
+    m_params.SetSleevesEnable(!guide);
     m_controls.back()->setVisible(guide != nullptr);
     ShowOutdated();
 }

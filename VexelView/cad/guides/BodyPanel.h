@@ -16,6 +16,8 @@ public:
 
 private:
     void ShowProsthesis();
+    void ShowSleeves();
+    void LeaveOut(int sleeve);
     void StartTool(TAreaSelectionMode mode);
     void FollowTool();
     bool ProposeRegion();

@@ -26,7 +26,8 @@ constexpr auto guideName = "Surgical Guide";
 
 constexpr auto prosthesisGuideName = "Prosthesis Surgical Guide";
 constexpr int undercutType = static_cast<int>(GuideWorkflow::Undercut.type),
-              indexType = static_cast<int>(GuideWorkflow::Index.type);
+              indexType = static_cast<int>(GuideWorkflow::Index.type),
+              textType = static_cast<int>(GuideWorkflow::Text.type);
 
 int TypeOfGuide(const GuideDesign& design) {
     return static_cast<int>(design.prosthesis ? TCADObjectType::ProsthesisGuide : TCADObjectType::Guide);
@@ -40,7 +41,11 @@ Result<WorkflowCase> Begin(TMainForm& form) {
                     QObject::tr("A surgical guide is made on a scan of the jaw. Import one first.").toStdString());
     WorkflowCase begin;
     begin.isUpper = IsForUpperJaw(form, scans.empty() ? *prosthesis : *scans.front());
-    if (const auto sleeves = GuideSupports(form, begin.isUpper); !sleeves) return tl::unexpected(sleeves.error());
+    // The steps name them, and no guide is made as long as one lacks its sleeve.
+    if (!GuideSupports(form, begin.isUpper))
+        xError::ShowError(
+            QObject::tr("Unassigned sleeves detected. Please check if all sleeves are assigned correctly."),
+            QObject::tr("Warning"));
     if (!scans.empty())
         (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
     if (prosthesis &&
@@ -86,7 +91,8 @@ Result<MeshPtr> Finished(const GuideDesign& design, TMainForm& form, QString& te
                     QObject::tr("The plan changed since the guide was created: %1. Create the guide anew.")
                         .arg(changes.join(", "))
                         .toStdString());
-    const auto sleeves = GuideSupports(form, design.jaw == xDocument::Maxilla);
+    const auto sleeves =
+        GuideSupports(form, design.jaw == xDocument::Maxilla, design.leftOut.split('\n', Qt::SkipEmptyParts));
     if (!sleeves) return tl::unexpected(sleeves.error());
     QStringList names;
     for (const PlannedSleeve& planned : *sleeves)
@@ -122,7 +128,7 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
     const auto mesh = Finished(design, form, teeth);
     if (!Succeeded(mesh, QObject::tr(guideName))) return;
     if (!MayBeInPieces(**mesh, form)) return;
-    for (const int type : {TypeOfGuide(design), undercutType, indexType})
+    for (const int type : {TypeOfGuide(design), undercutType, indexType, textType})
         for (TObject3D* const object : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(object, true);
 
     const QString name = design.prosthesis ? prosthesisGuideName : guideName, shown = Unused(teeth, name, form);
@@ -144,6 +150,10 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
         xMeshLibrary::MergePolys(indexes, all.get(), false, false);
         put(*all, "Sleeve Index", indexType, xColor::Palette(GuideWorkflow::Index.type).GetQColor());
     }
+    for (const auto& [number, text] : placedtexts::Read(design.texts))
+        if (xPolyData* const letters = design.Mesh(GuideWorkflow::Text, number))
+            if (TImplant* const object = put(*letters, "Text", textType, text.engraved ? Qt::red : Qt::green))
+                object->SetDisplayText(text.text);
     form.OnChangeItemCount();
     form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
 }

@@ -62,7 +62,7 @@ bool GuidePanel::IsUpper() const {
 }
 
 void GuidePanel::ShowPlan() {
-    auto sleeves = GuideSupports(m_form, IsUpper());
+    auto sleeves = GuideSupports(m_form, IsUpper(), LeftOut());
     m_problem = sleeves ? QString() : QString::fromStdString(sleeves.error().text);
     m_sleeves = sleeves ? std::move(*sleeves) : std::vector<PlannedSleeve>();
     m_bodies.emplace(*xDocument::GetInstance(), m_sleeves);
@@ -84,7 +84,7 @@ bool GuidePanel::Change(const QString& what, const std::vector<Act<GuideDesign>>
 }
 
 bool GuidePanel::UpdateSleeves() {
-    auto sleeves = GuideSupports(m_form, IsUpper());
+    auto sleeves = GuideSupports(m_form, IsUpper(), LeftOut());
     if (!Succeeded(sleeves, tr("Surgical Guide"))) return false;
     m_sleeves = std::move(*sleeves);
     m_problem.clear();

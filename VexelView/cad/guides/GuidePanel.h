@@ -34,6 +34,7 @@ protected:
     ~GuidePanel() override;
 
     GuideDesign Design() const { return m_workflow.Take().front(); }
+    QStringList LeftOut() const { return Design().leftOut.split('\n', Qt::SkipEmptyParts); }
     bool IsUpper() const;
     xMeshLabel* Find(const Role& role) const { return m_workflow.Find({role, 0}); }
     /// As one step of undo. Tells why it can't be done.

@@ -25,18 +25,27 @@ void Keep(params::Switch& choice, const char* key, Set set) {
 
 TGuideUndercutWidgetParams::TGuideUndercutWidgetParams() {
     KEEP(BottomSideOffset, "Undercut", "Blockout_Offset");
+    KEEP(BottomSideAngle, "Undercut", "Blockout_Angle");
     KEEP(BottomSideUppercuts, "Undercut", "Retention");
     KEEP(BiteSplintBottomSmoothing, "Undercut", "Smooth_Diameter");
+    KEEP(BiteSplintSurfaceSmoothing, "Undercut", "Repair_Mesh_Filter");
     for (params::Element* const element :
-         std::initializer_list<params::Element*>{&AnticipateMilling, &FlatTool, &Diameter, &FlatPercentage})
+         std::initializer_list<params::Element*>{&AnticipateMilling, &FlatTool, &Diameter, &FlatPercentage, &Smooth})
         element->Group = MillingCollapsible.ChildrenGroup;
     ActiveTool.EnabledFor = {TTool{21}};
     Difference.Text = QObject::tr("Green: as the scan. Red: filled by 1 mm and more.");
     Difference.Visible = false;
     RestoreDefaultSettings.InvokeCallback = [this] {
         RESTORE(BottomSideOffset);
+        RESTORE(BottomSideAngle);
         RESTORE(BottomSideUppercuts);
         RESTORE(BiteSplintBottomSmoothing);
+        RESTORE(BiteSplintSurfaceSmoothing);
+        RESTORE(AnticipateMilling);
+        RESTORE(FlatTool);
+        RESTORE(Diameter);
+        RESTORE(FlatPercentage);
+        RESTORE(Smooth);
     };
 }
 

@@ -1,11 +1,10 @@
 #include "VexelView/cad/guides/GuideSupports.h"
 
-#include <QStringList>
-
 #include "VexelCAD/library/curves/shape/Polygon2D.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
@@ -13,6 +12,7 @@
 namespace {
 
 constexpr double LeastWall = 1;  ///< around a sleeve
+constexpr int Unnamed = 100;     ///< numbers above are no teeth
 
 /// What sits in the guide, at its widest.
 float SeatWidth(const TSleeveInfo& sleeve) {
@@ -44,6 +44,7 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     planned.IsPin = pin.GetType() == _PIN_OBJECT;
     const auto look = [&](const TPolyObjectVTK* part) { return part ? planmesh::InPatient(*part, volume) : nullptr; };
     if (const auto* const implant = dynamic_cast<const TImplant*>(&pin)) {
+        planned.Number = TTeethUtil::ToFdi(implant->GetName());
         planned.ConnectionSides = implant->GetImplantInfo().connectionSides;
         planned.Abutment = look(implant->GetPartPolyObject(_ABUTMENT_OBJECT));
         planned.AbutmentAxis = look(implant->GetCenterlines()[0]);
@@ -62,6 +63,7 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
         const ml::vec3d top(volume.Convert3D_mm(support->Top()).data());
         const ml::vec3d bottom(volume.Convert3D_mm(support->Bottom()).data());
         const ml::box3f& box = support->Mesh().Bounds();
+        planned.Column = planmesh::InPatient(*support, volume);
         planned.Support.Sleeve = {top, normalized(bottom - top), ml::vec3d(pin.Pose().Up.v),
                                   std::max(double(box.max.x - box.min.x), planned.LeastDiameter), length(bottom - top)};
     }
@@ -79,34 +81,49 @@ bool IsWiderThanItsSeat(const TSleeveInfo& sleeve) {
     return std::max(size.x, size.y) > SeatWidth(sleeve) + Slack;
 }
 
+std::vector<const TPin*> FindSites(const TMainForm& form, bool upper) {
+    std::vector<const TPin*> sites;
+    const auto others = guideplan::InOtherJaw(static_cast<const TItem3DCollection&>(*form.Item3DCollection), upper);
+    for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
+        const auto* const pin = dynamic_cast<const TPin*>(item);
+        if (pin && !pin->IsDeleted() && pin->IsVisible() && pin->GetPolyObjectVTK() &&
+            pin->GetSubType() != _STL_OBJECT && !others.count(pin))
+            sites.push_back(pin);
+    }
+    return sites;
+}
+
 }  // namespace
 
-Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper) {
+QStringList GuideSites(const TMainForm& form, bool upper) {
+    QStringList names;
+    for (const TPin* const pin : FindSites(form, upper)) names << pin->GetDisplayText();
+    return names;
+}
+
+Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut) {
     std::vector<PlannedSleeve> found;
     QStringList without, wider;
-    const auto others = guideplan::InOtherJaw(static_cast<const TItem3DCollection&>(*form.Item3DCollection), upper);
-    for (TObject3D* const item : form.Item3DCollection->AllItems()) {
-        auto* const pin = dynamic_cast<TPin*>(item);
-        if (!pin || pin->IsDeleted() || !pin->IsVisible() || !pin->GetPolyObjectVTK() ||
-            pin->GetSubType() == _STL_OBJECT || others.count(pin))
-            continue;
+    for (const TPin* const pin : FindSites(form, upper)) {
+        if (leftOut.contains(pin->GetDisplayText())) continue;
         if (!pin->HasSleeve())
             without << pin->GetDisplayText();
         else if (IsWiderThanItsSeat(pin->SleeveInfo()))
             wider << pin->GetDisplayText();
         else
             found.push_back(Describe(*pin, *form.Volume()));
+        if (!found.empty() && !found.back().Number) found.back().Number = Unnamed + static_cast<int>(found.size());
     }
     if (!without.isEmpty())
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("Sleeve Parameters are not set! A guide needs them for: %1. Choose a sleeve for each, "
-                                "or hide them.")
+                                "or leave them out.")
                         .arg(without.join(", "))
                         .toStdString());
     if (!wider.isEmpty())
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("The sleeves of these are wider than the library says, and would stand too high in a "
-                                "guide: %1. Choose others, or hide them.")
+                                "guide: %1. Choose others, or leave them out.")
                         .arg(wider.join(", "))
                         .toStdString());
     return found;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QStringList>
+
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 
 class TImplant;
@@ -11,14 +13,17 @@ struct PlannedSleeve {
     GuideSupport Support;
     double LeastDiameter = 0;   ///< of the support, which needs a wall around the widest part of the sleeve
     xPolyDataPtr Body, Sleeve;  ///< to look at
-    xPolyDataPtr Abutment, AbutmentAxis, ImplantAxis;
+    xPolyDataPtr Abutment, AbutmentAxis, ImplantAxis, Column;
     std::vector<xPolyDataPtr> Bores;
     bool IsPin = false;
+    int Number = 0;           ///< the tooth's, or one of its own
     int ConnectionSides = 0;  ///< of the implant, 0 when it fits in every turn
 };
 
-/// Of all implants and pins of the jaw that are shown. Fails, and names them, when some have no sleeve.
-Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper);
+/// The implants and pins of the jaw that are shown, by name.
+QStringList GuideSites(const TMainForm& form, bool upper);
+/// Of all these but some. Fails, and names them, when some have no sleeve.
+Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut = {});
 
 /// Which jaw a guide on the scan is for: the one that has implants, or else the one that the scan shows.
 bool IsForUpperJaw(const TMainForm& form, const TImplant& scan);

@@ -35,17 +35,33 @@ GuideTools::GuideTools(Reconstruction<GuideDesign>& workflow, const std::vector<
             Follow();
         });
     };
-    m_params.AddSleeveIndex.InvokeCallback = [this] { dispatch([this] { AddSleeveIndex(); }); };
-    m_params.RemoveSleeveIndex.InvokeCallback = [this] {
+    m_params.AddSleeveIndex.InvokeCallback = [this] {
         dispatch([this] {
-            m_change(QObject::tr("Remove Sleeve Index"), SetIndexes({}, {}));
-            Follow();
+            std::set<int> wanted = GetSelected();
+            if (wanted.empty())
+                return (void)xError::ShowError(
+                    QObject::tr("The library doesn't tell how many sides the connections of these implants have."),
+                    QObject::tr("Sleeve Index"));
+            wanted.merge(GetIndexed(Design()));
+            SetSleeveIndexes(QObject::tr("Create Sleeve Index"), wanted);
         });
     };
+    m_params.RemoveSleeveIndex.InvokeCallback = [this] {
+        dispatch([this] {
+            std::set<int> rest = GetIndexed(Design());
+            if (m_params.IndexedSleeve.Selected > 0)
+                for (const int tooth : GetSelected()) rest.erase(tooth);
+            else
+                rest.clear();
+            SetSleeveIndexes(QObject::tr("Remove Sleeve Index"), rest);
+        });
+    };
+    m_params.IndexedSleeve.ChangedCallback = [this](int, int) { dispatch([this] { Follow(); }); };
     const auto keep = m_params.SleeveIndexPositionSlider.ChangedCallback;
     m_params.SleeveIndexPositionSlider.ChangedCallback = [this, keep](float now, float before) {
         keep(now, before);
-        if (m_workflow.Find({Index, 1})) dispatch([this] { AddSleeveIndex(); });
+        if (const auto teeth = GetIndexed(Design()); !teeth.empty())
+            dispatch([this, teeth] { SetSleeveIndexes(QObject::tr("Sleeve Index"), teeth); });
     };
 }
 
@@ -74,12 +90,28 @@ void GuideTools::Follow() {
     m_params.SetAddTextVisible(!m_text);
     m_params.SetMoveTextVisible(m_text);
     m_params.SetRemoveTextVisible(m_text);
-    m_params.SetRemoveSleeveIndexEnable(m_workflow.Find({Index, 1}));
+
+    const std::set<int> indexed = GetIndexed(design);
+    std::vector<int> teeth{0};
+    std::vector<QString> sleeves{QObject::tr("All")};
+    for (const PlannedSleeve& planned : m_sleeves)
+        if (planned.ConnectionSides > 2) {
+            teeth.push_back(planned.Number);
+            sleeves.push_back(QString::fromStdString(planned.Support.Name));
+        }
+    params::Selection& choice = m_params.IndexedSleeve;
+    if (choice.Selected >= static_cast<int>(teeth.size())) choice.Selected = 0;
+    const int tooth = teeth[choice.Selected];
+    m_params.SetIndexedSleeveVisible(teeth.size() > 2);
+    m_params.SetIndexedSleeveItems(std::move(teeth), std::move(sleeves));
+    emit m_params.NotifyIndexedSleeveAllChanged();
+    m_params.SetRemoveSleeveIndexEnable(tooth ? indexed.count(tooth) > 0 : !indexed.empty());
 }
 
 void GuideTools::Restore(const GuideDesign& before) {
     for (const auto& [number, text] : placedtexts::Read(before.texts)) Put(QObject::tr("Add Text"), number, text);
-    if (before.Mesh(Index, 1)) AddSleeveIndex();
+    if (const auto teeth = GetIndexed(before); !teeth.empty())
+        SetSleeveIndexes(QObject::tr("Create Sleeve Index"), teeth);
     Follow();
 }
 
@@ -143,20 +175,35 @@ void GuideTools::RetypeText() {
     Follow();
 }
 
-void GuideTools::AddSleeveIndex() {
-    std::vector<SleeveIndex> indexes;
+/// What the library tells enough of, by tooth.
+std::map<int, SleeveIndex> GuideTools::FindIndexes() const {
+    std::map<int, SleeveIndex> indexes;
     const double angle = ReadFloatSetting("Guides", "IMPLANT_SLEEVE_SUPPORT_ANGLE", 10) * M_PI / 180;
     for (const PlannedSleeve& planned : m_sleeves)
         if (planned.ConnectionSides > 2)
-            indexes.push_back({.Sleeve = planned.Support.Sleeve,
-                               .Arms = planned.ConnectionSides,
-                               .Angle = angle,
-                               .Depth = m_params.SleeveIndexPositionSlider.Value});
-    if (indexes.empty())
-        xError::ShowError(
-            QObject::tr("The library doesn't tell how many sides the connections of these implants have."),
-            QObject::tr("Sleeve Index"));
-    else
-        m_change(QObject::tr("Sleeve Index"), SetIndexes(indexes, SupportsOf(m_sleeves)));
+            indexes[planned.Number] = {.Sleeve = planned.Support.Sleeve,
+                                       .Arms = planned.ConnectionSides,
+                                       .Angle = angle,
+                                       .Depth = m_params.SleeveIndexPositionSlider.Value};
+    return indexes;
+}
+
+std::set<int> GuideTools::GetIndexed(const GuideDesign& design) const {
+    std::set<int> teeth;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Index) teeth.insert(part.second);
+    return teeth;
+}
+
+std::set<int> GuideTools::GetSelected() const {
+    const params::Selection& sleeves = m_params.IndexedSleeve;
+    if (sleeves.Selected > 0) return {sleeves.Items[sleeves.Selected]};
+    std::set<int> all;
+    for (const auto& [tooth, index] : FindIndexes()) all.insert(tooth);
+    return all;
+}
+
+void GuideTools::SetSleeveIndexes(const QString& step, const std::set<int>& wanted) {
+    m_change(step, SetIndexes(FindIndexes(), wanted, SupportsOf(m_sleeves)));
     Follow();
 }

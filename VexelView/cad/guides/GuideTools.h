@@ -30,7 +30,11 @@ private:
     void Put(const QString& step, int number, const PlacedText& text, MeshPtr letters = nullptr);
     void SelectText(int number);
     void RetypeText();
-    void AddSleeveIndex();
+    std::map<int, SleeveIndex> FindIndexes() const;
+    std::set<int> GetIndexed(const GuideDesign& design) const;
+    /// The selected sleeve, or all.
+    std::set<int> GetSelected() const;
+    void SetSleeveIndexes(const QString& step, const std::set<int>& wanted);
 
     Reconstruction<GuideDesign>& m_workflow;
     const std::vector<PlannedSleeve>& m_sleeves;

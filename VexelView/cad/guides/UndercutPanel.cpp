@@ -24,15 +24,27 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
     : GuidePanel(workflow, form, parent) {
     const GuideDesign design = Design();
     m_params.SetBottomSideOffsetEmit(design.blockoutOffset, false);
+    m_params.SetBottomSideAngleEmit(design.blockoutAngle, false);
     m_params.SetBottomSideUppercutsEmit(design.retention, false);
     m_params.SetBiteSplintBottomSmoothingEmit(design.smoothDiameter, false);
+    m_params.SetBiteSplintSurfaceSmoothingEmit(design.repair, false);
     m_params.AnticipateMilling.Value = design.milled;
     m_params.FlatTool.Value = design.flatTool;
     m_params.Diameter.Value = design.toolDiameter;
     m_params.FlatPercentage.Value = design.flatPercentage;
+    m_params.FlatPercentage.Visible = design.flatTool;
+    m_params.Smooth.Value = design.toolSmoothness;
+    m_params.ObjectPreviewImage.ImageFunction = [this](int width, int height) {
+        xMeshLabel* const model = Find(Model);
+        return model && width > 0 && height > 0 ? model->GetScreenshot(width, height, palette().window().color())
+                                                : QImage();
+    };
     for (params::Switch* const choice : {&m_params.AnticipateMilling, &m_params.FlatTool})
-        choice->ChangedCallback = [this](bool, bool) { Change(tr("Undercut"), {Take()}); };
-    for (params::Number<float>* const number : {&m_params.Diameter, &m_params.FlatPercentage})
+        choice->ChangedCallback = [this](bool, bool) {
+            m_params.SetFlatPercentageVisible(m_params.FlatTool.Value);
+            Change(tr("Undercut"), {Take()});
+        };
+    for (params::Number<float>* const number : {&m_params.Diameter, &m_params.FlatPercentage, &m_params.Smooth})
         number->ChangedCallback = [this](float, float) { Change(tr("Undercut"), {Take()}); };
     m_params.ShowColorDifference.InvokeCallback = [this] { ShowDifference(!m_params.ShowColorDifference.State); };
     m_params.OffsetByBrush.InvokeCallback = [this] {
@@ -48,7 +60,8 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
         Change(tr("Insert Direction"), {Take()});
     };
     for (params::Number<float>* const number :
-         {&m_params.BottomSideOffset, &m_params.BottomSideUppercuts, &m_params.BiteSplintBottomSmoothing}) {
+         {&m_params.BottomSideOffset, &m_params.BottomSideAngle, &m_params.BottomSideUppercuts,
+          &m_params.BiteSplintBottomSmoothing, &m_params.BiteSplintSurfaceSmoothing}) {
         const auto keep = number->ChangedCallback;
         number->ChangedCallback = [this, keep](float now, float before) {
             keep(now, before);
@@ -105,12 +118,16 @@ xVolumeUndercutWidget* UndercutPanel::Tool() const {
 
 Act<GuideDesign> UndercutPanel::Take() const {
     const bool milled = m_params.AnticipateMilling.Value, flat = m_params.FlatTool.Value;
-    const float diameter = m_params.Diameter.Value, percentage = m_params.FlatPercentage.Value;
+    const float diameter = m_params.Diameter.Value, percentage = m_params.FlatPercentage.Value,
+                toolSmoothness = m_params.Smooth.Value;
+    const float angle = m_params.BottomSideAngle.Value, repair = m_params.BiteSplintSurfaceSmoothing.Value;
     const float offset = m_params.BottomSideOffset.Value, retention = m_params.BottomSideUppercuts.Value,
                 smooth = m_params.BiteSplintBottomSmoothing.Value;
     const ml::vec3d direction = Tool() ? Tool()->GetDirection() : Design().direction;
     return [=](GuideDesign& design, Job&) -> Status {
         design.blockoutOffset = offset;
+        design.blockoutAngle = angle;
+        design.repair = repair;
         design.retention = retention;
         design.smoothDiameter = smooth;
         design.direction = direction;
@@ -118,6 +135,7 @@ Act<GuideDesign> UndercutPanel::Take() const {
         design.flatTool = flat;
         design.toolDiameter = diameter;
         design.flatPercentage = percentage;
+        design.toolSmoothness = toolSmoothness;
         return {};
     };
 }
@@ -154,6 +172,7 @@ void UndercutPanel::ChooseScan(const QString& name) {
     };
     xDocument::GetInputMode()->ResetTools();
     Change(tr("Scan"), {take});
+    emit m_params.NotifyObjectPreviewImageImageModified();
     ShowPlan();
     Follow();
 }

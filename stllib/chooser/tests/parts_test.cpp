@@ -42,7 +42,7 @@ TEST(GenericParts, LookLikeTheRealThings) {
     show(library->secondaryScanAbutments[0], "Secondary");
     show(library->implantExtrusions[1], "Analog");
     show(library->sleeves[1], "Sleeve");
-    show(library->sleeves[3], "Pin sleeve");
+    show(library->sleeves[4], "Pin sleeve");
     show(library->pins[1], "Pin");
     kit::Show(sheet, sheet.sizeHint());
     kit::Save(sheet, "stllib-parts");

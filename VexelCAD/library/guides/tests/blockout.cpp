@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 
 TEST(Blockout, LeavesNothingThatHoldsTheGuide) {
@@ -25,4 +26,24 @@ TEST(Blockout, LeavesNothingThatHoldsTheGuide) {
     EXPECT_GT(seen, 10'000);
     EXPECT_LT(hidden, seen / 50);  // crevices are smoothed over
     EXPECT_LT(held, static_cast<int>(scan->Points().size()) / 100);
+}
+
+TEST(Blockout, WidensDownwardsByTheAngle) {
+    const xPolyDataPtr ball = MakeBall(60, 5);
+    for (const double angle : {0., 0.2, 0.5}) {
+        const auto blocked = BlockOutUndercuts(
+            ball.get(), {0, 0, 1}, {.Offset = 0, .Retention = 0, .Angle = angle, .SmoothDiameter = 0, .Spacing = 0.2f});
+        ASSERT_TRUE(blocked) << blocked.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(blocked->get()));
+        const auto tree = (*blocked)->polygon_tree();
+        for (const double depth : {2.5, 4.}) {
+            // A cone that touches the ball.
+            const double radius = 5 / std::cos(angle) + depth * std::tan(angle);
+            for (const double turn : {0., 0.4, 0.8}) {
+                const auto wall = tree->first_hit({{0, 0, -depth}, {std::cos(turn), std::sin(turn), 0}});
+                ASSERT_TRUE(wall);
+                EXPECT_NEAR(wall.t, radius, 0.15) << angle << ' ' << depth << ' ' << turn;
+            }
+        }
+    }
 }
