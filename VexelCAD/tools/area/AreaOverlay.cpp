@@ -8,6 +8,8 @@
 #include <vtkTexture.h>
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -33,23 +35,15 @@ AreaOverlay::AreaOverlay(const xMeshLabel* object, const std::optional<xColor>& 
 
     // Two dots: the tint left of the middle, nothing to the right.
     const unsigned char shade = object->GetLuminosity() > 0.33 ? 0 : 255, alpha = shade ? 80 : 110;
-    unsigned char dots[] = {shade, shade, shade, alpha, shade, shade, shade, 0};
+    std::vector<unsigned char> dots{shade, shade, shade, alpha, shade, shade, shade, 0};
     if (color)
-        for (unsigned char* const dot : {dots, dots + 4}) color->GetColor(dot);
-    vtkNew<vtkImageData> picture;
-    picture->SetDimensions(2, 1, 1);
-    picture->AllocateScalars(VTK_UNSIGNED_CHAR, 4);
-    std::copy(std::begin(dots), std::end(dots), static_cast<unsigned char*>(picture->GetScalarPointer()));
-    vtkNew<vtkTexture> texture;
-    texture->SetInputData(picture);
-    texture->InterpolateOff();
-    texture->RepeatOff();
+        for (unsigned char* const dot : {dots.data(), dots.data() + 4}) color->GetColor(dot);
+    SetColors(dots);
 
     vtkNew<vtkPolyDataMapper> mapper;
     mapper->SetInputData(m_surface);
     mapper->ScalarVisibilityOff();
     m_actor->SetMapper(mapper);
-    m_actor->SetTexture(texture);
     m_actor->ForceTranslucentOn();
     m_actor->PickableOff();
     m_actor->SetUserTransform(object->GetTransform());
@@ -57,6 +51,36 @@ AreaOverlay::AreaOverlay(const xMeshLabel* object, const std::optional<xColor>& 
 
 AreaOverlay::~AreaOverlay() {
     if (xScene* const scene = xDocumentContext::Get().scene) scene->RemoveActor(m_actor);
+}
+
+void AreaOverlay::SetColors(const std::vector<unsigned char>& dots) {
+    vtkNew<vtkImageData> picture;
+    picture->SetDimensions(static_cast<int>(dots.size() / 4), 1, 1);
+    picture->AllocateScalars(VTK_UNSIGNED_CHAR, 4);
+    std::ranges::copy(dots, static_cast<unsigned char*>(picture->GetScalarPointer()));
+    vtkNew<vtkTexture> texture;
+    texture->SetInputData(picture);
+    texture->InterpolateOff();
+    texture->RepeatOff();
+    m_actor->SetTexture(texture);
+}
+
+void AreaOverlay::UseBands() {
+    constexpr int Dots = 256;
+    // Red, green, blue and opacity; between them all is even.
+    constexpr std::pair<float, std::array<float, 4>> Stops[] = {{0.f, {1, 0, 0, 1}},  {0.25f, {1, 1, 0, 1}},
+                                                                {0.5f, {0, 1, 0, 1}}, {0.75f, {0, 1, 1, 1}},
+                                                                {0.9f, {0, 0, 1, 1}}, {1.f, {0, 0, 1, 0}}};
+    std::vector<unsigned char> dots;
+    for (int i = 0, stop = 0; i < Dots; ++i) {
+        const float at = static_cast<float>(i) / (Dots - 1);
+        while (at > Stops[stop + 1].first) ++stop;
+        const auto& [low, from] = Stops[stop];
+        const auto& [high, to] = Stops[stop + 1];
+        for (int k = 0; k < 4; ++k)
+            dots.push_back(static_cast<unsigned char>(255 * std::lerp(from[k], to[k], (at - low) / (high - low))));
+    }
+    SetColors(dots);
 }
 
 void AreaOverlay::Show(const std::vector<float>& values) {

@@ -19,10 +19,15 @@ public:
     AreaOverlay& operator=(const AreaOverlay&) = delete;
 
     void Show(const std::vector<float>& values);
+    /// Shows values in colours instead: from red at -1 over yellow, green and blue to nothing at 1.
+    void UseBands();
     void SetVisibility(bool visible) { m_actor->SetVisibility(visible); }
     void OnViewWidgetEvent(xView* view, TViewEvent event) const;
 
 private:
+    /// From the lowest value to the highest, four bytes each.
+    void SetColors(const std::vector<unsigned char>& dots);
+
     vtkNew<vtkPolyData> m_surface;
     vtkNew<vtkActor> m_actor;
 };

@@ -1,6 +1,7 @@
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
 
 #include <vtkPoints.h>
+#include <vtkProperty.h>
 
 #include <algorithm>
 
@@ -20,6 +21,7 @@ namespace {
 
 /// Outside of the brush's reach, and of every selection.
 constexpr float Far = 1;
+const xColor BrushColor(0.22f, 0.87f, 0.13f), WipeColor(1, 0, 0);
 constexpr double LassoStep = 3;      ///< pixels
 constexpr double OwnSurface = 0.01;  ///< mm in front of a point, where its own triangles are
 /// On steep walls the roughness of a scan hides so many points here and there.
@@ -96,7 +98,7 @@ xAreaSelectionWidget::xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAr
       m_distances(object->GetMesh(), object->GetTransform()),
       m_scalars(object->GetMesh()->GetNumberOfPoints(), Far) {
     m_curve.CurveChanged = [this] { UpdateRegion(); };
-    m_marks.Add(m_brush, xColor(0.22f, 0.87f, 0.13f));
+    m_marks.Add(m_brush, BrushColor);
     m_marks.Add(m_lassoLine, xColor(1, 0, 0));
     m_curve.SetVisibility(mode == TAreaSelectionMode::Spline);
 }
@@ -195,7 +197,7 @@ void xAreaSelectionWidget::UpdateRegion() {
 void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
     vec3d place;
     if (!view->Pick(x, y, {m_object->GetActor()}, place)) return ShowBrush(nullptr);
-    ShowBrush(&place);
+    ShowBrush(&place, wipe);
     if (!m_dragging) return;
     if (m_mode == TAreaSelectionMode::FromView) return PaintFromView(place, wipe, view);
     // A quick stroke leaves no gaps.
@@ -215,8 +217,14 @@ void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
     m_overlay.Show(m_scalars);
 }
 
-void xAreaSelectionWidget::ShowBrush(const vec3d* place) {
+void xAreaSelectionWidget::SetBrushColor(bool wipe) const {
+    const xColor& color = wipe ? WipeColor : BrushColor;
+    m_marks.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
+}
+
+void xAreaSelectionWidget::ShowBrush(const vec3d* place, bool wipe) {
     m_brush->Initialize();
+    SetBrushColor(wipe);
     if (place) {
         const long long seed = m_object->FindClosestPoint(place->data(), true);
         m_distances.SelectVerticesInsideRadius(seed, m_radius + Far);
@@ -340,6 +348,20 @@ bool xAreaSelectionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, 
                                              TUndoEvent::Refresh);
     Refresh();
     return true;
+}
+
+bool xAreaSelectionWidget::OnKeyPress(int key, bool, TModifierKeys, xViewWidget*) {
+    if (key != Qt::Key_Control) return false;
+    SetBrushColor(true);
+    xDocument::GetDocumentState()->SceneRefresh();
+    return false;
+}
+
+bool xAreaSelectionWidget::OnKeyRelease(int key, bool, TModifierKeys, xViewWidget*) {
+    if (key != Qt::Key_Control) return false;
+    SetBrushColor(false);
+    xDocument::GetDocumentState()->SceneRefresh();
+    return false;
 }
 
 void xAreaSelectionWidget::OnLeave(xViewWidget*) {

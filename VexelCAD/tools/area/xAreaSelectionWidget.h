@@ -37,6 +37,8 @@ public:
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget*) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
@@ -50,7 +52,9 @@ private:
     void SmoothScalarsFromView();
     /// Of the points that nothing hides from the viewer.
     void TakeSeen(const std::vector<float>& values, const xViewWidget* view);
-    void ShowBrush(const ml::vec3d* place);
+    /// Nowhere without a place.
+    void ShowBrush(const ml::vec3d* place, bool wipe = false);
+    void SetBrushColor(bool wipe) const;
     void Refresh();
 
     xMeshLabel* const m_object;

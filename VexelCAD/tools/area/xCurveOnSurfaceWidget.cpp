@@ -9,6 +9,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
+#include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -125,7 +126,7 @@ bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, x
         Highlight(under.point, under.piece >= 0);
         return under.surface;
     }
-    if (m_drag == Drag::Removes || !under.surface) return true;
+    if (m_drag == Drag::Removes || !under.surface || !IsOnSamePiece(under.place)) return true;
     std::vector<vec3d>& points = m_state.points;
     const int last = static_cast<int>(points.size()) - 1;
     const bool atEnd = !m_state.closed && last >= 3 && (m_active == last || m_active == 0);
@@ -150,6 +151,7 @@ bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys key
         return true;
     }
     if (!under.surface || keys != TModifierKeys::None || (under.piece < 0 && m_state.closed)) return false;
+    if (!IsOnSamePiece(under.place)) return true;
     m_active = under.piece >= 0 ? under.piece + 1 : static_cast<int>(m_state.points.size());
     m_state.points.insert(m_state.points.begin() + m_active, under.place);
     m_drag = Drag::Moves;
@@ -178,6 +180,22 @@ void xCurveOnSurfaceWidget::Remove(int point) {
     if (!opens || point != 0) m_state.points.erase(m_state.points.begin() + point);
     m_active = -1;
     Changed();
+}
+
+bool xCurveOnSurfaceWidget::IsOnSamePiece(const vec3d& place) {
+    if (m_state.points.empty() || (m_state.points.size() == 1 && m_drag == Drag::Moves)) return true;
+    const std::size_t count = m_surface->GetMesh()->GetNumberOfPoints();
+    if (m_pieces.size() != count) {
+        const auto around = m_surface->GetMesh()->point_point_connectivity();
+        m_pieces.resize(count);
+        ml::graph::find_connected_components(m_pieces, [&](int i, auto&& push) {
+            for (const int other : (*around)[i]) push(other);
+        });
+    }
+    // The first point may be the one that is dragged; it stands on the same piece as the others.
+    const long long own = m_surface->FindClosestPoint(m_state.points.front().data(), true),
+                    other = m_surface->FindClosestPoint(place.data(), true);
+    return own >= 0 && other >= 0 && m_pieces[own] == m_pieces[other];
 }
 
 void xCurveOnSurfaceWidget::Highlight(int point, bool curve) {

@@ -46,6 +46,8 @@ private:
     };
 
     Under Find(int x, int y, xViewWidget* view) const;
+    /// No path leads from one loose piece of the surface to another.
+    bool IsOnSamePiece(const ml::vec3d& place);
     void Highlight(int point, bool curve);
     void Remove(int point);
     /// Lets the user return to what was before.
@@ -56,6 +58,7 @@ private:
     xUndo* const m_owner;
     State m_state, m_before;
     std::vector<ml::vec3f> m_path;  ///< as it is shown
+    std::vector<int> m_pieces;      ///< for each point of the surface the number of its piece
     Drag m_drag = Drag::None;
     int m_active = -1;
     bool m_curveHovered = false;

@@ -17,8 +17,8 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Guide Generation"); }
     /// Alt leads from one way of marking to the next.
-    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys, xViewWidget*) override {
-        if (key != Qt::Key_Alt || autoRepeat) return false;
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override {
+        if (key != Qt::Key_Alt || autoRepeat) return xWidget::OnKeyPress(key, autoRepeat, keys, view);
         m_area.SetMode(TAreaSelectionMode((int(m_area.GetMode()) + 1) % 3));
         if (SelectionModeChanged) SelectionModeChanged(m_area.GetMode());
         return false;

@@ -5,10 +5,15 @@
 #include <atomic>
 #include <cmath>
 #include <numbers>
+#include <unordered_map>
+#include <unordered_set>
 
+#include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/remesh/crossings.h"
@@ -108,63 +113,200 @@ std::vector<int> FindCrossing(xPolyData* mesh, Job& job) {
     return found;
 }
 
-std::vector<int> FindSpikes(xPolyData* mesh, const ml::topology::id_lists& rims) {
-    const auto around = mesh->point_poly_connectivity();
+/// What the triangles around a point leave out of a full turn.
+double OpenAngle(xPolyData* mesh, std::span<const int> around, int p) {
     const auto points = mesh->Points();
-    std::vector<char> border(points.size(), 0);
-    for (const int p : rims.ids) border[p] = 1;
-    std::vector<int> spikes;
-    for (int p = 0; p < static_cast<int>(points.size()); ++p) {
-        if (border[p] || (*around)[p].empty()) continue;
-        double open = 2 * std::numbers::pi;
-        for (const int t : (*around)[p]) {
-            const ml::triangle_ids& ids = mesh->Triangles()[t];
-            const int k = ids[0] == p ? 0 : ids[1] == p ? 1 : 2;
-            const vec3d a = vec3d(points[ids[(k + 1) % 3]]) - vec3d(points[p]),
-                        b = vec3d(points[ids[(k + 2) % 3]]) - vec3d(points[p]);
-            open -= std::atan2(length(cross(a, b)), dot(a, b));
-        }
-        if (open > Spike) spikes.push_back(p);
+    double open = 2 * std::numbers::pi;
+    for (const int t : around) {
+        const ml::triangle_ids& ids = mesh->Triangles()[t];
+        const int k = ids[0] == p ? 0 : ids[1] == p ? 1 : 2;
+        const vec3d a = vec3d(points[ids[(k + 1) % 3]]) - vec3d(points[p]),
+                    b = vec3d(points[ids[(k + 2) % 3]]) - vec3d(points[p]);
+        open -= std::atan2(length(cross(a, b)), dot(a, b));
     }
+    return open;
+}
+
+std::vector<char> MarkBorder(xPolyData* mesh, const ml::topology::id_lists& rims) {
+    std::vector<char> border(mesh->GetNumberOfPoints(), 0);
+    for (const int p : rims.ids) border[p] = 1;
+    return border;
+}
+
+std::vector<int> FindSpikes(xPolyData* mesh, const std::vector<char>& border) {
+    const auto around = mesh->point_poly_connectivity();
+    std::vector<int> spikes;
+    for (int p = 0; p < static_cast<int>(border.size()); ++p)
+        if (!border[p] && !(*around)[p].empty() && OpenAngle(mesh, (*around)[p], p) > Spike) spikes.push_back(p);
     return spikes;
 }
 
-/// Takes out regions of triangles and closes the holes. Regions at the border, and those that are whole pieces, stay.
+/// Draws spikes back towards what is around them. Most need nothing more.
+void SmoothSpikes(xPolyData* mesh, std::vector<int> spikes) {
+    constexpr int Cycles = 15;
+    const auto around = mesh->point_poly_connectivity();
+    const auto neighbours = mesh->point_point_connectivity();
+    const std::vector<char> border = MarkBorder(mesh, FindRims(mesh));
+    const auto points = mesh->Points();
+    for (int cycle = 0; cycle < Cycles && !spikes.empty(); ++cycle) {
+        std::vector<int> near(spikes);
+        for (const int p : spikes) near.insert(near.end(), (*neighbours)[p].begin(), (*neighbours)[p].end());
+        for (int pass = 0; pass < 2; ++pass) {
+            std::vector<ml::vec3f> moved;
+            for (const int p : spikes) {
+                vec3d way;
+                double weights = 0;
+                for (const int q : (*neighbours)[p]) {
+                    const vec3d edge = vec3d(points[q]) - vec3d(points[p]);
+                    way += edge * length(edge);
+                    weights += length(edge);
+                }
+                moved.push_back(points[p] + ml::vec3f(weights > 0 ? way * (0.5 / weights) : vec3d()));
+            }
+            for (std::size_t i = 0; i < spikes.size(); ++i) points[spikes[i]] = moved[i];
+        }
+        MakeUnique(near);
+        std::erase_if(near, [&](int p) { return border[p] || OpenAngle(mesh, (*around)[p], p) <= Spike; });
+        spikes = std::move(near);
+    }
+    mesh->PointsModified();
+}
+
+/// A loose shred has an outline, too, but that is no hole in anything.
+bool IsShred(xPolyData* mesh, std::span<const int> rim, double around) {
+    const auto neighbours = mesh->point_point_connectivity();
+    const auto points = mesh->Points();
+    std::vector<int> reached{rim[0]};
+    std::unordered_set<int> seen{rim[0]};
+    for (std::size_t i = 0; i < reached.size(); ++i)
+        for (const int next : (*neighbours)[reached[i]]) {
+            if (!seen.insert(next).second) continue;
+            if (distance(points[next], points[rim[0]]) > 0.75 * around) return false;
+            reached.push_back(next);
+        }
+    return true;
+}
+
+/// Takes in what the chosen triangles enclose, which would stay as loose pieces. For each triangle it then tells the
+/// part of the surface that it belongs to when the chosen ones are gone.
+std::vector<int> AddEnclosed(xPolyData* mesh, std::vector<char>& chosen) {
+    const auto across = mesh->polygon_half_edges();
+    std::vector<int> piece(chosen.size()), part(chosen.size());
+    const int pieces = ml::graph::find_connected_components(piece, [&](int t, auto&& push) {
+        for (const int next : (*across)[t])
+            if (next >= 0) push(next);
+    });
+    const int parts = ml::graph::find_connected_components(part, [&](int t, auto&& push) {
+        for (const int next : (*across)[t])
+            if (next >= 0 && chosen[next] == chosen[t]) push(next);
+    });
+    std::vector<long> size(parts, 0);
+    for (const int id : part) ++size[id];
+    std::vector<int> largest(pieces, -1);
+    std::vector<char> enclosed(parts, 0);
+    for (std::size_t t = 0; t < chosen.size(); ++t) {
+        if (chosen[t]) continue;
+        int& most = largest[piece[t]];
+        if (most < 0 || size[part[t]] > size[most]) most = part[t];
+        for (const int next : (*across)[static_cast<int>(t)])
+            if (next >= 0 && chosen[next] && size[part[next]] >= size[part[t]]) enclosed[part[t]] = 1;
+    }
+    for (std::size_t t = 0; t < chosen.size(); ++t)
+        if (!chosen[t] && enclosed[part[t]] && part[t] != largest[piece[t]]) chosen[t] = 1;
+    return part;
+}
+
+/// What runs around a region, in the direction of its triangles. Empty when that isn't one plain loop.
+std::vector<int> Outline(std::span<const ml::triangle_ids> all, const std::vector<int>& region) {
+    const auto key = [](long long a, long long b) { return a << 32 | b; };
+    std::unordered_set<long long> edges;
+    for (const int t : region)
+        for (int k = 0; k < 3; ++k) {
+            const long long a = all[t][k], b = all[t][(k + 1) % 3];
+            if (!edges.erase(key(b, a))) edges.insert(key(a, b));
+        }
+    std::unordered_map<int, int> next;
+    for (const long long edge : edges)
+        if (!next.emplace(static_cast<int>(edge >> 32), static_cast<int>(edge & 0xffffffff)).second) return {};
+    std::vector<int> loop;
+    if (next.empty()) return loop;
+    for (int p = next.begin()->first; loop.size() < next.size();) {
+        loop.push_back(p);
+        const auto step = next.find(p);
+        if (step == next.end()) return {};
+        p = step->second;
+        if (p == loop.front()) break;
+    }
+    return loop.size() == next.size() ? loop : std::vector<int>();
+}
+
+/// Takes out regions of triangles with what they enclose, and closes the surface again. At the border only the points
+/// of the region's outline stay. Loose shreds go; a region that parts the surface stays.
 Status Replace(xPolyData* mesh, const std::vector<int>& triangles, double scale, Job& job) {
+    constexpr std::size_t Shred = 50;  // of the mesh
     const auto around = mesh->point_poly_connectivity();
     const auto all = mesh->Triangles();
-    std::vector<char> border(mesh->GetNumberOfPoints(), 0), marked(border), chosen(all.size(), 0);
-    for (const int p : FindRims(mesh).ids) border[p] = 1;
+    const std::vector<char> border = MarkBorder(mesh, FindRims(mesh));
+    std::vector<char> marked(border.size(), 0), chosen(all.size(), 0), left(all.size(), 1);
     for (const int t : triangles) chosen[t] = 1;
-    std::vector<char> left(all.size(), 1);
-    for (const int seed : triangles) {
+    const std::vector<int> part = AddEnclosed(mesh, chosen);
+    std::vector<std::vector<int>> outlines;
+    bool fills = false;
+    for (int seed = 0; seed < static_cast<int>(all.size()); ++seed) {
         if (chosen[seed] != 1) continue;
         chosen[seed] = 2;
         std::vector<int> region{seed};
-        bool removable = true, joined = false;
+        bool atBorder = false, parts = false;
+        int beside = -1;
         for (std::size_t i = 0; i < region.size(); ++i)
             for (const long long p : all[region[i]]) {
-                removable = removable && !border[p];
+                atBorder = atBorder || border[p];
                 for (const int t : (*around)[static_cast<int>(p)]) {
-                    joined = joined || chosen[t] == 0;
-                    if (chosen[t] == 1) {
+                    if (chosen[t] == 0) {
+                        parts = parts || (beside >= 0 && beside != part[t]);
+                        beside = part[t];
+                    } else if (chosen[t] == 1) {
                         chosen[t] = 2;
                         region.push_back(t);
                     }
                 }
             }
-        if (!removable || !joined) continue;
-        for (const int t : region) {
-            left[t] = 0;
-            for (const long long p : all[t]) marked[p] = 1;
+        if (beside < 0 ? region.size() * Shred > all.size() : parts && !atBorder) continue;
+        if (beside >= 0 && atBorder) {
+            std::vector<int> outline = Outline(all, region);
+            if (outline.empty()) continue;
+            outlines.push_back(std::move(outline));
+        } else if (beside >= 0) {
+            fills = true;
+            for (const int t : region)
+                for (const long long p : all[t]) marked[p] = 1;
         }
+        for (const int t : region) left[t] = 0;
     }
-    if (std::ranges::find(left, 0) == left.end()) return {};
     std::vector<ml::triangle_ids> kept;
     for (std::size_t t = 0; t < left.size(); ++t)
         if (left[t]) kept.push_back(all[t]);
-    mesh->SetPolys(ml::vtk::memory::make_polys(kept));
-    return FillRims(mesh, std::move(marked), TFillMode::Curved, scale, job);
+    if (kept.size() == all.size()) return {};
+    const xPolyDataPtr open = MakePolyData();
+    ml::holes::write_mesh(std::vector(mesh->Points().begin(), mesh->Points().end()), kept, open.get());
+    if (!outlines.empty()) {
+        const auto connected = open->point_poly_connectivity();
+        const ml::holes::surface surface{open->Points(), open->Triangles(), *connected, {}};
+        std::vector<ml::holes::filling> fillings;
+        for (const std::vector<int>& outline : outlines) {
+            auto filling = ml::holes::fill_rim(surface, outline, {.refine = false}, job);
+            if (!filling) return tl::unexpected(filling.error());
+            fillings.push_back(std::move(*filling));
+        }
+        const ml::holes::merged whole = ml::holes::merge(surface, fillings);
+        ml::holes::write_mesh(whole.points, whole.triangles, open.get());
+        marked.resize(whole.points.size(), 0);
+    }
+    if (fills)
+        if (const Status filled = FillRims(open.get(), std::move(marked), TFillMode::Curved, scale, job); !filled)
+            return filled;
+    mesh->ShallowCopy(open.get());
+    return {};
 }
 
 /// A repair may leave a few new flaws beside those it mended, but no triangles that are joined or turned wrongly.
@@ -196,7 +338,7 @@ MeshCheck CheckMesh(xPolyData* mesh, double scale, Job& job) {
         double around = 0;
         for (std::size_t k = 0; k < rim.size(); ++k)
             around += length(points[rim[k]] - points[rim[(k + 1) % rim.size()]]);
-        if (around >= SmallHole * scale) continue;
+        if (around >= SmallHole * scale || IsShred(mesh, rim, around)) continue;
         ++check.smallHoleCount;
         check.smallHolePoints.insert(check.smallHolePoints.end(), rim.begin(), rim.end());
     }
@@ -205,7 +347,7 @@ MeshCheck CheckMesh(xPolyData* mesh, double scale, Job& job) {
     check.invertedPolys = FindInverted(mesh);
     check.nonManifoldPolys = xMeshLibrary::GetNonManifoldTriangles(mesh);
     check.creasedPolys = FindCreased(mesh);
-    check.curvaturePoints = FindSpikes(mesh, rims);
+    check.curvaturePoints = FindSpikes(mesh, MarkBorder(mesh, rims));
     if (job.IsCancelled()) return check;
     check.intersectingPolys = FindCrossing(mesh, job);
     return check;
@@ -248,6 +390,10 @@ Status RepairMesh(xPolyData* mesh, const MeshIssues& issues, double scale, Job& 
             for (const int p : check.smallHolePoints) marked[p] = 1;
             if (const Status filled = FillRims(work.get(), std::move(marked), TFillMode::Flat, scale, job); !filled)
                 return filled;
+            check = CheckMesh(work.get(), scale, job);
+        }
+        if (issues.curvature && !check.curvaturePoints.empty()) {
+            SmoothSpikes(work.get(), check.curvaturePoints);
             check = CheckMesh(work.get(), scale, job);
         }
         std::vector<int> bad;

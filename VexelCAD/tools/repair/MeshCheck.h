@@ -32,6 +32,6 @@ MeshCheck CheckMesh(xPolyData* mesh, double scale, Job& job = Job::Silent());
 std::vector<int> ExpandSelectedPolys(xPolyData* mesh, std::vector<int> triangles, int rings);
 /// The triangles around these points.
 std::vector<int> PolysAroundPoints(xPolyData* mesh, const std::vector<int>& points);
-/// Turns, fills and replaces what is wrong, in several rounds. Fails, with the mesh as it was, when nothing got better
-/// or other flaws came up. Triangles that stick in the border are only smoothed, and no piece of the mesh goes.
+/// Turns, fills, smooths and replaces what is wrong, in several rounds. Fails, with the mesh as it was, when nothing
+/// got better or other flaws came up. Of loose pieces only shreds go.
 Status RepairMesh(xPolyData* mesh, const MeshIssues& issues, double scale, Job& job = Job::Silent());

@@ -33,6 +33,8 @@ public:
     void SetRoundEdges(bool round);
     /// Evenly spaced. A closed curve doesn't repeat its first point; an open one keeps both ends.
     std::vector<ml::vec3f> Sample(int count) const;
+    /// The point under the mouse, or -1.
+    int PointAt(int x, int y, xViewWidget* view) const { return Find(x, y, view).point; }
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;

@@ -55,24 +55,28 @@ const xBorderEditWidget::Border* xBorderEditWidget::Nearest(const std::vector<Bo
 
 void xBorderEditWidget::DetectBoundary() {
     if (!IsObjectAlive()) return;
-    m_parts.Remove(m_selection);
-    m_selection = nullptr;
-    m_borders.clear();
+    SetBorders({});
+    std::vector<Border> borders;
     const Status found = RunWithProgress(QObject::tr("Detect Boundary"),
                                          [&](Job&) -> Status {
-                                             m_borders = FindBorders(m_object->GetMesh());
+                                             borders = FindBorders(m_object->GetMesh());
                                              return {};
                                          },
                                          {.cancelable = false});
-    if (!found) m_borders.clear();
-    std::vector<CurvePicker::Curve> curves;
-    for (const Border& border : m_borders) curves.push_back(border.line);
-    m_selection = m_parts.Own(std::make_unique<xCurveSelectionWidget>(m_object, std::move(curves), GetLabel()), true);
-    m_selection->SelectionChanged = [this] { OnSelectionChanged(); };
+    if (found) SetBorders(std::move(borders));
     OnDetected();
     OnSelectionChanged();
     xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
     xDocument::GetDocumentState()->SceneRepaint();
+}
+
+void xBorderEditWidget::SetBorders(std::vector<Border> borders) {
+    m_parts.Remove(m_selection);
+    m_borders = std::move(borders);
+    std::vector<CurvePicker::Curve> curves;
+    for (const Border& border : m_borders) curves.push_back(border.line);
+    m_selection = m_parts.Own(std::make_unique<xCurveSelectionWidget>(m_object, std::move(curves), GetLabel()), true);
+    m_selection->SelectionChanged = [this] { OnSelectionChanged(); };
 }
 
 void xBorderEditWidget::End() {

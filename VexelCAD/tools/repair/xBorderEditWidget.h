@@ -29,6 +29,8 @@ protected:
     /// The one of a changed mesh that runs where the given one did; null when there is none.
     static const Border* Nearest(const std::vector<Border>& borders, const Border& to);
     std::vector<Border> SelectedBorders() const;
+    /// Lets the user choose among these; none is chosen.
+    void SetBorders(std::vector<Border> borders);
     /// As Finish, for tools that have done their work.
     void End();
 

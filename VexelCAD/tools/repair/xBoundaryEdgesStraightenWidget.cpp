@@ -36,6 +36,7 @@ TWidgetParams xBoundaryEdgesStraightenWidget::GetParams() {
 void xBoundaryEdgesStraightenWidget::OnDetected() {
     m_parts.Remove(m_band);
     m_band = m_parts.Own(std::make_unique<AreaOverlay>(m_object));
+    m_band->UseBands();
     m_selection->Select(0, true);
     const bool any = GetNumberOfBorders() > 0;
     m_params.SetNumberOfIterationsEnable(any);
@@ -67,7 +68,8 @@ void xBoundaryEdgesStraightenWidget::UpdatePreview() const {
 void xBoundaryEdgesStraightenWidget::UpdateDistance() const {
     if (!m_band) return;
     std::vector<float> values = m_distances;
-    for (float& value : values) value -= m_params.SmoothDistance.Value;
+    const float reach = m_params.SmoothDistance.Value;
+    for (float& value : values) value = reach > 0 ? 2 * value / reach - 1 : 1;
     m_band->Show(values);
     xDocument::GetDocumentState()->SceneRefresh();
 }

@@ -3,8 +3,10 @@
 #include <vtkPoints.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -17,8 +19,25 @@ using ml::vec3f;
 namespace {
 
 const xColor curveColor(252 / 255.f, 102 / 255.f, 0), patchColor(0.99f, 0.75f, 0.45f);
+/// A press and a release so near to each other are a click, in pixels before scaling.
+constexpr double stillness = 4;
 
 }  // namespace
+
+class xBoundaryRestorationWidget::Undo : public xWidgetUndo {
+public:
+    Undo(xBoundaryRestorationWidget* tool, State state) : m_tool(tool), m_state(std::move(state)) {}
+    void OnUndo() override {
+        const State now = m_tool->GetState();
+        m_tool->SetState(m_state);
+        m_state = now;
+    }
+    void OnRedo() override { OnUndo(); }
+
+private:
+    xBoundaryRestorationWidget* m_tool;
+    State m_state;
+};
 
 xBoundaryRestorationWidget::xBoundaryRestorationWidget(xMeshLabel* object)
     : xBorderEditWidget(object), m_curve(this, false, curveColor) {
@@ -37,36 +56,76 @@ xBoundaryRestorationWidget::xBoundaryRestorationWidget(xMeshLabel* object)
 }
 
 void xBoundaryRestorationWidget::OnDetected() {
+    std::shared_ptr<xPolyData> mesh = MakePolyData();
+    m_object->GetMesh(mesh.get());
+    m_edge = xMeshLibrary::MeanEdgeLength(mesh.get(), true);
+    m_copy = std::move(mesh);
+    m_filled.reset();
+    UpdatePicker();
+    Reset();
+}
+
+void xBoundaryRestorationWidget::UpdatePicker() {
     std::vector<CurvePicker::Curve> lines;
     for (const Border& border : m_borders) lines.push_back(border.line);
     m_picker.SetCurves(lines, true);
-    m_copy = MakePolyData();
-    m_object->GetMesh(m_copy.get());
-    m_edge = xMeshLibrary::MeanEdgeLength(m_copy.get(), true);
-    Reset();
+}
+
+void xBoundaryRestorationWidget::SetMesh(std::shared_ptr<xPolyData> mesh) {
+    if (m_copy == mesh) return;
+    m_copy = std::move(mesh);
+    SetBorders(FindBorders(m_copy.get()));
+    UpdatePicker();
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void xBoundaryRestorationWidget::Reset() {
     SetHint(m_params.BridgeMode.Value
                 ? QObject::tr("Click two places on each of the two stretches to join, then press Apply.")
                 : QObject::tr("Click two places on a border, bend the curve between them, then press Apply."));
-    m_places.clear();
+    xDocument::GetUndoManager()->Remove<Undo>(false, true);
     m_curve.Restart({});
+    m_places.clear();
+    if (m_filled) SetMesh(m_filled);
     UpdateFilling();
 }
 
-void xBoundaryRestorationWidget::AddPlace(const Place& place) {
-    const bool bridge = m_params.BridgeMode.Value;
-    const std::size_t count = m_places.size();
-    // Places come in pairs on one border.
-    const bool second = count % 2 == 1;
-    const bool fits = !second || (place.border == m_places.back().border && place.point != m_places.back().point);
-    if (count >= (bridge ? 4u : 2u)) m_places.clear();
-    if (!fits) m_places.pop_back();
-    m_places.push_back(place);
-    if (!bridge && m_places.size() == 2) m_curve.Restart({Where(m_places[0]), Where(m_places[1])});
-    if (m_places.size() == 1) m_curve.Restart({});
+void xBoundaryRestorationWidget::SetState(const State& state) {
+    SetMesh(state.mesh);
+    m_places = state.places;
+    m_curve.SetPoints(state.curve);
     UpdateFilling();
+}
+
+void xBoundaryRestorationWidget::Record(State before) {
+    xDocument::GetUndoManager()->PushPop(this, std::make_unique<Undo>(this, std::move(before)),
+                                         QObject::tr("Points Modified"), TUndoEvent::Refresh);
+}
+
+void xBoundaryRestorationWidget::AddPlace(const Place& place) {
+    // Places come in pairs on one border.
+    if (IsHalfPlaced() && (place.border != m_places.back().border || place.point == m_places.back().point))
+        m_places.pop_back();
+    m_places.push_back(place);
+    if (!m_params.BridgeMode.Value && m_places.size() == 2) m_curve.SetPoints({Where(m_places[0]), Where(m_places[1])});
+    UpdateFilling();
+}
+
+int xBoundaryRestorationWidget::NearestPoint(int border, int x, int y, xViewWidget* view) const {
+    const std::vector<vec3f>& line = m_borders[border].line;
+    const auto away = [&](const vec3f& p) {
+        const vec3d at = view->WorldToDisplay(vec3d(p));
+        return std::hypot(at.x - x, at.y - y);
+    };
+    return static_cast<int>(std::ranges::min_element(line, {}, away) - line.begin());
+}
+
+void xBoundaryRestorationWidget::PlaceSecond(int x, int y, xViewWidget* view) {
+    const int border = m_places.back().border, point = NearestPoint(border, x, y, view);
+    if (point == m_places.back().point) return;
+    State before = GetState();
+    AddPlace({border, point});
+    Record(std::move(before));
 }
 
 /// The ends of the curve stay on the border.
@@ -111,6 +170,38 @@ std::vector<int> xBoundaryRestorationWidget::Stretch(const Place& a, const Place
     return measure(there) <= measure(back) ? there : back;
 }
 
+vec3f xBoundaryRestorationWidget::Inward(const Place& place) const {
+    const Border& border = m_borders[place.border];
+    const std::size_t count = border.line.size();
+    const vec3f& p = border.line[place.point];
+    const vec3f along = border.line[(place.point + 1) % count] - border.line[(place.point + count - 1) % count];
+    const auto around = m_copy->point_point_connectivity();
+    vec3f inward;
+    for (const int other : (*around)[static_cast<int>(border.points[place.point])])
+        inward += ToWorld(m_copy->Points()[other]) - p;
+    if (length2(along) > 0) inward -= along * (dot(inward, along) / length2(along));
+    return length2(inward) > 0 ? normalized(inward) : vec3f();
+}
+
+std::vector<vec3f> xBoundaryRestorationWidget::Side(const Place& from, const Place& to) const {
+    const vec3f a(Where(from)), b(Where(to));
+    const float gap = length(b - a);
+    vec3f leaves = b - a, arrives = b - a;
+    if (m_params.BridgeType.Selected == 1) {
+        // As if the curve came out of the surface and ran on into it.
+        leaves = (b - a - Inward(from) * (gap / 2)) / 1.5f;
+        arrives = (b - a + Inward(to) * (gap / 2)) / 1.5f;
+    }
+    const int count = std::clamp(static_cast<int>(gap * ToOwn(1) / m_edge), 1, 2000);
+    std::vector<vec3f> line;
+    for (int i = 0; i <= count; ++i) {
+        const float t = static_cast<float>(i) / static_cast<float>(count), s = 1 - t;
+        line.push_back(a * (s * s * (1 + 2 * t)) + b * (t * t * (3 - 2 * t)) + leaves * (t * s * s) -
+                       arrives * (t * t * s));
+    }
+    return line;
+}
+
 /// Adds what lies between the ends of the line; these are points of the border.
 void xBoundaryRestorationWidget::AddLine(Outline& outline, const std::vector<vec3f>& line) const {
     const int first = static_cast<int>(m_copy->GetNumberOfPoints());
@@ -139,44 +230,56 @@ xBoundaryRestorationWidget::Outline xBoundaryRestorationWidget::MakeOutline() co
         AddLine(outline, line);
     }
     if (m_params.BridgeMode.Value && m_places.size() == 4) {
-        const auto join = [&](const vec3f& from, const vec3f& to) {
-            const int count = pieces(length(to - from));
-            std::vector<vec3f> line;
-            for (int i = 0; i <= count; ++i)
-                line.push_back(from + (to - from) * (static_cast<float>(i) / static_cast<float>(count)));
-            AddLine(outline, line);
-        };
-        const auto [start, end] = add(m_places[0], m_places[1]);
-        const std::vector<int> other = Stretch(m_places[2], m_places[3]);
-        join(end, m_borders[m_places[2].border].line[other.front()]);
-        const auto [otherStart, otherEnd] = add(m_places[2], m_places[3]);
-        join(otherEnd, start);
+        const std::vector<int> one = Stretch(m_places[0], m_places[1]), other = Stretch(m_places[2], m_places[3]);
+        const int first = m_places[0].border, second = m_places[2].border;
+        add(m_places[0], m_places[1]);
+        AddLine(outline, Side({first, one.back()}, {second, other.front()}));
+        add(m_places[2], m_places[3]);
+        AddLine(outline, Side({second, other.back()}, {first, one.front()}));
     }
     return outline;
 }
 
-void xBoundaryRestorationWidget::ShowPlaces() {
+void xBoundaryRestorationWidget::ShowPlaces(const Place* next) {
+    std::vector<Place> places(m_places);
+    if (next) places.push_back(*next);
     std::vector<vec3d> balls;
     if (m_curve.GetPoints().empty())
-        for (const Place& place : m_places) balls.push_back(Where(place));
+        for (const Place& place : places) balls.push_back(Where(place));
     shapes::SetBalls(m_balls, balls, 0.4);
     std::vector<vec3f> line;
-    if (m_places.size() >= 2) {
-        const Place& last = m_places[m_places.size() / 2 * 2 - 1];
-        for (const int i : Stretch(m_places[m_places.size() / 2 * 2 - 2], last))
+    if (places.size() >= 2) {
+        const Place& last = places[places.size() / 2 * 2 - 1];
+        for (const int i : Stretch(places[places.size() / 2 * 2 - 2], last))
             line.push_back(m_borders[last.border].line[i]);
     }
     shapes::SetTube(m_stretch, line, false, 0.22);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
+void xBoundaryRestorationWidget::ShowFilling() {
+    xPolyData* const mesh = m_filled ? m_filled.get() : m_copy.get();
+    // What is new comes last.
+    const auto all = mesh->Triangles();
+    const auto added = all.subspan(std::min(all.size(), m_object->GetMesh()->Triangles().size()));
+    const xPolyDataPtr patch = MakePolyData();
+    if (!added.empty()) {
+        xMeshLibrary::CopyMesh(mesh, patch.get(), false, false);
+        patch->SetPolys(ml::vtk::memory::make_polys(std::vector(added.begin(), added.end())));
+        patch->TransformPoints(m_object->GetTransform(), false);
+    }
+    m_patch->ShallowCopy(patch.get());
+    m_params.SetApplyEnable(!added.empty());
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
 void xBoundaryRestorationWidget::UpdateFilling() {
     ShowPlaces();
     m_filled.reset();
-    m_patch->Initialize();
-    m_params.SetApplyEnable(false);
+    ShowFilling();
     Outline outline = MakeOutline();
     if (outline.points.size() < 3) return m_preview.Drop();
+    m_params.SetApplyEnable(false);
     const auto mode = m_params.BridgeType.Selected == 1 ? TFillMode::Curved : TFillMode::Flat;
     m_preview.Ask(
         [mesh = m_copy, outline = std::move(outline), mode](Job& job) -> Result<std::shared_ptr<xPolyData>> {
@@ -197,31 +300,76 @@ void xBoundaryRestorationWidget::UpdateFilling() {
                 return;
             }
             m_filled = std::move(*filled);
-            // What is new comes last.
-            const auto added = m_filled->Triangles().subspan(m_copy->Triangles().size());
-            const xPolyDataPtr patch = MakePolyData();
-            xMeshLibrary::CopyMesh(m_filled.get(), patch.get(), false, false);
-            patch->SetPolys(ml::vtk::memory::make_polys(std::vector(added.begin(), added.end())));
-            patch->TransformPoints(m_object->GetTransform(), false);
-            m_patch->ShallowCopy(patch.get());
-            m_params.SetApplyEnable(true);
-            xDocument::GetDocumentState()->SceneRefresh();
+            ShowFilling();
         });
 }
 
 void xBoundaryRestorationWidget::Apply() {
-    if (!m_filled) return;
+    const std::shared_ptr<xPolyData> result = m_filled ? m_filled : m_copy;
     const bool applied = Edit([&](xPolyData& mesh, Job&) -> Status {
-        xMeshLibrary::CopyMesh(m_filled.get(), &mesh, false, false);
+        xMeshLibrary::CopyMesh(result.get(), &mesh, false, false);
         return {};
     });
     if (applied) End();
 }
 
+bool xBoundaryRestorationWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
+                                             xViewWidget* view) {
+    const bool used = xBorderEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    if (!IsHalfPlaced() || m_interacting || !view->IsViewMode3D()) return used;
+    const int border = m_places.back().border;
+    const Place next{border, NearestPoint(border, x, y, view)};
+    ShowPlaces(next.point == m_places.back().point ? nullptr : &next);
+    return true;
+}
+
 bool xBoundaryRestorationWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_pressed.reset();
+    if (!view->IsViewMode3D()) return false;
+    const int last = static_cast<int>(m_curve.GetPoints().size()) - 1, point = m_curve.PointAt(x, y, view);
+    if (keys == TModifierKeys::Control && point >= 0 && (point == 0 || point == last) && m_places.size() == 2) {
+        // Without one of its ends the curve goes; the other end stays.
+        State before = GetState();
+        m_places.erase(m_places.begin() + (point != 0));
+        m_curve.SetPoints({});
+        UpdateFilling();
+        Record(std::move(before));
+        return true;
+    }
     if (m_curve.OnMouseLeftBeginDrag(x, y, keys, view)) return true;
-    const auto hit = m_picker.Pick(x, y, view, m_object);
-    if (!hit || keys != TModifierKeys::None) return false;
-    AddPlace({hit.curve, hit.segment});
+    if (keys != TModifierKeys::None) return false;
+    auto hit = m_picker.Pick(x, y, view, m_object);
+    if (!hit) {
+        if (IsHalfPlaced()) m_pressed = {x, y};
+        return false;
+    }
+    State before = GetState();
+    if (m_places.size() == (m_params.BridgeMode.Value ? 4u : 2u)) {
+        m_places.clear();
+        m_curve.SetPoints({});
+        // The filling stays, and what it left of the borders can be filled next.
+        if (m_filled) {
+            SetMesh(m_filled);
+            hit = m_picker.Pick(x, y, view, m_object);
+        }
+    }
+    if (hit) AddPlace({hit.curve, hit.segment});
+    Record(std::move(before));
+    if (IsHalfPlaced()) m_pressed = {x, y};
+    return true;
+}
+
+/// The second place of a stretch may be clicked beside the border. For a bridge the first drag spans the stretch.
+bool xBoundaryRestorationWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    const auto pressed = std::exchange(m_pressed, std::nullopt);
+    if (!pressed || !IsHalfPlaced()) return xBorderEditWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    const bool still = std::hypot(x - pressed->first, y - pressed->second) <= stillness * view->GetPixelRatio();
+    const bool onBorder = static_cast<bool>(m_picker.Pick(pressed->first, pressed->second, view, m_object));
+    if (onBorder && !still && !m_params.BridgeMode.Value) {
+        m_places.back().point = NearestPoint(m_places.back().border, x, y, view);
+        UpdateFilling();
+    } else if (still != onBorder) {
+        PlaceSecond(x, y, view);
+    }
     return true;
 }

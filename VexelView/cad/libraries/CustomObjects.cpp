@@ -98,12 +98,15 @@ QString FreeName(const QString& name) {
     }
 }
 
+/// Onto the surface in the middle of the view; where there is none, as deep as the view looks.
 void MoveIntoView(xMeshLabel& object) {
-    const auto* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+    const auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
     if (!view) return;
-    ml::vec3d center;
+    ml::vec3d center, place;
     object.GetCenter(center.data(), false);
-    const ml::vec3d move = ml::vec3d(view->GetCamera()->GetFocalPoint()) - center;
+    if (!view->Pick(view->FrameSize().width() / 2, view->FrameSize().height() / 2, {}, place))
+        place = ml::vec3d(view->GetCamera()->GetFocalPoint());
+    const ml::vec3d move = place - center;
     vtkNew<vtkTransform> placed;
     placed->PostMultiply();
     placed->Concatenate(object.GetTransform()->GetMatrix());

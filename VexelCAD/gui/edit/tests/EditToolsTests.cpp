@@ -169,28 +169,47 @@ TEST_F(EditedScan, GetsAMissingPartOfItsBorderBack) {
     }
 }
 
-/// Undo doesn't bring back a curve whose ends on the border are forgotten.
-TEST_F(EditedScan, ForgetsTheLastCurveOnItsBorder) {
+/// A filling stays while the next is made, and undo takes back place by place.
+TEST_F(EditedScan, GetsOneGapFilledAfterTheOther) {
+    const double area = Area();
     Open<xBoundaryRestorationWidget>();
     Click({-14, -14, 3});
     Click({-2, -14, 3});
     kit::Drag(View(), Pixel({-8, -14, 1}), Pixel({-8, -18, 1}));
-    EXPECT_TRUE(xDocument::GetUndoManager()->CanUndo());
-    Click({6, -14, 3});
-    EXPECT_FALSE(xDocument::GetUndoManager()->Undo());
+    kit::Settle();
+    Click({2, -14, 3});
+    Click({14, -14, 3});
+    kit::Drag(View(), Pixel({8, -14, 1}), Pixel({8, -18, 1}));
+    kit::Settle();
+    kit::Save(window, "edit-two-gaps");
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     kit::Drag(View(), Pixel({-14, -14, 3}), Pixel({-12, -14, 3}));
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+    while (xDocument::GetUndoManager()->CanRedo()) EXPECT_TRUE(xDocument::GetUndoManager()->Redo());
+    kit::Settle();
+    Press("Apply");
+    EXPECT_NEAR(Area() - area, 12 * 4 * 2 / 3. + 5, 8);
+    EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+    ExpectOneStep();
 }
 
 TEST_F(EditedScan, GetsABridgeOverAHole) {
-    auto& tool = Open<xBoundaryRestorationWidget>();
-    static_cast<xBoundaryRestorationParams*>(tool.GetParams().back().mParams)->SetBridgeMode(true);
-    for (const ml::vec3d& at : {ml::vec3d(-10.5, 2, 5), {-9.5, 2, 5}, {-10.5, -2, 5}, {-9.5, -2, 5}}) Click(at);
-    kit::Settle();
-    kit::Save(window, "edit-bridge");
-    Press("Apply");
-    EXPECT_EQ(Borders().size(), 5u);
-    EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
-    ExpectOneStep();
+    for (const int type : {0, 1}) {
+        auto& tool = Open<xBoundaryRestorationWidget>();
+        auto* const params = static_cast<xBoundaryRestorationParams*>(tool.GetParams().back().mParams);
+        params->SetBridgeMode(true);
+        params->SetBridgeTypeSelected(type);
+        for (const ml::vec3d& at : {ml::vec3d(-10.5, 2, 5), {-9.5, 2, 5}, {-10.5, -2, 5}, {-9.5, -2, 5}}) Click(at);
+        kit::Settle();
+        kit::Save(window, type ? "edit-bridge-curved" : "edit-bridge");
+        Press("Apply");
+        EXPECT_EQ(Borders().size(), 5u);
+        EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+        ExpectOneStep();
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    }
 }
 
 TEST_F(EditedScan, GetsItsFlawsRepaired) {
