@@ -1,9 +1,14 @@
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QVBoxLayout>
 #include <algorithm>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/views/ShortcutKeys.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/TButton.h"
 
 namespace {
@@ -30,6 +35,11 @@ constexpr Entry Entries[]{
     {Palette::Lasso, Palette::InSlices, QT_TR_NOOP("Lasso"), "ik_selectByLasso", 0, 183},
     {Palette::CutByArea, Palette::Cuts, QT_TR_NOOP("Cut By Area"), "ik_cutByArea", 16, 0},
 };
+
+bool IsKey(const QKeyEvent& event, const char* action, int usual) {
+    const int code = ReadIntegerSetting("Shortcuts", action, usual);
+    return code >= 0 && code < static_cast<int>(std::size(ShortcutKeys)) && event.key() == ShortcutKeys[code];
+}
 
 }  // namespace
 
@@ -75,10 +85,30 @@ TFreeformToolsPalette::TFreeformToolsPalette(QWidget* controls, QWidget* parent)
     input->RegisterLambda(
         this, [this](TTool tool, TTool, TToolLayer layer, xInputMode::TToolEndChange) { OnToolChanged(tool, layer); });
     Offer(false);
+    QCoreApplication::instance()->installEventFilter(this);
 }
 
 TFreeformToolsPalette::~TFreeformToolsPalette() {
     if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
+}
+
+bool TFreeformToolsPalette::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() != QEvent::KeyPress || m_current == None || !qobject_cast<xViewWidget*>(receiver)) return false;
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    constexpr int Left = 6, Right = 7;
+    const int way = IsKey(key, "NextFreeformTool", Right) - IsKey(key, "PreviousFreeformTool", Left);
+    if (way == 0 || key.isAutoRepeat() || (key.modifiers() & ~Qt::KeypadModifier)) return false;
+    Step(way);
+    return true;
+}
+
+/// After the last one comes the first.
+void TFreeformToolsPalette::Step(int way) {
+    const std::vector<Tool> offered = GetOffered();
+    const auto current = std::ranges::find(offered, m_current);
+    if (offered.size() < 2 || current == offered.end()) return;
+    const std::size_t place = current - offered.begin() + offered.size() + way;
+    SetTool(offered[place % offered.size()]);
 }
 
 TTool TFreeformToolsPalette::Translate(Tool tool) const {
@@ -89,11 +119,16 @@ TTool TFreeformToolsPalette::Translate(Tool tool) const {
     return TTool::None;
 }
 
+std::vector<TFreeformToolsPalette::Tool> TFreeformToolsPalette::GetOffered() const {
+    std::vector<Tool> tools;
+    for (const Entry& entry : Entries)
+        if ((entry.row & m_optional) == entry.row && Translate(entry.tool) != TTool::None) tools.push_back(entry.tool);
+    return tools;
+}
+
 std::vector<TTool> TFreeformToolsPalette::GetEnabledTools() const {
     std::vector<TTool> tools;
-    for (const Entry& entry : Entries)
-        if ((entry.row & m_optional) == entry.row && Translate(entry.tool) != TTool::None)
-            tools.push_back(Translate(entry.tool));
+    for (const Tool tool : GetOffered()) tools.push_back(Translate(tool));
     return tools;
 }
 

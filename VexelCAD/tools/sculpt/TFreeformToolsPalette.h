@@ -10,7 +10,8 @@ class QAbstractButton;
 class QHBoxLayout;
 
 /// The free-form tools as a row of icons. It shows while a page or a tool offers them through the input mode, and
-/// follows tools that others switch on. A click on the current one switches it off.
+/// follows tools that others switch on. A click on the current one switches it off. In a view the arrow keys to the
+/// left and right, or those that the settings name, go on to its neighbours.
 class TFreeformToolsPalette : public QWidget {
     Q_OBJECT
 public:
@@ -41,6 +42,9 @@ public:
     void SetTool(Tool tool);
 
 private:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+    void Step(int way);
+    std::vector<Tool> GetOffered() const;
     TTool Translate(Tool tool) const;
     void Offer(bool enabled);
     void ShowCurrent(Tool tool);

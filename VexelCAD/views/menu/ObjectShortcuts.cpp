@@ -7,6 +7,7 @@
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/views/ShortcutKeys.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "foundation/settings/xIni.h"
 
@@ -34,13 +35,10 @@ HeldKeys* held = nullptr;
 constexpr int NoKey = -1;
 
 bool IsHeld(int code, Qt::KeyboardModifiers modifiers) {
-    static constexpr int keys[]{
-        0,         0,         0,         Qt::Key_F1, Qt::Key_F2, Qt::Key_F3, Qt::Key_Left, Qt::Key_Right,
-        Qt::Key_Z, Qt::Key_Y, Qt::Key_S, Qt::Key_D,  Qt::Key_F4};
     static constexpr Qt::KeyboardModifier combined[]{Qt::ShiftModifier, Qt::ControlModifier, Qt::AltModifier};
     if (code == NoKey) return true;
     if (code >= 0 && code < 3) return modifiers.testFlag(combined[code]);
-    return code > 0 && code < static_cast<int>(std::size(keys)) && held && held->keys.count(keys[code]);
+    return code > 0 && code < static_cast<int>(std::size(ShortcutKeys)) && held && held->keys.count(ShortcutKeys[code]);
 }
 
 /// How many keys of the action are held, all that it wants; otherwise 0.

@@ -257,6 +257,17 @@ TEST_F(Sculpting, ThePaletteSwitchesTools) {
     kit::Save(palette, "sculpt-palette");
     EXPECT_EQ(modes.GetTool(), TTool{13});
     EXPECT_TRUE(dynamic_cast<xMeshLocalReshapeWidget*>(modes.GetToolWidget()));
+    const auto press = [this](int key) {
+        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+        QApplication::sendEvent(&View(), &event);
+    };
+    press(Qt::Key_Right);
+    EXPECT_EQ(palette.GetCurrent(), TFreeformToolsPalette::LocalDeformation);
+    press(Qt::Key_Right);
+    EXPECT_EQ(palette.GetCurrent(), TFreeformToolsPalette::Add) << "the first follows the last";
+    press(Qt::Key_Left);
+    press(Qt::Key_Left);
+    EXPECT_EQ(modes.GetTool(), TTool{13});
     // Follows others, and a second click ends the tool.
     Start(static_cast<int>(xMeshGlobalReshapeWidget::Kind));
     EXPECT_EQ(palette.GetCurrent(), TFreeformToolsPalette::LocalDeformation);
