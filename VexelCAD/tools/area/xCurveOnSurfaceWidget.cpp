@@ -135,6 +135,7 @@ bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, x
         m_state.closed = true;
         m_active = 0;
     } else {
+        if (m_enableMerge) Merge(under.place);
         points[m_active] = under.place;
     }
     Changed();
@@ -196,6 +197,36 @@ bool xCurveOnSurfaceWidget::IsOnSamePiece(const vec3d& place) {
     const long long own = m_surface->FindClosestPoint(m_state.points.front().data(), true),
                     other = m_surface->FindClosestPoint(place.data(), true);
     return own >= 0 && other >= 0 && m_pieces[own] == m_pieces[other];
+}
+
+void xCurveOnSurfaceWidget::Merge(const vec3d& place) {
+    std::vector<vec3d>& points = m_state.points;
+    const int count = static_cast<int>(points.size());
+    int other = -1;
+    double nearest = pointRadius;
+    for (int i = 0; i < count; ++i)
+        if (const double away = length(points[i] - place); i != m_active && away <= nearest) {
+            nearest = away;
+            other = i;
+        }
+    if (other < 0 || (!m_state.closed && (m_active == 0 || m_active == count - 1))) return;
+    const auto walk = [&](int from, int to) {
+        double sum = 0;
+        for (int i = from; i != to; i = (i + 1) % count) sum += length(points[(i + 1) % count] - points[i]);
+        return sum;
+    };
+    // An open curve has only one way between them.
+    int from = std::min(m_active, other), to = std::max(m_active, other);
+    if (m_state.closed && walk(to, from) < walk(from, to)) std::swap(from, to);
+    std::vector<vec3d> left;
+    for (int i = to, k = 0, gone = (to - from + count) % count; k < count - gone; ++k, i = (i + 1) % count)
+        left.push_back(points[i]);
+    if (left.size() < 3) return;
+    // They begin with the merged point; open curves keep their first one in front.
+    const int before = m_state.closed ? 0 : from;
+    std::ranges::rotate(left, left.end() - before);
+    points = std::move(left);
+    m_active = before;
 }
 
 void xCurveOnSurfaceWidget::Highlight(int point, bool curve) {

@@ -18,6 +18,8 @@ public:
     void SetControlPoints(std::vector<ml::vec3d> points, bool closed);
     /// The same as an edit of the user, which can be undone.
     void Edit(std::vector<ml::vec3d> points, bool closed);
+    /// A point dragged onto another then takes out those between them, on the shorter way.
+    void SetEnableMerge(bool enable) { m_enableMerge = enable; }
     bool GetClosed() const { return m_state.closed; }
     /// Along the surface, from edge to edge. `closed` also joins the ends of an open curve; it never repeats its first
     /// point.
@@ -50,6 +52,7 @@ private:
     bool IsOnSamePiece(const ml::vec3d& place);
     void Highlight(int point, bool curve);
     void Remove(int point);
+    void Merge(const ml::vec3d& place);
     /// Lets the user return to what was before.
     void Record();
     void Changed();
@@ -61,7 +64,7 @@ private:
     std::vector<int> m_pieces;      ///< for each point of the surface the number of its piece
     Drag m_drag = Drag::None;
     int m_active = -1;
-    bool m_curveHovered = false;
+    bool m_curveHovered = false, m_enableMerge = false;
     vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube;
     ToolActors m_actors;
 };

@@ -9,6 +9,7 @@ public:
 
     explicit xDrawSurgicalGuideWidget(xMeshLabel* surface) : m_surface(surface), m_area(surface, this) {
         m_parts.Add(m_area);
+        m_area.GetCurve().SetEnableMerge(true);
     }
 
     xMeshLabel* GetSurface() const { return m_surface; }

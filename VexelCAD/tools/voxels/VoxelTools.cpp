@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeCutByAreaWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
@@ -40,6 +41,7 @@ void RegisterVoxelTools() {
     const auto offer = [](TTool kind, const QString& title, const char* icon, bool forMeshes = true) {
         OfferEditTool({kind, title, icon, forMeshes, true});
     };
+    offer(xVolumeCutByAreaWidget::Kind, QObject::tr("Cut By Area"), "cutByArea", false);
     offer(xVolumeFillHoles2DWidget::Kind, QObject::tr("Fill Holes"), "ik_fillHoles_128", false);
     offer(xVolumeMorphologyOperationsWidget::Kind, QObject::tr("Morphology Operations"), "ik_boundaryExtension_128",
           false);
@@ -65,6 +67,9 @@ void RegisterVoxelTools() {
                                  if (!label && !selected.empty()) label = selected.front();
                                  return label ? std::make_unique<xVolumeFillHoles2DWidget>(label) : nullptr;
                              });
+    xInputMode::RegisterTool(xVolumeCutByAreaWidget::Kind, [](const std::unique_ptr<xObject>& parameters) {
+        return std::make_unique<xVolumeCutByAreaWidget>(parameters && parameters->GetProperty("SaveCutPart").toBool());
+    });
     xInputMode::RegisterTool(xVolumeAddTextWidget::Kind, [](const std::unique_ptr<xObject>& parameters) {
         return std::make_unique<xVolumeAddTextWidget>(GetToolMesh(parameters));
     });

@@ -109,6 +109,15 @@ TEST_F(Area, IsWhatACurveEncloses) {
     EXPECT_NEAR(BorderRadius(), 12, 0.15);
 }
 
+TEST_F(Area, LosesALoopOfItsBorderWhenPointsMeet) {
+    for (int i = 0; i < 8; ++i) Click(12, i * 45);
+    kit::Drag(*views->GetViewWidget(TViewMode::View3D), At(12, 90), At(12, 180));
+    const auto& points = Selection().GetCurve().GetControlPoints();
+    ASSERT_EQ(points.size(), 6u);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(points.size(), 8u);
+}
+
 TEST_F(Area, IsWhatABrushPaints) {
     Selection().SetMode(TAreaSelectionMode::Brush);
     Selection().SetToolSize(8);

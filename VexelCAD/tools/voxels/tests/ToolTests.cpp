@@ -4,6 +4,7 @@
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeCutByAreaWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
@@ -48,6 +49,41 @@ TEST_F(VoxelTools, MakeVolumesThickerAndThinnerAllAround) {
         kit::Settle();
         EXPECT_NEAR(Volume(), expected, 0.01 * expected) << operation;
         EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    }
+}
+
+TEST_F(VoxelTools, CutWhatLiesBehindAPolygon) {
+    const double whole = Volume();
+    const std::string before = Voxels(*label);
+    vtkNew<vtkTransform> place;
+    place->Translate(0, 3, 0);
+    place->RotateZ(30);
+    label->SetTransform(place);
+    // A cap as high as half the radius.
+    const double cap = 5 / 32. * whole;
+    for (const bool invert : {false, true}) {
+        auto parameters = std::make_unique<xObject>();
+        parameters->SetProperty("SaveCutPart", invert);
+        ASSERT_TRUE(xDocument::GetInputMode()->SetTool(xVolumeCutByAreaWidget::Kind, std::move(parameters)));
+        auto& params = GetParams<xMeshCutByAreaParams>();
+        const ml::vec3d middle(views->GetViewWidget(TViewMode::View3D)->GetCamera()->GetFocalPoint());
+        const ml::vec3d right =
+            cross(ml::vec3d(views->GetViewWidget(TViewMode::View3D)->GetCamera()->GetViewUp()),
+                  ml::vec3d(views->GetViewWidget(TViewMode::View3D)->GetCamera()->GetViewPlaneNormal()));
+        const double x = radius / 2 + dot(ml::vec3d(0, 3, 0) - middle, right);
+        for (const QPointF& at : {QPointF(x, -13), {x + 9, -13}, {x + 9, 13}, {x, 13}})
+            Stroke(TViewMode::View3D, at, at, "volume-cut");
+        params.SetInvert(invert);
+        params.SetSaveCutPart(invert);
+        params.InvokeCut();
+        kit::Settle();
+        EXPECT_NEAR(Volume(), invert ? cap : whole - cap, 0.01 * whole);
+        const auto& objects = document.GetVisualObjects();
+        ASSERT_EQ(objects.size(), invert ? 2u : 1u);
+        if (invert) EXPECT_NEAR(objects.back()->GetMesh()->ComputeVolume(), whole - cap, 0.01 * whole);
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_TRUE(Voxels(*label) == before);
+        EXPECT_EQ(objects.size(), 1u);
     }
 }
 
