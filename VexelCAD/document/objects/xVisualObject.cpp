@@ -62,7 +62,6 @@ void xVisualObject::Allocate() {
     m_outlineActor = vtkSmartPointer<vtkOpenGLActor>::New();
     m_outlineActor->SetMapper(outlineMapper);
     m_outlineActor->SetUserTransform(m_transform);
-    m_outlineActor->GetProperty()->SetLineWidth(2);
     m_outlineActor->GetProperty()->LightingOff();
 }
 

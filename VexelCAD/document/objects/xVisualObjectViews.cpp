@@ -1,6 +1,7 @@
 #include <vtkActor.h>
 #include <vtkOpenGLActor.h>
 #include <vtkOpenGLPolyDataMapper.h>
+#include <vtkProperty.h>
 #include <vtkTransform.h>
 
 #include "VexelCAD/document/drawing/xCameraInterface.h"
@@ -171,6 +172,7 @@ void xVisualObject::OnViewWidgetEvent(xView* view, TViewEvent event) {
     if (!view->IsViewMode3D() && (m.render & RenderInSlices)) ShowInSlices(view, event);
     if (event != TViewEvent::Repaint) return;
     if (own && (m.render & RenderInView)) {
+        m_outlineActor->GetProperty()->SetLineWidth(static_cast<float>(2 * view->GetPixelRatio()));
         if (view->AddActor(m_outlineActor, GetRenderingLayer(), TActorProperties::Kept, 1, true)) {
             view->UnregisterLambda(this);
             view->RegisterLambda(this, [this](xCameraInterface* camera) { UpdateOutline(camera); });

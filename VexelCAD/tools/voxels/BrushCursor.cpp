@@ -67,7 +67,6 @@ BrushCursor::BrushCursor() {
     const auto mapper = MakeLineMapper3D();
     mapper->SetInputData(m_line);
     actor->SetMapper(mapper);
-    actor->GetProperty()->SetLineWidth(3);
     actor->GetProperty()->LightingOff();
 }
 
@@ -164,6 +163,8 @@ void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double ra
 }
 
 void BrushCursor::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    const auto width = [view](int designed) { return static_cast<float>(designed * view->GetPixelRatio()); };
+    if (view->IsViewMode3D()) m_space.Get(0)->GetProperty()->SetLineWidth(width(3));
     m_space.OnViewWidgetEvent(view, event);
     if (view->IsViewMode3D() || !view->GetPlane()) return;
     if (event == TViewEvent::Closed) {
@@ -182,7 +183,7 @@ void BrushCursor::OnViewWidgetEvent(xView* view, TViewEvent event) {
         mapper->ScalarVisibilityOff();
         circle.actor->SetMapper(mapper);
         circle.actor->PickableOff();
-        circle.actor->GetProperty()->SetLineWidth(2);
+        circle.actor->GetProperty()->SetLineWidth(width(2));
         circle.actor->GetProperty()->LightingOff();
         vtkNew<vtkPolyDataMapper> taken;
         taken->SetInputData(circle.taken);
