@@ -62,16 +62,18 @@ vec3d Moved(const Matrix& m, const vec3d& p) {
     return vec3d(registration::MovePoint(m, vec3f(p)));
 }
 
-std::optional<Matrix> Fit(const std::vector<vec3f>& from, const std::vector<vec3f>& to) {
-    const std::vector<float> weights(from.size(), 1);
+std::optional<Matrix> Fit(const std::vector<vec3f>& from, const std::vector<vec3f>& to,
+                          const std::vector<float>& weights) {
     return registration::fit_landmarks(from, to, weights, registration::freedom::rigid);
 }
 
-/// What comes to lie on each other, and the move that fits just that.
+/// What comes to lie on each other, and the move that fits just that. A marker that was bent away, or whose middle a
+/// filling beside it hides, pulls less than the others.
 MarkerMatch Settle(Places markers, Places spots, Matrix move, double limit) {
     MarkerMatch match;
     for (int round = 0; round < 3; ++round) {
         std::vector<vec3f> from, to;
+        std::vector<float> weights;
         std::vector<char> taken(spots.size());
         for (const vec3d& marker : markers) {
             const vec3d place = Moved(move, marker);
@@ -85,9 +87,10 @@ MarkerMatch Settle(Places markers, Places spots, Matrix move, double limit) {
             taken[nearest] = 1;
             from.emplace_back(marker);
             to.emplace_back(spots[nearest]);
+            weights.push_back(float(std::exp(-least)));
         }
         if (from.size() < 3) return {};
-        const auto better = Fit(from, to);
+        const auto better = Fit(from, to, weights);
         if (!better) return {};
         match = {move = *better, int(from.size()), 0};
         for (std::size_t i = 0; i < from.size(); ++i)
@@ -139,7 +142,7 @@ std::array<MarkerMatch, 2> Search(Places markers, Places spots, double limit) {
                                 std::abs(distance(spots[j], spots[k]) - bc) > limit)
                                 continue;
                             const auto move = Fit({vec3f(markers[a]), vec3f(markers[b]), vec3f(markers[c])},
-                                                  {vec3f(spots[i]), vec3f(spots[j]), vec3f(spots[k])});
+                                                  {vec3f(spots[i]), vec3f(spots[j]), vec3f(spots[k])}, {1, 1, 1});
                             if (move) enter(Settle(markers, spots, *move, limit));
                         }
                     }

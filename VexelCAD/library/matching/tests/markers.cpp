@@ -50,6 +50,15 @@ TEST(MarkerMatch, FindsTheMarkersAmongOtherSpotsOrTellsWhyNot) {
                       0.3)
                 << one.Name;
     }
+    // One that was bent away pulls the others along by less than an eighth of its way.
+    std::vector<vec3d> bent = markers;
+    bent[3].z += 0.9;
+    MarkerFault none{};
+    const auto match = MatchMarkers(markers, bent, none);
+    ASSERT_TRUE(match);
+    double off = 0;
+    for (const vec3d& m : markers) off += distance(registration::MovePoint(match->Move, vec3f(m)), vec3f(m)) / 8;
+    EXPECT_LT(off, 0.9 / 8);
     // Three markers whose triangle is there twice.
     const std::vector<vec3d> three(markers.begin(), markers.begin() + 3);
     std::vector<vec3d> twice = three;
