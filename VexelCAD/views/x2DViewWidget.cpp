@@ -164,19 +164,20 @@ QPointF x2DViewWidget::FromTop(QPointF pixel) const {
 }
 
 void x2DViewWidget::UpdateLineIndicators() {
-    const vec3d origin = m_dataset->GetOrigin(), at = WorldToDisplay(origin);
     m_indicators.DisableRotation(!m_dataset->AreRotationsEnabled());
-    for (int line = 0; line < 2; ++line) {
-        const vec3d along = cross(vec3d(m_plane->GetNormal()), vec3d(m_crossing[line]->GetNormal()));
-        const vec3d way = WorldToDisplay(origin + along) - at;
-        m_indicators.SetLine(line, FromTop({at.x, at.y}), {way.x, -way.y},
-                             GetSliceColor(OtherSlice(GetViewMode(), line)), QRectF(QPointF(), QSizeF(FrameSize())),
-                             devicePixelRatioF());
-    }
+    for (int line = 0; line < 2; ++line)
+        ShowLine(line, OtherSlice(GetViewMode(), line), m_dataset->GetOrigin(),
+                 cross(vec3d(m_plane->GetNormal()), vec3d(m_crossing[line]->GetNormal())));
+}
+
+void x2DViewWidget::ShowLine(int line, TViewMode slice, const vec3d& through, const vec3d& along) {
+    const vec3d at = WorldToDisplay(through), way = WorldToDisplay(through + along) - at;
+    m_indicators.SetLine(line, FromTop({at.x, at.y}), {way.x, -way.y}, GetSliceColor(slice),
+                         QRectF(QPointF(), QSizeF(FrameSize())), devicePixelRatioF());
 }
 
 bool x2DViewWidget::HoverHandle(int x, int y) {
-    if (!m_dataset || !ShowsWorld()) return false;
+    if (!m_dataset) return false;
     UpdateLineIndicators();
     const int handle = m_indicators.OnHover(FromTop(QPointF(x, y)));
     const bool entered = m_indicators.ShowHandles(true), found = handle != x2DSliceIndicators::Nothing;
@@ -202,17 +203,17 @@ void x2DViewWidget::DragHandle(QPoint from, QPoint to) {
         const vec3d a = before - origin, b = now - origin;
         m_dataset->Rotate(std::atan2(dot(cross(a, b), normal), dot(a, b)), normal);
     } else {
-        const vec3d across(m_crossing[x2DSliceIndicators::LineOf(handle)]->GetNormal());
+        // Within this slice, which the other one may cross aslant.
+        const vec3d other(m_crossing[x2DSliceIndicators::LineOf(handle)]->GetNormal());
+        const vec3d across = normalized(other - normal * dot(other, normal));
         m_dataset->SetOrigin(origin + across * dot(now - before, across));
     }
 }
 
 void x2DViewWidget::PaintOver(QPainter& painter) {
     if (!m_dataset) return;
-    if (ShowsWorld()) {
-        UpdateLineIndicators();
-        m_indicators.Paint(painter);
-    }
+    UpdateLineIndicators();
+    m_indicators.Paint(painter);
     const QSize size = FrameSize();
     const double ratio = devicePixelRatioF(), edge = 5 * ratio;
     QFont font("Roboto");

@@ -29,7 +29,7 @@ public:
     bool HoverHandle(int x, int y);
     void LeaveHandles();
     /// Moves or turns the other slices by their handle that is lit, while the mouse goes from one pixel to another.
-    void DragHandle(QPoint from, QPoint to);
+    virtual void DragHandle(QPoint from, QPoint to);
     void SetScalarRange(double window, double level);
     /// Window and level.
     std::pair<double, double> GetScalarRange() const;
@@ -47,12 +47,16 @@ public:
 protected:
     void showEvent(QShowEvent* event) override;
     void PaintOver(QPainter& painter) override;
+    /// Where the other slices cross this one, in the colours of their frames.
+    virtual void UpdateLineIndicators();
+    /// Through a point of this slice.
+    void ShowLine(int line, TViewMode slice, const ml::vec3d& through, const ml::vec3d& along);
+
+    x2DSliceIndicators m_indicators;
 
 private:
     void OnPlaneChanged();
     void FaceSlice(bool fit);
-    /// Where the other slices cross this one, in the colours of their frames.
-    void UpdateLineIndicators();
     QPointF FromTop(QPointF pixel) const;
 
     xDataset* m_dataset;
@@ -61,6 +65,5 @@ private:
     vtkSmartPointer<vtkCallbackCommand> m_planeCommand, m_crossCommand;
     vtkSmartPointer<vtkImageResliceMapper> m_mapper;
     vtkSmartPointer<vtkImageSlice> m_slice;
-    x2DSliceIndicators m_indicators;
     bool m_fitted = false;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "VexelCAD/library/ml/turned.h"
 
@@ -55,6 +56,7 @@ void xDataset::Rotate(double angle, const ml::vec3d& axis) {
     const double size = length(axis);
     if (!m_rotations || angle == 0 || size == 0) return;
     m_acrossArch = false;
+    m_crossAngle = 0;
     const ml::vec3d about = axis / size;
     for (const auto& plane : m_planes) {
         const ml::vec3d normal(plane->GetNormal());
@@ -70,14 +72,24 @@ void xDataset::SetOriginAlign(const ml::vec3d& origin, const ml::vec3d& up, cons
     if (!m_rotations) return;
     m_acrossArch = true;
     const ml::vec3d axial = normalized(up), coronal = normalized(axial * dot(along, axial) - along);
-    const ml::vec3d normals[]{cross(coronal, axial), coronal, axial};
+    const ml::vec3d normals[]{cross(coronal, axial), coronal * std::cos(m_crossAngle) + axial * std::sin(m_crossAngle),
+                              axial};
     for (int axis = 0; axis < 3; ++axis)
         if (distance(ml::vec3d(m_planes[axis]->GetNormal()), normals[axis]) > 1e-9)
             Place(*m_planes[axis], normals[axis]);
 }
 
+void xDataset::SetCrossAngle(double angle) {
+    constexpr double most = std::numbers::pi / 4;
+    if (!m_acrossArch) return;
+    m_crossAngle = std::clamp(angle, -most, most);
+    const ml::vec3d axial(m_planes[2]->GetNormal()), coronal = cross(axial, ml::vec3d(m_planes[0]->GetNormal()));
+    Place(*m_planes[1], coronal * std::cos(m_crossAngle) + axial * std::sin(m_crossAngle));
+}
+
 void xDataset::ResetOrientations() {
     m_acrossArch = false;
+    m_crossAngle = 0;
     for (int axis = 0; axis < 3; ++axis) {
         const ml::vec3d normal(axis == 0, axis == 1, axis == 2);
         if (distance(ml::vec3d(m_planes[axis]->GetNormal()), normal) > 0) Place(*m_planes[axis], normal);

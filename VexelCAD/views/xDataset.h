@@ -10,7 +10,8 @@
 #include "VexelCAD/library/ml/vec3.h"
 
 /// The patient's CT under the document: a volume in the world, in mm, and the three planes that the slice views show.
-/// They pass through one point, the origin, and stand square on each other. The volume belongs to the planner.
+/// They pass through one point, the origin, and stand square on each other unless the one across an arch leans. The
+/// volume belongs to the planner.
 class xDataset {
 public:
     explicit xDataset(vtkImageData* image);
@@ -29,6 +30,11 @@ public:
     /// the cheek is on the left.
     void SetOriginAlign(const ml::vec3d& origin, const ml::vec3d& up, const ml::vec3d& along);
     bool IsAcrossArch() const { return m_acrossArch; }
+    /// Leans the coronal plane, where it stands across an arch, from `up` towards `along`, such as to follow an
+    /// implant. In radians, up to an eighth of a turn to either side. It holds along the arch until the planes are
+    /// turned.
+    void SetCrossAngle(double angle);
+    double GetCrossAngle() const { return m_crossAngle; }
     /// Lays them along the volume again.
     void ResetOrientations();
     /// Without rotations they stay along it.
@@ -45,5 +51,6 @@ private:
     vtkSmartPointer<vtkImageData> m_image;
     std::array<vtkSmartPointer<vtkPlane>, 3> m_planes;
     ml::vec3d m_origin;
+    double m_crossAngle = 0;
     bool m_rotations = true, m_acrossArch = false;
 };

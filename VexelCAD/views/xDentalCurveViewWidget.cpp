@@ -4,7 +4,7 @@
 #include <vtkPoints.h>
 #include <vtkProperty.h>
 
-#include <QPainter>
+#include <cmath>
 
 #include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -18,6 +18,7 @@ namespace {
 
 /// How far the panorama can be led across the arch.
 constexpr double toEachSide = 10;  // mm
+constexpr int axialLine = 0;
 
 }  // namespace
 
@@ -47,7 +48,11 @@ xDentalCurveViewWidget::~xDentalCurveViewWidget() {
 }
 
 void xDentalCurveViewWidget::MoveOrigin(int x, int y) {
-    const vec3d at = PickedWorldPoint(x, y), place = m_curve.ToWorld(at), step(0.5, 0, 0);
+    Align(PickedWorldPoint(x, y));
+}
+
+void xDentalCurveViewWidget::Align(const vec3d& at) {
+    const vec3d place = m_curve.ToWorld(at), step(0.5, 0, 0);
     m_ct.SetOriginAlign(place, m_curve.ToWorld(at + vec3d(0, 0, 1)) - place,
                         m_curve.ToWorld(at + step) - m_curve.ToWorld(at - step));
 }
@@ -117,11 +122,27 @@ void xDentalCurveViewWidget::showEvent(QShowEvent* event) {
     m_later.start(0);
 }
 
-void xDentalCurveViewWidget::PaintOver(QPainter& painter) {
-    x2DViewWidget::PaintOver(painter);
-    const vec3d at = WorldToDisplay(m_curve.ToDental(m_ct.GetOrigin()));
-    const QSize size = FrameSize();
-    painter.setPen(QPen(QColor(255, 255, 255, 150), GetPixelRatio()));
-    painter.drawLine(QLineF(at.x, 0, at.x, size.height()));
-    painter.drawLine(QLineF(0, size.height() - at.y, size.width(), size.height() - at.y));
+void xDentalCurveViewWidget::UpdateLineIndicators() {
+    const vec3d at = m_curve.ToDental(m_ct.GetOrigin());
+    const double angle = m_ct.GetCrossAngle();
+    m_indicators.DisableRotation(true);
+    ShowLine(axialLine, TViewMode::Axial, at, {1, 0, 0});
+    m_indicators.DisableRotation(!m_ct.AreRotationsEnabled());
+    ShowLine(1 - axialLine, TViewMode::Coronal, at, {std::sin(angle), 0, std::cos(angle)});
+}
+
+void xDentalCurveViewWidget::DragHandle(QPoint from, QPoint to) {
+    const int handle = m_indicators.GetHovered();
+    if (handle == x2DSliceIndicators::Nothing) return;
+    vec3d at = m_curve.ToDental(m_ct.GetOrigin());
+    const vec3d before = PickedWorldPoint(from.x(), from.y()), now = PickedWorldPoint(to.x(), to.y());
+    if (x2DSliceIndicators::IsRing(handle)) {
+        if (!m_ct.IsAcrossArch()) Align(at);
+        const vec3d way = now - at;
+        m_ct.SetCrossAngle(std::atan2(way.z < 0 ? -way.x : way.x, std::abs(way.z)));
+    } else {
+        const int axis = x2DSliceIndicators::LineOf(handle) == axialLine ? 2 : 0;
+        at[axis] += now[axis] - before[axis];
+        Align(at);
+    }
 }

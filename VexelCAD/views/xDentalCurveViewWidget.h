@@ -13,7 +13,8 @@
 
 /// The panorama: the CT laid flat along the dental arch, with the outlines of the objects. Two lines mark where the
 /// slices meet; the mouse moves them along the arch, where the coronal one then lies across it, and its wheel leads to
-/// its sides. Tools have no part in it. Made while the CAD module is loaded.
+/// its sides. By the rings on its line the coronal one leans along the arch. Tools have no part in it. Made while the
+/// CAD module is loaded.
 class xDentalCurveViewWidget : public x2DViewWidget,
                                private IxMeshLabelEvent,
                                private IxObjectsChangeEvent,
@@ -25,11 +26,12 @@ public:
     ~xDentalCurveViewWidget() override;
 
     void MoveOrigin(int x, int y) override;
+    void DragHandle(QPoint from, QPoint to) override;
     bool ShowsWorld() const override { return false; }
 
 protected:
     void showEvent(QShowEvent* event) override;
-    void PaintOver(QPainter& painter) override;
+    void UpdateLineIndicators() override;
 
 private:
     struct Outline {
@@ -39,6 +41,7 @@ private:
         vtkMTimeType changed = 0;  ///< when the surface was cut
     };
     xDentalCurveViewWidget(const xDentalCurve& curve, std::unique_ptr<xDataset> flat, xDataset& ct, QWidget* parent);
+    void Align(const ml::vec3d& dental);
     /// -1: all objects have changed.
     void Follow(int object);
     void Update();

@@ -101,4 +101,16 @@ TEST(DentalCurve, SlicesLieAcrossTheArch) {
         EXPECT_GT(dot(cross(normal, vec3d(0, 0, 1)), -outwards), 0.99);
         EXPECT_NEAR(dataset.GetPlane(TViewMode::Axial)->GetNormal()[2], 1, 1e-9);
     }
+    // A slice that leans holds what leans like it, also further along the arch.
+    constexpr double lean = 0.3;
+    dataset.SetCrossAngle(lean);
+    for (const double angle : {2.9, 0.7}) {
+        const vec3d along = normalized(OnArch(angle + 0.001) - OnArch(angle - 0.001));
+        if (angle < 1) dataset.SetOriginAlign(OnArch(angle), {0, 0, 1}, along);
+        const vec3d normal(dataset.GetPlane(TViewMode::Coronal)->GetNormal());
+        EXPECT_NEAR(dot(normal, along * std::sin(lean) + vec3d(0, 0, std::cos(lean))), 0, 0.01);
+        EXPECT_NEAR(dot(normal, OnArch(angle, 1) - vec3d(0, 0, 3)), 0, 0.01);
+    }
+    dataset.Rotate(0.1, {0, 0, 1});
+    EXPECT_EQ(dataset.GetCrossAngle(), 0);
 }
