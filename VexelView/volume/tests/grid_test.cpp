@@ -1,9 +1,12 @@
+#include <QAbstractButton>
 #include <cmath>
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/volume/GridChanges.h"
 #include "VexelView/volume/VolumePages.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/tests/openwindow.h"
 
 namespace {
@@ -103,3 +106,19 @@ TEST_F(GridChange, TiltsWithoutMirroring) {
 }
 
 }  // namespace
+
+/// The mark is a single voxel.
+TEST_F(GridChange, SurfacesOfTheImagesHaveNoSpecksButMarkers) {
+    const MmPoint place = Volume().Convert3D_mm(marker->GetFrame()->Origin);
+    Form().LayoutManager->SetLayoutType(_WIZARD_DOUBLESCAN_LAYOUT);
+    for (const auto& [button, shown] : {std::pair("btnGenerateProsthesis", false), {"btnGeneratePoints", true}}) {
+        Form().findChild<QAbstractButton*>(button)->click();
+        kit::Settle();
+        const xPolyDataPtr surface = planmesh::InPatient(*planmesh::All(Form()).back(), Volume());
+        double nearest = HUGE_VAL;
+        for (const auto& point : surface->Points())
+            nearest = std::min(nearest, distance(ml::vec3d(point), ml::vec3d(place.v)));
+        EXPECT_GT(surface->GetNumberOfPolys(), 1000) << button;
+        EXPECT_EQ(nearest < 2.1, shown) << button << nearest;
+    }
+}
