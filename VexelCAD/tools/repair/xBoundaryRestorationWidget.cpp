@@ -82,7 +82,8 @@ void xBoundaryRestorationWidget::SetMesh(std::shared_ptr<xPolyData> mesh) {
 void xBoundaryRestorationWidget::Reset() {
     SetHint(m_params.BridgeMode.Value
                 ? QObject::tr("Click two places on each of the two stretches to join, then press Apply.")
-                : QObject::tr("Click two places on a border, bend the curve between them, then press Apply."));
+                : QObject::tr("Click two places on a border and bend the curve between them. Go on at the next gap, or "
+                              "press Apply."));
     xDocument::GetUndoManager()->Remove<Undo>(false, true);
     m_curve.Restart({});
     m_places.clear();
