@@ -1,0 +1,67 @@
+"""A guide for two implants, with a sleeve that shapes its support, a name and a sleeve index, is exported. Each of its
+bores lies where the plan has the sleeve."""
+import math
+from pathlib import Path
+
+from driving import *
+from driving.crowns import add, check_solid, cross, middle_of_hole, sub, triangles
+from driving.designs import *
+from driving.studies import *
+
+home = Path.home()
+
+
+def middle(points):
+    return [sum(values) / len(points) for values in zip(*points)]
+
+
+def check_bore(guide, sleeve):
+    """The sleeve is a turned part, and its rim is at one end: what lies far from its middle leads along the axis."""
+    points = [point for triangle in sleeve for point in triangle]
+    inside = middle(points)
+    axis = middle([[value * math.dist(point, inside) for value in sub(point, inside)] for point in points])
+    axis = [value / math.hypot(*axis) for value in axis]
+    wall = [one for one in guide if all(math.hypot(*cross(sub(point, inside), axis)) < 4 for point in one)]
+    for height in (-2, 0, 1):
+        place = add(inside, axis, height)
+        off = math.dist(middle_of_hole(wall, place, axis), place)
+        assert off < 0.02, f"the bore is {off:.3f} mm off"
+
+
+phantom("scan", home / "lower.stl", "--triangles", "100000")
+open_study(size="230x200x190", spacing="0.5")
+press(label="Pano")
+press(label="Mandible", window="showWarningDialog")
+gone("showWarningDialog")
+drag(kind="xViewWidget2D", nth=1, start=(0.3, 0.5), end=(0.3, 0.66))  # down to the lower jaw
+for x, y in ((0.23, 0.52), (0.27, 0.38), (0.34, 0.27), (0.5, 0.18), (0.66, 0.27), (0.73, 0.38), (0.77, 0.52)):
+    press(kind="xViewWidget2D", at=(x, y))
+import_scan(home / "lower.stl")
+press(label="Implants")
+for place, sleeve in (((0.772, 0.417), "S5 Slim"), ((0.228, 0.417), "S4")):
+    press("implantWizardTeethView", at=place)
+    row("listwidget_sleeve", sleeve, window="ImplantLibrary")
+    press("btnApply", window="ImplantLibrary")
+    gone("ImplantLibrary")
+
+press(label="Surgical Guide")
+wait_for(label="Generate Undercut", patience=LOAD)
+press("nextButton")
+wait_for(label="Create Guide", patience=LOAD)
+press(label="Assisted Guide Generation")
+find(label="Delete Guide", patience=LOAD)
+picture("guide-1-created")
+choose("IndexedSleeve", "46")
+press(label="Add Sleeve Index")
+type("text", "ANNA")
+press(label="Add Text")
+drag(kind="x3DViewWidget", start=(0.43, 0.75), end=(0.55, 0.75))
+find(label="Texts", patience=LOAD)
+picture("guide-2-named")
+press("nextButton")
+find("btnExportForCADCAM", patience=LOAD)
+write_files("out.stl", 6, "btnExportForCADCAM")
+guide = triangles(home / "out_36-46 (Surgical Guide).stl")
+check_solid(guide, least=2000, most=12000)
+for tooth in (36, 46):
+    check_bore(guide, triangles(home / f"out_{tooth}_Sleeve.stl"))
