@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
 
+#include "VexelCAD/document/drawing/xColorLUT.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
@@ -178,7 +179,9 @@ void xVolumeSplitToComponentsWidget::Split() {
     const QString& text = label->GetRawDisplayText();
     text.isEmpty() ? part->SetName(label->GetName() + " " + QObject::tr("Split"))
                    : part->SetDisplayText(text + " " + QObject::tr("Split"));
-    part->SetColor(piece.color, false);
+    // Pieces that are split off one after the other are easy to tell apart.
+    const double place = (m_selected + 1.) / (static_cast<double>(m_pieces.size()) + 1);
+    part->SetColor(xColor(xColorLUT().GetColor(place).data(), 1), false);
     part->Reconstruct();
 
     const auto& history = xDocument::GetUndoManager();

@@ -80,7 +80,9 @@ TEST_F(VoxelTools, CutWhatLiesBehindAPolygon) {
         EXPECT_NEAR(Volume(), invert ? cap : whole - cap, 0.01 * whole);
         const auto& objects = document.GetVisualObjects();
         ASSERT_EQ(objects.size(), invert ? 2u : 1u);
-        if (invert) EXPECT_NEAR(objects.back()->GetMesh()->ComputeVolume(), whole - cap, 0.01 * whole);
+        if (invert) {
+            EXPECT_NEAR(objects.back()->GetMesh()->ComputeVolume(), whole - cap, 0.01 * whole);
+        }
         EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
         EXPECT_TRUE(Voxels(*label) == before);
         EXPECT_EQ(objects.size(), 1u);
