@@ -2,18 +2,26 @@
 
 #include <vtkPoints.h>
 
+#include <QApplication>
+#include <QDir>
+#include <QFileDialog>
+#include <QRegularExpression>
 #include <algorithm>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/library/cut/curve_cutter.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/StraightenMesh.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/tools/base/CarryColors.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 #include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3f;
@@ -56,6 +64,22 @@ struct Side {
         return filled;
     }
 };
+
+/// Asks for a file and writes both parts as they were cut, and beside them the whole, in the object's frame.
+void ExportSplit(const QString& name, xPolyData* kept, xPolyData* taken) {
+    QString proposed = name;
+    proposed.remove(QRegularExpression("[^a-zA-Z0-9_]"));
+    const QString title = QObject::tr("Save split mesh");
+    const QString chosen = QFileDialog::getSaveFileName(QApplication::activeWindow(), title,
+                                                        QDir::home().filePath(proposed + ".stl"), "(*.stl)");
+    if (chosen.isEmpty()) return;
+    const QFileInfo file(chosen);
+    const QString end = '.' + (file.completeSuffix().isEmpty() ? QString("stl") : file.completeSuffix());
+    const xPolyDataPtr whole = MakePolyData();
+    xMeshLibrary::MergePolys({kept, taken}, whole.get(), true, false);
+    for (const auto& [part, mesh] : {std::pair("_dome", kept), {"_vessels", taken}, {"", whole.get()}})
+        if (!Succeeded(xFileUtils::STLWrite(file.dir().filePath(file.baseName() + part + end), mesh), title)) return;
+}
 
 }  // namespace
 
@@ -135,6 +159,8 @@ void xMeshCutBySplineWidget::Cut() {
     std::vector<vec3f> path = ClosedPath();
     if (!path.empty()) path.push_back(path.front());
     Side kept, taken;
+    const bool exports = ReadIntegerSetting("Custom", "EXPORT_SPLIT_MESH", 0) != 0;
+    const xPolyDataPtr first = MakePolyData(), second = MakePolyData();
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
     const bool cut = Edit([&](xPolyData& mesh, Job& job) -> Status {
         if (m_enclosed.empty())
@@ -150,6 +176,10 @@ void xMeshCutBySplineWidget::Cut() {
         const bool invert = m_params.InvertCuttingArea.Value;
         taken.Take(cutter, invert ? classification::above : classification::below);
         kept.Take(cutter, invert ? classification::below : classification::above);
+        if (exports) {
+            first->DeepCopy(kept.mesh.get());
+            second->DeepCopy(taken.mesh.get());
+        }
         for (Side* const side : {&kept, &taken}) {
             if (side == &taken && !savePart) break;
             if (m_params.EdgesStraighten.Value)
@@ -161,6 +191,7 @@ void xMeshCutBySplineWidget::Cut() {
         return {};
     });
     if (!cut) return;
+    if (exports) ExportSplit(m_object->GetDisplayText(), first.get(), second.get());
     if (savePart) AddPart(m_object, taken.mesh.get(), QObject::tr("Cut"));
     finishedCallback ? finishedCallback() : Finish();
 }

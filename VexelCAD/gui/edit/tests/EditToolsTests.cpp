@@ -1,6 +1,8 @@
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
+#include <QFileDialog>
+
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
 #include "VexelCAD/io/ArrayNames.h"
@@ -348,6 +350,27 @@ TEST_F(EditedScan, IsCutInTwoByEveryTool) {
     Open<xMeshCutByAreaWidget>();
     for (int i = 0; i < 4; ++i) Click(corners[i]);
     check("edit-area", 64 * 1.04);
+}
+
+/// Both parts and the whole, when the settings ask for files.
+TEST_F(EditedScan, IsWrittenInPartsWhereItWasCut) {
+    WriteIntegerSetting("Custom", "EXPORT_SPLIT_MESH", 1);
+    watch.disconnect();
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        if (!dialog) return;
+        dialog->selectFile(home.filePath("Split.stl"));
+        QMetaObject::invokeMethod(dialog, "accept");
+    });
+    watch.start(50);
+    Open<xMeshCutBySplineWidget>();
+    for (const ml::vec3d& p : {ml::vec3d(-4, -4, 6), {4, -4, 6}, {4, 4, 6}, {-4, 4, 6}}) Click(p);
+    kit::Settle();
+    Press("Cut");
+    const auto triangles = [&](const char* name) { return (QFileInfo(home.filePath(name)).size() - 84) / 50; };
+    EXPECT_GT(triangles("Split_dome.stl"), triangles("Split_vessels.stl"));
+    EXPECT_GT(triangles("Split_vessels.stl"), 100);
+    EXPECT_EQ(triangles("Split.stl"), triangles("Split_dome.stl") + triangles("Split_vessels.stl"));
 }
 
 TEST_F(EditedScan, HasNoNewHoleAfterACutWhenAsked) {
