@@ -126,7 +126,7 @@ bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, x
         Highlight(under.point, under.piece >= 0);
         return under.surface;
     }
-    if (m_drag == Drag::Removes || !under.surface || !IsOnSamePiece(under.place)) return true;
+    if (m_drag == Drag::Removes || !under.surface || !MayHold(under.place)) return true;
     std::vector<vec3d>& points = m_state.points;
     const int last = static_cast<int>(points.size()) - 1;
     const bool atEnd = !m_state.closed && last >= 3 && (m_active == last || m_active == 0);
@@ -152,7 +152,7 @@ bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys key
         return true;
     }
     if (!under.surface || keys != TModifierKeys::None || (under.piece < 0 && m_state.closed)) return false;
-    if (!IsOnSamePiece(under.place)) return true;
+    if (!MayHold(under.place)) return true;
     m_active = under.piece >= 0 ? under.piece + 1 : static_cast<int>(m_state.points.size());
     m_state.points.insert(m_state.points.begin() + m_active, under.place);
     m_drag = Drag::Moves;
@@ -183,7 +183,10 @@ void xCurveOnSurfaceWidget::Remove(int point) {
     Changed();
 }
 
-bool xCurveOnSurfaceWidget::IsOnSamePiece(const vec3d& place) {
+bool xCurveOnSurfaceWidget::MayHold(const vec3d& place) {
+    const long long other = m_surface->FindClosestPoint(place.data(), true);
+    const std::vector<unsigned char>& mask = m_surface->GetProtectionMask();
+    if (other < 0 || (other < std::ssize(mask) && mask[other])) return false;
     if (m_state.points.empty() || (m_state.points.size() == 1 && m_drag == Drag::Moves)) return true;
     const std::size_t count = m_surface->GetMesh()->GetNumberOfPoints();
     if (m_pieces.size() != count) {
@@ -194,9 +197,8 @@ bool xCurveOnSurfaceWidget::IsOnSamePiece(const vec3d& place) {
         });
     }
     // The first point may be the one that is dragged; it stands on the same piece as the others.
-    const long long own = m_surface->FindClosestPoint(m_state.points.front().data(), true),
-                    other = m_surface->FindClosestPoint(place.data(), true);
-    return own >= 0 && other >= 0 && m_pieces[own] == m_pieces[other];
+    const long long own = m_surface->FindClosestPoint(m_state.points.front().data(), true);
+    return own >= 0 && m_pieces[own] == m_pieces[other];
 }
 
 void xCurveOnSurfaceWidget::Merge(const vec3d& place) {

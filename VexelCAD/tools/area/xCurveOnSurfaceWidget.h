@@ -48,8 +48,8 @@ private:
     };
 
     Under Find(int x, int y, xViewWidget* view) const;
-    /// No path leads from one loose piece of the surface to another.
-    bool IsOnSamePiece(const ml::vec3d& place);
+    /// Protected places take no points, and no path leads from one loose piece of the surface to another.
+    bool MayHold(const ml::vec3d& place);
     void Highlight(int point, bool curve);
     void Remove(int point);
     void Merge(const ml::vec3d& place);

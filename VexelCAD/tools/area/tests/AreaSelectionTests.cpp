@@ -116,6 +116,10 @@ TEST_F(Area, LosesALoopOfItsBorderWhenPointsMeet) {
     ASSERT_EQ(points.size(), 6u);
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(points.size(), 8u);
+    auto& scan = dynamic_cast<xMeshLabel&>(*document.GetVisualObjects().front());
+    scan.GetProtectionMask().assign(scan.GetMesh()->GetNumberOfPoints(), 1);
+    Click(3, 0);
+    EXPECT_EQ(points.size(), 8u) << "the surface is protected";
 }
 
 TEST_F(Area, IsWhatABrushPaints) {
