@@ -59,6 +59,10 @@ Result<teeth::Midline> FindMidline(const SetupDesign& design);
 /// The teeth of one side become mirror images of the others'.
 Act<SetupDesign> MirrorTeeth(int jaw, bool fromRight, const teeth::Midline& plane);
 
+/// Parts the teeth of both jaws where they cut into each other. `jaws`: all that there are. `cut` gets their names.
+Act<SetupDesign> CutOcclusion(const std::vector<SetupDesign>& jaws, float offset, float roundness,
+                              std::shared_ptr<QStringList> cut);
+
 /// The plane that fits best through places on the patient, as large as a jaw. Fails when they lie in a line.
 Act<SetupDesign> AddReferencePlane(int jaw, std::vector<ml::vec3d> places);
 Act<SetupDesign> DuplicateLastPlane(int jaw);

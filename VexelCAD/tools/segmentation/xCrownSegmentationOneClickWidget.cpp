@@ -23,6 +23,45 @@ xCrownSegmentationOneClickWidget::xCrownSegmentationOneClickWidget(xMeshLabel* s
         if (Export) Export();
     });
     Bind(m_params.ClearCurrentCrownSeeds, [this] { Clear(m_tooth); });
+    m_params.SetInvertSegmentationVisible(false);
+    m_params.SetApplyVisible(false);
+}
+
+std::vector<bool> xCrownSegmentationOneClickWidget::FindOne() const {
+    std::vector<bool> inside;
+    for (const unsigned char label : m_labels)
+        inside.push_back((label == m_tooth) != m_params.InvertSegmentation.Value);
+    return inside;
+}
+
+void xCrownSegmentationOneClickWidget::SeparateOne(int tooth,
+                                                   std::function<void(const std::vector<bool>& inside)> apply) {
+    m_params.SetExportSegmentationsVisible(false);
+    m_params.SetClearCurrentCrownSeedsVisible(false);
+    m_params.SetSelectSeedsLabelVisible(false);
+    m_params.SetInvertSegmentationVisible(true);
+    m_params.SetApplyVisible(true);
+    m_params.SetApplyEnable(false);
+    const auto show = [this] {
+        ToothLabels shown;
+        for (const bool inside : FindOne()) shown.push_back(static_cast<unsigned char>(inside ? m_tooth : 0));
+        m_colors.Show(shown);
+        if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
+    };
+    m_params.InvertSegmentation.ChangedCallback = [show](bool, bool) { show(); };
+    Keep = [this, show](const Marks& marks, const QString& step) {
+        if (!m_separation) return;
+        const auto found = RunWithProgress(step, [&](Job& job) { return m_separation->Separate(marks, job); });
+        if (!Succeeded(found, GetLabel())) return;
+        SetTeeth(marks, *found);
+        m_params.SetApplyEnable(std::ranges::count(m_labels, m_tooth) > 0);
+        show();
+    };
+    Bind(m_params.Apply, [this, apply = std::move(apply)] {
+        const auto last = apply;  // it may end the tool
+        last(FindOne());
+    });
+    SetTooth(tooth);
 }
 
 void xCrownSegmentationOneClickWidget::OnStarted() {

@@ -18,6 +18,8 @@ class xCrownSegmentationOneClickParams : public QObject {
     PARAM_LABEL(BackgroundSeedsLabel, QObject::tr("Background Seeds: SHIFT + Left Mouse Button"), 5)
     PARAM_LABEL(RemoveSeedsLabel, QObject::tr("Remove Seeds: ALT + Left Mouse Button"), 6)
     PARAM_LABEL(SelectSeedsLabel, QObject::tr("Select Seeds: CTRL + Right Mouse Button"), 7)
+    PARAM_SWITCH(InvertSegmentation, QObject::tr("Invert Segmentation"), false, 8)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 9)
 };
 
 /// Separates the teeth of a scan by a click on each. The ball that stays there can be dragged; Alt takes it away. Where
@@ -34,6 +36,8 @@ public:
     /// The next click is for this tooth; 0: for none.
     void SetTooth(int tooth);
     int GetTooth() const { return m_tooth; }
+    /// For others that want one part of an object, and no tooth: "Apply" gives them for each point whether it is in it.
+    void SeparateOne(int tooth, std::function<void(const std::vector<bool>& inside)> apply);
     int GetScanId() const { return m_object->GetId(); }
     /// Null until the scan is prepared.
     const std::shared_ptr<const ToothSeparation>& GetSeparation() const { return m_separation; }
@@ -69,6 +73,7 @@ private:
     void Paint(const ml::vec3f& place);
     void Clear(int tooth);
     void Changed(const QString& step);
+    std::vector<bool> FindOne() const;
     void Refresh();
 
     Marks m_marks, m_before;

@@ -12,6 +12,7 @@
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
+#include "VexelCAD/tools/teeth/xTeethOcclusionCutWidget.h"
 
 using ml::vec3d;
 using teeth::ToothPose;
@@ -240,5 +241,6 @@ void RegisterTeethTools() {
     RegisterMeshTool<xReorientateTeethChainWidget>();
     RegisterMeshTool<xSetTeethMarkersWidget>();
     RegisterMeshTool<xTeethLibraryPlacementWidget>();
+    RegisterMeshTool<xTeethOcclusionCutWidget>();
     RegisterMeshTool<xAddReferencePlaneWidget>();
 }

@@ -7,6 +7,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/curves/meshes/Protections.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
+#include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/MessageDialogs.h"
@@ -56,6 +57,8 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     button(m_params.NoShrinkArea, [this] { Paint(&ShrinkAreas::keep); });
     button(m_params.CustomShrinkArea, [this] { Paint(&ShrinkAreas::custom); });
     button(m_params.PartialShrink, [this] { Paint(&ShrinkAreas::keep, true); });
+    button(m_params.SegmentationArea, [this] { Segment(); });
+    m_params.SetSegmentationAreaVisible(workflow.GetTable().waxup);
     button(m_params.ShrinkSelected, [this] { Shrink(Tooth()); });
     button(m_params.ShrinkAll, [this] { Shrink({}); });
     button(m_params.Add, [this] { AddPreSet(); });
@@ -88,7 +91,7 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     ShowPreSets();
     AddControls(m_params);
     auto* const painting = new TActiveToolWidget(this);
-    painting->SetEnabledFor({xCrownBridgeShrinkAreaWidget2::Kind});
+    painting->SetEnabledFor({xCrownBridgeShrinkAreaWidget2::Kind, xCrownSegmentationOneClickWidget::Kind});
     m_items->addWidget(painting);
     m_result = page::Text(m_items, "lblShrink", {});
     AddTools();
@@ -125,6 +128,36 @@ void ShrinkPanel::Paint(Area area, bool boundary) {
     if (ends || !crown) return;
     xDocument::GetInputMode()->SetTool(xCrownBridgeShrinkAreaWidget2::Kind, ToolFor(crown));
     if (auto* const tool = Tool()) tool->Begin(area, Tooth(), Design().AreasOf(Tooth()), boundary);
+    Follow();
+}
+
+void ShrinkPanel::Segment() {
+    const auto& input = xDocument::GetInputMode();
+    const bool ends = input->GetTool() == xCrownSegmentationOneClickWidget::Kind;
+    EndPainting();
+    input->ResetTools();
+    xMeshLabel* const crown = Find(ShrinkBase);
+    if (ends || !crown) return;
+    input->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(crown));
+    auto* const tool = dynamic_cast<xCrownSegmentationOneClickWidget*>(input->GetToolWidget());
+    if (!tool) return;
+    tool->NameTooth = ToothText;
+    tool->SeparateOne(Tooth(), [this, tooth = Tooth()](const std::vector<bool>& inside) {
+        const MeshPtr crown = Design().meshes.at({ShrinkBase, tooth});
+        const auto points = crown->Points();
+        std::vector<ml::vec3f> around;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            if (!inside[i]) around.push_back(points[i]);
+        const ml::rtree::points tree(around);
+        ShrinkAreas areas = Design().AreasOf(tooth);
+        areas.keep.assign(around.empty() ? 0 : points.size(), 1);
+        for (std::size_t i = 0; i < areas.keep.size(); ++i)
+            if (const auto near = tree.closest(points[i], 1))
+                areas.keep[i] = inside[i] ? std::sqrt(near.distance2) : -1;
+        xDocument::GetInputMode()->ResetTools();
+        Change(tr("Shrink Area"), {CrownWorkflow::SetShrinkAreas(areas, tooth)});
+        Follow();
+    });
     Follow();
 }
 

@@ -16,13 +16,14 @@ class xCrownBridgeShrinkingParams : public QObject {
     PARAM_BUTTON(NoShrinkArea, QObject::tr("Define No Shrink Area"), 5)
     PARAM_BUTTON(CustomShrinkArea, QObject::tr("Define Custom Shrink Area"), 6)
     PARAM_BUTTON(PartialShrink, QObject::tr("Define Shrink Boundary"), 6)
-    PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 7)
-    PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 7)
-    PARAM_COLLAPSIBLE(PreSets, QObject::tr("Pre-Set Library"), TParamsGroup(1), 8)
-    PARAM_COMBOBOX(Library, QObject::tr("Library"), {}, {}, 0, 9)
-    PARAM_BUTTON(Add, QObject::tr("Add Current Parameters"), 10)
-    PARAM_BUTTON(Save, QObject::tr("Save Current Parameters"), 11)
-    PARAM_BUTTON(Delete, QObject::tr("Delete Current Parameters"), 12)
+    PARAM_BUTTON(SegmentationArea, QObject::tr("Segmentation Based Area"), 7)
+    PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 8)
+    PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 8)
+    PARAM_COLLAPSIBLE(PreSets, QObject::tr("Pre-Set Library"), TParamsGroup(1), 9)
+    PARAM_COMBOBOX(Library, QObject::tr("Library"), {}, {}, 0, 10)
+    PARAM_BUTTON(Add, QObject::tr("Add Current Parameters"), 11)
+    PARAM_BUTTON(Save, QObject::tr("Save Current Parameters"), 12)
+    PARAM_BUTTON(Delete, QObject::tr("Delete Current Parameters"), 13)
 
 public:
     xCrownBridgeShrinkingParams();
@@ -46,6 +47,8 @@ private:
     void Shrink(std::optional<int> tooth);
     /// Lets the user paint, or ends that when it is on already.
     void Paint(Area area, bool boundary = false);
+    /// Finds a part of a waxup by a click on it: what surrounds it stays.
+    void Segment();
     /// Takes over what was painted, and ends the tool.
     void EndPainting();
     /// Shows what is left of the crowns, and how far they were cut back.

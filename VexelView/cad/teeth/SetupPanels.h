@@ -72,6 +72,7 @@ private:
     Tool* StartOther(const Part& part);
     void Delete(const std::vector<int>& teeth);
     void Mirror();
+    void CutOcclusion();
     void AddPlanesButton(QHBoxLayout* row);
     void Replace();
     void Export();

@@ -20,6 +20,7 @@
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
+#include "VexelCAD/tools/teeth/xTeethOcclusionCutWidget.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
@@ -66,6 +67,10 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
                 m_modes[tool], &QToolButton::clicked, this, [this, tool = tool] { Start(tool); }, Qt::QueuedConnection);
         }
     }
+    auto* const parted = new QHBoxLayout;
+    m_items->addLayout(parted);
+    if (m_workflow.Take().size() > 1)
+        button(parted, "btnOcclusionCut", tr("Cut Occlusion Intersections"), [this] { CutOcclusion(); });
     m_items->addWidget(new TActiveToolWidget(this));
     m_items->addStretch();
     auto* const last = new QHBoxLayout;
@@ -190,6 +195,19 @@ void TTeethSetupPanel::Mirror() {
         xDocument::GetInputMode()->ResetTools(false);
         Change(tr("Mirror Teeth"), MirrorTeeth(Jaw(), fromRight, plane));
         OnToothChosen();
+    };
+}
+
+void TTeethSetupPanel::CutOcclusion() {
+    auto* const tool = StartOther<xTeethOcclusionCutWidget>({Gum, 0});
+    if (!tool) return;
+    tool->OnCut = [this, title = tool->GetLabel()](float offset, float roundness) {
+        xDocument::GetInputMode()->ResetTools(false);
+        const auto cut = std::make_shared<QStringList>();
+        if (Change(title, SetupWorkflow::CutOcclusion(m_workflow.Take(), offset, roundness, cut)))
+            m_form.ShowInfo(cut->isEmpty() ? tr("No teeth cut into each other.")
+                                           : tr("These teeth were cut: %1.").arg(cut->join(' ')));
+        ShowTeeth();  // no tool yet: it would keep the cut from being undone
     };
 }
 

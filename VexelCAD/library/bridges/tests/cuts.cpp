@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/bottoms/tests/stump.h"
+#include "VexelCAD/library/bridges/CutOcclusion.h"
 #include "VexelCAD/library/bridges/Cuts.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 
@@ -89,4 +90,24 @@ TEST(Cuts, PartNeighboursByAGap) {
         mesh->PointsModified();
     }
     EXPECT_FALSE(bridges::CutInterdental(crown.Get(), other.Get(), 0.6f, 0.1f));
+}
+
+TEST(Cuts, PartTeethOfBothJaws) {
+    const auto lower = MakeBall(60, 5, {0, 0, 0}), upper = MakeBall(60, 4, {1, 0, 8});  // a millimetre deep
+    for (const float gap : {0.2f, -0.2f}) {
+        const auto cut = bridges::CutOcclusion(lower.get(), upper.get(), {0, 0, 1}, gap, 0);
+        ASSERT_TRUE(cut) << cut.error().text;
+        ASSERT_TRUE(*cut);
+        const auto& [below, above] = **cut;
+        float least = 99;  // between what they show each other
+        for (const vec3f& p : below->Points())
+            for (const vec3f& q : above->Points())
+                if (std::hypot(p.x - q.x, p.y - q.y) < 0.1f && p.z > 3 && q.z < 6) least = std::min(least, q.z - p.z);
+        EXPECT_NEAR(least, gap, 0.06);
+        EXPECT_GT(below->ComputeVolume(), 0.95 * lower->ComputeVolume());
+        EXPECT_GT(above->ComputeVolume(), 0.95 * upper->ComputeVolume());
+    }
+    const auto far = MakeBall(60, 4, {0, 0, 9.05f});
+    const auto untouched = bridges::CutOcclusion(lower.get(), far.get(), {0, 0, 1}, 0.2f, 0);
+    EXPECT_TRUE(untouched && !*untouched);
 }
