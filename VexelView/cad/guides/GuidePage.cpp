@@ -85,7 +85,10 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
 
 Result<MeshPtr> Finished(const GuideDesign& design, TMainForm& form, QString& teeth) {
     if (!design.Mesh(GuideWorkflow::Guide))
-        return Fail(Failure::Kind::BadInput, QObject::tr("Create the guide first.").toStdString());
+        return Fail(Failure::Kind::BadInput,
+                    (design.prosthesis ? QObject::tr("Please create a prosthesis surgical guide object.")
+                                       : QObject::tr("Please create a surgical guide object."))
+                        .toStdString());
     if (const QStringList changes = FindGuideChanges(design, form); !changes.isEmpty())
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("The plan changed since the guide was created: %1. Create the guide anew.")
