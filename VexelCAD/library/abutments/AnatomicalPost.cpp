@@ -4,6 +4,7 @@
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 #include "VexelCAD/library/abutments/ShapeRing.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/rtree.h"
 
 using ml::vec3d;
@@ -12,20 +13,6 @@ using ml::vec3f;
 namespace abutments {
 
 namespace {
-
-/// How far a place lies outside a flat closed curve, below 0 inside.
-double OutsideOf(std::span<const vec3d> curve, const vec3d& p) {
-    double nearest = 1e9;
-    bool inside = false;
-    for (std::size_t i = 0, last = curve.size() - 1; i < curve.size(); last = i++) {
-        const vec3d &a = curve[i], &b = curve[last];
-        const double x = b.x - a.x, y = b.y - a.y, px = p.x - a.x, py = p.y - a.y;
-        if ((a.y > p.y) != (b.y > p.y) && px < x * py / y) inside = !inside;
-        const double t = std::clamp((px * x + py * y) / std::max(x * x + y * y, 1e-12), 0., 1.);
-        nearest = std::min(nearest, (px - x * t) * (px - x * t) + (py - y * t) * (py - y * t));
-    }
-    return (inside ? -1 : 1) * std::sqrt(nearest);
-}
 
 /// What a quarter circle takes off at a way from its end.
 double Rounded(double radius, double way) {
@@ -71,7 +58,7 @@ public:
         const double high = p.z - foot, flare = Rounded(m_fillet, std::max(0., high));
         const double in = m_shrink + edge - flare;
         const double taper = std::max(0., high) * std::tan(m_plan.params.Angle * std::numbers::pi / 180);
-        return OutsideOf(m_outline, p) + in + taper <= 0 &&
+        return ml::geom::room_inside(m_outline, p) >= in + taper &&
                !m_crown.closest(place, static_cast<float>(std::max(0., in) * std::max(0., in)));
     }
 

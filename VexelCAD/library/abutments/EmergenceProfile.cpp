@@ -6,6 +6,7 @@
 
 #include "VexelCAD/library/cut/deliver.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/rtree.h"
 
 using ml::vec3d;
@@ -132,25 +133,13 @@ Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& marg
     const Frame frame(seat.platform, seat.axis);
     std::vector<vec3d> outline;
     for (const vec3f& p : Sample(margin)) outline.push_back(frame.In(p));
-    // How far a place lies outside the margin, seen along the axis.
-    const auto away = [&](const vec3d& p) {
-        double nearest = 1e9;
-        bool inside = false;
-        for (std::size_t i = 0, last = outline.size() - 1; i < outline.size(); last = i++) {
-            const vec3d a(outline[i].x, outline[i].y, p.z), b(outline[last].x, outline[last].y, p.z), way = b - a;
-            if ((a.y > p.y) != (b.y > p.y) && p.x < way.x * (p.y - a.y) / way.y + a.x) inside = !inside;
-            const double t = std::clamp(dot(p - a, way) / std::max(length2(way), 1e-12), 0., 1.);
-            nearest = std::min(nearest, distance2(p, a + way * t));
-        }
-        return (inside ? -1 : 1) * std::sqrt(nearest);
-    };
     constexpr double Around = 15;
     const auto points = scan->Points();
     std::vector<float> distances(points.size());
     ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
         const vec3d p = frame.In(points[i]);
         const bool isNear = p.z > -1 && std::hypot(p.x, p.y) < Around;
-        distances[i] = static_cast<float>(isNear ? away(p) : Around);
+        distances[i] = static_cast<float>(isNear ? -ml::geom::room_inside(outline, p) : Around);
     });
     xPolyDataPtr open = MakePolyData();
     if (Status cut =

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/bridges/relief.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/polygon.h"
 
 namespace bridges {
 
@@ -73,20 +74,6 @@ struct relief {
     }
 };
 
-/// How far a place lies within a closed curve, or below 0 beyond it. Only x and y count.
-float Within(const std::vector<vec3f>& curve, float x, float y) {
-    bool inside = false;
-    float nearest2 = ml::rtree::Anywhere;
-    for (std::size_t i = 0, j = curve.size() - 1; i < curve.size(); j = i++) {
-        const float ax = curve[i].x - x, ay = curve[i].y - y, dx = curve[j].x - curve[i].x,
-                    dy = curve[j].y - curve[i].y, side2 = dx * dx + dy * dy;
-        if ((ay > 0) != (ay + dy > 0) && ax - dx * ay / dy > 0) inside = !inside;
-        const float t = side2 > 0 ? std::clamp(-(ax * dx + ay * dy) / side2, 0.f, 1.f) : 0;
-        nearest2 = std::min(nearest2, (ax + t * dx) * (ax + t * dx) + (ay + t * dy) * (ay + t * dy));
-    }
-    return inside ? std::sqrt(nearest2) : -std::sqrt(nearest2);
-}
-
 }  // namespace
 
 xPolyDataPtr MakeGround(xPolyData* body, xPolyData* surface, const Ground& how) {
@@ -114,7 +101,7 @@ xPolyDataPtr MakeGround(xPolyData* body, xPolyData* surface, const Ground& how) 
         std::vector<vec3f> curve(how.spared.begin(), how.spared.end());
         frame.In(curve);
         ml::alg::parallel_for(static_cast<long>(moved.height.size()), [&](long i) {
-            if (Within(curve, place(i).x, place(i).y) > -Spared) moved.height[i] = lowest;
+            if (ml::geom::room_inside(curve, place(i)) > -Spared) moved.height[i] = lowest;
         });
     }
     crowns::sheet behind = moved.Solid();

@@ -10,6 +10,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/plane/triangulate.h"
 
 using ml::vec3d;
@@ -43,28 +44,6 @@ Corners Enclosed(std::span<const vec3f> line, const abutments::Frame& frame, dou
     return corners;
 }
 
-double DistanceToEdge(const Corners& corners, double x, double y) {
-    double nearest = 1e300;
-    for (std::size_t i = 0; i < corners.size(); ++i) {
-        const auto& [ax, ay] = corners[i];
-        const auto& [bx, by] = corners[(i + 1) % corners.size()];
-        const double dx = bx - ax, dy = by - ay, size2 = dx * dx + dy * dy;
-        const double t = size2 > 0 ? std::clamp(((x - ax) * dx + (y - ay) * dy) / size2, 0., 1.) : 0;
-        nearest = std::min(nearest, std::hypot(ax + t * dx - x, ay + t * dy - y));
-    }
-    return nearest;
-}
-
-bool IsInside(const Corners& corners, double x, double y) {
-    bool inside = false;
-    for (std::size_t i = 0, j = corners.size() - 1; i < corners.size(); j = i++) {
-        const auto& [ax, ay] = corners[i];
-        const auto& [bx, by] = corners[j];
-        if ((ay > y) != (by > y) && x < (bx - ax) * (y - ay) / (by - ay) + ax) inside = !inside;
-    }
-    return inside;
-}
-
 /// On a grid around the slot's middle, below its bottom.
 std::vector<xPolyDataPtr> MakeCones(const Corners& whole, const abutments::Frame& frame, double bottom, double offset,
                                     const TGingivaSlotParams& params) {
@@ -78,7 +57,7 @@ std::vector<xPolyDataPtr> MakeCones(const Corners& whole, const abutments::Frame
     for (int i = -steps; i <= steps; ++i)
         for (int k = -steps; k <= steps; ++k) {
             const double x = i * params.Spacing, y = k * params.Spacing;
-            if (!IsInside(whole, x, y) || DistanceToEdge(whole, x, y) <= params.BottomRadius) continue;
+            if (ml::geom::room_inside(whole, ml::plane::point{x, y}) <= params.BottomRadius) continue;
             const std::array<std::array<double, 2>, 2> profile{
                 {{end, offset - params.Height}, {start, offset + IntoSlot}}};
             cones.push_back(MakeRoundBody({frame.Out({x, y, bottom}), vec3f(frame.z)}, profile));

@@ -87,19 +87,6 @@ double Outline::Narrowest() const {
     return *std::ranges::min_element(m_radii);
 }
 
-double RoomInside(std::span<const vec3d> polygon, const vec3d& point) {
-    double nearest = 1e300;
-    bool inside = false;
-    for (std::size_t i = 0; i < polygon.size(); ++i) {
-        const vec3d a(polygon[i].x - point.x, polygon[i].y - point.y, 0),
-            &next = polygon[(i + 1) % polygon.size()], side(next.x - polygon[i].x, next.y - polygon[i].y, 0);
-        const double part = length2(side) > 0 ? std::clamp(-dot(a, side) / length2(side), 0., 1.) : 0;
-        nearest = std::min(nearest, length(a + side * part));
-        if ((a.y > 0) != (a.y + side.y > 0) && a.x - side.x * a.y / side.y > 0) inside = !inside;
-    }
-    return inside ? nearest : -nearest;
-}
-
 xPolyDataPtr MakeBody(const abutments::Frame& frame, std::span<const Level> levels) {
     abutments::Rings rings;
     for (const auto& [radii, heights] : levels) {

@@ -25,9 +25,6 @@ private:
     std::vector<double> m_radii, m_heights;
 };
 
-/// How far a point is from the nearest side of a flat polygon, both seen along z. Below 0 outside.
-double RoomInside(std::span<const ml::vec3d> polygon, const ml::vec3d& point);
-
 /// One after the other from below. Each has a radius and a height for every direction.
 struct Level {
     std::vector<double> radii, heights;

@@ -6,6 +6,7 @@
 
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/ml/polygon.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -227,5 +228,5 @@ double xStumpDie::GetBottomRadius(const vec3f& place) const {
         const double angle = 2 * M_PI * static_cast<double>(i) / static_cast<double>(line.size());
         corners.emplace_back(line[i] * std::cos(angle), line[i] * std::sin(angle), 0);
     }
-    return RoomInside(corners, m_frame.In(place));
+    return ml::geom::room_inside(corners, m_frame.In(place));
 }

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/math/Transforms.h"
 #include "VexelCAD/library/math/Vectors.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/vec3.h"
 
 using namespace xMathLibrary;
@@ -108,6 +109,17 @@ TEST(Transforms, MovePointsAndNormalsBothWays) {
     xMeshLibrary::TransformNormals(points[0].data(), 2, stretch, false);
     ExpectNear(vec3d(points[0]), normalized(vec3d(1, 2, 0)));
     EXPECT_EQ(points[1], vec3f());
+}
+
+TEST(Polygons, TellHowMuchRoomIsInside) {
+    // An angle, with a corner twice.
+    const std::vector<vec3f> angle{{0, 0, 5}, {4, 0, 0}, {4, 2, 0}, {2, 2, 0}, {2, 2, 0}, {2, 4, 0}, {0, 4, 0}};
+    const struct {
+        vec3f place;
+        double room;
+    } cases[] = {{{1, 1, 9}, 1}, {{1, 2, 0}, 1}, {{3, 3, 0}, -1}, {{5, 2, 0}, -1}, {{-3, -4, 0}, -5}, {{4, 1, 0}, 0}};
+    for (const auto& [place, room] : cases)
+        EXPECT_NEAR(ml::geom::room_inside(angle, place), room, 1e-6) << place.x << ' ' << place.y;
 }
 
 TEST(Arrays, AreSmoothedInACircle) {

@@ -10,6 +10,7 @@
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelParts.h"
@@ -178,7 +179,7 @@ Result<ClipPlace> PlaceGumClip(const ModelBuilderDesign& design, const xModelBui
     for (const ml::vec3f& p : piece.line) low = std::min(low, line.emplace_back(middle.In(p)).z);
     const abutments::Frame bottom =
         Moved(design, piece.number, true, {middle.Out({0, 0, low - DepthOf(design, true)}), ml::vec3f(middle.z)});
-    if (RoomInside(line, middle.In(ml::vec3f(bottom.origin))) < xStumpFixation::GetRadius() + WallAroundClip)
+    if (ml::geom::room_inside(line, middle.In(ml::vec3f(bottom.origin))) < xStumpFixation::GetRadius() + WallAroundClip)
         return Fail(Failure::Kind::BadInput, QT_TR_NOOP("the gum is too narrow for it."));
     const auto surface = base.Body->polygon_tree()->first_hit({bottom.origin + bottom.z * Above, -bottom.z});
     const double thickness = surface ? Above - surface.t : 0;

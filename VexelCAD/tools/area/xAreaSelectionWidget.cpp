@@ -12,6 +12,7 @@
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -54,21 +55,6 @@ double Length(const std::vector<vec3f>& line) {
     double length = 0;
     for (std::size_t i = 0; i < line.size(); ++i) length += ml::length(line[i] - line[(i + 1) % line.size()]);
     return length;
-}
-
-/// From the polygon's border, below zero inside of it. Only x and y count.
-double Distance(const std::vector<vec3d>& polygon, const vec3d& p) {
-    bool inside = false;
-    double nearest2 = 1e30;
-    for (std::size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
-        const double ax = polygon[i].x - p.x, ay = polygon[i].y - p.y;
-        const double dx = polygon[j].x - polygon[i].x, dy = polygon[j].y - polygon[i].y;
-        if ((ay > 0) != (ay + dy > 0) && ax - dx * ay / dy > 0) inside = !inside;
-        const double side2 = dx * dx + dy * dy;
-        const double t = side2 > 0 ? std::clamp(-(ax * dx + ay * dy) / side2, 0., 1.) : 0;
-        nearest2 = std::min(nearest2, (ax + t * dx) * (ax + t * dx) + (ay + t * dy) * (ay + t * dy));
-    }
-    return inside ? -std::sqrt(nearest2) : std::sqrt(nearest2);
 }
 
 }  // namespace
@@ -253,7 +239,7 @@ void xAreaSelectionWidget::TakeLasso(bool wipe, xViewWidget* view) {
     for (std::size_t i = 0; i < points.size(); ++i) {
         vec3d p(points[i]);
         m_object->GetTransform()->TransformPoint(p.data(), p.data());
-        const auto distance = static_cast<float>(Distance(m_lasso, view->WorldToDisplay(p)) * pixel);
+        const auto distance = static_cast<float>(-ml::geom::room_inside(m_lasso, view->WorldToDisplay(p)) * pixel);
         taken[i] = wipe ? std::max(taken[i], std::min(-distance, Far)) : std::min(taken[i], distance);
     }
     TakeSeen(taken, view);
