@@ -253,7 +253,7 @@ Result<Part> Add(const Sort& sort, const QString& name, const QStringList& meshe
 Status Rename(const Sort& sort, const Part& part, const QString& name) {
     const auto free = CheckName(sort, name);
     if (!free) return tl::unexpected(free.error());
-    if (QDir().rename(part.folder, OwnFolder(sort) + '/' + *free)) return {};
+    if (part.own && QDir().rename(part.folder, OwnFolder(sort) + '/' + *free)) return {};
     return Refuse(Failure::Kind::Io, "Failed to rename!");
 }
 

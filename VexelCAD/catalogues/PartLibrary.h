@@ -68,6 +68,7 @@ Result<std::vector<Body>> Load(const Part& part);
 /// What the user made of own meshes, as they are in files, one for each needed role. Fails with BadInput when the name
 /// is empty or taken.
 Result<Part> Add(const Sort& sort, const QString& name, const QStringList& meshes, bool scaling);
+/// Both only for the user's own.
 Status Rename(const Sort& sort, const Part& part, const QString& name);
 Status Remove(const Part& part);
 

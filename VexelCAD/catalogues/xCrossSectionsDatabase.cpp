@@ -15,7 +15,7 @@ using namespace xSerializeLibrary;
 namespace {
 
 constexpr TMode Mode = TMode::CAD_CROSS_SECTION_LIBRARY;
-constexpr char Description[] = "meta_data";
+constexpr char Description[] = "meta_data", Missing[] = "There is no cross-section %1.";
 constexpr int ThumbnailWidth = 247, ThumbnailHeight = 150;
 
 Status Refuse(const char* text, const QString& name = {}) {
@@ -94,7 +94,7 @@ xCrossSectionsDatabase::Entries::const_iterator xCrossSectionsDatabase::Find(con
 
 Result<xParametricCrossSection> xCrossSectionsDatabase::GetCrossSection(const QString& name) const {
     const auto entry = Find(name);
-    if (entry == m_entries.end()) return tl::unexpected(Refuse("There is no cross-section %1.", name).error());
+    if (entry == m_entries.end()) return tl::unexpected(Refuse(Missing, name).error());
     xParametricCrossSection section;
     return Read(m_folder, entry->file,
                 [&](const QDomElement& root, xLoadProject& project) {
@@ -174,9 +174,10 @@ Status xCrossSectionsDatabase::ReplaceCrossSection(const QString& name, const xP
 
 Status xCrossSectionsDatabase::RenameCrossSection(const QString& name, const QString& newName) {
     if (const Status fits = Check(newName); !fits) return fits;
+    const auto old = Find(name);
+    if (old == m_entries.end()) return Refuse(Missing, name);
     Entries entries = m_entries;
-    for (Entry& entry : entries)
-        if (entry.name == name) entry.name = newName;
+    entries[old - m_entries.begin()].name = newName;
     return Save(std::move(entries));
 }
 

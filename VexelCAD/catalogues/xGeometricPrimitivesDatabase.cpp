@@ -33,8 +33,9 @@ Result<GeometricPrimitive> xGeometricPrimitivesDatabase::GetPrimitive(const Entr
                         xSerializeLibrary::ReadArray(size, &primitive.parameters[size.attribute("Key")]);
                     }
                     const QDomElement section = element.firstChildElement("ParametricCrossSection");
-                    return !GeometricPrimitive::GetNames(primitive.type).isEmpty() &&
-                           (section.isNull() || primitive.section.ReadData(section, project));
+                    if (primitive.type == TGeometricPrimitiveType::CustomCrossSection)
+                        return !section.isNull() && primitive.section.ReadData(section, project);
+                    return !GeometricPrimitive::GetNames(primitive.type).isEmpty();
                 })
         .map([&] { return primitive; });
 }

@@ -1,13 +1,10 @@
 #include "VexelCAD/catalogues/xProductionCenterDatabase.h"
 
-#include <QCoreApplication>
-#include <QDir>
+#include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <algorithm>
-
-#include "foundation/paths/folders.h"
 
 namespace {
 
@@ -51,16 +48,13 @@ bool IsBefore(const QString& a, const QString& b) {
 
 }  // namespace
 
-QStringList xProductionCenterDatabase::Folders() {
-    return {QString::fromStdString(getCADAssetDir()),
-            QDir(QCoreApplication::applicationDirPath()).filePath("../Resources")};
-}
-
 Status xProductionCenterDatabase::LoadDatabase(const QStringList& folders) {
     m_centers.clear();
     for (const QString& folder : folders) {
         QFile file(folder + "/productionCenterMaterials.json");
-        if (!file.open(QFile::ReadOnly)) continue;
+        if (!file.exists()) continue;
+        if (!file.open(QFile::ReadOnly))
+            return Fail(Failure::Kind::Io, file.fileName().toStdString() + " can't be read.");
         const QJsonDocument document = QJsonDocument::fromJson(file.readAll());
         if (!document.isArray()) return Fail(Failure::Kind::BadFile, file.fileName().toStdString() + " is damaged.");
         for (const auto& one : document.array()) {

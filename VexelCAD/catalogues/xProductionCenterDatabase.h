@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/catalogues/TProductionCenterMaterial.h"
+#include "VexelCAD/io/implants/CatalogueTable.h"
 #include "foundation/Result.h"
 
 /// The production centres of this installation with their materials. Whoever designs something asks the material in
@@ -17,8 +18,7 @@ public:
     static constexpr int CrownBridge = 0;
 
     /// From the first of these folders that has a catalogue; none is no failure.
-    Status LoadDatabase(const QStringList& folders = Folders());
-    static QStringList Folders();
+    Status LoadDatabase(const QStringList& folders = CatalogueTableFolders());
 
     /// By name.
     const std::vector<Center>& GetProductionCenters() const { return m_centers; }
