@@ -27,16 +27,6 @@ std::vector<vec3f> RimOf(const Shape& crown) {
     return inside.At(crowns::LongestBorder(inside));
 }
 
-Result<xPolyDataPtr> Close(const Shape& crown, Job& job) {
-    if (!crown.outside || !crown.outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
-    if (crown.inside)
-        return crowns::FinishCrown(crown.outside, crown.inside, crown.up, crown.thickness, job, crown.seat)
-            .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
-    xPolyDataPtr copy = MakePolyData();
-    copy->ShallowCopy(crown.outside);
-    return copy;
-}
-
 /// Gives the cut surface triangles like those of the crown, which stay as they are, and rounds its edges.
 Status Even(xPolyData* cut, xPolyData* before, float roundness, Job& job) {
     const auto place = [](const vec3f& p) { return std::array{p.x, p.y, p.z}; };
@@ -69,9 +59,11 @@ Result<std::optional<xPolyDataPtr>> Subtract(const Shape& crown, xPolyData* cutt
         return Fail(Failure::Kind::NoResult, "The cut would reach the inside of the crown.");
     if (const Status evened = Even(cut.get(), crown.outside, roundness, job); !evened)
         return tl::unexpected(evened.error());
-    const auto finished = Close({cut.get(), crown.inside, crown.up, crown.seat, crown.thickness}, job);
-    if (job.IsCancelled()) return Cancelled();
-    if (!finished) return tl::unexpected(finished.error());
+    if (crown.inside) {  // it still has to close
+        const auto finished = crowns::FinishCrown(cut.get(), crown.inside, crown.up, crown.thickness, job, crown.seat);
+        if (job.IsCancelled()) return Cancelled();
+        if (!finished) return tl::unexpected(finished.error());
+    }
     return std::optional(std::move(cut));
 }
 
