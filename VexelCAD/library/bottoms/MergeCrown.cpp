@@ -75,17 +75,13 @@ Result<sheet> CutOut(const sheet& crown, std::span<const vec3f> rim, Job& job) {
 std::vector<vec3f> Beginnings(const sheet& inside, const loop& border, Seat seat) {
     std::vector<vec3f> ways(border.size(), vec3f(0, 0, 1));
     if (seat == Seat::Stump) return ways;
-    std::vector<vec3f> normals(inside.points.size());
-    for (const auto& [a, b, c] : inside.triangles) {
-        const vec3f own = cross(inside.points[b] - inside.points[a], inside.points[c] - inside.points[a]);
-        for (const long long id : {a, b, c}) normals[id] += own;
-    }
+    const std::vector<vec3f> normals = NormalsOf(inside);
     const int n = static_cast<int>(border.size());
     constexpr int Reach = 4;
     for (int i = 0; i < n; ++i) {
         const auto at = [&](int k) { return border[(i + k + n) % n]; };
         vec3f sum;
-        for (int k = -Reach; k <= Reach; ++k) sum += normalized(normals[at(k)]);
+        for (int k = -Reach; k <= Reach; ++k) sum += normals[at(k)];
         const vec3f along = normalized(inside.points[at(Reach)] - inside.points[at(-Reach)]);
         ways[i] = normalized(sum - along * dot(sum, along));
     }

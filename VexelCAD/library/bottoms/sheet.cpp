@@ -233,6 +233,16 @@ sheet OutsideOf(const sheet& body, const std::vector<xPolyData*>& insides) {
     return outside;
 }
 
+std::vector<vec3f> NormalsOf(const sheet& surface) {
+    std::vector<vec3f> normals(surface.points.size());
+    for (const auto& [a, b, c] : surface.triangles) {
+        const vec3f own = cross(surface.points[b] - surface.points[a], surface.points[c] - surface.points[a]);
+        for (const long long id : {a, b, c}) normals[id] += own;
+    }
+    for (vec3f& normal : normals) normal = normalized(normal);
+    return normals;
+}
+
 ml::rtree::segments ClosedLine(std::span<const vec3f> curve) {
     const int count = static_cast<int>(curve.size());
     std::vector<std::array<int, 2>> ends(count);

@@ -40,6 +40,9 @@ float SecondBorder(const sheet& surface);
 /// What is seen of a closed body from outside: without the triangles that it has from its insides.
 sheet OutsideOf(const sheet& body, const std::vector<xPolyData*>& insides);
 
+/// Unit vectors, for its points.
+std::vector<ml::vec3f> NormalsOf(const sheet& surface);
+
 /// The pieces of a closed curve, to find what is near to it.
 ml::rtree::segments ClosedLine(std::span<const ml::vec3f> curve);
 

@@ -69,16 +69,6 @@ private:
     const ml::rtree::points m_tree;
 };
 
-std::vector<vec3f> Normals(const sheet& surface) {
-    std::vector<vec3f> normals(surface.points.size());
-    for (const auto& [a, b, c] : surface.triangles) {
-        const vec3f own = cross(surface.points[b] - surface.points[a], surface.points[c] - surface.points[a]);
-        for (const long long id : {a, b, c}) normals[id] += own;
-    }
-    for (vec3f& normal : normals) normal = normalized(normal);
-    return normals;
-}
-
 }  // namespace
 
 Result<GrownCrown> MakeRoomForLayer(const CutCrown& crown, xPolyData* framework, xPolyData* body, float thickness,
@@ -93,7 +83,7 @@ Result<GrownCrown> MakeRoomForLayer(const CutCrown& crown, xPolyData* framework,
     const amounts cut(crown.whole, LongestBorder(whole.Sheet()), crown.params, crown.areas);
     const ends kept(whole.Sheet(), crown.areas);
     sheet surface(body);
-    const std::vector<vec3f> out = Normals(surface);
+    const std::vector<vec3f> out = NormalsOf(surface);
     std::vector<float> wanted(surface.points.size()), share(wanted.size());
     const float full = std::min(crown.params.Shrink, cut.Most());
     if (!(full > 0)) return grown;
@@ -140,7 +130,7 @@ ThinWall FindThinnestLayer(const CutCrown& crown, xPolyData* framework, xPolyDat
     const amounts cut(crown.whole, LongestBorder(whole.Sheet()), crown.params, crown.areas);
     const ends kept(whole.Sheet(), crown.areas);
     const sheet core(framework);
-    const std::vector<vec3f> out = Normals(core);
+    const std::vector<vec3f> out = NormalsOf(core);
     std::vector<float> deep(core.points.size(), ml::rtree::Anywhere);
     ml::alg::parallel_for(
         static_cast<long>(deep.size()),

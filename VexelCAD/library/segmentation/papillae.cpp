@@ -66,10 +66,11 @@ std::vector<unsigned char> ToothGround::FixPapillae(std::span<const ToothMark> m
     std::vector<unsigned char> beside;
     constexpr std::pair<int, int> fronts[] = {{13, 12}, {12, 11}, {11, 21}, {21, 22}, {22, 23},
                                               {43, 42}, {42, 41}, {41, 31}, {31, 32}, {32, 33}};
+    const vec3f up = FindUp(marks);
     for (const auto& [left, right] : fronts) {
         if (click(left) == marks.end() || click(right) == marks.end()) continue;
         beside.resize(points.size());
-        FixPapilla(*click(left), *click(right), FindUp(marks), found, fixed, beside);
+        FixPapilla(*click(left), *click(right), up, found, fixed, beside);
     }
     return beside;
 }
