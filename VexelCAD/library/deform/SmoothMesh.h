@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VexelCAD/library/ml/topology.h"
+#include "foundation/Job.h"
 
 class xMeshConnectivities;
 class xPolyData;
@@ -28,8 +29,8 @@ void SmoothMeshPoints(xPolyData* mesh, const float* weights, unsigned iterations
 void SmoothMeshToMinimalSurface(xPolyData* mesh, int coarsening, int refinement, int iterations, float edgeLength);
 
 /// Smooths and refines the mesh where it passes through itself, until it doesn't any more or nothing helps. Its
-/// boundary stays. Returns whether it is free of self-intersections now.
-bool SmoothOutSelfIntersections(xPolyData* mesh);
+/// boundary stays. Returns whether it is free of self-intersections now. A cancel ends it after the current round.
+bool SmoothOutSelfIntersections(xPolyData* mesh, Job& job = Job::Silent());
 
 /// Smooths only where the surface is sharply bent: where the triangles around a point leave out more than `threshold`
 /// of a full turn, and `rings` (1 or 2) around there.

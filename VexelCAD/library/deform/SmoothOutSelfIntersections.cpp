@@ -58,12 +58,12 @@ void RefineAndSmooth(xPolyData* mesh, const std::vector<long long>& around) {
 
 }  // namespace
 
-bool SmoothOutSelfIntersections(xPolyData* mesh) {
+bool SmoothOutSelfIntersections(xPolyData* mesh, Job& job) {
     constexpr int MostRounds = 20, PatientRounds = 10;
     if (!mesh || !mesh->HasPointsPolys()) return true;
     std::vector<long long> pierced = PiercedPoints(mesh);
     std::size_t before = 0;
-    for (int round = 0; round < MostRounds && !pierced.empty(); ++round) {
+    for (int round = 0; round < MostRounds && !pierced.empty() && !job.IsCancelled(); ++round) {
         if (pierced.size() == before && round > PatientRounds) break;
         before = pierced.size();
         RefineAndSmooth(mesh, pierced);

@@ -25,23 +25,23 @@ namespace {
 
 /// As xVolumeLibrary::Undercut, with shadows that widen by the angle along x. Distances stop at the volume's highest
 /// value; what is farther takes its distance from its neighbours as the shadow comes near.
-void CastWideningShadow(vtkImageData* volume, float tolerance, double angle) {
+void CastWideningShadow(vtkImageData* volume, float tolerance, double angle, const Job& job) {
     constexpr float unknown = std::numeric_limits<float>::infinity();
     const ml::voxel::grid grid(volume);
     auto* const voxels = static_cast<float*>(volume->GetScalarPointer());
     const float farthest = *std::max_element(voxels, voxels + grid.count()) * 0.999f;
     const auto growth = static_cast<float>(grid.spacing.x * std::sin(angle));
     const int wide = grid.size[1], high = grid.size[2];
+    const auto aside = static_cast<float>(grid.spacing.y), up = static_cast<float>(grid.spacing.z);
+    const float ways[2][2]{{0, up}, {aside, std::hypot(aside, up)}};
     std::vector<float> shadow(static_cast<std::size_t>(wide) * high, unknown), next = shadow;
-    for (int x = 0; x < grid.size[0]; ++x) {
+    for (int x = 0; x < grid.size[0] && !job.IsCancelled(); ++x) {
         ml::alg::parallel_for(high, [&](long z) {
             for (int y = 0; y < wide; ++y) {
                 float above = unknown;
                 for (long k = std::max(0L, z - 1); k <= std::min(high - 1L, z + 1); ++k)
-                    for (int j = std::max(0, y - 1); j <= std::min(wide - 1, y + 1); ++j) {
-                        const double way = std::hypot((j - y) * grid.spacing.y, (k - z) * grid.spacing.z);
-                        above = std::min(above, shadow[j + wide * k] + static_cast<float>(way));
-                    }
+                    for (int j = std::max(0, y - 1); j <= std::min(wide - 1, y + 1); ++j)
+                        above = std::min(above, shadow[j + wide * k] + ways[j != y][k != z]);
                 float& voxel = voxels[grid.index(x, y, static_cast<int>(z))];
                 next[y + wide * z] = std::min(voxel < farthest ? voxel : unknown, above - growth);
                 voxel = std::min(voxel, above - growth + tolerance);
@@ -88,9 +88,10 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
     vtkNew<vtkImageData> distances;
     xVolumeLibrary::CopyVolume(volume, distances, false);
     if (shape.Angle > 0)
-        CastWideningShadow(volume, shape.Retention, shape.Angle);
+        CastWideningShadow(volume, shape.Retention, shape.Angle, job);
     else
         xVolumeLibrary::Undercut(volume, shape.Retention, false);
+    if (job.IsCancelled()) return Cancelled();
     if (const int passes = static_cast<int>(std::lround(shape.SmoothDiameter / shape.Spacing)); passes > 0) {
         xVolumeLibrary::SmoothVolume(volume, passes);
         // It fills what is hollow, but takes nothing off the teeth.

@@ -111,7 +111,7 @@ Status PoissonReconstruct(xPolyData* mesh, xPolyData* output, const ReconstructO
         if (const auto fewer = Decimate(made.get(), made.get(), static_cast<float>(1 - most / now), 1, true, job);
             !fewer)
             return tl::unexpected(fewer.error());
-    SmoothOutSelfIntersections(made.get());
+    SmoothOutSelfIntersections(made.get(), job);
     if (job.IsCancelled()) return Cancelled();
     output->ShallowCopy(made.get());
     return {};

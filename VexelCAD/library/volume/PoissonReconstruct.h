@@ -17,6 +17,7 @@ struct ReconstructOptions {
 };
 
 /// Lays a new surface over that of a mesh: sound whatever the triangles were like, and closed where they were missing.
+/// Only where an open scan is very noisy a few triangles may still pass through each other.
 /// Outputs may be the mesh; after a failure or a cancel they are as they were.
 Status PoissonReconstruct(xPolyData* mesh, xPolyData* output, const ReconstructOptions& options = {},
                           Job& job = Job::Silent());
