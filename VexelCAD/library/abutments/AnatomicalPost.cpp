@@ -3,6 +3,7 @@
 
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 #include "VexelCAD/library/abutments/ShapeRing.h"
+#include "VexelCAD/library/ml/between.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -107,7 +108,7 @@ void Pull(const std::vector<vec3f>& by, const Ring& margin, const Frame& frame, 
         const double place = static_cast<double>(column * count) / static_cast<double>(margin.size());
         const auto i = static_cast<std::size_t>(place);
         const auto at = [&](std::size_t k) { return vec3d(by[k % count]); };
-        const vec3d way = Between(at(i + count - 1), at(i), at(i + 1), at(i + 2), place - static_cast<double>(i));
+        const vec3d way = ml::between(at(i + count - 1), at(i), at(i + 1), at(i + 2), place - static_cast<double>(i));
         const vec3d own = frame.In(rings[rim][column]);
         const double radius = std::max(0.1, std::hypot(own.x, own.y));
         for (Ring& ring : rings) {

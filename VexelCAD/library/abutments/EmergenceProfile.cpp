@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "VexelCAD/library/cut/deliver.h"
+#include "VexelCAD/library/ml/between.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -123,7 +124,7 @@ Rings SampleProfile(const Seat& seat, const Profile& profile) {
         for (std::size_t row = 0; row < rings.size(); ++row) {
             const std::size_t span = std::min(row / Steps, spans - 1);
             const double t = static_cast<double>(row - span * Steps) / Steps;
-            rings[row][column] = vec3f(Between(curve[span], curve[span + 1], curve[span + 2], curve[span + 3], t));
+            rings[row][column] = vec3f(ml::between(curve[span], curve[span + 1], curve[span + 2], curve[span + 3], t));
         }
     }
     return rings;

@@ -19,10 +19,6 @@ constexpr int Columns = 200;
 /// The smooth closed curve through control points, with even steps between any two of them. Samples of several rings
 /// with the same number stand above each other again.
 Ring Sample(const Ring& control, int count = Columns);
-/// On the smooth curve through four places, part `t` of the way from `b` to `c`.
-inline ml::vec3d Between(const ml::vec3d& a, const ml::vec3d& b, const ml::vec3d& c, const ml::vec3d& d, double t) {
-    return b + 0.5 * t * (c - a + t * (2. * a - 5. * b + 4. * c - d + t * (3. * (b - c) + d - a)));
-}
 /// Of the curve, however its points are spread.
 ml::vec3f Middle(const Ring& ring);
 

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/bridges/frame.h"
+#include "VexelCAD/library/ml/between.h"
 
 namespace bridges {
 
@@ -185,8 +186,7 @@ double ReachAt(const Outline& outline, double angle) {
         const long i = (static_cast<long>(std::floor(at)) + step) % count;
         return static_cast<double>(outline[i < 0 ? i + count : i]);
     };
-    const double a = value(-1), b = value(0), c = value(1), d = value(2);
-    return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+    return ml::between(value(-1), value(0), value(1), value(2), t);
 }
 
 Outline ShapeOf(std::span<const std::array<double, 2>> polygon) {
