@@ -94,7 +94,8 @@ unsigned long long xMeshContent::GetMemory() const {
 
 /// Everything that edits have to wait for. What only some tools need is built when they ask the mesh for it.
 void xMeshLabel::MeshModifiedCallback() {
-    if (m_updating || !GetMeshModified() || !m_mesh->HasPointsPolys()) return;
+    if (m_updating || !GetMeshModified()) return;
+    if (!m_mesh->HasPointsPolys()) return SetMapperInput(m_mesh);
     m_updating = true;
     ComputeNormals();
     m_updating = false;
@@ -118,7 +119,8 @@ void xMeshLabel::ComputeNormals() {
     if (m_static) return;
     m_mesh->ComputeNormals(false);
     if (m_textureImage) CloseSeams(*m_mesh);
-    const bool isPlain = !m_textureImage && !m_valueColors && m_curvatureRendering == TCurvatureRendering::None &&
+    const bool isPlain = !m_fast && !m_textureImage && !m_valueColors &&
+                         m_curvatureRendering == TCurvatureRendering::None &&
                          !m_mesh->GetPointData()->HasArray(xArrayNames::Colors) && m_mesh->HasNormals();
     const xPolyDataPtr sharp = isPlain ? SharpenLargeSides(*m_mesh) : nullptr;
     SetMapperInput(sharp ? sharp.get() : m_mesh.Get());
@@ -146,6 +148,7 @@ bool xMeshLabel::GetShapeModifiedCallbackTriggered() const {
 
 void xMeshLabel::SetFastMeshModify(bool fast, xView* view) {
     m_fastView = fast ? view : nullptr;
+    if (fast) SetMapperInput(m_mesh);  // what brushes change in it has to be seen
     if (std::exchange(m_fast, fast) && !fast) MeshModifiedCallback();
 }
 

@@ -114,6 +114,22 @@ TEST(MeshLabel, AMaterialKeepsItsLightInViews) {
     EXPECT_NEAR(label.GetActor()->GetProperty()->GetAmbient(), 0.05, 0.01);
 }
 
+TEST(MeshLabel, ShowsWhatBecomesOfLargeSides) {
+    const auto shape = Sphere(4, 60);
+    for (ml::vec3f& p : shape->Points().first(1)) p *= 5.f;
+    xMeshLabel label("Model", TCADObjectType::Model, 1, shape.get());
+    const auto isOwn = [&] { return label.GetMapper()->GetInput() == label.GetMesh(); };
+    ASSERT_FALSE(isOwn());  // but a copy with sharp edges
+    label.SetFastMeshModify(true, nullptr);
+    EXPECT_TRUE(isOwn());
+    label.PointsModified();
+    EXPECT_TRUE(isOwn());
+    label.SetFastMeshModify(false, nullptr);
+    EXPECT_FALSE(isOwn());
+    label.UpdateMesh(MakePolyData().get(), false);
+    EXPECT_TRUE(isOwn());
+}
+
 TEST(MeshLabel, OutlinesFollowMeshAndPlace) {
     SliceView view, other;
     xMeshLabel label("Model", TCADObjectType::Model, 1, Sphere(5).get());
