@@ -200,8 +200,7 @@ void xFreeTransformObjectsByTypeWidget::Taper(double factor) {
         std::ranges::copy(shape.points, mesh.Points().begin());
         xMeshLibrary::ApplyDirectionalTaperedScale(mesh.GetPoints(), shape.middle.data(), shape.axis.data(),
                                                    shape.across.data(), factor);
-        mesh.PointsModified();
-        mesh.ComputeNormals(false);
+        shape.label->PointsModified();
     }
 }
 

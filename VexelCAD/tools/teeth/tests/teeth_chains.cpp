@@ -209,6 +209,12 @@ TEST_F(FreeTeeth, TapersTowardsTheEdge) {
         }
         return width;
     };
+    struct : IxMeshLabelEvent {
+        void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override { reshaped = label; }
+        void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel*) override {}
+        const xMeshLabel* reshaped = nullptr;
+    } others;
+    xDocument::GetInputMode()->xMeshLabelEventSource::Register(&others);
     const auto before = widths();
     // The handle is the first thing above the tooth's edge.
     const vec3d centre = Centres()[2];
@@ -220,6 +226,8 @@ TEST_F(FreeTeeth, TapersTowardsTheEdge) {
         tool->OnMouseMove(at(to.x), at(to.y), at(from.x), at(from.y), TModifierKeys::None, &View());
         tool->OnMouseLeftEndDrag(at(to.x), at(to.y), TModifierKeys::None, &View());
     }
+    xDocument::GetInputMode()->xMeshLabelEventSource::Unregister(&others);
+    EXPECT_EQ(others.reshaped, objects[2].get());
     const auto after = widths();
     EXPECT_GT(after[0], 1.05f * before[0]);
     EXPECT_NEAR(after[1], before[1], .1f * before[1]);
