@@ -189,5 +189,6 @@ bool xTeethSetupWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, x
     const bool added = Toggle(other);
     dispatch([chosen = ToothChosen, other, added] { chosen(other, added); });
     // Another tooth can be dragged at once.
-    return added || !Choose(other) || xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view) || true;
+    if (!added && Choose(other)) xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    return true;
 }
