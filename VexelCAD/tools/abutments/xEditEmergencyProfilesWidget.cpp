@@ -1,9 +1,8 @@
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 
-#include <vtkAppendPolyData.h>
-
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 RingsWidget::RingsWidget(xMeshLabel* surface) : xMeshEditWidget(surface, false) {
@@ -27,19 +26,8 @@ RingsWidget::~RingsWidget() {
 
 void RingsWidget::SetCurves(const std::vector<abutments::Ring>& channel, const std::vector<abutments::Ring>& wall) {
     constexpr double Radius = 0.04;
-    for (const auto& [curves, shape] : {std::pair(&channel, m_channel.Get()), std::pair(&wall, m_wall.Get())}) {
-        vtkNew<vtkAppendPolyData> all;
-        for (const abutments::Ring& curve : *curves) {
-            if (curve.size() < 2) continue;
-            vtkNew<vtkPolyData> tube;
-            shapes::SetTube(tube, curve, false, Radius);
-            all->AddInputData(tube);
-        }
-        shape->Initialize();
-        if (all->GetNumberOfInputConnections(0) == 0) continue;
-        all->Update();
-        shape->ShallowCopy(all->GetOutput());
-    }
+    shapes::SetTubes(m_channel, channel, false, Radius);
+    shapes::SetTubes(m_wall, wall, false, Radius);
 }
 
 void RingsWidget::SetChoices(std::vector<Choice> choices) {

@@ -1,9 +1,8 @@
 #include "VexelCAD/tools/models/xGingivaSlotsWidget.h"
 
-#include <vtkAppendPolyData.h>
-
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/widgets/xError.h"
 
@@ -240,33 +239,16 @@ void xGingivaSlotsWidget::Change(Slots lines, const QString& step) {
 }
 
 void xGingivaSlotsWidget::Refresh() {
-    for (const bool chosen : {false, true}) {
-        vtkNew<vtkAppendPolyData> tubes;
-        for (std::size_t i = 0; i < m_slots.size(); ++i) {
-            const bool isSelected = static_cast<int>(i) == m_selected;
-            if (isSelected != chosen || (isSelected && m_curve)) continue;
-            vtkNew<vtkPolyData> tube;
-            shapes::SetTube(tube, m_slots[i].points, true, tubeRadius);
-            tubes->AddInputData(tube);
-        }
-        vtkPolyData* const shape = chosen ? m_chosen : m_others;
-        shape->Initialize();
-        if (tubes->GetNumberOfInputConnections(0) == 0) continue;
-        tubes->Update();
-        shape->ShallowCopy(tubes->GetOutput());
+    std::vector<std::vector<vec3f>> chosen, others, margins;
+    for (std::size_t i = 0; i < m_slots.size(); ++i) {
+        const bool isSelected = static_cast<int>(i) == m_selected;
+        if (!isSelected || !m_curve) (isSelected ? chosen : others).push_back(m_slots[i].points);
     }
-    vtkNew<vtkAppendPolyData> margins;
-    for (const Margin& margin : m_margins) {
-        if (margin.curve) continue;
-        vtkNew<vtkPolyData> tube;
-        shapes::SetTube(tube, margin.line.points, true, tubeRadius / 2);
-        margins->AddInputData(tube);
-    }
-    m_marginTubes->Initialize();
-    if (margins->GetNumberOfInputConnections(0) > 0) {
-        margins->Update();
-        m_marginTubes->ShallowCopy(margins->GetOutput());
-    }
+    for (const Margin& margin : m_margins)
+        if (!margin.curve) margins.push_back(margin.line.points);
+    shapes::SetTubes(m_chosen, chosen, true, tubeRadius);
+    shapes::SetTubes(m_others, others, true, tubeRadius);
+    shapes::SetTubes(m_marginTubes, margins, true, tubeRadius / 2);
     std::vector<int> numbers;
     std::vector<QString> names;
     for (std::size_t i = 0; i < m_slots.size(); ++i) {

@@ -1,12 +1,11 @@
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 
-#include <vtkAppendPolyData.h>
-
 #include <cmath>
 #include <numbers>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/tools/teeth/SmoothLine.h"
 
 using ml::vec3d;
@@ -76,18 +75,10 @@ void xTeethChainsWidget::OnPlaced(std::span<const teeth::RowTooth> row) {
     std::ranges::copy_if(row, std::back_inserter(jaw), [this](const teeth::RowTooth& tooth) {
         return teeth::IsUpper(tooth.number) == teeth::IsUpper(GetTooth());
     });
-    vtkNew<vtkAppendPolyData> tubes;
-    for (const auto& chain : teeth::ChainsOf(jaw)) {
-        if (chain.size() < 2) continue;
-        vtkNew<vtkPolyData> tube;
-        shapes::SetTube(tube, SmoothLine(chain), false, 1);
-        tubes->AddInputData(tube);
-    }
-    m_tubes->Initialize();
-    if (tubes->GetNumberOfInputConnections(0) > 0) {
-        tubes->Update();
-        m_tubes->ShallowCopy(tubes->GetOutput());
-    }
+    std::vector<std::vector<ml::vec3f>> lines;
+    for (const auto& chain : teeth::ChainsOf(jaw))
+        if (chain.size() > 1) lines.push_back(SmoothLine(chain));
+    shapes::SetTubes(m_tubes, lines, false, 1);
     const bool reaches = m_active >= 0 && (m_mode == Mode::Move || m_mode == Mode::Rotate) && row.size() > 1;
     shapes::SetBalls(m_reach, reaches ? std::vector{row[m_active].Centre()} : std::vector<vec3d>(),
                      m_params.TranslationRotationReach.Value);
