@@ -194,7 +194,8 @@ void xInfoOverlayCAD::Release(QPointF at) {
     if (pressed.item >= 0) {
         m_open = -1;
         const std::vector<ObjectDropdownItem> items = label->second.items;  // the action may change what there is
-        if (Box(label->second, pressed.item).contains(at)) items[pressed.item].action();
+        const bool stands = pressed.item < static_cast<int>(items.size());  // a tool may have ended since the press
+        if (stands && Box(label->second, pressed.item).contains(at)) items[pressed.item].action();
     } else if (clicked) {
         m_open = m_open == pressed.label || label->second.items.empty() ? -1 : pressed.label;
     }
