@@ -151,11 +151,12 @@ void TSegmentationWizard::GenerateSurface(Surface& surface) {
     image->SetOrigin(volume.Origin().data());
     xPolyDataPtr mesh = MakePolyData();
     const Status made = RunWithProgress(tr("Segment"), [&](Job& job) {
-        return xVolumeLibrary::MeshVolumeReconstruct(mesh.get(), image, float(threshold), true, nullptr, true,
-                                                     xVolumeLibrary::Inside::Above, job);
+        const Status status = xVolumeLibrary::MeshVolumeReconstruct(mesh.get(), image, float(threshold), true, nullptr,
+                                                                    true, xVolumeLibrary::Inside::Above, job);
+        if (status && &surface != &m_markers) mesh = WithoutSpecks(*mesh);  // markers are that small
+        return status;
     });
     if (!Succeeded(made, tr("Segmentation"))) return;
-    if (&surface != &m_markers) mesh = WithoutSpecks(*mesh);  // markers are that small
     if (!mesh->HasPointsPolys()) return m_form.ReportError(tr("Nothing in the images is as bright as that."));
     if (TImplant* const known = Find(surface)) {
         const PlanStep step(*known, tr("Segment"));
