@@ -4,6 +4,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
@@ -76,8 +77,6 @@ TSelectObjectToEditWidget::Answer TSelectObjectToEditWidget::showDialog() {
     const auto dimmed = xBackgroundOverlay::ShowScoped(parentWidget(), 0.5);
     if (exec() != Accepted) return {};
     Answer answer{GetSelectedLabels()};
-    for (const auto& reconstruction : xDocument::GetInstance()->GetReconstructions())
-        if (!answer.objects.empty() && reconstruction->ContainsObject(answer.objects.front()->GetId()))
-            answer.reconstruction = reconstruction.get();
+    if (!answer.objects.empty()) answer.reconstruction = GetReconstructionOf(*answer.objects.front());
     return answer;
 }
