@@ -17,7 +17,7 @@ public:
     explicit EvenWalk(const xMeshLabel& object)
         : m_points(object.GetMesh()->Points()),
           m_triangles(object.GetMesh()->Triangles()),
-          m_around(m_triangles, static_cast<int>(m_points.size())) {}
+          m_around(object.GetMesh()->point_poly_connectivity()) {}
 
     /// The longest one through an edge of the triangle.
     std::vector<int> Through(std::size_t face) const {
@@ -45,7 +45,7 @@ private:
             double best = usual < 0 ? -1 : HUGE_VAL, turn = 0;
             int next = -1;
             std::size_t through = 0;
-            for (const int id : m_around[at]) {
+            for (const int id : (*m_around)[at]) {
                 const auto triangle = static_cast<std::size_t>(id);
                 if (triangle == face) continue;
                 for (const auto corner : m_triangles[triangle]) {
@@ -75,7 +75,7 @@ private:
 
     std::span<const ml::vec3f> m_points;
     std::span<const ml::triangle_ids> m_triangles;
-    ml::topology::point_poly_connectivity m_around;
+    std::shared_ptr<const ml::topology::point_poly_connectivity> m_around;
 };
 
 }  // namespace
