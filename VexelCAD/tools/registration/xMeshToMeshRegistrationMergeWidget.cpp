@@ -8,6 +8,7 @@
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/MergeScans.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 
 /// Goes with the mesh that it smoothed.
 class xMeshToMeshRegistrationMergeWidget::SmoothedUndo : public xWidgetUndo {
@@ -137,7 +138,7 @@ void xMeshToMeshRegistrationMergeWidget::Smooth() {
         mergescans::SmoothSeam(*mesh, m_original, m_params.SmoothDistance.Value, m_params.SmoothStrength.Value);
         return {};
     });
-    if (!done) return;
+    if (!Succeeded(done, GetLabel())) return;
     {
         xUndoManager& history = *xDocument::GetUndoManager();
         const xUndoStep step(&history, QObject::tr("Smooth Merge Boundary"));
