@@ -1,11 +1,10 @@
 #include "VexelCAD/tools/abutments/RingHandles.h"
 
-#include <vtkAppendPolyData.h>
-
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -171,26 +170,18 @@ void RingHandles::OnLeave(xViewWidget*) {
 
 void RingHandles::Show() {
     std::vector<vec3d> balls, active;
-    vtkNew<vtkAppendPolyData> tubes;
+    std::vector<abutments::Ring> lines;
     m_activeTube->Initialize();
     for (std::size_t ring = m_first; ring < m_end; ++ring) {
         const bool here = m_under.ring == static_cast<int>(ring);
         for (std::size_t i = 0; i < m_rings[ring].size(); ++i)
             (here && m_under.point == static_cast<int>(i) ? active : balls).emplace_back(m_rings[ring][i]);
-        if (here && m_under.point < 0) {
+        if (here && m_under.point < 0)
             shapes::SetTube(m_activeTube, Line(m_rings[ring]), true, 1.5 * curveRadius);
-            continue;
-        }
-        vtkNew<vtkPolyData> tube;
-        shapes::SetTube(tube, Line(m_rings[ring]), true, curveRadius);
-        tubes->AddInputData(tube);
+        else
+            lines.push_back(Line(m_rings[ring]));
     }
-    if (tubes->GetNumberOfInputConnections(0) > 0) {
-        tubes->Update();
-        m_tubes->ShallowCopy(tubes->GetOutput());
-    } else {
-        m_tubes->Initialize();
-    }
+    shapes::SetTubes(m_tubes, lines, true, curveRadius);
     shapes::SetBalls(m_balls, balls, pointRadius);
     shapes::SetBalls(m_activeBall, active, 1.25 * pointRadius);
     xDocument::GetDocumentState()->SceneRefresh();

@@ -1,8 +1,7 @@
 #include "VexelCAD/tools/margins/MarginLineActors.h"
 
-#include <vtkAppendPolyData.h>
-
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/tools/base/Tubes.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -23,7 +22,7 @@ ToolLabels::Label NumberOf(const xMarginLine& line) {
 
 /// Tubes along the marked points, around the line's own.
 void SetPieces(vtkPolyData* shape, const std::vector<vec3f>& line, const std::vector<unsigned char>& marked) {
-    vtkNew<vtkAppendPolyData> pieces;
+    std::vector<std::vector<vec3f>> pieces;
     std::vector<vec3f> piece;
     for (std::size_t i = 0; i <= line.size(); ++i) {
         if (i < line.size() && i < marked.size() && marked[i]) {
@@ -32,16 +31,11 @@ void SetPieces(vtkPolyData* shape, const std::vector<vec3f>& line, const std::ve
         }
         if (!piece.empty()) {
             piece.push_back(line[i % line.size()]);
-            vtkNew<vtkPolyData> tube;
-            shapes::SetTube(tube, piece, false, lineRadius * 1.4);
-            pieces->AddInputData(tube);
+            pieces.push_back(piece);
         }
         piece.clear();
     }
-    shape->Initialize();
-    if (pieces->GetNumberOfInputConnections(0) == 0) return;
-    pieces->Update();
-    shape->ShallowCopy(pieces->GetOutput());
+    shapes::SetTubes(shape, pieces, false, lineRadius * 1.4);
 }
 
 }  // namespace
@@ -61,7 +55,7 @@ void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t a
                             const std::vector<unsigned char>& unclear) {
     std::vector<vec3d> seeds;
     std::vector<ToolLabels::Label> numbers;
-    vtkNew<vtkAppendPolyData> others;
+    std::vector<std::vector<vec3f>> others;
     m_line->Initialize();
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const xMarginLine& line = lines[i];
@@ -72,16 +66,10 @@ void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t a
             if (withSeeds)
                 for (const vec3f& seed : line.seeds) seeds.emplace_back(seed);
         } else if (line.IsDefined()) {
-            vtkNew<vtkPolyData> tube;
-            shapes::SetTube(tube, line.points, true, lineRadius);
-            others->AddInputData(tube);
+            others.push_back(line.points);
         }
     }
-    m_others->Initialize();
-    if (others->GetNumberOfInputConnections(0) > 0) {
-        others->Update();
-        m_others->ShallowCopy(others->GetOutput());
-    }
+    shapes::SetTubes(m_others, others, true, lineRadius);
     shapes::SetBalls(m_seeds, seeds, seedRadius);
     m_numbers.Show(numbers);
 }
@@ -95,16 +83,9 @@ void MarginLineActors::HighlightLine(const xMarginLine* line) {
 }
 
 void MarginLineActors::ShowSection(const MarginSection& section) {
-    vtkNew<vtkAppendPolyData> pieces;
-    for (const auto& [from, to] : section.pieces) {
-        vtkNew<vtkPolyData> tube;
-        shapes::SetTube(tube, {section.Place(from), section.Place(to)}, false, 0.025);
-        pieces->AddInputData(tube);
-    }
-    m_cut->Initialize();
-    if (section.pieces.empty()) return;
-    pieces->Update();
-    m_cut->ShallowCopy(pieces->GetOutput());
+    std::vector<std::vector<vec3f>> pieces;
+    for (const auto& [from, to] : section.pieces) pieces.push_back({section.Place(from), section.Place(to)});
+    shapes::SetTubes(m_cut, pieces, false, 0.025);
 }
 
 void MarginLineActors::ShowSectionPoint(const vec3f* point) {
