@@ -128,6 +128,13 @@ void TCatalogueWidget::GoTo(std::size_t place) {
     m_place = place;
     m_catalogue.SetPlace(place);
     m_wanted = m_chosen[place] ? m_entries[*m_chosen[place]] : m_places[place].first;
+    // A search that hides it would put something else in its place.
+    if (std::none_of(m_found.begin(), m_found.end(), [this](std::size_t entry) {
+            return std::equal(m_wanted.begin(), m_wanted.end(), m_entries[entry].begin());
+        })) {
+        for (QComboBox* const size : m_sizes) size->setCurrentIndex(0);
+        m_search->clear();
+    }
     Fill(0);
 }
 
@@ -184,9 +191,17 @@ std::vector<std::optional<std::size_t>> TCatalogueWidget::Choose(const std::vect
 }
 
 void TCatalogueWidget::Read() {
+    // Entries get other numbers: what the places have is found again by its texts.
+    std::vector<QStringList> chosen;
+    for (const auto& entry : m_chosen) chosen.push_back(entry ? m_entries[*entry] : QStringList());
     auto read = RunWithProgress(tr("Load") + ' ' + m_texts.title, [&](Job& job) { return m_catalogue.Read(job); });
     m_failure = read ? QString() : QString::fromStdString(read.error().text);
     m_entries = read ? std::move(*read) : std::vector<QStringList>();
+    for (std::size_t i = 0; i < chosen.size(); ++i) {
+        const auto found = std::find(m_entries.begin(), m_entries.end(), chosen[i]);
+        m_chosen[i] = found == m_entries.end() ? std::nullopt
+                                               : std::optional(static_cast<std::size_t>(found - m_entries.begin()));
+    }
     m_searched.clear();
     for (const QStringList& entry : m_entries) m_searched.push_back(entry.join(' ').toLower());
     for (int i = 0; i < int(m_lists.size()); ++i)

@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QToolButton>
 
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
@@ -85,4 +86,37 @@ TEST(Choosers, SayWhyThereIsNothing) {
             dialog.reject();
         }));
     }
+}
+
+TEST(Choosers, KeepWhatEachPlaceHas) {
+    struct Growing : Screws {
+        using Screws::Screws;
+        Texts GetTexts() const override {
+            Texts texts = Screws::GetTexts();
+            texts.add = "Add";
+            return texts;
+        }
+        std::optional<QStringList> Add(QWidget*) override {
+            entries.insert(entries.begin(), {"Maker 0", "Line 0", "60 mm"});
+            return QStringList{"Maker 18", "Line 8", "18 mm"};
+        }
+    };
+    Growing screws(60);
+    const QStringList first = screws.entries[27], second = screws.entries[18];
+    TCatalogueWidget dialog(screws, nullptr);
+    QTimer::singleShot(0, &dialog, [&] {
+        kit::Settle();
+        dialog.findChild<QLineEdit*>("edtSearch")->setText("27 mm");
+        dialog.findChild<QToolButton*>("btnNext")->click();
+        kit::Settle();
+        const QListWidgetItem* const shown = dialog.findChild<QListWidget*>("lstColumn2")->currentItem();
+        EXPECT_EQ(shown ? shown->text() : QString(), "18 mm") << "the search has chosen another one";
+        dialog.findChild<QPushButton*>("btnAdd")->click();
+        kit::Settle();
+        dialog.accept();
+    });
+    const auto chosen = dialog.Choose({{"35", first}, {"36", second}}, 0, {});
+    ASSERT_TRUE(chosen[0] && chosen[1]);
+    EXPECT_EQ(screws.entries[*chosen[0]], first);
+    EXPECT_EQ(screws.entries[*chosen[1]], second);
 }
