@@ -37,8 +37,7 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
 /// The curves along which a tool has milled the body, and the direction that it came from.
 void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body) {
     const auto milled = design.milled.find(body);
-    const bool done = design.step == CrownWorkflow::MillingSubtraction || design.step == CrownWorkflow::MillingEnd;
-    if (!done || milled == design.milled.end()) return;
+    if (milled == design.milled.end()) return;
     QDomElement milling = writer.Add(writer.root, "ParallelometerMilling");
     writer.Point(milling, "Axis", design.millingDirection);
     QDomElement curves = writer.Add(milling, "ExternalCurves");

@@ -87,31 +87,38 @@ std::vector<Finding> FindThinConnectors(const CrownReconstruction& workflow) {
     return found;
 }
 
+std::optional<int> FindStep(const CrownReconstruction& workflow, const QString& panel) {
+    for (const auto& [number, step] : workflow.GetTable().steps)
+        if (step.panel == panel && (workflow.HasPassed(number) || workflow.GetWizardStep() == number)) return number;
+    return {};
+}
+
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     using enum ReviewAction::Place;
     std::vector<ReviewAction> actions;
     auto* const page = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
     if (!page) return actions;
+    const std::optional<int> modelation = FindStep(workflow, "CrownModelation");
     const auto press = [&](ReviewAction::Place place, const QString& text, const char* button) {
-        actions.push_back({place, text, [page, button] {
-                               page->GoBackTo(Modelation, {}, [button](QWidget& panel) {
+        actions.push_back({place, text, [page, button, step = *modelation] {
+                               page->GoBackTo(step, {}, [button](QWidget& panel) {
                                    if (auto* const found = panel.findChild<QAbstractButton*>(button)) found->click();
                                });
                            }});
     };
     const auto take = [&](ReviewAction::Place place, const QString& text) {
-        actions.push_back({place, text, [page, text, tooth, &workflow] {
-                               page->GoBackTo(Modelation, {},
+        actions.push_back({place, text, [page, text, tooth, &workflow, step = *modelation] {
+                               page->GoBackTo(step, {},
                                               [&, text, tooth](QWidget&) { TakeEntry(workflow, tooth, text); });
                            }});
     };
     const auto lead = [&](int step, const QString& text = {}) {
-        if (!workflow.HasPassed(step)) return;
         const QString title = text.isEmpty() ? QObject::tr(workflow.GetTable().steps.at(step).title) : text;
         actions.push_back({Teeth, title, [page, step] { page->GoBackTo(step, {}, {}); }});
     };
-    if (workflow.HasPassed(Modelation)) {
-        actions.push_back({Tooth, QObject::tr("Edit Crown"), [page] { page->GoBackTo(Modelation, {}, {}); }});
+    if (modelation) {
+        actions.push_back(
+            {Tooth, QObject::tr("Edit Crown"), [page, step = *modelation] { page->GoBackTo(step, {}, {}); }});
         take(Replace, QObject::tr("Tooth From Library"));
         if (workflow.Find({Merged, teeth::MirroredNumber(tooth)})) take(Replace, QObject::tr("Mirror Modelled Crown"));
         take(Replace, QObject::tr("Select From Imported"));
@@ -124,18 +131,20 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
                 press(Modify, text, "btnModifyBottoms");
         }
         if (design.teeth.size() > 1)
-            actions.push_back({Remove, QObject::tr("Remove Tooth"), [page, tooth, &workflow] {
+            actions.push_back({Remove, QObject::tr("Remove Tooth"), [page, tooth, &workflow, step = *modelation] {
                                    const auto remove = [tooth, &workflow] {
                                        const QString what = QObject::tr("Remove Tooth");
                                        Succeeded(workflow.Change(what, {ChangeTooth(tooth, {})}), what);
                                    };
-                                   page->GoBackTo(Modelation, remove, {});
+                                   page->GoBackTo(step, remove, {});
                                }});
         take(Teeth, QObject::tr("Teeth From Library"));
         press(Teeth, QObject::tr("Modify Bottoms"), "btnModifyBottoms");
-        lead(Modelation, QObject::tr("Add Teeth"));
-        actions.push_back({Teeth, QObject::tr("Occlusion Cut"), [page, &workflow] { CutOcclusion(workflow, *page); }});
+        lead(*modelation, QObject::tr("Add Teeth"));
+        actions.push_back({Teeth, QObject::tr("Occlusion Cut"),
+                           [page, &workflow, step = *modelation] { CutOcclusion(workflow, *page, step); }});
     }
-    for (const int step : {Shrink, Connectors, ShrinkConnectors, MillingDirection, MillingSubtraction}) lead(step);
+    for (const char* const panel : {"CrownShrink", "CrownConnectors", "CrownMillingDirection", "CrownMilling"})
+        if (const auto step = FindStep(workflow, panel)) lead(*step);
     return actions;
 }

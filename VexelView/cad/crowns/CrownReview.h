@@ -8,5 +8,7 @@
 std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow);
 /// What the design itself tells: connectors that are too thin.
 std::vector<Finding> FindThinConnectors(const CrownReconstruction& workflow);
+/// The step with that panel, if the way has led there: each workflow with crowns has it under a number of its own.
+std::optional<int> FindStep(const CrownReconstruction& workflow, const QString& panel);
 /// For the finished work of one tooth, and of all. They lead back to the step in which that is changed.
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form);

@@ -12,7 +12,9 @@
 void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool metadata) {
     QStringList missing;
     std::vector<ExportPart> parts;
-    for (const CrownDesign& design : workflow.Take())
+    const bool isMilled = FindStep(workflow, "CrownMilling").has_value();
+    for (CrownDesign& design : workflow.Take()) {
+        if (!isMilled) design.milled.clear();  // they are kept for the next time when the user goes back
         for (const int tooth : design.Restored()) {
             if (design.BodyOf(tooth) != tooth) continue;
             const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth});
@@ -28,6 +30,7 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
                                      return WriteFile(path, MakeConstructionInfo(design, tooth, file));
                                  }});
         }
+    }
     if (!parts.empty() && !MayExport(TakeFinishedBodies(workflow), FindThinConnectors(workflow), &form)) return;
     ExportParts(workflow.GetName(), parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a finished crown: %1").arg(missing.join(", ")));

@@ -33,7 +33,7 @@ std::optional<CutParams> AskForCut(QWidget* parent) {
 
 }  // namespace
 
-void CutOcclusion(CrownReconstruction& workflow, TWorkflowPage& page) {
+void CutOcclusion(CrownReconstruction& workflow, TWorkflowPage& page, int modelation) {
     const auto params = AskForCut(page.window());
     if (!params) return;
     const auto cut = [&workflow, params = *params] {
@@ -48,5 +48,5 @@ void CutOcclusion(CrownReconstruction& workflow, TWorkflowPage& page) {
         if (Succeeded(workflow.Change(what, acts), what) && !report->refused.isEmpty())
             xError::ShowError(report->refused.join('\n'), what);
     };
-    page.GoBackTo(Modelation, cut, {});
+    page.GoBackTo(modelation, cut, {});
 }

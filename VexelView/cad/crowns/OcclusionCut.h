@@ -11,6 +11,6 @@ class xOcclusionCutParams : public QObject {
     PARAM_NUMBER(float, Roundness, QObject::tr("Cut Roundness"), "mm", 0.1f, 0, 0.5f, 0.01f, 1)
 };
 
-/// Asks how far crowns shall stay away from the other jaw and from their neighbours, leads back to where they are
-/// shaped, and cuts all of them there. That is one step of undo.
-void CutOcclusion(CrownReconstruction& workflow, TWorkflowPage& page);
+/// Asks how far crowns shall stay away from the other jaw and from their neighbours, leads back to the step where
+/// they are shaped, and cuts all of them there. That is one step of undo.
+void CutOcclusion(CrownReconstruction& workflow, TWorkflowPage& page, int modelation);

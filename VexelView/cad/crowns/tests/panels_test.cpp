@@ -11,6 +11,7 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
+#include "VexelView/cad/crowns/CrownReview.h"
 #include "testing/kit/screen.h"
 
 TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
@@ -51,6 +52,28 @@ TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
         ASSERT_TRUE(tool->TakeChange());
         panel.reset();
         EXPECT_FALSE(work.TakeJaw(xDocument::Mandible).GapOf(tooth).customArea.empty());
+    }
+    document.Destroy();
+}
+
+TEST(CrownPanels, FindTheirStepsUnderAnyNumber) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    {
+        using namespace CrownWorkflow;
+        WorkflowTable table = Table.Renumbered({{CrownWorkflow::Modelation, 0}, {Connectors, 4}, {ConnectedBridge, 5}});
+        for (auto& [number, step] : table.steps)
+            for (auto& way : step.ways) way.acts.clear(), way.when = {};
+        CrownDesign design;
+        design.step = 0;
+        design.teeth[35] = {};
+        CrownReconstruction work(table);
+        work.Begin({design});
+        EXPECT_FALSE(FindStep(work, "CrownConnectors"));
+        ASSERT_TRUE(work.WizardNext(0) && work.WizardNext(0));
+        EXPECT_EQ(FindStep(work, "CrownModelation"), 0);
+        EXPECT_EQ(FindStep(work, "CrownConnectors"), 4);
+        EXPECT_FALSE(FindStep(work, "CrownShrink"));
     }
     document.Destroy();
 }
