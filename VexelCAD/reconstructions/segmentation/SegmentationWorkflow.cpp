@@ -109,7 +109,8 @@ void SegmentationWorkflow::Recall(SegmentationDesign& design) {
 
 void SegmentationWorkflow::Remember(const SegmentationDesign& design) {
     const xDocument& document = *xDocument::GetInstance();
-    document.WriteContextIntegerSetting("Options", modeKey, !design.gingiva ? 0 : design.keepCrowns ? 2 : 1);
+    if (design.choosesMode)
+        document.WriteContextIntegerSetting("Options", modeKey, !design.gingiva ? 0 : design.keepCrowns ? 2 : 1);
     document.WriteContextIntegerSetting("Options", colorsKey, design.scanColors);
 }
 

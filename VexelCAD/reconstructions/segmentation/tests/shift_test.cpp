@@ -1,7 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <QFile>
+#include <QTemporaryDir>
+
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "foundation/Context.h"
+#include "foundation/settings/Settings.h"
 
 using namespace SegmentationWorkflow;
 
@@ -38,4 +43,23 @@ TEST(CrownSegmentation, KeepsWhatWasFoundUnderItsNewNumber) {
     EXPECT_EQ(design.labels, (ToothLabels{0, 44, 0, 0}));
     EXPECT_EQ(design.marks, (std::vector<ToothMark>{{44, {1, 0, 0}, 0}, {0, {3, 0, 0}, 1}}));
     EXPECT_EQ(design.teeth.size(), 1u);
+}
+
+TEST(CrownSegmentation, RemembersTheModeOnlyWhereItIsChosen) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QFile(folder.filePath("options.ini")).open(QIODevice::WriteOnly));
+    Context context;
+    context.settings().SetFolder(folder.path() + '/');
+    ASSERT_TRUE(context.settings().Open());
+    xDocument document{"", "", ""};
+    document.SetMode(TMode::CAD_RECONSTRUCTION);
+    SegmentationDesign chosen, given, next;
+    chosen.gingiva = true;
+    Remember(chosen);
+    given.choosesMode = false;
+    given.scanColors = true;
+    Remember(given);
+    Recall(next);
+    EXPECT_TRUE(next.gingiva);
+    EXPECT_TRUE(next.scanColors);
 }
