@@ -97,6 +97,8 @@ public:
             SetShellEmit(Shell.Default, true);
             SetShellThicknessEmit(ShellThickness.Default, true);
             SetExtrusionHeightEmit(ExtrusionHeight.Default, true);
+            SetExtrusionMandibleHeightEmit(ExtrusionMandibleHeight.Default, true);
+            SetExtrusionMaxillaHeightEmit(ExtrusionMaxillaHeight.Default, true);
             SetAdjustExtrusionHeightEmit(AdjustExtrusionHeight.Default, true);
             SetNumberOfChannelsEmit(NumberOfChannels.Default, true);
             SetDrainHeightEmit(DrainHeight.Default, true);
