@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/settings/xIni.h"
@@ -22,12 +23,6 @@
 using namespace AbutmentWorkflow;
 
 namespace {
-
-ml::vec3f TowardsViewer() {
-    const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-    if (!space) return {};
-    return ml::normalized(ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
-}
 
 QString TextOf(const Limit& limit) {
     const int decimals = limit.unit == QString("mm") ? 1 : 0;

@@ -17,6 +17,7 @@
 #include "VexelView/cad/crowns/BorderPicture.h"
 #include "VexelView/cad/crowns/MaterialChooser.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/xError.h"
 
@@ -146,7 +147,7 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     };
     button(m_params.SetInsertDirectionFromView, [this] {
         const std::vector<int> teeth = Marked().empty() ? std::vector{Tooth()} : Marked();
-        Change(tr("Insert Direction"), {CrownWorkflow::SetDirection(LookedAlong(), teeth)});
+        Change(tr("Insert Direction"), {CrownWorkflow::SetDirection(TowardsViewer(), teeth)});
         ShowDirection();
     });
     button(m_params.BestDirection, [this] {

@@ -150,11 +150,6 @@ void CrownPanel::LetChooseTeeth() {
     }
 }
 
-ml::vec3f CrownPanel::LookedAlong() {
-    const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-    return space ? ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())) : ml::vec3f(0, 0, 1);
-}
-
 bool CrownPanel::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::MouseButtonPress) m_keys = static_cast<const QMouseEvent&>(*event).modifiers();
     if (event->type() != QEvent::MouseButtonRelease || !(m_choosesTeeth || m_changesTeeth || m_entries))

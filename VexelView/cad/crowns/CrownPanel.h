@@ -52,8 +52,6 @@ protected:
     /// Lets the user mark several teeth, with Control held.
     void LetMarkTeeth() { m_marksTeeth = true; }
     const std::vector<int>& Marked() const { return m_marked; }
-    /// Towards the user, as the space view shows the jaw.
-    static ml::vec3f LookedAlong();
 
     /// As one step of undo. Tells why it can't be done.
     bool Change(const QString& what, const std::vector<Act<CrownDesign>>& acts);

@@ -7,6 +7,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/crowns/MillingSteps.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/xError.h"
 
@@ -34,13 +35,7 @@ MillingDirectionPanel::MillingDirectionPanel(CrownReconstruction& workflow, QWid
     : BodiesPanel(workflow, parent) {
     QToolButton* const take = page::Button(m_items, "btnMillingDirection", tr("Set Milling Direction From View"));
     connect(
-        take, &QToolButton::clicked, this,
-        [this] {
-            const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-            if (!space) return;
-            SetDirection(ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
-        },
-        Qt::QueuedConnection);
+        take, &QToolButton::clicked, this, [this] { SetDirection(TowardsViewer()); }, Qt::QueuedConnection);
     m_items->addStretch();
     ShowTeeth();
     ShowDirection();

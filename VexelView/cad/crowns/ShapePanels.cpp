@@ -24,6 +24,7 @@
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/review/ReviewPanel.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 
 using namespace CrownWorkflow;
@@ -343,7 +344,7 @@ void ModelationPanel::AddBottoms() {
         };
     };
     turn(m_bottoms.SetInsertDirectionFromView,
-         [this] { return CrownWorkflow::SetDirection(LookedAlong(), {Tooth()}); });
+         [this] { return CrownWorkflow::SetDirection(TowardsViewer(), {Tooth()}); });
     turn(m_bottoms.ToothBestDirection, [this] { return CrownWorkflow::FindBestDirection({Tooth()}); });
     turn(m_bottoms.BestDirection, [this] { return BestForAll(Jaw()); });
     // These are drawn on the tooth without its crown.

@@ -143,10 +143,8 @@ public:
 
 private:
     void StartTool() {
-        xMeshLabel *const lower = m_workflow.Find({Roles::Model, 0}, xDocument::Mandible), *const upper =
-                                                                                               m_workflow.Find(
-                                                                                                   {Roles::Model, 0},
-                                                                                                   xDocument::Maxilla);
+        xMeshLabel* const lower = m_workflow.Find({Roles::Model, 0}, xDocument::Mandible);
+        xMeshLabel* const upper = m_workflow.Find({Roles::Model, 0}, xDocument::Maxilla);
         auto* const tool = upper ? StartStepTool<xSupportPinsWidget>(lower) : nullptr;
         if (!tool) return;
         tool->SetModels(lower, upper);

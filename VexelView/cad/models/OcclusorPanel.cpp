@@ -14,6 +14,7 @@
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/ValuesPanel.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;
@@ -119,9 +120,7 @@ private:
 
     /// Each turns about its middle until its own z leads to whoever looks at it.
     void TurnToView() {
-        const xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-        if (!view) return;
-        const vec3d to = -normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+        const vec3d to(TowardsViewer());
         xUndoManager& history = *xDocument::GetUndoManager();
         const xUndoStep step(&history, QObject::tr("From View"));
         for (int number = 1; number <= Last(); ++number) {

@@ -9,6 +9,7 @@
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/models/ValuesPanel.h"
 #include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/JawView.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -199,10 +200,7 @@ public:
                 Do(button.Label, InJaw(ModelBuilderWorkflow::SetDieDirection(way())));
             };
         };
-        turn(m_params.SetStumpDiesDirectionFromView, [] {
-            const xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-            return view ? -vec3f(vec3d(view->GetCamera()->GetDirectionOfProjection())) : vec3f();
-        });
+        turn(m_params.SetStumpDiesDirectionFromView, TowardsViewer);
         turn(m_params.ResetStumpDiesDirection, [] { return vec3f(); });
         m_preSets.Show();
         Show(&m_preSets.Params);

@@ -14,6 +14,7 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
@@ -21,10 +22,7 @@
 void ShowModelOf(const xReconstruction& workflow, int jaw) {
     for (const int each : {xDocument::Mandible, xDocument::Maxilla})
         if (xMeshLabel* const model = workflow.Find({Roles::Model, 0}, each)) model->SetVisibility(each == jaw, false);
-    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-    const bool upper = jaw == xDocument::Maxilla;
-    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
-        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    LookAtJaw(jaw);
 }
 
 StumpSlotsPanel::StumpSlotsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent)

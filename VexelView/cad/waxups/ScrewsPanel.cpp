@@ -1,4 +1,5 @@
 #include "VexelView/cad/waxups/ScrewsPanel.h"
+#include "VexelView/cad/workflows/JawView.h"
 
 #include <QVBoxLayout>
 
@@ -50,11 +51,7 @@ ScrewsPanel::ScrewsPanel(CrownReconstruction& workflow, QWidget* parent) : Crown
                                &m_params.BottomDiameter, &m_params.ToleranceOffset})
         number->ChangedCallback = changed;
     m_params.SetAxisFromView.InvokeCallback = [this] {
-        dispatch([this] {
-            if (const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
-                Apply(Tooth(), m_params.Enabled.Value, m_params.Get(),
-                      ml::vec3f(-ml::vec3d(space->GetCamera()->GetDirectionOfProjection())));
-        });
+        dispatch([this] { Apply(Tooth(), m_params.Enabled.Value, m_params.Get(), TowardsViewer()); });
     };
     Follow();
     AddControls(m_params);

@@ -27,6 +27,11 @@ void LookAtJaw(int jaw) {
         view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
 }
 
+ml::vec3f TowardsViewer() {
+    const xViewWidget* const view = Space();
+    return view ? -ml::vec3f(ml::vec3d(view->GetCamera()->GetDirectionOfProjection())) : ml::vec3f();
+}
+
 void LookAt(std::span<const ml::vec3f> points, double around) {
     xViewWidget* const view = Space();
     if (!view || points.empty()) return;

@@ -11,5 +11,7 @@ class xReconstruction;
 void ShowOneJaw(const xReconstruction& workflow, int jaw);
 /// From where its teeth are seen, unless the view is on that side already.
 void LookAtJaw(int jaw);
+/// Out of the view of space, to whoever looks at it.
+ml::vec3f TowardsViewer();
 /// Brings the points near, with `around` mm of what surrounds them.
 void LookAt(std::span<const ml::vec3f> points, double around);

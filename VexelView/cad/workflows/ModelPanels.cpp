@@ -175,10 +175,7 @@ public:
                 });
             };
         };
-        turn(m_params.SetExtrudeDirectionFromView, [] {
-            const xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
-            return view ? -ml::vec3f(ml::vec3d(view->GetCamera()->GetDirectionOfProjection())) : ml::vec3f();
-        });
+        turn(m_params.SetExtrudeDirectionFromView, TowardsViewer);
         turn(m_params.ResetExtrudeDirection, [] { return ml::vec3f(); });
         m_params.Changed = [this] { dispatch([this] { ShowWalls(); }); };
         dispatch([this] {

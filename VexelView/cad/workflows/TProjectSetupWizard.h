@@ -38,7 +38,6 @@ public:
     bool CloseTask();
 
 private:
-    void AddScanButtons(QVBoxLayout* column);
     void AddPictureButton(QVBoxLayout* column);
     void AddLibraries(QVBoxLayout* column);
     void ImportScans();
