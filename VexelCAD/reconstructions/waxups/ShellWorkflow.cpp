@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/bottoms/Shell.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -39,25 +40,6 @@ WorkflowTable Hollow(WorkflowTable table, int type, const char* element, const c
     return table;
 }
 
-void Offer(const WorkflowTable& table, const char* description,
-           Result<std::vector<CrownDesign>> (*begin)(const WorkflowCase&)) {
-    Workflows::Register({&table,
-                         [begin](const WorkflowCase& material) {
-                             return begin(material).map([](const std::vector<CrownDesign>& crowns) {
-                                 WorkflowTable::Designs designs;
-                                 for (const CrownDesign& one : crowns) {
-                                     const auto design = std::make_shared<ShellDesign>();
-                                     static_cast<CrownDesign&>(*design) = one;
-                                     design->step = Margins;
-                                     designs.push_back(design);
-                                 }
-                                 return designs;
-                             });
-                         },
-                         "Crowns", description,
-                         [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }});
-}
-
 }  // namespace
 
 const WorkflowTable& ShellWorkflow::FromLibrary() {
@@ -92,12 +74,13 @@ Act<CrownDesign> ShellWorkflow::SetShell(float thickness, float margin) {
 }
 
 void ShellWorkflow::Register() {
-    Offer(FromLibrary(),
-          QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                     "<li>Scan of the other jaw, for the bite</ul>"),
-          CrownWorkflow::Begin);
-    Offer(FromWaxup(),
-          QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                     "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
-          WaxupWorkflow::Begin);
+    OfferCrowns<ShellDesign>(FromLibrary(), Margins, "Crowns",
+                             QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
+                                        "<li>Scan of the other jaw, for the bite</ul>"),
+                             CrownWorkflow::Begin);
+    OfferCrowns<ShellDesign>(
+        FromWaxup(), Margins, "Crowns",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
+                   "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
+        WaxupWorkflow::Begin);
 }

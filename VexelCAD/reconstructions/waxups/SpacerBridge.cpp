@@ -4,11 +4,14 @@
 
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
 
 namespace {
+
+constexpr int Scanned = 12;  ///< the step that it begins with
 
 /// Open below.
 abutments::Rings RingsOf(const SpacerBridgeDesign& design, const abutments::Frame& frame) {
@@ -73,15 +76,7 @@ Status MakeSpacers(CrownDesign& crowns, Job& job) {
 }  // namespace
 
 const WorkflowTable& SpacerBridge::Table() {
-    enum Own : int {
-        Spacers = 0,
-        CrownBottoms = 1,
-        Modelled = 5,
-        Anatomical = 6,
-        Shrinking = 7,
-        Shrunk = 8,
-        Scanned = 12
-    };
+    enum Own : int { Spacers = 0, CrownBottoms = 1, Modelled = 5, Anatomical = 6, Shrinking = 7, Shrunk = 8 };
     static const WorkflowTable table = [] {
         WorkflowTable own = WaxupWorkflow::MakeTable({{InsideParts, CrownBottoms},
                                                       {Modelation, Modelled},
@@ -130,22 +125,9 @@ Act<CrownDesign> SpacerBridge::SetSpacers(float radius, float top, float height)
 }
 
 void SpacerBridge::Register() {
-    Workflows::Register(
-        {&Table(),
-         [](const WorkflowCase& material) {
-             return WaxupWorkflow::Begin(material).map([](const std::vector<CrownDesign>& crowns) {
-                 WorkflowTable::Designs designs;
-                 for (const CrownDesign& one : crowns) {
-                     const auto design = std::make_shared<SpacerBridgeDesign>();
-                     static_cast<CrownDesign&>(*design) = one;
-                     design->step = 12;
-                     designs.push_back(design);
-                 }
-                 return designs;
-             });
-         },
-         "CustomAbutment",
-         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its implants"
-                    "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
-         [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
+    OfferCrowns<SpacerBridgeDesign>(
+        Table(), Scanned, "CustomAbutment",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its implants"
+                   "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
+        WaxupWorkflow::Begin);
 }

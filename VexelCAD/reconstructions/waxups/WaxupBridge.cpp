@@ -4,6 +4,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -220,22 +221,10 @@ Act<CrownDesign> WaxupBridge::SetChannel(int tooth, const TPillarParams& shape, 
 
 void WaxupBridge::Register() {
     WaxupAbutments::Register();
-    Workflows::Register(
-        {&Table(),
-         [](const WorkflowCase& material) {
-             return WaxupWorkflow::Begin(material).map([](const std::vector<CrownDesign>& crowns) {
-                 WorkflowTable::Designs designs;
-                 for (const CrownDesign& one : crowns) {
-                     const auto design = std::make_shared<WaxupBridgeDesign>();
-                     static_cast<CrownDesign&>(*design) = one;
-                     designs.push_back(design);
-                 }
-                 return designs;
-             });
-         },
-         "Crowns",
-         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with titanium bases on its implants"
-                    "<li>Scan of the waxup, matched to it"
-                    "<li>Scan of the other jaw, for the bite</ul>"),
-         [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
+    OfferCrowns<WaxupBridgeDesign>(
+        Table(), 0, "Crowns",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with titanium bases on its implants"
+                   "<li>Scan of the waxup, matched to it"
+                   "<li>Scan of the other jaw, for the bite</ul>"),
+        WaxupWorkflow::Begin);
 }

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
@@ -109,20 +110,11 @@ Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& materi
 }
 
 void WaxupWorkflow::Register() {
-    Workflows::Register(
-        {&Table(),
-         [](const WorkflowCase& material) {
-             return Begin(material).map([](const std::vector<CrownDesign>& own) {
-                 WorkflowTable::Designs designs;
-                 for (const CrownDesign& one : own) designs.push_back(std::make_shared<CrownDesign>(one));
-                 return designs;
-             });
-         },
-         "Crowns",
-         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                    "<li>Scan of the waxup, matched to it"
-                    "<li>Scan of the other jaw, for the bite</ul>"),
-         [](const WorkflowTable& table) { return std::make_unique<Reconstruction<CrownDesign>>(table); }});
+    OfferCrowns<CrownDesign>(Table(), 0, "Crowns",
+                             QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
+                                        "<li>Scan of the waxup, matched to it"
+                                        "<li>Scan of the other jaw, for the bite</ul>"),
+                             WaxupWorkflow::Begin);
     WaxupBridge::Register();
     SpacerBridge::Register();
     ShellWorkflow::Register();
