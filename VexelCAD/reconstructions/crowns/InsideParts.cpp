@@ -3,8 +3,8 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
-#include "VexelCAD/reconstructions/crowns/MarginOrder.h"
 
 using namespace CrownWorkflow;
 using Roles::Model;

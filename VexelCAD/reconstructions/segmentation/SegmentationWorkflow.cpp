@@ -8,6 +8,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/segmentation/ExtractCrown.h"
 #include "VexelCAD/library/segmentation/ToothBorders.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
@@ -46,6 +47,29 @@ Status NeedTeeth(SegmentationDesign& design, Job& job) {
     design.teeth.clear();
     for (const int tooth : found) design.teeth[tooth];
     return {};
+}
+
+/// A wrong number would go with the tooth into everything that is made of it.
+Status NeedOwnNumbers(SegmentationDesign& design, Job&) {
+    xPolyData* const scan = design.Mesh(Model);
+    const ToothLabels& labels = design.Labels();
+    const auto points = scan->Points();
+    std::map<int, std::pair<ml::vec3d, int>> sums;
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (labels[i]) sums[labels[i]].first += ml::vec3d(points[i]), ++sums[labels[i]].second;
+    std::vector<teeth::ToothPlace> places;
+    for (const auto& [tooth, sum] : sums) places.push_back({tooth, sum.first / static_cast<double>(sum.second)});
+    ml::vec3d up;  // crowns are open towards the gum
+    for (const auto& [a, b, c] : scan->Triangles())
+        if (labels[a] && labels[b] && labels[c])
+            up += ml::cross(ml::vec3d(points[b] - points[a]), ml::vec3d(points[c] - points[a]));
+    QStringList exchanged;
+    for (const int tooth : FindExchangedTeeth(scan, places, up)) exchanged << ToothText(tooth);
+    if (exchanged.isEmpty()) return {};
+    return design.Confirm(QObject::tr("These teeth don't lie in the order of their numbers: %1. Click on each tooth "
+                                      "with its own number.\n\nHave they changed places in the patient?")
+                              .arg(exchanged.join(", "))
+                              .toStdString());
 }
 
 bool WithGingiva(const SegmentationDesign& design) {
@@ -132,7 +156,7 @@ const Workflow<SegmentationDesign> SegmentationWorkflow::Table =
     Workflow<SegmentationDesign>(25, "CrownSegmentationReconstruction", QT_TR_NOOP("Crown Segmentation"),
                                  "CrownSegmentationOpposingReconstructionsMap")
         .step(Marks, QT_TR_NOOP("Crown Segmentation"), "ToothMarks").shows({{Model, 1}})
-            .next(0, Borders, QT_TR_NOOP("Next Step"), {NeedTeeth})
+            .next(0, Borders, QT_TR_NOOP("Next Step"), {NeedTeeth, NeedOwnNumbers})
         .step(Borders, QT_TR_NOOP("Edit Crown Segmentation"), "ToothBorders").shows({{Model, 1}})
             .next(0, Result, QT_TR_NOOP("Next Step"), {NeedTeeth, TakeOut}).when(WithoutGingiva)
             .next(1, GingivaBorder, QT_TR_NOOP("Next Step"), {NeedTeeth}).when(WithGingiva)

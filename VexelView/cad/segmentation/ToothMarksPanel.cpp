@@ -54,8 +54,9 @@ ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm
     };
     const SegmentationDesign design = Design();
     if (!Tooth() || design.marks.empty()) {  // the tooth may be one of another patient
-        const int first = design.jaw == xDocument::Maxilla ? 19 : 49;
-        Choose(design.teeth.empty() ? 0 : FindNext(design, first));
+        const std::vector<int> clicked = Clicked(design.marks);
+        const int last = !clicked.empty() ? clicked.back() : design.jaw == xDocument::Maxilla ? 19 : 49;
+        Choose(design.teeth.empty() ? 0 : FindNext(design, last));
     }
     ShowJaw(Jaw());
 }

@@ -1,5 +1,7 @@
 #include "VexelView/cad/workflows/ModelPanels.h"
 
+#include <vtkBoundingBox.h>
+
 #include <QLabel>
 #include <QPointer>
 #include <QToolButton>
@@ -299,6 +301,7 @@ private:
         m_jaw = jaw;
         m_buttons->Check(jaw);
         if (m_jaws.size() > 1) ShowOneJaw(m_workflow, jaw);
+        LookAtJaw(jaw);
         StartTool();
     }
     void StartTool() {
@@ -317,7 +320,7 @@ private:
         tool->SetCreateTextCallback([this, tool](const QString& text, xPolyData*, bool, bool, int) {
             m_text = text;
             // The drag that placed it must be over before the progress window opens.
-            dispatch([this, placed = tool->GetPlaced()] { Add({{m_jaw, placed}}); });
+            dispatch([this, placed = tool->GetPlaced()] { Add(placed); });
         });
     }
     void EndTool() {
@@ -326,13 +329,13 @@ private:
         xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
     }
 
-    void Add(const std::map<int, PlacedText>& added) {
-        std::map<int, JawTexts> texts;
-        for (const auto& [jaw, text] : added) {
-            texts[jaw] = Texts(jaw);
-            texts[jaw][texts[jaw].empty() ? 1 : texts[jaw].rbegin()->first + 1] = text;
-        }
-        Write(QObject::tr("Add Text"), texts);
+    static void Append(JawTexts& texts, const PlacedText& text) {
+        texts[texts.empty() ? 1 : texts.rbegin()->first + 1] = text;
+    }
+    void Add(const PlacedText& text) {
+        JawTexts texts = Texts(m_jaw);
+        Append(texts, text);
+        Write(QObject::tr("Add Text"), {{m_jaw, texts}});
     }
     void RemoveLast() {
         JawTexts texts = Texts(m_jaw);
@@ -343,17 +346,24 @@ private:
     void WriteOnFront() {
         if (Tool()) m_text = Controls(*Tool()).Text.Text;
         const bool engraved = !Tool() || Controls(*Tool()).Engrave.Value;
-        std::map<int, PlacedText> added;
-        for (const int jaw : m_jaws) {
+        std::map<int, JawTexts> all;
+        for (const auto& design : m_workflow.Take()) {
             // The jaw's own way up, which the flat bottom lies across.
-            const ml::vec3d up{0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
-            const xMeshLabel* const model = m_workflow.Find({Roles::Model, 0}, jaw);
-            const auto text = model ? PlaceOnFront(*model, m_text, up, {0, -1, 0}) : std::nullopt;
+            const ml::vec3d up{0, 0, design->jaw == xDocument::Maxilla ? -1. : 1.};
+            const xMeshLabel blank({}, TCADObjectType::Model, 0, design->Mesh(ModelWorkflow::Blank));
+            auto text = PlaceOnFront(blank, m_text, up, {0, -1, 0});
             if (!text) return NoRoom(QObject::tr("Add Text"));
-            added[jaw] = *text;
-            added[jaw].engraved = engraved;
+            text->engraved = engraved;
+            JawTexts& texts = all[design->jaw] = Texts(design->jaw);
+            // Two names across each other can't be read.
+            const vtkBoundingBox room = RoomOf(*text, blank);
+            std::erase_if(texts, [&](const auto& old) { return room.Intersects(RoomOf(old.second, blank)); });
+            Append(texts, *text);
         }
-        Add(added);
+        Write(QObject::tr("Add Text"), all);
+    }
+    static vtkBoundingBox RoomOf(const PlacedText& text, const xMeshLabel& blank) {
+        return vtkBoundingBox(xVolumeAddTextWidget::MakeLetters(text, blank)->GetBounds());
     }
     static void NoRoom(const QString& what) {
         xError::ShowError(QObject::tr("The text has no room on the model."), what);

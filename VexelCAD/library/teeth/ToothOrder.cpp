@@ -1,4 +1,4 @@
-#include "VexelCAD/reconstructions/crowns/MarginOrder.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 
 #include <array>
 #include <complex>

@@ -4,10 +4,10 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/volume/tests/arch.h"
-#include "VexelCAD/reconstructions/crowns/MarginOrder.h"
 
-TEST(MarginOrder, TellsExchangedTeethHoweverThePatientLies) {
+TEST(ToothOrder, TellsExchangedTeethHoweverThePatientLies) {
     const phantom::Head head;
     const struct {
         std::vector<int> numbers, traced;  ///< and the teeth around which their lines run
