@@ -41,6 +41,7 @@ bool LeftTurns() {
 
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
 std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
+std::function<void(xVisualObject&)> ViewInput::LeftClick;
 xToolInput* ViewInput::Companion = nullptr;
 bool ViewInput::ChangesContrast = false;
 
@@ -137,12 +138,14 @@ void ViewInput::Release(const QMouseEvent& event) {
     if (std::exchange(m_companionDrags, false) && Companion) {
         Companion->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
     } else if (xToolInput* const tool = ToolOf(m_view)) {
-        if (event.button() == Qt::LeftButton) tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
+        if (event.button() == Qt::LeftButton) used |= tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
         if (event.button() == Qt::RightButton) used |= tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
     }
     const bool clicked = (at - m_pressed).manhattanLength() <= 4 * m_view.devicePixelRatioF();
     if (event.button() == Qt::RightButton && clicked && !used && keys == TModifierKeys::None)
         OpenMenu(at, event.globalPos());
+    if (event.button() == Qt::LeftButton && clicked && !used && keys == TModifierKeys::None && LeftClick)
+        if (xVisualObject* const object = ObjectAt(at)) LeftClick(*object);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::None) Centre(at);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::Shift) MoveGrid(at);
     if (event.buttons() == Qt::NoButton)

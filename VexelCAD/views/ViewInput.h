@@ -28,6 +28,9 @@ public:
     /// The same for clicks with the middle button, while the object may be null. True when it has used the click.
     static std::function<bool(xVisualObject* object, Qt::KeyboardModifiers keys)> MiddleClick;
 
+    /// The same for clicks with the left button.
+    static std::function<void(xVisualObject& object)> LeftClick;
+
     /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
     static xToolInput* Companion;
     /// While on, dragging with the left button changes the contrast of all slices: across the window, upwards the

@@ -1,22 +1,20 @@
 #include "VexelView/cad/T3DToolbarCAD.h"
 
-#include <QApplication>
-#include <QElapsedTimer>
+#include <QCoreApplication>
 #include <QHBoxLayout>
 #include <QMenu>
-#include <QTimer>
 #include <QToolButton>
 #include <set>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
-#include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/PlanVolume.h"
+#include "VexelView/cad/ShowButton.h"
 #include "VexelView/cad/TGridDialog.h"
+#include "VexelView/cad/TShowElementsWidget.h"
 #include "VexelView/cad/review/ReviewTools.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
@@ -24,11 +22,8 @@
 #include "foundation/widgets/ScreenScale.h"
 
 using objectcommands::Objects;
-using Number = xVisualObjectNumberUndo;
 
 namespace {
-
-constexpr int HoldAfter = 250, FadeFor = 2000;  // ms
 
 struct KindInfo {
     const char *name, *icon, *hint;
@@ -49,73 +44,22 @@ const KindInfo kinds[]{
 /// One button, and the objects that it stands for.
 struct T3DToolbarCAD::Kind {
     Kind(const KindInfo& about, QToolButton* with) : info(about), button(with) {
-        QObject::connect(&timer, &QTimer::timeout, button, [this] { Fade(); });
-        QObject::connect(button, &QToolButton::pressed, button, [this] { timer.start(HoldAfter); });
-        QObject::connect(button, &QToolButton::released, button, [this] { Release(); });
+        new ShowButton(
+            button, QObject::tr(info.hint),
+            [this] {
+                return ShowButton::Targets{Find(), {}};
+            },
+            true);
     }
-
     Objects Find() const {
         Objects found;
         for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
             if (info.types.contains(static_cast<int>(object->GetType()))) found.push_back(object.get());
         return found;
     }
-    /// From the end of the wait on, faster and faster.
-    void Fade() {
-        if (before.empty()) {
-            held.start();
-            timer.start(50);
-        }
-        const double part = std::min<qint64>(held.elapsed(), FadeFor) / double(FadeFor);
-        for (xVisualObject* const object : Find()) {
-            before.try_emplace(object->GetId(), object->GetOpacity(), object->GetVisibility());
-            object->SetVisibility(true, false);
-            object->SetOpacity(part * part, false);
-        }
-        xDocument::GetDocumentState()->SceneRefresh();
-    }
-    void Release() {
-        timer.stop();
-        const Objects objects = Find();
-        if (before.empty()) return Click(objects);
-        Fade();
-        std::map<int, double> reached;
-        for (xVisualObject* const object : objects) {
-            const auto& [opacity, visible] = before[object->GetId()];
-            reached[object->GetId()] = object->GetOpacity();
-            object->SetOpacity(opacity, false);
-            object->SetVisibility(visible, false);
-        }
-        before.clear();
-        Show(objects, true, [&](const xVisualObject& object) { return reached[object.GetId()]; });
-    }
-    void Click(const Objects& objects) const {
-        if (QApplication::keyboardModifiers() & Qt::ControlModifier)
-            return Show(objects, {}, [](const xVisualObject&) { return 1; });
-        const bool shown = std::ranges::any_of(objects, [](const auto* object) { return object->GetVisibility(); });
-        Show(objects, !shown, [](const xVisualObject& object) { return object.GetOpacity(); });
-    }
-    /// One step of the history.
-    void Show(const Objects& objects, std::optional<bool> visible, auto opacity) const {
-        const QString step = QObject::tr(info.hint);
-        xUndoManager* const history = xDocument::GetUndoManager().get();
-        {
-            const xUndoStep open(history, step);
-            for (xVisualObject* const object : objects) {
-                if (const double wanted = opacity(*object); wanted != object->GetOpacity())
-                    history->Add(object, std::make_unique<Number>(object, Number::Property::Opacity, wanted));
-                if (visible && *visible != object->GetVisibility())
-                    history->Add(object, std::make_unique<xVisualObjectVisibleUndo>(object, *visible, nullptr));
-            }
-        }
-        xDocument::GetDocumentState()->SceneRepaint();
-    }
 
     const KindInfo& info;
     QToolButton* const button;
-    QTimer timer;
-    QElapsedTimer held;
-    std::map<int, std::pair<double, bool>> before;  ///< while the button is held
 };
 
 T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* volume)
@@ -140,6 +84,8 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* vo
     for (const KindInfo& kind : kinds)
         m_kinds.push_back(std::make_unique<Kind>(
             kind, Add(kind.name, kind.icon, QCoreApplication::translate("QObject", kind.hint) + hold)));
+    m_elements = Add("btnElements", "ik_showHideElements", tr("Show/Hide Elements"));
+    connect(m_elements, &QToolButton::clicked, this, [this] { (new TShowElementsWidget(m_elements))->show(); });
     if (volume)
         for (const auto& [name, icon, hint, mode] :
              {std::tuple("btnScoutPlanes", "TB_38_a", tr("Show Scout Planes"), TScoutMode::Planes),
@@ -199,6 +145,7 @@ void T3DToolbarCAD::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, i
 
 void T3DToolbarCAD::ShowKinds() {
     m_waiting = false;
-    if (xDocument::GetInstance())
-        for (const auto& kind : m_kinds) kind->button->setVisible(!kind->Find().empty());
+    if (!xDocument::GetInstance()) return;
+    for (const auto& kind : m_kinds) kind->button->setVisible(!kind->Find().empty());
+    m_elements->setVisible(TShowElementsWidget::IsUseful());
 }

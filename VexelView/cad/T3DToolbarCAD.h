@@ -31,6 +31,7 @@ private:
     struct Kind;
     std::vector<std::unique_ptr<Kind>> m_kinds;
     QHBoxLayout* m_row;
+    QToolButton* m_elements;
     bool m_waiting = false;
     const QVector3D m_gridOrigin;  ///< that of the plan, which measures places in other units
 };

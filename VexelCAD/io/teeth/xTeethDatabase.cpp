@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "VexelCAD/io/FileNames.h"
+#include "foundation/log/xLog.h"
 #include "foundation/paths/folders.h"
 #include "foundation/settings/xGUI.h"
 
@@ -31,12 +32,16 @@ public:
         const auto& all = m_database->GetTeethLibraries();
         if (all.empty() && guid.isEmpty()) return teeth::FindGenericTooth(number);
         const QString name = guid.isEmpty() ? xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}) : guid;
-        const xTeethLibrary* const chosen =
-            m_database->GetTeethLibrary(name.isEmpty() ? QString("QV Generic JP-1") : name, guid.isEmpty());
-        if (!chosen && !name.isEmpty())
+        const QString usual = "QV Generic JP-1";
+        const xTeethLibrary* const chosen = m_database->GetTeethLibrary(name.isEmpty() ? usual : name, guid.isEmpty());
+        if (!chosen && !guid.isEmpty())
             return Fail(Failure::Kind::NotFound,
                         QObject::tr("The teeth library %1 isn't installed.").arg(name).toStdString());
-        const xTeethLibrary& library = chosen ? *chosen : all.front();
+        const xTeethLibrary* const other = m_database->GetTeethLibrary(usual, true);
+        const xTeethLibrary& library = chosen ? *chosen : other ? *other : all.front();
+        if (!chosen && !name.isEmpty() && std::exchange(m_missing, name) != name)
+            logging::xGlobalLogger::GetLogger()->WriteString(
+                QString("Missing %1 Teeth Library Replaced With %2").arg(name, library.name), true);
         auto& tooth = m_teeth[{library.guid, number}];
         if (!tooth) {
             auto loaded = library.LoadTooth(number);
@@ -48,6 +53,7 @@ public:
 
 private:
     std::mutex m_mutex;
+    QString m_missing;
     std::unique_ptr<xTeethDatabase> m_database;
     std::map<std::pair<QString, int>, std::shared_ptr<const teeth::LibraryTooth>> m_teeth;
 };

@@ -76,6 +76,18 @@ QString Number(int tooth) {
     return QString::number(tooth);
 }
 
+/// As people at the partner read it.
+QString PartName(const CrownDesign& design, const std::vector<int>& teeth) {
+    const QString place = TeethName(teeth, Number);
+    if (teeth.size() > 1) return "Teeth " + place + " - Merged bridge";
+    const int tooth = teeth.front();
+    const bool cut = design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
+    return "Tooth " + place +
+           (design.copings.count(tooth) ? " (Offset coping) - Restoration"
+            : cut                       ? " (Anatomic coping) - Restoration"
+                                        : " (Anatomic crown) - " + place);
+}
+
 }  // namespace
 
 QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile) {
@@ -123,7 +135,6 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
     }
     WriteMilling(writer, design, body);
 
-    return writer.Finish({meshFile, teeth, "MergedTooth",
-                          TeethName(teeth, Number) + (teeth.size() > 1 ? "-bridge" : "-crown"),
-                          std::ranges::any_of(teeth, isScrewed)});
+    return writer.Finish({meshFile, teeth, teeth.size() > 1 ? "MergedBridge" : "MergedTooth", PartName(design, teeth),
+                          std::ranges::any_of(teeth, isScrewed), design.material});
 }

@@ -47,6 +47,12 @@ void ConstructionWriter::Parameter(QDomElement& parent, const char* name, double
 QByteArray ConstructionWriter::Finish(const File& mesh) {
     QDomElement list = Add(root, "ConstructionFileList"), file = Add(list, "ConstructionFile");
     Text(file, "Filename", mesh.name);
+    if (mesh.material.IsChosen()) {
+        Text(file, "Material", mesh.material.MaterialType);
+        Text(file, "MaterialName", mesh.material.MaterialName);
+        Text(file, "MaterialPostfix", {});
+        Text(file, "MaterialColor", mesh.material.GetSelectedMaterialColor());
+    }
     QDomElement numbers = Add(file, "ToothNumbers");
     for (const int tooth : mesh.teeth) Text(numbers, "int", QString::number(tooth));
     Text(file, "PartType", mesh.type);

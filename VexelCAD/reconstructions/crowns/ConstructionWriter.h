@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "VexelCAD/catalogues/TProductionCenterMaterial.h"
 #include "VexelCAD/library/ml/vec3.h"
 
 /// The XML that programs of milling partners read beside a mesh. They know teeth by their numbers, whatever numbering
@@ -27,6 +28,7 @@ public:
         const char* type;
         QString part;
         bool isScrewRetained;
+        TProductionCenterMaterial material = {};  ///< left out when none was chosen
     };
     QByteArray Finish(const File& mesh);
 

@@ -10,6 +10,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -90,6 +91,22 @@ public:
 private:
     xReconstruction& m_owner;
     Differences m_differences;
+};
+
+class xReconstruction::NameUndo : public xUndoData {
+public:
+    NameUndo(xReconstruction& owner, const QString& name) : m_owner(owner), m_name(name) {}
+    void OnInitialize() override {
+        std::swap(m_owner.m_name, m_name);
+        if (auto& state = xDocument::GetDocumentState()) state->NotifyReconstructionNameChange(nullptr, &m_owner);
+        m_owner.Notify();
+    }
+    void OnUndo() override { OnInitialize(); }
+    void OnRedo() override { OnInitialize(); }
+
+private:
+    xReconstruction& m_owner;
+    QString m_name;
 };
 
 std::function<bool(const QString&)> xReconstruction::Ask;
@@ -188,6 +205,52 @@ xMeshLabel* xReconstruction::Find(const Part& part, int jaw) const {
     return nullptr;
 }
 
+std::vector<xVisualObject*> xReconstruction::GetStepObjects() const {
+    std::vector<xVisualObject*> objects;
+    for (const Jaw& jaw : m_jaws)
+        for (const auto* numbers : jaw.Numbers())
+            for (const auto& [part, id] : *numbers)
+                if (const auto shown = Here().shows.find(part.first); shown != Here().shows.end() && shown->second > 0)
+                    if (xVisualObject* const object = Doc().GetVisualObjectById(id)) objects.push_back(object);
+    return objects;
+}
+
+std::vector<xVisualObject*> xReconstruction::GetFreeformObjects() const {
+    std::vector<xVisualObject*> objects;
+    for (const Jaw& jaw : m_jaws)
+        for (const auto& [part, id] : jaw.ids)
+            if (Here().shows.count(part.first) && (m_road.empty() || Here().makes.count(part.first)))
+                if (xVisualObject* const object = Doc().GetVisualObjectById(id)) objects.push_back(object);
+    return objects;
+}
+
+std::vector<xMeshLabel*> xReconstruction::GetChildObjects(const Role& role, int jaw) const {
+    std::vector<xMeshLabel*> objects;
+    for (const Jaw& own : m_jaws)
+        for (const auto& [part, id] : own.ids)
+            if ((jaw < 0 || own.values->jaw == jaw) && part.first == role && part.second < 0)
+                if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) objects.push_back(object);
+    return objects;
+}
+
+void xReconstruction::Rename(const QString& name) {
+    if (name.isEmpty() || name == m_name) return;
+    xDocument::GetUndoManager()->PushPop(this, std::make_unique<NameUndo>(*this, name), QObject::tr("Rename"));
+}
+
+void xReconstruction::SetActiveTooth(int tooth) {
+    if (tooth == m_activeTooth) return;
+    const int before = std::exchange(m_activeTooth, tooth);
+    if (auto& state = xDocument::GetDocumentState()) state->NotifyActiveToothChange(nullptr, this);
+    Notify<std::function<void(int, int)>>(tooth, before);
+}
+
+void xReconstruction::PickActiveTooth(const xVisualObject& object) {
+    for (const Jaw& jaw : m_jaws)
+        for (const auto& [part, id] : jaw.ids)
+            if (id == object.GetId() && jaw.values->teeth.count(part.second)) return SetActiveTooth(part.second);
+}
+
 xReconstruction::Designs xReconstruction::Take() const {
     Designs designs;
     for (const Jaw& jaw : m_jaws) {
@@ -196,7 +259,7 @@ xReconstruction::Designs xReconstruction::Take() const {
         design.guest = Guest();
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)
-                if (const xMeshLabel* const object = Doc().GetMeshLabelById(id))
+                if (const xMeshLabel* const object = part.second < 0 ? nullptr : Doc().GetMeshLabelById(id))
                     design.meshes[part] = PatientMesh(*object);
     }
     return designs;
@@ -273,7 +336,7 @@ void xReconstruction::DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& befo
 /// Undo never crosses a step: Back does.
 void xReconstruction::Arrive(int step) {
     m_wizardStep = step;
-    if (Here().guest && !Guest()) m_guests[step] = Here().guest(Take());
+    if (Here().guest && !Guest()) (m_guests[step] = Here().guest(Take()))->m_activeTooth = m_activeTooth;
     if (auto& history = xDocument::GetUndoManager()) history->Reset();
     Doc().Changed();
     WizardShow();
@@ -375,7 +438,20 @@ std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& m
         name += ' ' + xDocument::GetBoneType(design.jaw);
     auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);
     object->SetMaxilla(design.jaw == xDocument::Maxilla);
+    object->SetUndercutDirection(UndercutDirection(part, mesh, design).data());
     return object;
+}
+
+/// What is made for a tooth comes off as its jaw's scan does, until its own direction is known.
+ml::vec3d xReconstruction::UndercutDirection(const Part& part, xPolyData& mesh, const Design& design) const {
+    for (const Jaw& jaw : m_jaws)
+        for (const auto* numbers : jaw.Numbers())
+            for (const auto& [scan, id] : *numbers)
+                if (part.second && jaw.values->jaw == design.jaw && scan == Part{scan.first, 0} &&
+                    scan.first.type == TCADObjectType::Model)
+                    if (const xMeshLabel* const object = Doc().GetMeshLabelById(id))
+                        return ml::vec3d(object->GetUndercutDirection());
+    return FindUndercutDirection(mesh, design.jaw == xDocument::Maxilla);
 }
 
 /// Its own reverse: Next, Back, undo and redo all end here.
@@ -399,7 +475,7 @@ void xReconstruction::Exchange(Differences& differences) {
                 // Its number may have been given away since the project was loaded.
                 if (Doc().GetVisualObjectById(other->GetId())) other->SetId(Doc().GetFirstAvailableObjectId());
                 ids[part] = other->GetId();
-                Look(*other, part.first);
+                Look(*other, part);
                 Doc().AddVisualObject(other, false);
             }
             other = std::move(here);
@@ -420,9 +496,11 @@ void xReconstruction::Join(Differences& to, Differences&& later) const {
 
 // The scene.
 
-void xReconstruction::Look(xMeshLabel& object, const Role& role) const {
-    const auto shown = Here().shows.find(role);
-    object.SetVisibility(shown != Here().shows.end(), false);
+/// Children are to be seen where they were made.
+void xReconstruction::Look(xMeshLabel& object, const Part& part) const {
+    const auto shown = Here().shows.find(part.first);
+    const bool isHere = part.second >= 0 || m_road.empty() || Here().makes.count(part.first);
+    object.SetVisibility(isHere && shown != Here().shows.end(), false);
     if (shown != Here().shows.end()) object.SetOpacity(shown->second, false);
 }
 
@@ -433,7 +511,7 @@ void xReconstruction::WizardShow() const {
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)
-                if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) Look(*object, part.first);
+                if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) Look(*object, part);
     if (auto& state = xDocument::GetDocumentState()) {
         state->NotifyObjectsChange(nullptr, TVisualObjectEvent::Added, -1);
         state->SceneRepaint();
@@ -449,6 +527,19 @@ bool xReconstruction::ContainsObject(int objectId) const {
                 if (id == objectId) return true;
     return std::any_of(m_guests.begin(), m_guests.end(),
                        [&](const auto& guest) { return guest.second->ContainsObject(objectId); });
+}
+
+void xReconstruction::AddChildObjectId(int parentId, int childId) {
+    for (Jaw& jaw : m_jaws)
+        for (const auto& [part, id] : std::map(jaw.ids))
+            if (id == parentId) jaw.ids[{part.first, -childId}] = childId;
+    for (const auto& [step, guest] : m_guests) guest->AddChildObjectId(parentId, childId);
+}
+
+bool xReconstruction::IsChildObject(int objectId) const {
+    const auto isChild = [objectId](const auto& own) { return own.first.second < 0 && own.second == objectId; };
+    return std::ranges::any_of(m_jaws, [&](const Jaw& jaw) { return std::ranges::any_of(jaw.ids, isChild); }) ||
+           std::ranges::any_of(m_guests, [&](const auto& guest) { return guest.second->IsChildObject(objectId); });
 }
 
 std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool withImported) const {
@@ -469,8 +560,8 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
             for (const auto& [part, id] : *numbers)
                 if (withImported || numbers == &jaw.ids)
                     if (xVisualObject* const object = Doc().GetVisualObjectById(id))
-                        add(m_table.byTooth && part.second ? QObject::tr("Tooth %1").arg(ToothText(part.second))
-                                                           : QObject::tr(part.first.name),
+                        add(m_table.byTooth && part.second > 0 ? QObject::tr("Tooth %1").arg(ToothText(part.second))
+                                                               : QObject::tr(part.first.name),
                             {object}, !isShown(part.first));
     for (const auto& [step, guest] : m_guests)
         for (const auto& group : guest->GetReconstructionObjects(withImported))

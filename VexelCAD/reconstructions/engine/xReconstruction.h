@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/document/IxChildObjects.h"
 #include "VexelCAD/document/observers/xLambdaObserver.h"
 #include "VexelCAD/document/xReconstructionBase.h"
 #include "VexelCAD/reconstructions/engine/Workflow.h"
@@ -11,7 +12,7 @@ class xMeshLabel;
 ///
 /// Next, Back, undo and redo are one exchange of what differs between two designs, so none of them needs code in a
 /// workflow, and after a failure or a cancel nothing has changed.
-class xReconstruction : public xReconstructionBase, public xLambdaObserver {
+class xReconstruction : public xReconstructionBase, public xLambdaObserver, public IxChildObjects {
 public:
     using Designs = WorkflowTable::Designs;
     using AnyAct = WorkflowTable::AnyAct;
@@ -44,14 +45,31 @@ public:
     /// Shows the step's objects and hides all others.
     void WizardShow() const;
 
+    /// By the user, who can take it back.
+    void Rename(const QString& name);
+
+    /// The one that the user works on, or 0. It stays from step to step. Observers hear of a change (now, before).
+    int GetActiveTooth() const { return m_activeTooth; }
+    void SetActiveTooth(int tooth);
+    /// The user clicked this object: its tooth becomes the active one, if it has one.
+    void PickActiveTooth(const xVisualObject& object);
+
     /// Within a step: values and all that is computed from them, as one entry of undo.
     Status Change(const QString& what, const std::vector<AnyAct>& acts);
     /// As it is now, a design for each jaw. The meshes belong to the document: read them only.
     Designs Take() const;
     /// The object, to select or show it; null when there is none.
     xMeshLabel* Find(const Part& part, int jaw = -1) const;
+    /// What its step shows.
+    std::vector<xVisualObject*> GetStepObjects() const;
+    /// Those of the step on which nothing else is built yet, so that the user may change them by any tool.
+    std::vector<xVisualObject*> GetFreeformObjects() const;
+    /// What tools made of objects with that role.
+    std::vector<xMeshLabel*> GetChildObjects(const Role& role, int jaw = -1) const;
 
     bool ContainsObject(int objectId) const override;
+    void AddChildObjectId(int parentId, int childId) override;
+    bool IsChildObject(int objectId) const override;
     /// By their roles, `withImported` also those that it only uses.
     std::vector<xObjectsSubGroup> GetReconstructionObjects(bool withImported) const override;
     QDomElement WriteData(QDomDocument& document, QDomElement& parent, xSaveProject* project) override;
@@ -62,7 +80,7 @@ public:
 private:
     struct Jaw {
         std::shared_ptr<Design> values;  ///< without meshes: those are in the document, under these numbers
-        std::map<Part, int> ids;
+        std::map<Part, int> ids;         ///< children under their parents' roles and below 0: no act sees them
         /// Its own objects, then those that it uses.
         std::array<const std::map<Part, int>*, 2> Numbers() const { return {&ids, &values->used}; }
     };
@@ -79,6 +97,7 @@ private:
         Differences back;
     };
     class Undo;
+    class NameUndo;
 
     static bool IsOpen(const WorkflowTable::Way& way, const Designs& designs);
     static Status Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts);
@@ -89,7 +108,8 @@ private:
     void Join(Differences& to, Differences&& later) const;
     std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, const Design& design) const;
     void Arrive(int step);
-    void Look(xMeshLabel& object, const Role& role) const;
+    ml::vec3d UndercutDirection(const Part& part, xPolyData& mesh, const Design& design) const;
+    void Look(xMeshLabel& object, const Part& part) const;
     const WorkflowTable::Step& At(int step) const;
     const WorkflowTable::Step& Here() const { return At(m_wizardStep); }
     xReconstruction* Guest() const;
@@ -108,6 +128,7 @@ private:
     std::vector<Jaw> m_jaws;
     std::vector<Stage> m_road;                                 ///< leads back, step by step
     std::map<int, std::unique_ptr<xReconstruction>> m_guests;  ///< by the steps that they stand in for
+    int m_activeTooth = 0;
     std::vector<QDomElement> m_unknown;
     QDomDocument m_keeper;
 };

@@ -122,6 +122,11 @@ void ScanBodies::Remember(xMarkerRegistration& registration, xPolyData& scan) {
         registration.scan.push_back(around[i * around.size() / std::min(Kept, around.size())]);
 }
 
+bool ScanBodies::IsImplantReplaceEnabled(const xMarkerRegistration* registration) {
+    return registration && registration->implant && !registration->implant->genuineLibrary &&
+           !registration->implant->genuinePSALibrary;
+}
+
 MeshPtr ScanBodies::Placed(const xMarkerRegistration& registration, ImplantPart part) {
     if (!registration.IsRegistered() || !registration.implant->Mesh(part)) return nullptr;
     MeshPtr placed(MakePolyData());
@@ -168,7 +173,7 @@ Act<Design> ScanBodies::Place(int tooth, const ImplantPtr& implant, const ScanBo
 Act<Design> ScanBodies::Replace(std::optional<int> tooth, const ImplantPtr& implant) {
     return [=](Design& design, Job& job) -> Status {
         for (const auto& [number, known] : ToothImplants(design.implants)) {
-            if (!known.IsRegistered() || (tooth && *tooth != number)) continue;
+            if (!known.IsRegistered() || (tooth && *tooth != number) || !IsImplantReplaceEnabled(&known)) continue;
             xMarkerRegistration registration = known;
             registration.implant = implant;
             registration.replaced = true;

@@ -31,6 +31,9 @@ Status NeedSameScan(Design& design, Job& job);
 /// Holds the implant to where this scan lies now.
 void Remember(xMarkerRegistration& registration, xPolyData& scan);
 
+/// Implants of a maker's own library are what was screwed in: no other one takes their place.
+bool IsImplantReplaceEnabled(const xMarkerRegistration* registration);
+
 /// One of the implant's bodies where it lies in the patient; null when its library has none.
 MeshPtr Placed(const xMarkerRegistration& registration, ImplantPart part);
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "VexelCAD/document/IxChildObjects.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xReconstructionBase.h"
 
 namespace {
 
@@ -29,6 +31,9 @@ xMeshLabel* AddPart(const xMeshLabel* source, xPolyData* mesh, const QString& su
     part->SetVisibility(true, false);
     part->UpdateMesh(mesh, false);
     document->AddVisualObject(part, true);
+    for (const auto& workflow : document->GetReconstructions())
+        if (auto* const keeper = dynamic_cast<IxChildObjects*>(workflow.get()))
+            keeper->AddChildObjectId(source->GetId(), part->GetId());
     xSelection selection = document->GetSelection();
     selection.Add(part.get());
     document->SetSelection(selection, nullptr, true);

@@ -4,11 +4,13 @@
 #include <QRegularExpression>
 #include <set>
 
+#include "VexelCAD/document/IxChildObjects.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xReconstructionBase.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/xError.h"
@@ -95,9 +97,15 @@ xVisualObject* objectcommands::Duplicate(const xVisualObject& object) {
 
 bool objectcommands::CanRemove(const xVisualObject& object) {
     constexpr short mayRemove = 1;
+    if (object.GetLocked() || !(object.GetObjectEditingFlags() & mayRemove)) return false;
+    const auto& workflows = xDocument::GetInstance()->GetReconstructions();
+    if (std::any_of(workflows.begin(), workflows.end(), [&](const auto& workflow) {
+            const auto* const keeper = dynamic_cast<const IxChildObjects*>(workflow.get());
+            return keeper && keeper->IsChildObject(object.GetId());
+        }))
+        return true;
     const Objects free = xDocument::GetInstance()->GetUnarrangedVisualObjects();
-    return !object.GetLocked() && (object.GetObjectEditingFlags() & mayRemove) &&
-           std::find(free.begin(), free.end(), &object) != free.end();
+    return std::find(free.begin(), free.end(), &object) != free.end();
 }
 
 void objectcommands::Remove(Objects objects) {

@@ -21,8 +21,6 @@ using namespace AbutmentWorkflow;
 
 namespace {
 
-/// The abutment that was worked on last stays chosen from step to step.
-int lastTooth = 0;
 int lookedAt = 0;
 constexpr double surroundings = 9;  // mm
 
@@ -41,7 +39,11 @@ AbutmentPanel::AbutmentPanel(AbutmentReconstruction& workflow, QWidget* parent)
                 button, &QToolButton::clicked, this, [this, tooth = tooth] { Choose(tooth); }, Qt::QueuedConnection);
         }
     if (m_teeth.empty()) return;
-    m_tooth = m_teeth.count(lastTooth) ? lastTooth : m_teeth.begin()->first;
+    m_tooth = m_teeth.count(workflow.GetActiveTooth()) ? workflow.GetActiveTooth() : m_teeth.begin()->first;
+    workflow.SetActiveTooth(m_tooth);
+    workflow.RegisterLambda(this, [this](int tooth, int) {
+        if (m_teeth.count(tooth)) dispatch([this, tooth] { Choose(tooth); });
+    });
     for (const auto& [tooth, button] : m_teeth) {
         button->setVisible(HasSeveral());
         button->setChecked(tooth == m_tooth);
@@ -52,6 +54,7 @@ AbutmentPanel::AbutmentPanel(AbutmentReconstruction& workflow, QWidget* parent)
 }
 
 AbutmentPanel::~AbutmentPanel() {
+    m_workflow.UnregisterLambda(this);
     for (QWidget* const controls : m_controls) delete controls;
 }
 
@@ -67,7 +70,8 @@ abutments::Plan AbutmentPanel::Plan() const {
 void AbutmentPanel::Choose(int tooth) {
     for (const auto& [number, button] : m_teeth) button->setChecked(number == tooth);
     if (tooth == m_tooth) return;
-    m_tooth = lastTooth = tooth;
+    m_tooth = tooth;
+    m_workflow.SetActiveTooth(tooth);
     const int jaw = m_design.jaw;
     Read();
     if (m_design.jaw != jaw) ShowJaw();

@@ -22,8 +22,6 @@
 
 namespace {
 
-/// The tooth that was worked on last stays chosen from step to step.
-int lastTooth = 0;
 int lookedAt = 0;
 constexpr double surroundings = 9;  // mm
 
@@ -41,8 +39,8 @@ CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pont
     for (const int jaw : {xDocument::Maxilla, xDocument::Mandible}) {
         const std::vector<int> teeth = Teeth(workflow.TakeJaw(jaw));
         if (teeth.empty()) continue;
-        const bool upper = jaw == xDocument::Maxilla, worked = std::ranges::count(teeth, lastTooth);
-        if (!m_tooth || worked) m_tooth = worked ? lastTooth : teeth.front();
+        const bool upper = jaw == xDocument::Maxilla, worked = std::ranges::count(teeth, workflow.GetActiveTooth());
+        if (!m_tooth || worked) m_tooth = worked ? workflow.GetActiveTooth() : teeth.front();
         auto* const chart = new TTeethView(upper ? JawboneType::Maxilla : JawboneType::Mandible);
         m_jaws[jaw] = {chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
                        page::Button(buttons, upper ? "btnMaxilla" : "btnMandible", xDocument::GetBoneType(jaw), true)};
@@ -57,11 +55,14 @@ CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pont
             [this, jaw] { Jaw() == jaw ? ShowJaw() : Choose(Teeth(m_workflow.TakeJaw(jaw)).front()); },
             Qt::QueuedConnection);
     }
+    workflow.SetActiveTooth(m_tooth);
+    workflow.RegisterLambda(this, [this](int tooth, int) { dispatch([this, tooth] { Choose(tooth); }); });
     ShowJaw();
     LookAtTooth();
 }
 
 CrownPanel::~CrownPanel() {
+    m_workflow.UnregisterLambda(this);
     for (QWidget* const controls : m_controls) delete controls;
 }
 
@@ -110,7 +111,8 @@ void CrownPanel::Choose(int tooth) {
     // Of the others the chart only shows what they get.
     if (tooth == m_tooth || !std::ranges::count(Teeth(m_workflow.TakeJaw(JawOf(tooth))), tooth)) return;
     const bool other = (tooth < 30) != (m_tooth < 30);
-    m_tooth = lastTooth = tooth;
+    m_tooth = tooth;
+    m_workflow.SetActiveTooth(tooth);
     if (other) ShowJaw();
     LookAtTooth();
     ShowTeeth();

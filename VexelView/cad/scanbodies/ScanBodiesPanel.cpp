@@ -259,7 +259,8 @@ void ScanBodiesPanel::ShowDistances() const {
 void ScanBodiesPanel::AddEntries(QMenu& menu, const xVisualObject& object) {
     for (const int tooth : Teeth(*TakeJaw(Jaw())))
         for (const Role& role : {Roles::ScanBody, Roles::Implant})
-            if (m_workflow.Find({role, tooth}) == &object)
+            if (m_workflow.Find({role, tooth}) == &object &&
+                ScanBodies::IsImplantReplaceEnabled(TakeJaw(Jaw())->implants.Registered(tooth)))
                 connect(
                     menu.addAction(tr("Replace Implant Connection")), &QAction::triggered, this,
                     [this, tooth] {
@@ -286,7 +287,7 @@ void ScanBodiesPanel::Follow() {
         if (xMeshLabel* const object = m_workflow.Find({role, m_tooth})) object->SetVisibility(!isHeld, false);
     ShowDistances();
     const bool places = found || shown.count(m_tooth);
-    m_params.SetReplaceMarkerEnable(found);
+    m_params.SetReplaceMarkerEnable(ScanBodies::IsImplantReplaceEnabled(found));
     m_params.SetReplaceAllMarkersEnable(design->implants.size() > 1);
     m_params.SetDeleteMarkerEnable(places);
     m_params.SetBestFitEnable(places);

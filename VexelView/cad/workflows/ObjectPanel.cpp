@@ -43,7 +43,8 @@ void RegisterObjectPanel() {
                                         return workflow.Find({Roles::Model, 0}, jaw);
                                     },
                                 .nothing = QObject::tr("The project has no scan to edit."),
-                                .panel = panel});
+                                .panel = panel,
+                                .pieces = &Roles::Model});
     WorkflowPanels::RegisterEnd(EditWorkflow::Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Roles::Model, workflow.GetName()}}, QObject::tr("The edited surface is in the plan."));
     });

@@ -1,7 +1,9 @@
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 
 #include <QLabel>
+#include <QMenu>
 #include <QStackedWidget>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -11,6 +13,8 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/views/ViewInput.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/workflows/ModelPanels.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -25,6 +29,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
@@ -57,7 +62,12 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     m_pages->addWidget(step);
     QVBoxLayout* const items = page::Column(step, {});
     m_title = page::Section(items, "lblTitle", {});
-    m_name = page::Text(items, "lblWorkflow", {});
+    auto* const row = new QHBoxLayout;
+    items->addLayout(row);
+    m_name = page::Text(row, "lblWorkflow", {});
+    row->setStretch(0, 1);
+    m_rename = page::IconButton(row, "btnRename", "ik_editObject", tr("Rename"), false);
+    connect(m_rename, &QToolButton::clicked, this, [this] { dispatch([this] { Rename(); }); });
     for (QLabel* const label : {m_title, m_name}) label->setWordWrap(true);  // the user's names can be long
     items->addLayout(m_items = new QVBoxLayout, 1);
     m_cad.AddStep(m_layout,
@@ -72,6 +82,9 @@ TWorkflowPage::~TWorkflowPage() {
 void TWorkflowPage::Open() {
     xDocument& document = m_cad.GetDocument();
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Register(m_setup);
+    ViewInput::LeftClick = [this](const xVisualObject& object) {
+        if (Workflow()) Workflow()->GetCurrent().PickActiveTooth(object);
+    };
     if (!m_place.element.isEmpty()) {
         const auto own = FindOwn();
         m_workflow = own.empty() || m_place.choose ? -1 : own.back()->GetId();
@@ -84,6 +97,8 @@ void TWorkflowPage::Open() {
 
 void TWorkflowPage::Close() {
     m_project->CloseTask();
+    ViewInput::LeftClick = nullptr;
+    m_edited = -1;
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Unregister(m_setup);
     ClosePanel();
     m_setup->Clear();
@@ -192,12 +207,44 @@ void TWorkflowPage::ShowStep() {
     }
     m_workflow = workflow->GetId();
     m_pages->setCurrentWidget(m_step);
-    m_title->setText(workflow->Title());
-    m_name->setText(workflow->GetName());
+    const xVisualObject* const edited = Edited();
+    m_title->setText(edited ? tr("Edit") : workflow->Title());
+    m_name->setText(edited ? edited->GetDisplayText() : workflow->GetName());
+    m_rename->setVisible(!edited);
     m_cad.GetDocument().SetActiveReconstructionStepTitle(workflow->Title(), workflow);
     workflow->WizardShow();
+    if (edited)
+        for (const auto& object : m_cad.GetDocument().GetVisualObjects())
+            if (object.get() != edited) object->SetVisibility(false, false);
     ShowPanel();
     ShowButtons();
+}
+
+void TWorkflowPage::Rename() {
+    bool accepted = false;
+    const QString name =
+        GetInputText(window(), tr("Rename"), tr("Rename:"), QLineEdit::Normal, m_name->text(), &accepted);
+    if (accepted && Workflow()) Workflow()->Rename(name);
+}
+
+xVisualObject* TWorkflowPage::Edited() const {
+    return m_cad.GetDocument().GetVisualObjectById(m_edited);
+}
+
+void TWorkflowPage::EditObject(int id) {
+    ClosePanel();
+    xDocument::GetInputMode()->ResetTools(false);
+    m_edited = id;
+    ShowStep();
+}
+
+void TWorkflowPage::AddEntries(QMenu& menu, const xVisualObject& object) {
+    if (!Workflow() || Edited()) return;
+    const auto own = Workflow()->GetCurrent().GetFreeformObjects();
+    if (std::ranges::find(own, &object) == own.end()) return;
+    connect(
+        menu.addAction(tr("Edit")), &QAction::triggered, this, [this, id = object.GetId()] { EditObject(id); },
+        Qt::QueuedConnection);
 }
 
 /// Before objects or a guest go that the panel and its tools look at.
@@ -210,12 +257,18 @@ void TWorkflowPage::ShowPanel() {
     ClosePanel();
     xReconstruction& current = Workflow()->GetCurrent();
     Follow(&current);
-    m_panel = WorkflowPanels::Open(current.Panel(), current, m_form, this);
+    m_panel = Edited() ? MakeEditPanel(*Edited(), this) : WorkflowPanels::Open(current.Panel(), current, m_form, this);
     if (m_panel) m_items->addWidget(m_panel, 1);
 }
 
 void TWorkflowPage::ShowButtons() {
     TMainTabWidget& tabs = *m_form.MainTabWidget;
+    m_name->setText(Edited() ? Edited()->GetDisplayText() : Workflow()->GetName());
+    if (Edited()) {
+        tabs.updateNextButtonText(tr("Next Step"));
+        tabs.setEnabledForNextButton(true);
+        return tabs.setEnabledForPrevButton(false);
+    }
     const auto ways = Workflow()->Ways();
     const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetElementName());
     const bool returns = ways.empty() && !ends && m_place.element.isEmpty();  // finished as it is
@@ -240,6 +293,7 @@ bool TWorkflowPage::GoOn(int direction) {
             closed ? ShowProject() : Leave();
         return true;
     }
+    if (workflow && Edited()) return EditObject(-1), true;
     if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
         ClosePanel();
@@ -320,6 +374,11 @@ void RegisterWorkflowPage() {
     xTeethDatabase::ServeWorkflows();
     RegisterObjectPanel();
     RegisterModelPanels();
+    OfferObjectEntries([](QMenu& menu, const xVisualObject& object) {
+        if (!frmmainform) return;
+        for (TWorkflowPage* const page : frmmainform->findChildren<TWorkflowPage*>())
+            if (page->isVisible()) page->AddEntries(menu, object);
+    });
     RegisterPlannerPart("workflows", 62, [](TMainForm& form) {
         constexpr TLayoutType layout = _WIZARD_CAD_RECONSTRUCTION_SETUP;
         TWorkflowPage::Add(form, {.layout = layout,

@@ -6,10 +6,13 @@
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class QLabel;
+class QMenu;
 class QStackedWidget;
+class QToolButton;
 class QVBoxLayout;
 class TProjectSetupWizard;
 class TReconstructionSetupWizard;
+class xVisualObject;
 
 /// What a page of workflows is for.
 struct WorkflowPlace {
@@ -40,6 +43,8 @@ public:
     void GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget& panel)> opened);
     /// Begins with a scan instead of a plan.
     void OpenScan(const QString& file);
+    /// What can be done with an object of the step that is open.
+    void AddEntries(QMenu& menu, const xVisualObject& object);
 
 private:
     void Open();
@@ -48,6 +53,7 @@ private:
     bool MayGoOn(const xReconstruction& workflow) const;
     void Next(int choice);
     void Finish();
+    void Rename();
     void Leave();
     void Begin();
     std::vector<xReconstruction*> FindOwn() const;
@@ -58,6 +64,9 @@ private:
     void ClosePanel();
     void ShowButtons();
     void Follow(xReconstruction* workflow);
+    /// All tools for one object take the step's place until the user goes on.
+    void EditObject(int id);
+    xVisualObject* Edited() const;
     /// The open one; null while the list is shown.
     xReconstruction* Workflow() const;
 
@@ -70,8 +79,10 @@ private:
     TProjectSetupWizard* m_project;
     QWidget* m_step;
     QLabel *m_title, *m_name;
+    QToolButton* m_rename;
     QVBoxLayout* m_items;
     QWidget* m_panel = nullptr;
+    int m_edited = -1;
     int m_workflow = -1;                    ///< its number
     xReconstruction* m_followed = nullptr;  ///< tells when it has changed
     bool m_asked = false;

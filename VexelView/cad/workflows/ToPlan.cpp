@@ -1,8 +1,10 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelView/core/TRawData.h"
@@ -42,16 +44,18 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
     xDocument::GetInputMode()->ResetTools(false);  // some hand over their work when they end
     const auto designs = workflow.Take();
     struct Surface {
-        xPolyData* mesh;
+        MeshPtr mesh;
         QString name;
         int tooth;
     };
     std::vector<Surface> surfaces;
+    const bool takesPieces = workflow.GetTable().steps.size() == 1;  // later steps leave the pieces behind
     for (const auto& [role, name] : what) {
         for (const auto& design : designs)
             for (const auto& [part, mesh] : design->meshes)
-                if (part.first == role && mesh && mesh->HasPointsPolys())
-                    surfaces.push_back({mesh.get(), name, part.second});
+                if (part.first == role && mesh && mesh->HasPointsPolys()) surfaces.push_back({mesh, name, part.second});
+        for (const xMeshLabel* const piece : workflow.GetChildObjects(role))
+            if (takesPieces) surfaces.push_back({PatientMesh(*piece), piece->GetDisplayText(), 0});
         if (surfaces.empty())
             return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
     }

@@ -7,6 +7,7 @@
 #include "VexelCAD/document/observers/DocumentTypes.h"
 
 class QWidget;
+struct Role;
 class xReconstruction;
 class xToolBase;
 class xVisualObject;
@@ -26,6 +27,8 @@ struct ToolPage {
     std::function<void(xReconstruction&, int jaw, int row, xToolBase& tool)> choose = {};
     /// Shown in place of a tool's controls.
     std::function<QWidget*(xVisualObject& object, QWidget* parent)> panel = {};
+    /// The object's role, where its panel serves also what tools cut off it.
+    const Role* pieces = nullptr;
 };
 
 /// For the steps whose table names this panel.

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/bottoms/tests/stump.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 
@@ -28,6 +29,24 @@ void AddStump(CrownDesign& design, int tooth, double degrees, double place) {
 }
 
 }  // namespace
+
+TEST(ConstructionInfo, TellsThePartnerWhatToMillOfWhat) {
+    CrownDesign design;
+    AddStump(design, 35, 0, 0);
+    const auto says = [&](const QString& name) {
+        QDomDocument read;
+        read.setContent(MakeConstructionInfo(design, 35, "35.stl"));
+        const QDomNodeList found = read.elementsByTagName(name);
+        return found.isEmpty() ? "nothing" : found.at(0).toElement().text().toStdString();
+    };
+    EXPECT_EQ(says("PartName"), "Tooth 35 (Anatomic crown) - 35");
+    EXPECT_EQ(says("Material"), "nothing") << "none was chosen";
+    design.material.MaterialId = 1;
+    design.material.MaterialType = "Zirconia";
+    design.copings[35] = 1;
+    EXPECT_EQ(says("Material"), "Zirconia");
+    EXPECT_EQ(says("PartName"), "Tooth 35 (Offset coping) - Restoration");
+}
 
 TEST(Crowns, BeginWithAScanForEachTooth) {
     Register();

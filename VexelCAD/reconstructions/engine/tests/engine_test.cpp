@@ -5,6 +5,7 @@
 #include <vtkUnsignedCharArray.h>
 
 #include <QTemporaryDir>
+#include <numbers>
 
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/drawing/tests/SliceView.h"
@@ -12,6 +13,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "foundation/jobs/ProgressRun.h"
 
@@ -263,6 +265,58 @@ TEST_F(Engine, BackTakesAToothWithAllThatWasMadeForIt) {
     EXPECT_TRUE(work->Find({Margin, 36}));
     EXPECT_TRUE(work->WizardBack());
     EXPECT_EQ(Look(), before);
+}
+
+TEST_F(Engine, KeepsWhatToolsCutOffItsObjects) {
+    ASSERT_TRUE(Next());
+    const auto cut = [this](const Part& part) {
+        const xMeshLabel& source = *work->Find(part);
+        auto piece = std::make_shared<xMeshLabel>(&source, document.GetFirstAvailableObjectId());
+        document.AddVisualObject(piece, true);
+        work->AddChildObjectId(source.GetId(), piece->GetId());
+        return piece->GetId();
+    };
+    const int piece = cut({Bottom, 34});
+    EXPECT_TRUE(work->ContainsObject(piece) && work->IsChildObject(piece));
+    EXPECT_EQ(work->Take()[0].meshes.size(), 5u) << "acts don't see it";
+    ASSERT_TRUE(Next());
+    EXPECT_FALSE(document.GetVisualObjectById(piece)->GetVisibility());
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_TRUE(document.GetVisualObjectById(piece)->GetVisibility());
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_FALSE(document.GetVisualObjectById(piece)) << "it goes with the step that made its parent";
+}
+
+TEST_F(Engine, KnowsTheToothThatWasClicked) {
+    std::vector<std::pair<int, int>> heard;
+    work->RegisterLambda(this, [&heard](int now, int before) { heard.emplace_back(now, before); });
+    work->PickActiveTooth(*work->Find({Margin, 35}));
+    work->PickActiveTooth(*work->Find({Scan, 0}));
+    work->PickActiveTooth(*work->Find({Margin, 14}));
+    EXPECT_EQ(heard, (std::vector<std::pair<int, int>>{{35, 0}, {14, 35}}));
+    work->UnregisterLambda(this);
+    work->Rename("Front");
+    EXPECT_EQ(work->GetName(), "Front");
+    EXPECT_TRUE(History().Undo());
+    EXPECT_EQ(work->GetName(), "Crowns");
+}
+
+TEST(UndercutDirection, LeadsOffTheJawAcrossItsFlatSide) {
+    const auto tilted = [](double degrees) {
+        auto mesh = Sphere(3, 12);
+        const double c = std::cos(degrees * std::numbers::pi / 180), s = std::sin(degrees * std::numbers::pi / 180);
+        for (ml::vec3f& p : mesh->Points()) {
+            const double x = 4 * p.x, z = 0.3 * p.z;
+            p = ml::vec3f(ml::vec3d(c * x + s * z, 2 * p.y, c * z - s * x));
+        }
+        return mesh;
+    };
+    for (const auto& [tilt, expected] : {std::pair(20., 20.), {44., 30.}})
+        for (const bool upper : {false, true}) {
+            const ml::vec3d way = FindUndercutDirection(*tilted(tilt), upper);
+            EXPECT_NEAR(std::acos(way.z * (upper ? -1 : 1)) * 180 / std::numbers::pi, expected, 0.5);
+            EXPECT_EQ(way.x < 0, upper);
+        }
 }
 
 TEST_F(Engine, IsTakenUpWhereItWasLeft) {

@@ -25,6 +25,7 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
@@ -199,6 +200,16 @@ TEST(ToolPage, BeginsWithTheMandibleAndEndsItsTool) {
     auto* const upper = window->findChild<QToolButton*>("btnMaxilla");
     ASSERT_TRUE(upper && upper->isVisible());
     upper->click();
+    // What a tool cuts off is edited there, too.
+    xMeshLabel* const scanned = (*work)->Find({Roles::Model, 0}, xDocument::Maxilla);
+    const xMeshLabel* const piece = AddPart(scanned, scanned->GetMesh(), "Cut");
+    kit::Settle();
+    auto* const pieces = window->findChild<QListWidget*>("lstObjects");
+    ASSERT_EQ(pieces->count(), 2);
+    EXPECT_TRUE((*work)->ContainsObject(piece->GetId()));
+    pieces->setCurrentRow(1);
+    kit::Settle();
+    EXPECT_TRUE(window->findChild<QWidget*>("ModelEditPanel"));
     kit::Save(*window, "workflow-stl-edit");
 }
 
