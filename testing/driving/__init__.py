@@ -198,7 +198,10 @@ def menu(entry, name=None, window=None, button="L", at=(0.5, 0.5), **which):
     opening = _click(find(name, window, **which), at, button) if name or which else []
     if not opening and not any(one["popup"] for one in windows()):
         raise Failure(f"no menu is open to take {entry} from")
-    _play(*opening, *(event for each in entry.split(" > ") for event in _take({"mat": each})))
+    first, *deeper = entry.split(" > ")
+    _play(*opening, *_take({"mat": first}))
+    for each in deeper:  # the window draws the next menu first
+        _play(*_take({"mat": each}))
 
 
 def row(name, entry, window=None, button="L", double=False, **which):

@@ -55,15 +55,21 @@ constexpr float Wholly = 0.9f;  ///< of the amount that was to be cut
 /// beside them: the layer ends there and has no hole.
 class ends {
 public:
-    ends(const sheet& whole, const ShrinkAreas& areas) : m_tree(Kept(whole, areas)) {}
+    ends(const sheet& whole, const CutCrown& crown) : m_tree(Kept(whole, crown)) {}
     bool AreNear(const vec3f& p) const { return !m_tree.empty() && m_tree.closest(p, Around * Around); }
 
 private:
     static constexpr float Around = 0.8f, Slope = 0.35f;
-    static std::vector<vec3f> Kept(const sheet& whole, const ShrinkAreas& areas) {
+    static std::vector<vec3f> Kept(const sheet& whole, const CutCrown& crown) {
+        const auto& keep = crown.areas.keep;
         std::vector<vec3f> kept;
-        for (std::size_t i = 0; i < std::min(areas.keep.size(), whole.points.size()); ++i)
-            if (areas.keep[i] < Slope) kept.push_back(whole.points[i]);
+        for (std::size_t i = 0; i < std::min(keep.size(), whole.points.size()); ++i)
+            if (keep[i] < Slope) kept.push_back(whole.points[i]);
+        if (crown.screw && crown.screw->HasPointsPolys()) {
+            const side channel(crown.screw);
+            for (const vec3f& p : whole.points)
+                if (channel.At(p).before < crown.params.TubeThickness) kept.push_back(p);
+        }
         return kept;
     }
     const ml::rtree::points m_tree;
@@ -81,7 +87,7 @@ Result<GrownCrown> MakeRoomForLayer(const CutCrown& crown, xPolyData* framework,
 
     const side whole(crown.whole), left(crown.left), core(framework);
     const amounts cut(crown.whole, LongestBorder(whole.Sheet()), crown.params, crown.areas);
-    const ends kept(whole.Sheet(), crown.areas);
+    const ends kept(whole.Sheet(), crown);
     sheet surface(body);
     const std::vector<vec3f> out = NormalsOf(surface);
     std::vector<float> wanted(surface.points.size()), share(wanted.size());
@@ -128,7 +134,7 @@ ThinWall FindThinnestLayer(const CutCrown& crown, xPolyData* framework, xPolyDat
     if (crown.params.SkipShrink) return thinnest;
     const side whole(crown.whole), left(crown.left), finished(body);
     const amounts cut(crown.whole, LongestBorder(whole.Sheet()), crown.params, crown.areas);
-    const ends kept(whole.Sheet(), crown.areas);
+    const ends kept(whole.Sheet(), crown);
     const sheet core(framework);
     const std::vector<vec3f> out = NormalsOf(core);
     std::vector<float> deep(core.points.size(), ml::rtree::Anywhere);

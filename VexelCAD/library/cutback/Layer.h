@@ -13,6 +13,7 @@ struct CutCrown {
     xPolyData* left;   ///< the closed body that was made of it, not joined with others yet
     TCrownShrinkParams params;
     ShrinkAreas areas;
+    xPolyData* screw = nullptr;  ///< the way to its screw: the wall around it stays
 };
 
 struct GrownCrown {

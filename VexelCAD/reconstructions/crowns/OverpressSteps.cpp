@@ -34,7 +34,7 @@ std::vector<int> Frameworks(const CrownDesign& design) {
 
 crowns::CutCrown CutOf(const CrownDesign& design, int tooth) {
     return {design.Mesh(ShrinkBase, tooth), design.Mesh(Overpress::SingleCrown, tooth), design.ShrinkOf(tooth),
-            design.AreasOf(tooth)};
+            design.AreasOf(tooth), design.Mesh(CrownWorkflow::ScrewAccess, tooth)};
 }
 
 Status NeedBlockout(CrownDesign& design, Job& job) {
