@@ -200,7 +200,10 @@ def menu(entry, name=None, window=None, button="L", at=(0.5, 0.5), **which):
         raise Failure(f"no menu is open to take {entry} from")
     first, *deeper = entry.split(" > ")
     _play(*opening, *_take({"mat": first}))
-    for each in deeper:  # the window draws the next menu first
+    for depth, each in enumerate(deeper, 2):
+        end = time.monotonic() + PATIENCE
+        while sum(one["popup"] for one in windows()) < depth and time.monotonic() < end:
+            time.sleep(0.02)
         _play(*_take({"mat": each}))
 
 
