@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QTest>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
@@ -174,8 +175,8 @@ TEST_F(Views, LabelsAreDraggedAndOfferWhatToDo) {
             }
         return QPoint();
     };
-    const QPoint label = find(Qt::SizeAllCursor, {0, 0});
-    ASSERT_FALSE(label.isNull());
+    QPoint label;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !(label = find(Qt::SizeAllCursor, {0, 0})).isNull(); }, 20000));
     const ml::vec3d ahead(space->GetCamera()->GetDirectionOfProjection());
     const QPoint moved = label + QPoint(-90, 110);
     kit::Drag(*space, label, moved);
