@@ -61,9 +61,15 @@ xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
     if (xMeshLabel* const other = m_document->GetMeshLabelById(m_other); other && SurfaceColors::Get())
         SurfaceColors::Get()->Show(*jaw, SurfaceColors::By::Contacts, other);
     SetHint(QObject::tr("Move the jaw until its contacts are right, then press Apply."));
+    // A project that is saved meanwhile knows the jaw's own place.
+    xDocument::GetDocumentState()->RegisterLambda(this, [this](TProjectSavingState saving) {
+        if (m_kept || !IsObjectAlive()) return;
+        saving == TProjectSavingState::eBEGIN ? m_object->SetMatrix(m_first) : UpdateTransform();
+    });
 }
 
 xOcclusionCollisionWidget::~xOcclusionCollisionWidget() {
+    if (const auto& state = xDocument::GetDocumentState()) state->UnregisterLambda(this);
     if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
     if (!m_kept && IsObjectAlive()) m_object->SetMatrix(m_first);
 }
@@ -105,7 +111,9 @@ void xOcclusionCollisionWidget::ResolveCollisions() {
             return xMeshLibrary::AreColliding(&mesh, onOther, other->GetMesh());
         };
         double low = 0, high = Most;
-        if (!collides(low)) return {};
+        if (!collides(low))
+            return Fail(Failure::Kind::NoResult,
+                        QObject::tr("Unmoved, the jaws don't pass through each other.").toStdString());
         if (collides(high))
             return Fail(Failure::Kind::NoResult,
                         QObject::tr("The jaws pass through each other even %1 mm apart.").arg(Most).toStdString());

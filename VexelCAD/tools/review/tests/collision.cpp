@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 #include <vtkMatrix4x4.h>
 
+#include <QApplication>
+#include <QTimer>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/review/xOcclusionCollisionWidget.h"
@@ -28,6 +32,10 @@ TEST(OcclusionCollision, PartsTheJaws) {
         xOcclusionCollisionWidget tool(upper.get());
         params(tool).SetTransZ(1);
         EXPECT_NEAR(height(), 1, 1e-6);
+        xDocument::GetDocumentState()->NotifyProjectSavingStateChange(TProjectSavingState::eBEGIN);
+        EXPECT_EQ(height(), 0) << "what is stored was never kept";
+        xDocument::GetDocumentState()->NotifyProjectSavingStateChange(TProjectSavingState::eEND);
+        EXPECT_NEAR(height(), 1, 1e-6);
     }
     EXPECT_EQ(height(), 0) << "it was only tried";
     {
@@ -37,6 +45,18 @@ TEST(OcclusionCollision, PartsTheJaws) {
         EXPECT_NEAR(height(), 2, 0.01);
     }
     EXPECT_NEAR(height(), 2, 0.01);
+    {
+        xOcclusionCollisionWidget tool(upper.get());
+        bool told = false;
+        QTimer answer;
+        QObject::connect(&answer, &QTimer::timeout, [&] {
+            if (QWidget* const dialog = QApplication::activeModalWidget()) told = dialog->close();
+        });
+        answer.start(20);
+        params(tool).Automatically.InvokeCallback();
+        kit::Settle();
+        EXPECT_TRUE(told) << "nothing is left to part";
+    }
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(height(), 0);
 }
