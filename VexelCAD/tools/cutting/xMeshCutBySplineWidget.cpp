@@ -70,15 +70,21 @@ void ExportSplit(const QString& name, xPolyData* kept, xPolyData* taken) {
     QString proposed = name;
     proposed.remove(QRegularExpression("[^a-zA-Z0-9_]"));
     const QString title = QObject::tr("Save split mesh");
-    const QString chosen = QFileDialog::getSaveFileName(QApplication::activeWindow(), title,
-                                                        QDir::home().filePath(proposed + ".stl"), "(*.stl)");
+    const QString chosen =
+        QFileDialog::getSaveFileName(QApplication::activeWindow(), title, QDir::home().filePath(proposed + ".stl"),
+                                     "(*.stl)", nullptr, QFileDialog::DontConfirmOverwrite);
     if (chosen.isEmpty()) return;
     const QFileInfo file(chosen);
     const QString end = '.' + (file.completeSuffix().isEmpty() ? QString("stl") : file.completeSuffix());
     const xPolyDataPtr whole = MakePolyData();
     xMeshLibrary::MergePolys({kept, taken}, whole.get(), true, false);
+    std::vector<std::pair<QString, xPolyData*>> files;
     for (const auto& [part, mesh] : {std::pair("_dome", kept), {"_vessels", taken}, {"", whole.get()}})
-        if (!Succeeded(xFileUtils::STLWrite(file.dir().filePath(file.baseName() + part + end), mesh), title)) return;
+        files.emplace_back(file.dir().filePath(file.baseName() + part + end), mesh);
+    const bool exists = std::ranges::any_of(files, [](const auto& one) { return QFileInfo::exists(one.first); });
+    if (exists && xError::ShowError(QObject::tr("Overwrite existing files?"), title, true, true) != 0) return;
+    for (const auto& [path, mesh] : files)
+        if (!Succeeded(xFileUtils::STLWrite(path, mesh), title)) return;
 }
 
 }  // namespace
