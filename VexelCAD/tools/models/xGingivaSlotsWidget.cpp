@@ -31,7 +31,7 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
     m_actors.Add(m_marginTubes, xColor(1, 0, 0));
     m_params.SlotList.ChangedCallback = [this](int now, int) {
         dispatch([this, now] {
-            m_selected = now;
+            if (!m_curve) m_selected = now;  // while it is drawn, it is the one that changes
             Refresh();
         });
     };
@@ -95,6 +95,7 @@ void xGingivaSlotsWidget::ValuesChanged(const QString& step) {
 void xGingivaSlotsWidget::SetSlots(Slots lines) {
     m_slots = std::move(lines);
     m_selected = -1;
+    m_grip.reset();
     Refresh();
 }
 
