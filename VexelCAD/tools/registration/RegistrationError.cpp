@@ -16,6 +16,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/matching/ScanDistance.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/views/colors/xScalarBar.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -172,13 +173,7 @@ private:
         for (std::size_t i = 0; i < far.size() && seen.size() > 2; ++i) {
             vec3d at(m_moved.GetMesh()->Points()[i]);
             m_moved.GetTransform()->TransformPoint(at.data(), at.data());
-            at = m_view->WorldToDisplay(at);
-            bool inside = false;
-            for (std::size_t a = 0, b = seen.size() - 1; a < seen.size(); b = a++)
-                if ((seen[a].y > at.y) != (seen[b].y > at.y) &&
-                    at.x < seen[a].x + (seen[b].x - seen[a].x) * (at.y - seen[a].y) / (seen[b].y - seen[a].y))
-                    inside = !inside;
-            if (!inside) far[i] = missing;
+            if (ml::geom::room_inside(seen, m_view->WorldToDisplay(at)) < 0) far[i] = missing;
         }
         m_moved.ShowValues(far, m_colors);
         m_figures->setText(Figures(std::move(far)));
