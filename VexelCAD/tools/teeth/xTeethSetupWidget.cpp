@@ -59,7 +59,7 @@ xTeethSetupWidget::~xTeethSetupWidget() {
 
 void xTeethSetupWidget::SetTeeth(std::vector<Tooth> teeth) {
     if (teeth.empty()) teeth.push_back({11, m_object->GetId(), {0, 0, 1}});
-    const int before = m_setup.size() == teeth.size() ? GetTooth() : 0;
+    const xMeshLabel* const held = m_active < 0 ? m_object : m_held[m_active].label;
     m_setup = teeth;
     m_held.clear();
     m_active = -1;
@@ -69,7 +69,7 @@ void xTeethSetupWidget::SetTeeth(std::vector<Tooth> teeth) {
     for (const Tooth& tooth : teeth) {
         xMeshLabel* const label = m_document->GetMeshLabelById(tooth.object);
         if (!label || !label->GetMesh()->HasPoints()) continue;
-        if (before ? tooth.number == before : label == m_object) m_active = static_cast<int>(m_held.size());
+        if (label == held) m_active = static_cast<int>(m_held.size());
         m_held.push_back({label, label->track_lifetime(), {}});
         meshes.push_back(MakePolyData());
         label->GetTransformedMesh(meshes.back().get());

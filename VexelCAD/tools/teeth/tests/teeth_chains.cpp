@@ -146,6 +146,14 @@ TEST_F(TeethChains, AnotherToothIsDraggedAtOnce) {
     EXPECT_LT(distance(Centres()[0], before[0]), 1e-3);
 }
 
+/// As long as nobody tells, the tool's object counts as another tooth.
+TEST_F(TeethChains, ASingleToothIsHeldUnderItsOwnNumber) {
+    xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+    xDocument::GetInputMode()->SetTool(xTeethChainsWidget::Kind, ToolFor(objects[0].get()));
+    Tool().SetTeeth({setup[0]});
+    EXPECT_EQ(Tool().GetTooth(), 13);
+}
+
 struct FreeTeeth : TeethChains {
     FreeTeeth() {
         auto& input = *xDocument::GetInputMode();
