@@ -1,10 +1,10 @@
 #pragma once
 
 #include "VexelCAD/tools/area/AreaOverlay.h"
+#include "VexelCAD/tools/base/OtherObjects.h"
 #include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
-#include "VexelCAD/tools/registration/OtherObjects.h"
 
 class xMeshToMeshRegistrationMergeParams : public QObject {
     Q_OBJECT

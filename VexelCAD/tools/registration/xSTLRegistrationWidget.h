@@ -3,9 +3,9 @@
 #include "VexelCAD/library/matching/SurfaceMatch.h"
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
+#include "VexelCAD/tools/base/OtherObjects.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
-#include "VexelCAD/tools/registration/OtherObjects.h"
 #include "VexelCAD/tools/registration/PointPairs.h"
 
 class xSTLRegistrationParams : public QObject {

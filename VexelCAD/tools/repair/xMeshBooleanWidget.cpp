@@ -11,6 +11,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 #include "VexelCAD/tools/base/NewParts.h"
+#include "VexelCAD/tools/base/OtherObjects.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 
 namespace {
@@ -21,13 +22,7 @@ constexpr int offsetSamples = 250;
 }  // namespace
 
 xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(object) {
-    std::vector<int> ids;
-    std::vector<QString> names;
-    for (const auto& candidate : m_document->GetVisualObjects())
-        if (candidate.get() != object && m_document->GetMeshLabelById(candidate->GetId())) {
-            ids.push_back(candidate->GetId());
-            names.push_back(candidate->GetDisplayText());
-        }
+    auto [ids, names] = FindOtherObjects(object);
     m_params.SetObjectBItems(std::move(ids), std::move(names));
     m_params.SetApplyEnable(!m_params.ObjectB.Items.empty());
 
@@ -53,20 +48,13 @@ xMeshBooleanWidget::~xMeshBooleanWidget() {
     xInfoOverlayCAD::SetObjectDropdownItemGenerator(nullptr);
 }
 
-xMeshLabel* xMeshBooleanWidget::GetOther() const {
-    const params::Selection& chosen = m_params.ObjectB;
-    return chosen.Selected >= 0 && chosen.Selected < static_cast<int>(chosen.Items.size())
-               ? m_document->GetMeshLabelById(chosen.Items[chosen.Selected])
-               : nullptr;
-}
-
 void xMeshBooleanWidget::ShowBoth() {
     m_looks.clear();
     const auto translucent = [](xVisualObject& object) {
         object.SetVisibility(true, false);
         object.SetOpacity(0.8, false);
     };
-    for (xMeshLabel* const object : {m_object, GetOther()})
+    for (xMeshLabel* const object : {m_object, FindChosen(m_params.ObjectB)})
         if (object) m_looks.push_back(std::make_unique<BorrowedLook>(object, translucent));
     xDocument::GetDocumentState()->SceneRepaint();
 }
@@ -106,7 +94,7 @@ Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData*
 }
 
 void xMeshBooleanWidget::Apply() {
-    xMeshLabel* const other = GetOther();
+    xMeshLabel* const other = FindChosen(m_params.ObjectB);
     if (!other || !IsObjectAlive()) return;
     const xPolyDataPtr result = MakePolyData();
     if (!Compute([&](xPolyData& mesh, Job& job) {
@@ -132,6 +120,8 @@ void xMeshBooleanWidget::Apply() {
             hide(target);
         } else {
             history.Add(target, std::make_unique<xMeshLabelUpdateUndo>(target, result.get(), true));
+            // It may have been hidden before this tool.
+            history.Add(target, std::make_unique<xVisualObjectVisibleUndo>(target, true, nullptr));
         }
         hide(tool);
     }

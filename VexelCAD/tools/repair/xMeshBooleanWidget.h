@@ -33,7 +33,6 @@ public:
 
 private:
     enum class BooleanOperationType { Merge, Subtract, Intersect, RemoveIntersections, CutWithSurface };
-    xMeshLabel* GetOther() const;
     void Apply();
     /// Both objects shine through each other.
     void ShowBoth();

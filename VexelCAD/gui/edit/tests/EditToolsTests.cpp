@@ -417,6 +417,7 @@ TEST_F(EditedScan, IsCombinedWithAnotherObject) {
         EXPECT_EQ(document.GetVisualObjects().size(), 2u);
         EXPECT_TRUE(scan->GetVisibility() && other->GetVisibility());
     }
+    other->SetVisibility(false, false);
     Open<xMeshBooleanWidget>();
     auto* const params = static_cast<xMeshBooleanParams*>(
         dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget()).GetParams()[0].mParams);
@@ -425,6 +426,7 @@ TEST_F(EditedScan, IsCombinedWithAnotherObject) {
     Press("Apply");
     EXPECT_EQ(document.GetVisualObjects().size(), 2u);
     EXPECT_NEAR(other->GetMesh()->ComputeVolume(), ball - common, 0.01 * ball) << "it is subtracted from the other one";
+    EXPECT_TRUE(other->GetVisibility());
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_NEAR(other->GetMesh()->ComputeVolume(), ball, 0.01 * ball);
 }

@@ -1,4 +1,4 @@
-#include "VexelCAD/tools/registration/OtherObjects.h"
+#include "VexelCAD/tools/base/OtherObjects.h"
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
