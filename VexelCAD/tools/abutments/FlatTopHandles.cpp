@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -252,14 +253,8 @@ void FlatTopHandles::Show() {
         for (const Part part : {Part::Middle, Part::Tip, Part::Height}) add(part, i, PlaceOf(plane, part));
     }
     if (!m_margin.empty()) add(Part::Turn, -1, TurnPlace());
-    const auto take = [](vtkAppendPolyData* all, vtkPolyData* shape) {
-        shape->Initialize();
-        if (all->GetNumberOfInputConnections(0) == 0) return;
-        all->Update();
-        shape->ShallowCopy(all->GetOutput());
-    };
-    take(discs, m_discs);
-    take(lines, m_rims);
+    shapes::Join(m_discs, discs);
+    shapes::Join(m_rims, lines);
     shapes::SetBalls(m_balls, balls, ballRadius);
     shapes::SetBalls(m_active, active, 1.25 * ballRadius);
     xDocument::GetDocumentState()->SceneRefresh();

@@ -5,10 +5,10 @@
 #include <vtkNew.h>
 #include <vtkPolyData.h>
 
+#include "VexelCAD/tools/base/Tubes.h"
+
 void shapes::SetMoveSign(vtkPolyData* shape, const ml::vec3d& place, const std::vector<ml::vec3d>& ways,
                          double radius) {
-    shape->Initialize();
-    if (ways.empty()) return;
     vtkNew<vtkAppendPolyData> all;
     for (const ml::vec3d& way : ways) {
         vtkNew<vtkConeSource> head;
@@ -21,6 +21,5 @@ void shapes::SetMoveSign(vtkPolyData* shape, const ml::vec3d& place, const std::
         head->Update();
         all->AddInputData(head->GetOutput());
     }
-    all->Update();
-    shape->ShallowCopy(all->GetOutput());
+    Join(shape, all);
 }

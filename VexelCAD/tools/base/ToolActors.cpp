@@ -9,6 +9,7 @@
 
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/tools/base/Tubes.h"
 
 ToolActors::~ToolActors() {
     if (xScene* const scene = xDocumentContext::Get().scene)
@@ -41,8 +42,6 @@ void ToolActors::OnViewWidgetEvent(xView* view, TViewEvent event) const {
 }
 
 void shapes::SetBalls(vtkPolyData* shape, const std::vector<ml::vec3d>& places, double radius) {
-    shape->Initialize();
-    if (places.empty()) return;
     vtkNew<vtkAppendPolyData> all;
     vtkNew<vtkSphereSource> ball;
     ball->SetRadius(radius);
@@ -55,8 +54,7 @@ void shapes::SetBalls(vtkPolyData* shape, const std::vector<ml::vec3d>& places, 
         one->ShallowCopy(ball->GetOutput());
         all->AddInputData(one);
     }
-    all->Update();
-    shape->ShallowCopy(all->GetOutput());
+    Join(shape, all);
 }
 
 void shapes::SetTube(vtkPolyData* shape, const std::vector<ml::vec3f>& line, bool closed, double radius) {

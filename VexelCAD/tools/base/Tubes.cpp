@@ -2,9 +2,15 @@
 
 #include <vtkAppendPolyData.h>
 
+void shapes::Join(vtkPolyData* shape, vtkAppendPolyData* parts) {
+    shape->Initialize();
+    if (parts->GetNumberOfInputConnections(0) == 0) return;
+    parts->Update();
+    shape->ShallowCopy(parts->GetOutput());
+}
+
 void shapes::SetTubes(vtkPolyData* shape, const std::vector<std::vector<ml::vec3f>>& lines, bool closed,
                       double radius) {
-    shape->Initialize();
     vtkNew<vtkAppendPolyData> all;
     for (const std::vector<ml::vec3f>& line : lines) {
         if (line.size() < 2) continue;
@@ -12,7 +18,5 @@ void shapes::SetTubes(vtkPolyData* shape, const std::vector<std::vector<ml::vec3
         SetTube(tube, line, closed, radius);
         all->AddInputData(tube);
     }
-    if (all->GetNumberOfInputConnections(0) == 0) return;
-    all->Update();
-    shape->ShallowCopy(all->GetOutput());
+    Join(shape, all);
 }

@@ -5,6 +5,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/dies/xStumpFixation.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -30,12 +31,8 @@ void ClipHandles::Draw() {
         rooms->AddInputData(
             made.emplace_back(xStumpFixation::MakeRoom(bottom, clip.height, clip.shape, clip.room)).get());
     }
-    for (const auto& [shape, all] : {std::pair(m_bodies.Get(), bodies.Get()), {m_rooms.Get(), rooms.Get()}}) {
-        shape->Initialize();
-        if (m_clips.empty()) continue;
-        all->Update();
-        shape->ShallowCopy(all->GetOutput());
-    }
+    shapes::Join(m_bodies, bodies);
+    shapes::Join(m_rooms, rooms);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 

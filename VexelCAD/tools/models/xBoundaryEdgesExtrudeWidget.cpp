@@ -4,6 +4,7 @@
 #include <vtkProperty.h>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/tools/base/Tubes.h"
 
 xBoundaryEdgesExtrudeWidget::xBoundaryEdgesExtrudeWidget(xMeshLabel*) : xWidget(false) {
     // Seen from the teeth, walls would get hardly any light.
@@ -13,13 +14,9 @@ xBoundaryEdgesExtrudeWidget::xBoundaryEdgesExtrudeWidget(xMeshLabel*) : xWidget(
 
 void xBoundaryEdgesExtrudeWidget::ShowWalls(const std::vector<xPolyDataPtr>& walls, const QString& distance,
                                             const ml::vec3d& place) {
-    m_walls->Initialize();
-    if (!walls.empty()) {
-        vtkNew<vtkAppendPolyData> all;
-        for (const xPolyDataPtr& wall : walls) all->AddInputData(wall.get());
-        all->Update();
-        m_walls->ShallowCopy(all->GetOutput());
-    }
+    vtkNew<vtkAppendPolyData> all;
+    for (const xPolyDataPtr& wall : walls) all->AddInputData(wall.get());
+    shapes::Join(m_walls, all);
     m_labels.Show(distance.isEmpty() ? std::vector<ToolLabels::Label>()
                                      : std::vector<ToolLabels::Label>{{distance, place}});
     xDocument::GetDocumentState()->SceneRefresh();

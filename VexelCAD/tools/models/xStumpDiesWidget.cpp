@@ -8,6 +8,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -51,11 +52,7 @@ void xStumpDiesWidget::Draw() {
         arrows->AddInputData(head->GetOutput());
         labels.push_back({ToothText(die.tooth), die.middle + die.out * (End + 1)});
     }
-    m_arrows->Initialize();
-    if (!m_dies.empty()) {
-        arrows->Update();
-        m_arrows->ShallowCopy(arrows->GetOutput());
-    }
+    shapes::Join(m_arrows, arrows);
     m_labels.Show(labels);
     xDocument::GetDocumentState()->SceneRefresh();
 }

@@ -5,6 +5,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -61,10 +62,7 @@ void xCrownSegmentationCurveEditWidget::SetLabels(const ToothLabels& labels, boo
             tubes->AddInputData(tube);
         }
         line.tree = ml::rtree::points(points);
-        line.shape->Initialize();
-        if (points.empty()) continue;
-        tubes->Update();
-        line.shape->ShallowCopy(tubes->GetOutput());
+        shapes::Join(line.shape, tubes);
     }
     if (const auto& state = xDocument::GetDocumentState()) state->SceneRepaint();
 }
