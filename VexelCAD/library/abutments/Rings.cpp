@@ -1,7 +1,5 @@
 #include "VexelCAD/library/abutments/Rings.h"
 
-#include <vtkPoints.h>
-
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 
@@ -11,12 +9,7 @@ namespace abutments {
 
 Ring Sample(const Ring& control, int count) {
     if (control.size() < 3) return {};
-    vtkNew<vtkPoints> points, sampled;
-    for (const vec3f& p : control) points->InsertNextPoint(p.data());
-    xMeshLibrary::SampleSpline(points, count, sampled, true, SplineCardinal, false, false);
-    Ring ring;
-    for (int i = 0; i < sampled->GetNumberOfPoints(); ++i) ring.emplace_back(sampled->GetPoint(i));
-    return ring;
+    return xMeshLibrary::SampleSpline(control, count, true, SplineCardinal, false);
 }
 
 vec3f Middle(const Ring& ring) {

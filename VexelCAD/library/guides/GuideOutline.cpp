@@ -1,8 +1,5 @@
 #include "VexelCAD/library/guides/GuideOutline.h"
 
-#include <vtkNew.h>
-#include <vtkPoints.h>
-
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -71,12 +68,7 @@ void Unite(std::vector<float>& all, const std::vector<float>& other) {
 }
 
 std::vector<vec3d> Resample(const std::vector<vec3d>& loop, int count) {
-    vtkNew<vtkPoints> points, samples;
-    for (const vec3d& p : loop) points->InsertNextPoint(p.data());
-    xMeshLibrary::SampleSpline(points, count, samples, true, SplineKochanek, true, false);
-    std::vector<vec3d> out;
-    for (vtkIdType i = 0; i < samples->GetNumberOfPoints(); ++i) out.emplace_back(samples->GetPoint(i));
-    return out;
+    return xMeshLibrary::SampleSpline(loop, count, true, SplineKochanek, true);
 }
 
 /// Rounds the loop off, without taking away what lies in the zone.

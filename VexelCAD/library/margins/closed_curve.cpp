@@ -1,11 +1,8 @@
 #include "VexelCAD/library/margins/closed_curve.h"
 
-#include <vtkPoints.h>
-
 #include <algorithm>
 
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
-#include "VexelCAD/library/mesh/views.h"
 
 namespace ml::crest {
 
@@ -73,12 +70,8 @@ float length_backwards(std::span<const vec3f> curve) {
 
 std::vector<vec3f> spline_through(std::span<const vec3f> stops) {
     constexpr int SamplesPerPiece = 12;
-    vtkNew<vtkPoints> control, smooth;
-    for (const vec3f& stop : stops) control->InsertNextPoint(stop.data());
-    xMeshLibrary::SampleSpline(control, SamplesPerPiece * static_cast<int>(stops.size()), smooth, true, SplineKochanek,
-                               false, false);
-    const auto points = ml::vtk::range::points(smooth.Get());
-    return {points.begin(), points.end()};
+    return xMeshLibrary::SampleSpline(stops, SamplesPerPiece * static_cast<int>(stops.size()), true, SplineKochanek,
+                                      false);
 }
 
 }  // namespace ml::crest

@@ -1,7 +1,5 @@
 #include "VexelView/cad/review/TeethRows.h"
 
-#include <vtkPoints.h>
-
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
@@ -39,7 +37,6 @@ std::vector<xSectionalViewPlaneWidget::Row> FindTeethRows() {
         const auto* const workflow = dynamic_cast<const xReconstruction*>(known.get());
         for (const int first : {0, 16}) {
             std::vector<vec3d> middles;
-            vtkNew<vtkPoints> points;
             double length = 0;
             for (int place = first; workflow && place < first + 16; ++place) {
                 const xMeshLabel* const tooth = FindTooth(*workflow, teeth::NumberOf(place));
@@ -48,15 +45,12 @@ std::vector<xSectionalViewPlaneWidget::Row> FindTeethRows() {
                 tooth->GetCenter(middle.data(), true);
                 if (!middles.empty()) length += ml::distance(middle, middles.back());
                 middles.push_back(middle);
-                points->InsertNextPoint(middle.data());
             }
             if (length < 1) continue;
-            vtkNew<vtkPoints> curve;
-            xMeshLibrary::SampleSpline(points, static_cast<int>(length / Step), curve, false, SplineCardinal, true,
-                                       false);
             auto& row = rows.emplace_back();
             row.up = UpOf(middles);
-            for (vtkIdType i = 0; i < curve->GetNumberOfPoints(); ++i) row.places.emplace_back(curve->GetPoint(i));
+            row.places =
+                xMeshLibrary::SampleSpline(middles, static_cast<int>(length / Step), false, SplineCardinal, true);
         }
     }
     return rows;

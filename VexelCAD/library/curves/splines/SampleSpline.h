@@ -1,5 +1,9 @@
 #pragma once
 
+#include <vtkNew.h>
+#include <vtkPoints.h>
+
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -14,6 +18,17 @@ namespace xMeshLibrary {
 /// `count` points at the parameters i / count: the end of an open curve isn't among them. `parallel` uses all cores.
 void SampleSpline(vtkPoints* points, int count, vtkPoints* out, bool closed, TSplineInterpolation kind, bool byLength,
                   bool parallel);
+/// The same for vectors of places.
+template <class Places>
+auto SampleSpline(const Places& places, int count, bool closed, TSplineInterpolation kind, bool byLength) {
+    using Place = std::remove_cvref_t<decltype(places[0])>;
+    vtkNew<vtkPoints> points, samples;
+    for (const Place& place : places) points->InsertNextPoint(place.data());
+    SampleSpline(points, count, samples, closed, kind, byLength, false);
+    std::vector<Place> line;
+    for (vtkIdType i = 0; i < samples->GetNumberOfPoints(); ++i) line.emplace_back(samples->GetPoint(i));
+    return line;
+}
 void SampleSpline(xSplineInterpolation* spline, int count, vtkPoints* out, bool parallel);
 void SampleSpline(xParametricSpline* spline, int count, vtkPoints* out, bool parallel);
 
