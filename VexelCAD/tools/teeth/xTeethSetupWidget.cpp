@@ -132,6 +132,7 @@ void xTeethSetupWidget::Align() {
         if (!m_held[i].alive) {
             m_held.erase(m_held.begin() + static_cast<long>(i));
             m_row.erase(m_row.begin() + static_cast<long>(i));
+            if (m_active == static_cast<int>(i)) m_active = -1;
             m_active -= m_active > static_cast<int>(i);
             m_bite.reset();
             continue;
