@@ -51,6 +51,7 @@ void xCrownSegmentationOneClickWidget::SeparateOne(int tooth,
     m_params.InvertSegmentation.ChangedCallback = [show](bool, bool) { show(); };
     Keep = [this, show](const Marks& marks, const QString& step) {
         if (!m_separation) return;
+        m_params.SetApplyEnable(false);  // what was found before belongs to other marks
         const auto found = RunWithProgress(step, [&](Job& job) { return m_separation->Separate(marks, job); });
         if (!Succeeded(found, GetLabel())) return;
         SetTeeth(marks, *found);
