@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "VexelCAD/tools/voxels/PlacedText.h"
+#include "VexelCAD/document/PlacedText.h"
 
 class xVisualObject;
 

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "VexelCAD/tools/voxels/PlacedText.h"
+#include "VexelCAD/document/PlacedText.h"
 
 /// The texts on a design by their numbers, as it keeps them.
 namespace placedtexts {

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "VexelCAD/document/PlacedText.h"
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 #include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/params/declare.h"
-#include "VexelCAD/tools/voxels/PlacedText.h"
 #include "VexelCAD/tools/voxels/xTextExtrusion.h"
 
 class xVolumeAddTextParams : public QObject {
