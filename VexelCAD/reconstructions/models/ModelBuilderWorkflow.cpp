@@ -429,6 +429,10 @@ Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
     Forget(design, {Die, Cone, Replica, Letters});
     ForgetClips(design, false);
     design.hasNamedReplicas = design.die.ShowReplica && !letters.empty();
+    for (const auto& [tooth, type] : design.teeth)
+        if (const auto line = design.margins.find(tooth); !design.implants.Registered(tooth) && design.GetsDie(tooth) &&
+                                                          (line == design.margins.end() || !line->second.IsDefined()))
+            Note(design, NameOf(Die, tooth), {Failure::Kind::NotFound, QT_TR_NOOP("the tooth has no margin line.")});
     const auto dies = ShapeDies(design, modelparts::MakeAnalogHoles(design), job);
     if (!dies) return tl::unexpected(dies.error());
     for (const auto& [tooth, die] : dies->made) {

@@ -17,7 +17,8 @@ constexpr std::size_t Kept = 6;
 
 Ingredients Tell(const ModelBuilderDesign& design, const std::vector<modelparts::Cut>& cuts, bool isBase) {
     Ingredients all;
-    all.Add(modelparts::Surface(design)).Add(design.height).Add(design.adjustHeight).Add(design.shellThickness);
+    all.Add(modelparts::Surface(design)).Add(ml::vec3d(design.up));
+    all.Add(design.height).Add(design.adjustHeight).Add(design.shellThickness);
     all.Add(design.shell && design.drain).Add(design.drainHeight).Add(design.drainChannels);
     if (!isBase) {
         all.Add(design.shell).Add(design.shell && design.grid).Add(design.gridSquareSize).Add(design.gridRotation);

@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using Roles::Model;
@@ -35,14 +36,17 @@ Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
     if (!start || !ModelWorkflow::FindPlannedHoles) return start;
     for (const ModelWorkflow::PlannedHole& hole : ModelWorkflow::FindPlannedHoles()) {
         if (!hole.body || !hole.body->HasPoints()) continue;
+        std::vector<ModelDesign*> jaws;  // a pin doesn't tell its own
+        for (ModelDesign& design : *start)
+            if (!hole.tooth || teeth::IsUpper(hole.tooth) == (design.jaw == xDocument::Maxilla))
+                jaws.push_back(&design);
+        if (jaws.empty()) continue;
         const ml::vec3f place = hole.body->Points().front();
-        ModelDesign* const nearest = &*std::ranges::min_element(*start, {}, [&](const ModelDesign& design) {
-            return design.Mesh(Model)->polygon_tree()->closest(place).distance2;
+        ModelDesign* const nearest = *std::ranges::min_element(jaws, {}, [&](const ModelDesign* design) {
+            return design->Mesh(Model)->polygon_tree()->closest(place).distance2;
         });
-        const int number = hole.tooth ? hole.tooth : FirstPin + pins++;
-        if ((hole.tooth && (hole.tooth < 30) != (nearest->jaw == xDocument::Maxilla)) ||
-            nearest->Mesh(ModelWorkflow::Extrusion, number))
-            continue;
+        const bool isFirst = hole.tooth && !nearest->Mesh(ModelWorkflow::Extrusion, hole.tooth);
+        const int number = isFirst ? hole.tooth : FirstPin + pins++;
         nearest->meshes[{ModelWorkflow::Extrusion, number}] = hole.body;
         nearest->ways.push_back({number, hole.isPin, hole.out, hole.access});
     }

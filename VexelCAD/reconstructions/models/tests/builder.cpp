@@ -7,6 +7,7 @@
 #include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/models/ModelParts.h"
 
 using ml::vec3d;
 using namespace ModelBuilderWorkflow;
@@ -53,8 +54,17 @@ TEST(Model, LeavesHolesForThePlannedImplantsOfItsJaw) {
     ModelWorkflow::Register();
     WorkflowCase material;
     material.lowerJaw = MakeArch({.triangles = 40'000});
-    const auto begun = Workflows::GetAll().back().begin(material);
+    const auto begin = Workflows::GetAll().back().begin;
+    const auto begun = begin(material);
+    material.upperJaw = MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000});
+    const auto both = begin(material);
     ModelWorkflow::FindPlannedHoles = {};
+    ASSERT_TRUE(both) << both.error().text;
+    for (const auto& one : *both) {
+        const auto& ways = static_cast<ModelDesign&>(*one).ways;
+        ASSERT_EQ(ways.size(), 1u) << "it belongs to its tooth's jaw, however near the other one is";
+        EXPECT_EQ(ways[0].number, one->jaw == xDocument::Maxilla ? 16 : 36);
+    }
     ASSERT_TRUE(begun) << begun.error().text;
     auto& design = static_cast<ModelDesign&>(*begun->front());
     EXPECT_EQ(design.ways.size(), 1u) << "the other jaw's";
@@ -67,6 +77,29 @@ TEST(Model, LeavesHolesForThePlannedImplantsOfItsJaw) {
     const auto wall = design.Mesh(Roles::Model)->polygon_tree()->first_hit({crest - up * 6., side});
     ASSERT_TRUE(wall);
     EXPECT_NEAR(wall.t, 2, 0.02);
+}
+
+TEST(ModelBuilder, TurnsTheWallsOfAModelThatItHasMadeBefore) {
+    ModelBuilderDesign design;
+    design.shell = false;
+    design.Set(Roles::Model, 0, MakeArch({.triangles = 3000}));
+    const auto known = modelparts::GetBase(design, {}, Job::Silent());
+    ASSERT_TRUE(known) << known.error().text;
+    design.up = ml::normalized(ml::vec3f((*known)->Up) + ml::vec3f(0, 0.2f, 0));
+    const auto turned = modelparts::GetBase(design, {}, Job::Silent());
+    ASSERT_TRUE(turned) << turned.error().text;
+    EXPECT_NEAR(dot((*turned)->Up, vec3d(design.up)), 1, 1e-4);
+}
+
+TEST(ModelBuilder, NamesTeethThatGetNoDieForWantOfAMargin) {
+    ModelBuilderDesign design;
+    design.teeth = {{35, {}}, {36, {}}};
+    design.withoutDie = {35};
+    design.Set(Roles::Model, 0, MakeArch({.triangles = 3000}));
+    const Status made = MakeDies(design, Job::Silent());
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_TRUE(design.problems.contains("36")) << design.problems.toStdString();
+    EXPECT_FALSE(design.problems.contains("35")) << design.problems.toStdString();
 }
 
 TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
