@@ -107,8 +107,10 @@ Status CrownWorkflow::ShowMinimalThickness(CrownDesign& design, Job& job) {
         },
         1);
     if (job.IsCancelled()) return Cancelled();
-    for (std::size_t i = 0; i < teeth.size(); ++i)
+    for (std::size_t i = 0; i < teeth.size(); ++i) {
+        design.meshes.erase({MinimalThickness, teeth[i]});  // it showed the inside before this one
         if (shells[i]) design.Set(MinimalThickness, teeth[i], std::move(shells[i]));
+    }
     return {};
 }
 
