@@ -99,6 +99,7 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
     crowns->step = CrownTable().steps.begin()->first;
     crowns->jaw = host.jaw;
     crowns->teeth = host.teeth;
+    crowns->material = host.material;
     crowns->channels = host.channels;
     for (const Role& role : {Roles::Model, Antagonist, WaxupWorkflow::Waxup})
         if (const auto scan = host.meshes.find({role, 0}); scan != host.meshes.end()) crowns->meshes.insert(*scan);

@@ -101,6 +101,8 @@ std::vector<xPolyDataPtr> SpaceOf(const abutments::Plan& plan) {
 
 Status CutOwnChannels(CrownDesign& crowns, Job& job) {
     const AbutmentPlans& plans = Own(crowns).channels;
+    for (const auto& [tooth, plan] : plans)  // crowns with one count as screwed
+        if (!plan.params.ExtendTube) crowns.meshes.erase({ScrewAccess, tooth});
     return CutChannels(crowns, job, [&](int tooth) {
         const auto plan = plans.find(tooth);
         return plan == plans.end() ? std::vector<xPolyDataPtr>() : SpaceOf(plan->second);

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
@@ -83,8 +84,13 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
     for (const int step : {Inside, Modelled, Screws, Shrinking, Cut}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+        if (step != Screws) continue;
+        const Status closed =
+            WaxupBridge::SetChannel(37, Channels(bench).channels.at(37).channel, false)(bench.design(), Job::Silent());
+        ASSERT_TRUE(closed) << closed.error().text;
     }
     const CrownDesign& design = bench.design();
+    EXPECT_EQ(MakeConstructionInfo(design, 35, "bridge.stl").count("WithoutAbutment"), 1) << "37 stays closed";
     xPolyData *const bridge = design.Mesh(Finished, 35), *const taken = design.Mesh(WaxupWorkflow::Reduction, 35);
     ASSERT_TRUE(bridge && taken) << design.remarks.toStdString();
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
@@ -126,7 +132,9 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
         EXPECT_GT(abutment->ComputeVolume(), 20);
     }
+    bench.design().material.MaterialName = "Zirconia";
     bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(Channels(bench)));
+    EXPECT_EQ(bench.design().material.MaterialName, "Zirconia");
     for (const int step : {2, 3}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
