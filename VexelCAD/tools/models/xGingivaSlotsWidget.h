@@ -3,7 +3,7 @@
 #include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
-#include "VexelCAD/tools/models/PreSetLibrary.h"
+#include "VexelCAD/tools/base/PreSetLibrary.h"
 
 class xGingivaSlotsParams : public QObject {
     Q_OBJECT

@@ -10,8 +10,8 @@
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/MessageDialogs.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/panels/TCollapsibleWidget.h"
 
 using CrownWorkflow::ShrinkBase;
 using CrownWorkflow::Shrunk;
@@ -28,8 +28,6 @@ xCrownBridgeShrinkAreaWidget2* Tool() {
 }  // namespace
 
 xCrownBridgeShrinkingParams::xCrownBridgeShrinkingParams() {
-    for (params::Element* const element : std::initializer_list<params::Element*>{&Library, &Add, &Save, &Delete})
-        element->Group = PreSets.ChildrenGroup;
     SetSkipShrinkVisible(ReadIntegerSetting("Custom", "CROWN_SHRINK_SKIP_ON", 0) == 1);
     SkipShrink.ChangedCallback = [this](bool skip, bool) {
         SetShrinkValueEnable(!skip);
@@ -50,7 +48,17 @@ void xCrownBridgeShrinkingParams::Show(const TCrownShrinkParams& values) {
 
 ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     : ShapePanel(workflow, Shrunk, parent),
-      m_preSets(xDocument::GetInstance()->GetRoot(), "CrownShrinkPreSetDatabase") {
+      m_preSets(
+          "CrownShrinkPreSetDatabase",
+          [this] {
+              const TCrownShrinkParams now = m_params.Get();
+              return TCrownShrinkPreSetParams{{}, now.Shrink, now.CustomShrink, now.TubeThickness, now.TubeTopOffset};
+          },
+          [this](const TCrownShrinkPreSetParams& chosen) {
+              m_params.Show({m_params.SkipShrink.Value, chosen.Shrink, chosen.CustomShrink, chosen.TubeThickness,
+                             chosen.TubeTopOffset});
+          },
+          "CrownShrinkPreSetDatabase") {
     const auto button = [this](params::Button& one, const std::function<void()>& act) {
         one.InvokeCallback = [this, act] { dispatch(act); };
     };
@@ -61,22 +69,6 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     m_params.SetSegmentationAreaVisible(workflow.GetTable().waxup);
     button(m_params.ShrinkSelected, [this] { Shrink(Tooth()); });
     button(m_params.ShrinkAll, [this] { Shrink({}); });
-    button(m_params.Add, [this] { AddPreSet(); });
-    button(m_params.Save, [this] {
-        TCrownShrinkPreSetParams now = *PreSet();
-        now.Shrink = m_params.ShrinkValue.Value;
-        now.CustomShrink = m_params.CustomShrinkValue.Value;
-        now.TubeThickness = m_params.TubeThickness.Value;
-        now.TubeTopOffset = m_params.TubeTopOffset.Value;
-        m_preSets.Update(m_ids[m_params.Library.Selected], now);
-        SavePreSets();
-    });
-    button(m_params.Delete, [this] {
-        m_preSets.Remove(m_ids[m_params.Library.Selected]);
-        SavePreSets();
-    });
-    m_params.Library.ChangedCallback = [this](int, int) { dispatch([this] { ApplyPreSet(); }); };
-    m_preSets.Load();
     int crowns = 0;
     bool screwed = false;
     for (const CrownDesign& design : workflow.Take())
@@ -88,8 +80,12 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     m_params.SetTubeThicknessVisible(screwed);
     m_params.SetTubeTopOffsetVisible(screwed);
     m_params.Show(Design().ShrinkOf(Tooth()));
-    ShowPreSets();
+    m_preSets.Show();
     AddControls(m_params);
+    auto* const preSets = Named(new TCollapsibleWidget, "preSets");
+    preSets->setHeaderText(tr("Pre-Set Library"));
+    preSets->addToolWidget(AddControls(m_preSets.Params));
+    m_items->addWidget(preSets);
     auto* const painting = new TActiveToolWidget(this);
     painting->SetEnabledFor({xCrownBridgeShrinkAreaWidget2::Kind, xCrownSegmentationOneClickWidget::Kind});
     m_items->addWidget(painting);
@@ -108,7 +104,7 @@ ShrinkPanel::~ShrinkPanel() {
 void ShrinkPanel::OnToothChosen() {
     EndPainting();
     m_params.Show(Design().ShrinkOf(Tooth()));
-    ShowPreSets();
+    m_preSets.Show();
     ShapePanel::OnToothChosen();
     Follow();
 }
@@ -198,62 +194,4 @@ void ShrinkPanel::Follow() {
         }
     m_result->setText(cuts.join('\n'));
     xDocument::GetDocumentState()->SceneRepaint();
-}
-
-const TCrownShrinkPreSetParams* ShrinkPanel::PreSet() const {
-    const auto place = static_cast<std::size_t>(m_params.Library.Selected);
-    return place < m_ids.size() ? m_preSets.Find(m_ids[place]) : nullptr;
-}
-
-void ShrinkPanel::ShowPreSets() {
-    m_ids = m_preSets.GetIds();
-    std::vector<int> items;
-    std::vector<QString> names;
-    int selected = static_cast<int>(m_ids.size());
-    for (const auto id : m_ids) {
-        if (selected == static_cast<int>(m_ids.size()) && m_preSets.Find(id)->Fits(m_params.Get()))
-            selected = static_cast<int>(names.size());
-        items.push_back(static_cast<int>(items.size()));
-        names.push_back(m_preSets.Find(id)->Name);
-    }
-    items.push_back(static_cast<int>(items.size()));
-    names.push_back(tr("None"));
-    m_params.SetLibraryItems(std::move(items), std::move(names));
-    m_params.Library.Selected = selected;
-    emit m_params.NotifyLibraryAllChanged();
-    m_params.SetSaveEnable(PreSet());
-    m_params.SetDeleteEnable(PreSet());
-}
-
-void ShrinkPanel::ApplyPreSet() {
-    const TCrownShrinkPreSetParams* const chosen = PreSet();
-    if (chosen) {
-        m_params.SetShrinkValueEmit(m_params.ShrinkValue.Clamped(chosen->Shrink), true);
-        m_params.SetCustomShrinkValueEmit(m_params.CustomShrinkValue.Clamped(chosen->CustomShrink), true);
-        m_params.SetTubeThicknessEmit(m_params.TubeThickness.Clamped(chosen->TubeThickness), true);
-        m_params.SetTubeTopOffsetEmit(m_params.TubeTopOffset.Clamped(chosen->TubeTopOffset), true);
-    }
-    m_params.SetSaveEnable(chosen);
-    m_params.SetDeleteEnable(chosen);
-}
-
-void ShrinkPanel::AddPreSet() {
-    QString name = tr("Pre-Set");
-    for (int n = 1; m_preSets.Exists(name); ++n) name = tr("Pre-Set") + " (" + QString::number(n) + ')';
-    bool accepted = false;
-    name = GetInputText(this, tr("Save Current Pre-Set"), tr("Name:"), QLineEdit::Normal, name, &accepted,
-                        [this](const QString& typed) {
-                            if (!m_preSets.Exists(typed)) return true;
-                            xError::ShowError(tr("Pre-Set with the given name already exists!"), tr("Error"));
-                            return false;
-                        });
-    if (!accepted) return;
-    m_preSets.Add({name, m_params.ShrinkValue.Value, m_params.CustomShrinkValue.Value, m_params.TubeThickness.Value,
-                   m_params.TubeTopOffset.Value});
-    SavePreSets();
-}
-
-void ShrinkPanel::SavePreSets() {
-    if (!m_preSets.Save()) xError::ShowError(tr("The pre-sets can't be saved."), tr("Error"));
-    ShowPreSets();
 }

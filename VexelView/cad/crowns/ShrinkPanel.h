@@ -1,7 +1,8 @@
 #pragma once
 
+#include "VexelCAD/library/cutback/CutBack.h"
+#include "VexelCAD/tools/base/PreSetLibrary.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
-#include "VexelView/cad/crowns/ShrinkPreSets.h"
 #include "VexelView/cad/crowns/xCrownBridgeShrinkAreaWidget2.h"
 
 class QLabel;
@@ -19,11 +20,6 @@ class xCrownBridgeShrinkingParams : public QObject {
     PARAM_BUTTON(SegmentationArea, QObject::tr("Segmentation Based Area"), 8)
     PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 9)
     PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 9)
-    PARAM_COLLAPSIBLE(PreSets, QObject::tr("Pre-Set Library"), TParamsGroup(1), 10)
-    PARAM_COMBOBOX(Library, QObject::tr("Library"), {}, {}, 0, 11)
-    PARAM_BUTTON(Add, QObject::tr("Add Current Parameters"), 12)
-    PARAM_BUTTON(Save, QObject::tr("Save Current Parameters"), 13)
-    PARAM_BUTTON(Delete, QObject::tr("Delete Current Parameters"), 14)
 
 public:
     xCrownBridgeShrinkingParams();
@@ -32,6 +28,22 @@ public:
         return {SkipShrink.Value, ShrinkValue.Value, CustomShrinkValue.Value, TubeThickness.Value, TubeTopOffset.Value};
     }
     void Show(const TCrownShrinkParams& values);
+};
+
+/// Amounts by which crowns are cut back, as the user keeps them. Whether a crown is cut back at all isn't among them.
+struct TCrownShrinkPreSetParams {
+    QString Name;
+    float Shrink = 0.8f, CustomShrink = 0.4f;
+    float TubeThickness = 0.2f, TubeTopOffset = 0;  ///< around the way to a screw
+
+    const QString& GetName() const { return Name; }
+    static void Fields(auto&& field) {
+        field("Name", &TCrownShrinkPreSetParams::Name);
+        field("Shrink", &TCrownShrinkPreSetParams::Shrink);
+        field("CustomShrink", &TCrownShrinkPreSetParams::CustomShrink);
+        field("TubeThickness", &TCrownShrinkPreSetParams::TubeThickness);
+        field("TubeTopOffset", &TCrownShrinkPreSetParams::TubeTopOffset);
+    }
 };
 
 /// The step in which the crowns are cut back. What is left of them can be worked on by hand.
@@ -54,15 +66,7 @@ private:
     /// Shows what is left of the crowns, and how far they were cut back.
     void Follow();
 
-    /// The one with the parameters that are shown; else none.
-    void ShowPreSets();
-    const TCrownShrinkPreSetParams* PreSet() const;
-    void ApplyPreSet();
-    void AddPreSet();
-    void SavePreSets();
-
     xCrownBridgeShrinkingParams m_params;
-    xCrownShrinkPreSetDatabase m_preSets;
-    std::vector<xCrownShrinkPreSetDatabase::Id> m_ids;  ///< as the list has them
+    PreSetLibrary<TCrownShrinkPreSetParams> m_preSets;
     QLabel* m_result;
 };

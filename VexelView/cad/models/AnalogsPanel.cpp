@@ -3,7 +3,7 @@
 
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/tools/models/PreSetLibrary.h"
+#include "VexelCAD/tools/base/PreSetLibrary.h"
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
 #include "VexelView/cad/libraries/AnalogCatalogue.h"
 #include "VexelView/cad/models/BuilderPanels.h"

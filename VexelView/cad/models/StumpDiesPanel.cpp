@@ -1,6 +1,6 @@
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/tools/models/PreSetLibrary.h"
+#include "VexelCAD/tools/base/PreSetLibrary.h"
 #include "VexelCAD/tools/models/xStumpDiesWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/models/BuilderPanels.h"

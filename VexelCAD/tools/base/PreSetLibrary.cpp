@@ -1,4 +1,4 @@
-#include "VexelCAD/tools/models/PreSetLibrary.h"
+#include "VexelCAD/tools/base/PreSetLibrary.h"
 
 #include <QApplication>
 #include <numeric>

@@ -33,9 +33,11 @@ void TellUnsavedPreSets();
 template <class Record>
 class PreSetLibrary : public qv::enable_dispatch_t {
 public:
-    /// `now` tells the values in the panel, `apply` puts others there.
-    PreSetLibrary(const QString& element, std::function<Record()> now, std::function<void(const Record&)> apply)
-        : m_preSets(xDocument::GetInstance()->GetRoot(), element.toLower(), element),
+    /// `now` tells the values in the panel, `apply` puts others there. `file`: its name, when that isn't the element's in
+    /// small letters.
+    PreSetLibrary(const QString& element, std::function<Record()> now, std::function<void(const Record&)> apply,
+                  const QString& file = {})
+        : m_preSets(xDocument::GetInstance()->GetRoot(), file.isEmpty() ? element.toLower() : file, element),
           m_now(std::move(now)),
           m_apply(std::move(apply)) {
         m_preSets.Load();
