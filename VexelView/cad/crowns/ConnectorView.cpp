@@ -1,12 +1,11 @@
 #include "VexelView/cad/crowns/ConnectorView.h"
 
-#include <vtkAppendPolyData.h>
-
 #include <QMouseEvent>
 #include <cmath>
 #include <numbers>
 
 #include "VexelCAD/library/bridges/frame.h"
+#include "VexelCAD/tools/base/Tubes.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -98,29 +97,22 @@ vec3d ConnectorView::Place(int handle) const {
 }
 
 void ConnectorView::ShowHandles() {
-    vtkNew<vtkAppendPolyData> all;
-    const auto line = [&](const std::vector<vec3f>& points) {
-        vtkNew<vtkPolyData> tube;
-        shapes::SetTube(tube, points, true, 0.05);
-        all->AddInputData(tube);
-    };
+    std::vector<std::vector<vec3f>> lines;
     std::vector<vec3d> balls, active;
     for (int i = 0; i < 3; ++i)
-        if (i != m_contour && !m_scene.contours[i].empty()) line(m_scene.contours[i]);
+        if (i != m_contour) lines.push_back(m_scene.contours[i]);
     if (!m_outline.empty()) {
         const bridges::frame frame = FrameOf(m_scene.shape);
         const vec3d middle = frame.In(m_scene.shape.points[m_contour]);
-        std::vector<vec3f> own;
+        std::vector<vec3f>& own = lines.emplace_back();
         constexpr int Steps = 4 * Handles;
         for (int i = 0; i < Steps; ++i) {
             const vec3d way = Way(i, Steps) * bridges::ReachAt(m_outline, 2 * std::numbers::pi * i / Steps);
             own.push_back(frame.Out({middle.x + way.x, middle.y + way.y, m_depth}));
         }
-        line(own);
         for (int i = 0; i <= Handles; ++i) (i == m_held ? active : balls).push_back(Place(i));
     }
-    all->Update();
-    m_lines->ShallowCopy(all->GetOutput());
+    shapes::SetTubes(m_lines, lines, true, 0.05);
     shapes::SetBalls(m_balls, balls, ball);
     shapes::SetBalls(m_active, active, 1.3 * ball);
     Refresh();

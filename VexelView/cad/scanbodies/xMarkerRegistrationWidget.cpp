@@ -1,11 +1,10 @@
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 
-#include <vtkAppendPolyData.h>
-
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -33,7 +32,7 @@ void xMarkerRegistrationWidget::ShowPoints() {
     constexpr double Radius = 0.25, Thin = 0.06;
     std::vector<vec3d> points;
     std::vector<ToolLabels::Label> numbers;
-    vtkNew<vtkAppendPolyData> axes[3];
+    std::vector<std::vector<ml::vec3f>> axes[3];
     for (const auto& [tooth, known] : m_implants) {
         const auto place = tooth == m_active && m_marked ? m_marked : known.point;
         if (place) points.push_back(*place);
@@ -41,20 +40,12 @@ void xMarkerRegistrationWidget::ShowPoints() {
         const teeth::ToothPose& pose = *known.transform;
         constexpr double Above = 13;
         numbers.push_back({ToothText(tooth), pose({0, 0, Above})});
-        for (const auto& [axis, end] : {std::pair(0, vec3d(6, 0, 0)), {1, {0, 6, 0}}, {2, {0, 0, Above - 1}}}) {
-            vtkNew<vtkPolyData> tube;
-            shapes::SetTube(tube, {ml::vec3f(pose.origin), ml::vec3f(pose(end))}, false, Thin);
-            axes[axis]->AddInputData(tube);
-        }
+        for (const auto& [axis, end] : {std::pair(0, vec3d(6, 0, 0)), {1, {0, 6, 0}}, {2, {0, 0, Above - 1}}})
+            axes[axis].push_back({ml::vec3f(pose.origin), ml::vec3f(pose(end))});
     }
     if (m_marked && !m_implants.count(m_active)) points.push_back(*m_marked);
     shapes::SetBalls(m_points, points, Radius);
-    for (int axis = 0; axis < 3; ++axis) {
-        m_axes[axis]->Initialize();
-        if (axes[axis]->GetNumberOfInputConnections(0) == 0) continue;
-        axes[axis]->Update();
-        m_axes[axis]->ShallowCopy(axes[axis]->GetOutput());
-    }
+    for (int axis = 0; axis < 3; ++axis) shapes::SetTubes(m_axes[axis], axes[axis], false, Thin);
     m_numbers.Show(numbers);
     xDocument::GetDocumentState()->SceneRefresh();
 }
