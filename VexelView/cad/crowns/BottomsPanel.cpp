@@ -15,9 +15,9 @@
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
-#include "VexelView/cad/crowns/MaterialChooser.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/xError.h"
 
@@ -179,7 +179,7 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     OnToothChosen();
     auto* const preSets =
         new MillingPreSetChooser(material, [this](const TMilledBottomParams& chosen) { m_params.Show(chosen); });
-    m_items->addWidget(new MaterialChooser(material, [this, preSets](const TProductionCenterMaterial& chosen) {
+    const auto take = [this, preSets](const TProductionCenterMaterial& chosen) {
         const bool sameLimits = chosen.MaterialId == Design().material.MaterialId;
         if (!Change(tr("Material Library"), {CrownWorkflow::SetMaterial(chosen)}) || sameLimits) return;
         preSets->SetMaterial(chosen);
@@ -188,7 +188,10 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
         m_params.Limit(chosen);
         m_params.Show(values);
         ShowBottoms();
-    }));
+    };
+    auto* const materials = new MaterialChooser(MaterialChooser::AllMaterials, material, take);
+    m_items->addWidget(materials);
+    materials->setVisible(materials->HasMaterials());
     m_items->addWidget(preSets);
     AddControls(m_params);
     AddCopings();

@@ -15,6 +15,7 @@
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
+#include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -183,7 +184,10 @@ TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocum
         connect(box, qOverload<int>(&QComboBox::currentIndexChanged), this, [other = other](int now) {
             if (now > 0 && other->currentIndex() == now) other->setCurrentIndex(0);
         });
-    AddProductionOptions(*column);
+    wdgMaterials = Named(new MaterialChooser(MaterialChooser::ByCenter, {}), "wdgMaterials");
+    column->addWidget(wdgMaterials);
+    wdgMaterials->setSizePolicy(keep);
+    wdgMaterials->layout()->setSpacing(material->spacing());
     auto* const buttons = new QHBoxLayout;
     column->addLayout(buttons);
     buttons->addStretch();
@@ -210,68 +214,6 @@ void TAddNewReconstructionWidget::AddQuickPicks(QVBoxLayout& column) {
         QToolButton* const button = page::Button(row, "btnQuickPick", tr(entry.table->name));
         connect(button, &QToolButton::clicked, this, [this, pick] { lstDesigns->setCurrentRow(pick); });
     }
-}
-
-void TAddNewReconstructionWidget::AddProductionOptions(QVBoxLayout& column) {
-    column.addWidget(wdgMaterials = Named(new QWidget, "wdgMaterials"));
-    QSizePolicy keep = wdgMaterials->sizePolicy();
-    keep.setRetainSizeWhenHidden(true);
-    wdgMaterials->setSizePolicy(keep);
-    auto* const row = new QHBoxLayout(wdgMaterials);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(16);
-    const auto add = [&](const char* name, const char* label, const QString& text) {
-        auto* const own = new QVBoxLayout;
-        row->addLayout(own, 1);
-        page::Text(own, label, text);
-        auto* const box = Named(new QComboBox, name);
-        box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        own->addWidget(box);
-        return box;
-    };
-    cmbProductionCenterLibrary =
-        add("cmbProductionCenterLibrary", "lblProductionCenterLibrary", tr("Production Center"));
-    cmbProductionCenterMaterialLibrary =
-        add("cmbProductionCenterMaterialLibrary", "lblProductionCenterMaterialLibrary", tr("Material Library"));
-    cmbProductionCenterColor = add("cmbProductionCenterColor", "lblProductionCenterColor", tr("Color"));
-
-    if (const Status loaded = m_centers.LoadDatabase(); !loaded) qWarning("%s", loaded.error().text.c_str());
-    const auto isOffered = [](const TProductionCenterMaterial& material) {
-        return std::ranges::count(material.AllowedReconstructionDesigns, xProductionCenterDatabase::CrownBridge) > 0;
-    };
-    const auto fillColors = [this] {
-        cmbProductionCenterColor->clear();
-        cmbProductionCenterColor->addItems(Material().MaterialColors);
-        cmbProductionCenterColor->addItem(tr("None"));
-    };
-    const auto fillMaterials = [this, isOffered, fillColors] {
-        const QSignalBlocker quiet(cmbProductionCenterMaterialLibrary);
-        cmbProductionCenterMaterialLibrary->clear();
-        for (const auto& center : m_centers.GetProductionCenters())
-            if (center.Id == cmbProductionCenterLibrary->currentData().toInt())
-                for (const TProductionCenterMaterial& one : center.Materials)
-                    if (isOffered(one)) cmbProductionCenterMaterialLibrary->addItem(one.MaterialName, one.MaterialId);
-        cmbProductionCenterMaterialLibrary->addItem(tr("None"), -1);
-        fillColors();
-    };
-    for (const auto& center : m_centers.GetProductionCenters())
-        if (std::ranges::any_of(center.Materials, isOffered))
-            cmbProductionCenterLibrary->addItem(center.DisplayString, center.Id);
-    cmbProductionCenterLibrary->addItem(tr("None"), -1);
-    cmbProductionCenterLibrary->setCurrentIndex(cmbProductionCenterLibrary->count() - 1);
-    fillMaterials();
-    connect(cmbProductionCenterLibrary, qOverload<int>(&QComboBox::currentIndexChanged), this, fillMaterials);
-    connect(cmbProductionCenterMaterialLibrary, qOverload<int>(&QComboBox::currentIndexChanged), this, fillColors);
-}
-
-TProductionCenterMaterial TAddNewReconstructionWidget::Material() const {
-    const auto* const known = m_centers.GetProductionCenterMaterial(
-        cmbProductionCenterLibrary->currentData().toInt(), cmbProductionCenterMaterialLibrary->currentData().toInt());
-    if (!known) return {};
-    TProductionCenterMaterial chosen = *known;
-    const int color = cmbProductionCenterColor->currentIndex();
-    chosen.SelectedMaterialColor = color < chosen.MaterialColors.size() ? color : -1;
-    return chosen;
 }
 
 /// Surfaces of the plan, and meshes of the CAD project that belong to no workflow.
@@ -426,7 +368,7 @@ void TAddNewReconstructionWidget::Add() {
     };
     WorkflowCase chosen{edtName->text().trimmed(), m_teeth, scan(*cmbLowerJaw), scan(*cmbUpperJaw),
                         entry.table->waxup ? scan(*cmbWaxup) : nullptr};
-    if (!wdgMaterials->isHidden()) chosen.production = Material();
+    if (!wdgMaterials->isHidden()) chosen.production = wdgMaterials->GetMaterial();
     TakePlannedTeeth(m_form, chosen);
     const auto added = Workflows::Add(entry, chosen);
     if (added) {

@@ -4,7 +4,6 @@
 #include <map>
 #include <vector>
 
-#include "VexelCAD/catalogues/xProductionCenterDatabase.h"
 #include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/reconstructions/engine/Design.h"
 #include "VexelView/scene/ViewTypes.h"
@@ -16,6 +15,7 @@ class QListWidget;
 class QToolButton;
 class QVBoxLayout;
 class JawChart;
+class MaterialChooser;
 class TImplant;
 class TMainForm;
 class xDocument;
@@ -33,9 +33,6 @@ public:
 private:
     TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
     void AddQuickPicks(QVBoxLayout& column);
-    /// Of what it will be made, and by whom.
-    void AddProductionOptions(QVBoxLayout& column);
-    TProductionCenterMaterial Material() const;
     /// Adds those that aren't known yet.
     void FindScans();
     /// A list of the scans, and a button that brings another one, as an object of this type.
@@ -72,7 +69,5 @@ private:
     QLineEdit* edtName;
     QWidget* frmMaterial;
     QComboBox *cmbLowerJaw, *cmbUpperJaw, *cmbWaxup;
-    xProductionCenterDatabase m_centers;
-    QWidget* wdgMaterials;
-    QComboBox *cmbProductionCenterLibrary, *cmbProductionCenterMaterialLibrary, *cmbProductionCenterColor;
+    MaterialChooser* wdgMaterials;
 };
