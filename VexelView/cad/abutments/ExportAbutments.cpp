@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 
-#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
@@ -15,17 +14,10 @@ using namespace AbutmentWorkflow;
 
 /// Without the jaw, since both reach into its gum.
 static FinishedBody Describe(const AbutmentDesign& design, int tooth, xPolyData& mesh) {
-    FinishedBody body;
-    FinishedBody::Tooth& own = body.teeth.emplace_back();
-    own.number = tooth;
-    own.middle = ml::vec3f(ml::vec3d(mesh.GetPointsCenter()));
-    if (const auto plan = design.plans.find(tooth); plan != design.plans.end()) own.up = plan->second.direction;
-    xPolyDataPtr copy = MakePolyData();
-    xMeshLibrary::CopyMesh(&mesh, copy.get(), false, false);
-    body.body = std::move(copy);
-    if (const auto other = design.meshes.find({AbutmentCrowns::Antagonist, 0}); other != design.meshes.end())
-        body.antagonist = other->second;
-    return body;
+    const auto plan = design.plans.find(tooth);
+    const auto other = design.meshes.find({AbutmentCrowns::Antagonist, 0});
+    return TakeBody(tooth, plan == design.plans.end() ? ml::vec3f() : plan->second.direction, mesh,
+                    other == design.meshes.end() ? nullptr : other->second);
 }
 
 void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bool metadata) {

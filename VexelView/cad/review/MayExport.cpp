@@ -2,12 +2,26 @@
 
 #include <algorithm>
 
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 
 QString DescribeFinding(const Finding& finding) {
     return QObject::tr("Tooth %1: %2").arg(ToothText(finding.tooth)).arg(finding.text);
+}
+
+FinishedBody TakeBody(int tooth, const ml::vec3f& up, xPolyData& mesh, const FinishedBody::Mesh& antagonist) {
+    FinishedBody body;
+    FinishedBody::Tooth& own = body.teeth.emplace_back();
+    own.number = tooth;
+    own.up = up;
+    own.middle = ml::vec3f(ml::vec3d(mesh.GetPointsCenter()));
+    xPolyDataPtr copy = MakePolyData();
+    xMeshLibrary::CopyMesh(&mesh, copy.get(), false, false);
+    body.body = std::move(copy);
+    body.antagonist = antagonist;
+    return body;
 }
 
 bool MayExport(const std::vector<FinishedBody>& bodies, std::vector<Finding> known, QWidget* parent) {

@@ -3,8 +3,10 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
 
 void xWaxupAbutmentParams::Show(const TAbutmentParams& params) {
     m_shown = params;
@@ -57,10 +59,23 @@ void WaxupAbutmentsPanel::OnToothChosen() {
 }
 
 void WaxupAbutmentsPanel::Export(TMainForm& form) const {
+    QStringList missing;
     std::vector<ExportPart> parts;
-    for (const CrownDesign& design : m_workflow.Take())
-        for (const auto& [part, mesh] : design.meshes)
-            if (part.first == WaxupAbutments::Abutment)
-                parts.push_back(ExportPart::Stl(ToothText(part.second) + "_abutment", mesh));
-    ExportParts(m_workflow.GetName(), parts, form);
+    std::vector<FinishedBody> bodies;
+    for (const CrownDesign& design : m_workflow.Take()) {
+        const auto other = design.meshes.find({CrownWorkflow::Antagonist, 0});
+        for (const int tooth : design.Crowned()) {
+            const auto mesh = design.meshes.find({WaxupAbutments::Abutment, tooth});
+            if (mesh == design.meshes.end()) {  // its object was deleted
+                missing << ToothText(tooth);
+                continue;
+            }
+            parts.push_back(ExportPart::Stl(ToothText(tooth) + "_abutment", mesh->second));
+            bodies.push_back(TakeBody(tooth, design.DirectionOf(tooth), *mesh->second,
+                                      other == design.meshes.end() ? nullptr : other->second));
+        }
+    }
+    if (!parts.empty() && !MayExport(bodies, {}, &form)) return;
+    ExportParts(m_workflow.GetName(), parts, form,
+                missing.isEmpty() ? QString() : tr("Without an abutment: %1").arg(missing.join(", ")));
 }
