@@ -30,9 +30,7 @@ TClippingPlanesWidget::TClippingPlanesWidget(xViewWidget& space) : QFrame(&space
 void TClippingPlanesWidget::showEvent(QShowEvent* event) {
     QFrame::showEvent(event);
     m_planes = std::make_unique<xClippingPlanes>(m_space);
-    m_planes->Changed = [this] {
-        if (!m_sliding) Fill();
-    };
+    m_planes->Changed = [this] { Fill(); };
     m_planes->AddClippingPlane();
 }
 

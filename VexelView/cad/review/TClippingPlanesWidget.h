@@ -27,5 +27,4 @@ private:
     QToolButton* m_add;
     QVBoxLayout* m_column;
     std::vector<QWidget*> m_rows;
-    bool m_sliding = false;
 };

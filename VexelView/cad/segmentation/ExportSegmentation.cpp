@@ -2,9 +2,9 @@
 
 #include <QDir>
 #include <QFileDialog>
-#include <QSaveFile>
 
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
@@ -54,10 +54,7 @@ void ExportSegmentation(const SegmentationDesign& design, QWidget* parent) {
             mesh += "3 " + QByteArray::number(a) + ' ' + QByteArray::number(b) + ' ' + QByteArray::number(c) + '\n';
     }
     for (const auto& [name, bytes] :
-         {std::pair(path, &places), std::pair(stem + ".seg", &teeth), std::pair(stem + ".off", &mesh)}) {
-        QSaveFile file(name);
-        if (bytes->isEmpty() || !file.open(QIODevice::WriteOnly) || file.write(*bytes) != bytes->size() ||
-            !file.commit())
+         {std::pair(path, &places), std::pair(stem + ".seg", &teeth), std::pair(stem + ".off", &mesh)})
+        if (bytes->isEmpty() || !WriteFile(name, *bytes))
             return (void)xError::ShowError(QObject::tr("Error writing to file!") + '\n' + name, QObject::tr("Error"));
-    }
 }
