@@ -59,7 +59,7 @@ AbutmentPanel::~AbutmentPanel() {
 }
 
 void AbutmentPanel::Read() {
-    m_design = m_workflow.TakeJaw(m_tooth < 30 ? xDocument::Maxilla : xDocument::Mandible);
+    m_design = m_workflow.TakeJaw(JawOf(m_tooth));
 }
 
 abutments::Plan AbutmentPanel::Plan() const {

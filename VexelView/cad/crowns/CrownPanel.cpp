@@ -25,10 +25,6 @@ namespace {
 int lookedAt = 0;
 constexpr double surroundings = 9;  // mm
 
-int JawOf(int tooth) {
-    return teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
-}
-
 }  // namespace
 
 CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pontics)
@@ -110,7 +106,7 @@ void CrownPanel::Click(int tooth, bool marks) {
 void CrownPanel::Choose(int tooth) {
     // Of the others the chart only shows what they get.
     if (tooth == m_tooth || !std::ranges::count(Teeth(m_workflow.TakeJaw(JawOf(tooth))), tooth)) return;
-    const bool other = (tooth < 30) != (m_tooth < 30);
+    const bool other = JawOf(tooth) != Jaw();
     m_tooth = tooth;
     m_workflow.SetActiveTooth(tooth);
     if (other) ShowJaw();

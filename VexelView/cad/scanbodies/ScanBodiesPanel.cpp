@@ -105,7 +105,7 @@ void ScanBodiesPanel::Bind(params::Button& button, std::function<void()> action)
 }
 
 int ScanBodiesPanel::Jaw() const {
-    return m_tooth < 30 ? xDocument::Maxilla : xDocument::Mandible;
+    return JawOf(m_tooth);
 }
 
 std::shared_ptr<const Design> ScanBodiesPanel::TakeJaw(int jaw) const {
@@ -157,7 +157,7 @@ void ScanBodiesPanel::ShowJaw() const {
 }
 
 void ScanBodiesPanel::OpenToothMenu(int tooth) {
-    const auto design = TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible);
+    const auto design = TakeJaw(JawOf(tooth));
     const auto known = design->teeth.find(tooth);
     if (known == design->teeth.end()) return;
     QMenu menu;
@@ -179,7 +179,7 @@ void ScanBodiesPanel::OpenToothMenu(int tooth) {
 }
 
 void ScanBodiesPanel::Choose(int tooth) {
-    const auto teeth = Teeth(*TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible));
+    const auto teeth = Teeth(*TakeJaw(JawOf(tooth)));
     if (tooth == m_tooth || !std::ranges::count(teeth, tooth)) return;
     if (Tool()) Tool()->EndFit();
     const int before = Jaw();

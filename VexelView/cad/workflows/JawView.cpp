@@ -5,11 +5,16 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 static xViewWidget* Space() {
     return dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+}
+
+int JawOf(int tooth) {
+    return teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
 }
 
 void ShowOneJaw(const xReconstruction& workflow, int jaw) {

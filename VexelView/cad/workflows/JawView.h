@@ -6,6 +6,8 @@
 
 class xReconstruction;
 
+/// As the document counts them.
+int JawOf(int tooth);
 /// Shows the step's objects, those of the other jaw excepted: it would cover the teeth. The tree of objects shows it
 /// again.
 void ShowOneJaw(const xReconstruction& workflow, int jaw);
