@@ -62,7 +62,7 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
         const int id = known->GetId();
         const auto* const workflow = FindCrownWorkflow(id);
         const QString step = workflow ? workflow->Panel() : QString();
-        const int tooth = step == "CrownPlacement" || step == "CrownModelation" ? FindTooth(*workflow, object) : 0;
+        const int tooth = step == "CrownPlacement" || IsModelation(step) ? FindTooth(*workflow, object) : 0;
         if (!tooth) continue;
         QObject::connect(
             menu.addAction(QObject::tr("Tooth From Library")), &QAction::triggered, qApp,

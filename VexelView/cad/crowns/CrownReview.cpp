@@ -10,7 +10,9 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/OcclusionCut.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
@@ -73,9 +75,9 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
     return bodies;
 }
 
-std::vector<Finding> FindThinConnectors(const CrownReconstruction& workflow) {
+std::vector<Finding> FindKnown(const CrownReconstruction& workflow) {
     std::vector<Finding> found;
-    for (const CrownDesign& design : workflow.Take())
+    for (const CrownDesign& design : workflow.Take()) {
         for (const auto& [tooth, joint] : design.joints)
             if (joint.enabled && joint.section < design.minimalArea)
                 found.push_back({tooth, true,
@@ -84,13 +86,25 @@ std::vector<Finding> FindThinConnectors(const CrownReconstruction& workflow) {
                                      .arg(joint.section, 0, 'f', 1)
                                      .arg(design.minimalArea, 0, 'f', 1),
                                  joint.shape.points[1]});
+        for (const int tooth : design.Crowned())
+            if (design.Mesh(Finished, design.BodyOf(tooth)) && !design.Mesh(Bottom, tooth))
+                found.push_back({tooth, false, QObject::tr("its walls aren't measured"), {}});
+    }
     return found;
 }
 
-std::optional<int> FindStep(const CrownReconstruction& workflow, const QString& panel) {
+static std::optional<int> FindStepIf(const CrownReconstruction& workflow, auto&& fits) {
     for (const auto& [number, step] : workflow.GetTable().steps)
-        if (step.panel == panel && (workflow.HasPassed(number) || workflow.GetWizardStep() == number)) return number;
+        if (fits(step.panel) && (workflow.HasPassed(number) || workflow.GetWizardStep() == number)) return number;
     return {};
+}
+
+std::optional<int> FindStep(const CrownReconstruction& workflow, const QString& panel) {
+    return FindStepIf(workflow, [&](const char* own) { return own == panel; });
+}
+
+std::optional<int> FindModelation(const CrownReconstruction& workflow) {
+    return FindStepIf(workflow, IsModelation);
 }
 
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
@@ -98,7 +112,7 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
     std::vector<ReviewAction> actions;
     auto* const page = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
     if (!page) return actions;
-    const std::optional<int> modelation = FindStep(workflow, "CrownModelation");
+    const std::optional<int> modelation = FindModelation(workflow);
     const auto press = [&](ReviewAction::Place place, const QString& text, const char* button) {
         actions.push_back({place, text, [page, button, step = *modelation] {
                                page->GoBackTo(step, {}, [button](QWidget& panel) {
@@ -123,7 +137,7 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         if (workflow.Find({Merged, teeth::MirroredNumber(tooth)})) take(Replace, QObject::tr("Mirror Modelled Crown"));
         take(Replace, QObject::tr("Select From Imported"));
         take(Replace, QObject::tr("Import From File"));
-        const CrownDesign design = workflow.TakeJaw(teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible);
+        const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
         if (std::ranges::count(design.Crowned(), tooth)) {
             press(Modify, QObject::tr("Modify Margin Line"), "btnModifyMarginLine");
             for (const QString& text : {QObject::tr("Modify Insert Direction"), QObject::tr("Modify Bottom"),

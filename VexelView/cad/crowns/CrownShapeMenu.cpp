@@ -9,6 +9,7 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace CrownWorkflow;
@@ -72,8 +73,7 @@ public:
             if (!source || !standing) return Act<CrownDesign>();
             const MeshPtr shape = PatientMesh(*source), place = PatientMesh(*standing);
             if (!mirrored) return ReplaceCrown(tooth, shape);
-            const int jaw = teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
-            const CrownDesign design = workflow.TakeJaw(jaw);
+            const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
             const int opposite = teeth::MirroredNumber(tooth);
             const ml::vec3f up = design.teeth.count(opposite) ? design.DirectionOf(opposite) : ml::vec3f();
             return ReplaceCrown(tooth, Mirrored(*shape, up, *place, design.DirectionOf(tooth)));
@@ -102,6 +102,10 @@ CrownReconstruction* FindCrownWorkflow(int id) {
     return found ? dynamic_cast<CrownReconstruction*>(&found->GetCurrent()) : nullptr;
 }
 
+bool IsModelation(const QString& panel) {
+    return panel == "CrownModelation" || panel == "ShellModelation";
+}
+
 void AddShapeEntries(QMenu& object, int id, int tooth) {
     const CrownReconstruction& workflow = *FindCrownWorkflow(id);
     QMenu& menu = *object.addMenu(QObject::tr("Crown"));  // all in one row don't fit onto small screens
@@ -121,10 +125,10 @@ void AddShapeEntries(QMenu& object, int id, int tooth) {
             entries.AddShape(*imported, mesh->GetDisplayText(), *mesh, false);
     imported->menuAction()->setEnabled(!imported->isEmpty());
 
-    if (workflow.Panel() != "CrownModelation") return;
+    if (!IsModelation(workflow.Panel())) return;
     menu.addSeparator();
-    const int jaw = teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
-    entries.Add(menu, QObject::tr("Merge"), Merge(workflow.TakeJaw(jaw).preservation, tooth), QObject::tr("Merge"));
+    entries.Add(menu, QObject::tr("Merge"), Merge(workflow.TakeJaw(JawOf(tooth)).preservation, tooth),
+                QObject::tr("Merge"));
     if (workflow.Find({Merged, tooth}))
         entries.Add(menu, QObject::tr("Reset Merge"), ResetMerge(tooth), QObject::tr("Reset Merge"));
 }

@@ -7,5 +7,8 @@ class QMenu;
 /// The workflow of crowns with that number, or the one that stands in for a step of it; null when there is none.
 Reconstruction<CrownDesign>* FindCrownWorkflow(int id);
 
+/// Whether that is a step's panel in which crowns get their shape: shells have one of their own.
+bool IsModelation(const QString& panel);
+
 /// Entries in the menu of a crown that is being placed or modelled: other shapes for it, and its merge with the margin.
 void AddShapeEntries(QMenu& object, int workflow, int tooth);

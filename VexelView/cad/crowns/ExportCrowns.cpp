@@ -31,7 +31,7 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
                                  }});
         }
     }
-    if (!parts.empty() && !MayExport(TakeFinishedBodies(workflow), FindThinConnectors(workflow), &form)) return;
+    if (!parts.empty() && !MayExport(TakeFinishedBodies(workflow), FindKnown(workflow), &form)) return;
     ExportParts(workflow.GetName(), parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a finished crown: %1").arg(missing.join(", ")));
 }

@@ -371,8 +371,8 @@ void ModelationPanel::AddBottoms() {
 
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, Finished, parent) {
-    auto* const review = new ReviewPanel([&workflow] { return TakeFinishedBodies(workflow); }, this);
-    review->SetKnown(FindThinConnectors(workflow));
+    auto* const review =
+        new ReviewPanel([&workflow] { return TakeFinishedBodies(workflow); }, FindKnown(workflow), this);
     connect(review, &ReviewPanel::Chosen, this, &FinishPanel::Choose);
     review->SetActions([this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
     OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });

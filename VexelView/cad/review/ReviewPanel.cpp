@@ -20,8 +20,8 @@ const QColor Wrong(255, 120, 90);
 
 }  // namespace
 
-ReviewPanel::ReviewPanel(std::function<std::vector<FinishedBody>()> take, QWidget* parent)
-    : QWidget(parent), m_take(std::move(take)) {
+ReviewPanel::ReviewPanel(std::function<std::vector<FinishedBody>()> take, std::vector<Finding> known, QWidget* parent)
+    : QWidget(parent), m_take(std::move(take)), m_known(std::move(known)) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(adjustHeight(4));
@@ -42,11 +42,6 @@ ReviewPanel::ReviewPanel(std::function<std::vector<FinishedBody>()> take, QWidge
 
 ReviewPanel::~ReviewPanel() {
     if (const auto& input = xDocument::GetInputMode()) input->xMeshLabelEventSource::Unregister(this);
-}
-
-void ReviewPanel::SetKnown(std::vector<Finding> known) {
-    m_known = std::move(known);
-    Look();
 }
 
 void ReviewPanel::SetActions(std::function<std::vector<ReviewAction>()> actions) {

@@ -25,12 +25,10 @@ struct ReviewAction {
 class ReviewPanel : public QWidget, private IxMeshLabelEvent {
     Q_OBJECT
 public:
-    /// `take` gives copies of what may still be edited.
-    ReviewPanel(std::function<std::vector<FinishedBody>()> take, QWidget* parent);
+    /// `take` gives copies of what may still be edited. `known`: what needs no measuring.
+    ReviewPanel(std::function<std::vector<FinishedBody>()> take, std::vector<Finding> known, QWidget* parent);
     ~ReviewPanel() override;
 
-    /// What is known without measuring.
-    void SetKnown(std::vector<Finding> known);
     /// Asked whenever the user wants to see them. Those for the chosen tooth and for all have a button each.
     void SetActions(std::function<std::vector<ReviewAction>()> actions);
     void AddToothActions(QMenu& menu) const { AddActions(menu, false); }
@@ -46,8 +44,8 @@ private:
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel*) override { m_later.start(); }
 
     const std::function<std::vector<FinishedBody>()> m_take;
+    const std::vector<Finding> m_known;
     std::function<std::vector<ReviewAction>()> m_actions;
-    std::vector<Finding> m_known;
     QLabel* m_state;
     QListWidget* m_rows;
     QTimer m_later;

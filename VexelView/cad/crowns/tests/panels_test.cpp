@@ -62,6 +62,7 @@ TEST(CrownPanels, FindTheirStepsUnderAnyNumber) {
     {
         using namespace CrownWorkflow;
         WorkflowTable table = Table.Renumbered({{CrownWorkflow::Modelation, 0}, {Connectors, 4}, {ConnectedBridge, 5}});
+        table.steps.at(0).panel = "ShellModelation";
         for (auto& [number, step] : table.steps)
             for (auto& way : step.ways) way.acts.clear(), way.when = {};
         CrownDesign design;
@@ -71,7 +72,7 @@ TEST(CrownPanels, FindTheirStepsUnderAnyNumber) {
         work.Begin({design});
         EXPECT_FALSE(FindStep(work, "CrownConnectors"));
         ASSERT_TRUE(work.WizardNext(0) && work.WizardNext(0));
-        EXPECT_EQ(FindStep(work, "CrownModelation"), 0);
+        EXPECT_EQ(FindModelation(work), 0);
         EXPECT_EQ(FindStep(work, "CrownConnectors"), 4);
         EXPECT_FALSE(FindStep(work, "CrownShrink"));
     }
