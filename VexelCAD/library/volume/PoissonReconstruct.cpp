@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/cut/deliver.h"
 #include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
@@ -61,11 +62,13 @@ Status Clip(xPolyData* surface, const ml::rtree::triangles& mesh, const ml::rtre
     return ml::cut::cut<float>(surface, beyond, 0, ml::csg::classification::below, surface, nullptr, false);
 }
 
-/// Cubes round what is sharp; the mesh knows better. But nothing slides along the surface to the rims of its holes.
-void MoveOnto(xPolyData* surface, const ml::rtree::triangles& mesh) {
+/// Cubes round what is sharp; the mesh knows better. But nothing slides along the surface to the rims of its holes, and
+/// where triangles would pass through each other then, they stay where they were.
+void MoveOnto(xPolyData* surface, const ml::rtree::triangles& mesh, Job& job) {
     surface->ComputeNormals(false);
     const auto* const normals = reinterpret_cast<const vec3f*>(surface->GetPointNormalsPointer());
     const auto points = surface->Points();
+    const std::vector<vec3f> before(points.begin(), points.end());
     ml::alg::parallel_for(
         static_cast<long>(points.size()),
         [&](long i) {
@@ -77,6 +80,14 @@ void MoveOnto(xPolyData* surface, const ml::rtree::triangles& mesh) {
             points[i] += way * std::clamp(2.5f * upright - 0.75f, 0.f, 1.f);
         },
         256);
+    const auto triangles = surface->Triangles();
+    for (bool back = true; back && !job.IsCancelled();) {
+        back = false;
+        const ml::rtree::triangles now(points, triangles);
+        for (const int crossing : FindCrossingTriangles(points, triangles, now, {}, job))
+            for (const long long id : triangles[crossing])
+                if (!(points[id] == before[id])) points[id] = before[id], back = true;
+    }
     surface->GetPointData()->SetNormals(nullptr);
     surface->PointsModified();
 }
@@ -103,15 +114,17 @@ Status PoissonReconstruct(xPolyData* mesh, xPolyData* output, const ReconstructO
     if (options.clipBoundary)
         if (const ml::rtree::segments border = KeptBorder(mesh); !border.empty())
             if (const Status done = Clip(made.get(), *tree, border); !done) return done;
-    MoveOnto(made.get(), *tree);
+    MoveOnto(made.get(), *tree, job);
     if (job.IsCancelled()) return Cancelled();
     const auto now = static_cast<double>(made->GetNumberOfPolys());
     const double most = std::min(options.growth * static_cast<double>(mesh->GetNumberOfPolys()), options.most);
-    if (now > most)
-        if (const auto fewer = Decimate(made.get(), made.get(), static_cast<float>(1 - most / now), 1, true, job);
-            !fewer)
-            return tl::unexpected(fewer.error());
-    SmoothOutSelfIntersections(made.get(), job);
+    if (now > most) {
+        const xPolyDataPtr fewer = MakePolyData();
+        if (const auto done = Decimate(made.get(), fewer.get(), static_cast<float>(1 - most / now), 1, true, job);
+            !done)
+            return tl::unexpected(done.error());
+        if (SmoothOutSelfIntersections(fewer.get(), job)) made->ShallowCopy(fewer.get());
+    }
     if (job.IsCancelled()) return Cancelled();
     output->ShallowCopy(made.get());
     return {};

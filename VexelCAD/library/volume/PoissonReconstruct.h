@@ -10,14 +10,14 @@ namespace xMeshLibrary {
 struct ReconstructOptions {
     /// Ends the new surface at the longest border of the mesh and those within 1 mm of it. Otherwise it is closed.
     bool clipBoundary = false;
-    /// It gets no more triangles than this many times those of the mesh, ...
+    /// It gets no more triangles than this many times those of the mesh, unless some would pass through others then,
+    /// ...
     double growth = 1.2;
     /// ... nor than this.
     double most = 1e9;
 };
 
 /// Lays a new surface over that of a mesh: sound whatever the triangles were like, and closed where they were missing.
-/// Only where an open scan is very noisy a few triangles may still pass through each other.
 /// Outputs may be the mesh; after a failure or a cancel they are as they were.
 Status PoissonReconstruct(xPolyData* mesh, xPolyData* output, const ReconstructOptions& options = {},
                           Job& job = Job::Silent());

@@ -98,3 +98,17 @@ TEST(SurfaceFromPoints, ReplacesABrokenMesh) {
         }
     }
 }
+
+TEST(SurfaceFromPoints, NeverPassesThroughItself) {
+    const xPolyDataPtr ball = MakeBall(84);
+    std::vector<vec3f> points = RandomPoints(static_cast<int>(ball->Points().size()), .3f);
+    for (std::size_t i = 0; i < points.size(); ++i) points[i] += ball->Points()[i];
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& t : ball->Triangles())
+        if (ball->Points()[t[0]].z < 3) triangles.push_back(t);
+    const xPolyDataPtr made = MakePolyData();
+    ASSERT_TRUE(
+        xMeshLibrary::PoissonReconstruct(MakeMesh(points, triangles).get(), made.get(), {.clipBoundary = true}));
+    EXPECT_GT(made->GetNumberOfPolys(), 10000);
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(made.get()));
+}
