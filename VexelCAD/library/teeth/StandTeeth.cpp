@@ -180,15 +180,19 @@ Result<std::vector<RowTooth>> StandInBite(const std::map<int, xPolyData*>& fresh
     std::vector<NewTooth> teeth;
     for (const auto& [number, mesh] : fresh) teeth.push_back({number, std::make_shared<ToothHull>(mesh)});
     auto stood = StandTeeth(teeth, jaw);
-    for (int round = 0; stood && otherJaw && otherJaw->HasPointsPolys() && round < 3; ++round) {
-        bool through = false;
+    for (int round = 0; stood && otherJaw && otherJaw->HasPointsPolys(); ++round) {
+        constexpr double touch = .01;
+        constexpr int most = 10;
+        int through = 0;
         for (const RowTooth& tooth : *stood) {
-            constexpr double touch = .01;
             const double way = WayThrough(*fresh.at(tooth.number), tooth, *otherJaw);
-            if (way > touch) jaw.lowered[tooth.number] += way, through = true;
+            if (way > touch) jaw.lowered[tooth.number] += way, through = tooth.number;
         }
         if (!through) break;
-        stood = StandTeeth(teeth, jaw);
+        if (round < most) stood = StandTeeth(teeth, jaw);
+        if (round == most || !stood)
+            return Fail(Failure::Kind::NoResult,
+                        "There is no room for tooth " + ToothText(through).toStdString() + " before the other jaw.");
     }
     return stood;
 }
