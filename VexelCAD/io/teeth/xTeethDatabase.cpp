@@ -64,6 +64,13 @@ void FollowInSettings(const QString& before, const QString& now) {
         xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
 }
 
+/// Without its description a folder is no library any more, whatever else in it can't be deleted.
+bool Discard(const QString& folder) {
+    if (!QFile::remove(QDir(folder).filePath(xTeethLibrary::Description))) return false;
+    QDir(folder).removeRecursively();
+    return true;
+}
+
 }  // namespace
 
 xTeethDatabase::xTeethDatabase(const QStringList& folders) {
@@ -119,8 +126,11 @@ Status xTeethDatabase::AddTeethLibrary(xTeethLibrary& library, const teeth::Toot
     }
     library.m_folder = folder;
     for (const xTeethLibrary& old : before)
-        if (old.guid == library.guid || old.name.compare(library.name, Qt::CaseInsensitive) == 0)
-            QDir(old.m_folder).removeRecursively();
+        if ((old.guid == library.guid || old.name.compare(library.name, Qt::CaseInsensitive) == 0) &&
+            !Discard(old.m_folder)) {
+            Discard(folder);
+            return Fail(Failure::Kind::Io, QObject::tr("The teeth library can't be deleted.").toStdString());
+        }
     Shelf::Get().Clear();
     return {};
 }
@@ -138,7 +148,7 @@ Status xTeethDatabase::RenameTeethLibrary(xTeethLibrary library, const QString& 
 }
 
 Status xTeethDatabase::RemoveTeethLibrary(const xTeethLibrary& library) {
-    if (!IsOwn(library) || !QDir(library.m_folder).removeRecursively())
+    if (!IsOwn(library) || !Discard(library.m_folder))
         return Fail(Failure::Kind::Io, QObject::tr("The teeth library can't be deleted.").toStdString());
     FollowInSettings(library.name, {});
     Shelf::Get().Clear();
