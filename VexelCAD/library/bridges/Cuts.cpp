@@ -110,19 +110,12 @@ Result<plane> FindPlane(xPolyData* first, xPolyData* second) {
 xPolyDataPtr Beyond(const vec3d& point, const vec3d& normal, double deep) {
     const ml::frame f = ml::frame::upright(point, normal);
     constexpr double Half = 100;
-    std::vector<vec3f> corners;
+    std::array<vec3f, 8> corners;
+    auto corner = corners.begin();
     for (const double z : {0., deep})
         for (const auto& [x, y] : {std::pair(-Half, -Half), {Half, -Half}, {Half, Half}, {-Half, Half}})
-            corners.push_back(f.Out({x, y, z}));
-    std::vector<ml::triangle_ids> sides{{0, 2, 1}, {0, 3, 2}, {4, 5, 6}, {4, 6, 7}};
-    for (long long i = 0; i < 4; ++i) {
-        const long long k = (i + 1) % 4;
-        sides.push_back({i, k, k + 4});
-        sides.push_back({i, k + 4, i + 4});
-    }
-    xPolyDataPtr box = MakeMesh(corners, sides);
-    if (box->ComputeVolume() < 0) box->ReversePolys();
-    return box;
+            *corner++ = f.Out({x, y, z});
+    return MakeBlock(corners);
 }
 
 }  // namespace

@@ -148,21 +148,14 @@ struct cut {
 
 /// What lies between two cuts, as far to the sides as a tooth goes.
 xPolyDataPtr Between(const cut& from, const cut& to, const vec3d& up) {
-    std::vector<vec3f> points;
+    std::array<vec3f, 8> corners;
+    auto corner = corners.begin();
     for (const cut& end : {from, to}) {
         const vec3d side = ml::normalized(cross(up, end.along));
         for (const auto& [a, b] : {std::pair(-1., -1.), {1., -1.}, {1., 1.}, {-1., 1.}})
-            points.emplace_back(end.at + side * (a * Side) + up * (b * High));
+            *corner++ = vec3f(end.at + side * (a * Side) + up * (b * High));
     }
-    std::vector<ml::triangle_ids> triangles{{0, 1, 2}, {0, 2, 3}, {4, 6, 5}, {4, 7, 6}};
-    for (long long i = 0; i < 4; ++i) {
-        const long long k = (i + 1) % 4;
-        triangles.push_back({i, i + 4, k + 4});
-        triangles.push_back({i, k + 4, k});
-    }
-    xPolyDataPtr body = MakeMesh(points, triangles);
-    if (body->ComputeVolume() < 0) body->ReversePolys();
-    return body;
+    return MakeBlock(corners);
 }
 
 Result<xPolyDataPtr> Common(xPolyData* piece, xPolyData* block, Job& job) {
