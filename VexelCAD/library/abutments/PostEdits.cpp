@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VexelCAD/library/abutments/Reach.h"
+#include "VexelCAD/library/ml/turned.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -49,17 +50,13 @@ void ClearUndercuts(const Ring& margin, const vec3f& direction, std::size_t chan
 
 void TurnPost(const Ring& margin, const vec3f& from, const vec3f& to, TAbutmentKind kind, Rings& controls) {
     const vec3d middle(Middle(Sample(margin))), a(from), b(to), across = cross(a, b);
-    const double sine = length(across), cosine = dot(a, b);
+    const double sine = length(across), angle = std::atan2(sine, dot(a, b));
     const vec3d axis = sine > 0 ? across / sine : vec3d();
     const std::size_t shoulder = kind == TAbutmentKind::Telescopic ? 1 : 2;
     for (std::size_t ring = 0; ring < controls.size(); ++ring) {
         const vec3d own = vec3d(Middle(Sample(controls[ring]))), moved = middle + b * length(own - middle) - own;
-        for (vec3f& p : controls[ring]) {
-            const vec3d way = vec3d(p) - middle;
-            p = ring < shoulder
-                    ? vec3f(vec3d(p) + moved)
-                    : vec3f(middle + way * cosine + cross(axis, way) * sine + axis * (dot(axis, way) * (1 - cosine)));
-        }
+        for (vec3f& p : controls[ring])
+            p = vec3f(ring < shoulder ? vec3d(p) + moved : middle + ml::turned(vec3d(p) - middle, axis, angle));
     }
     ClearUndercuts(margin, to, controls.size() - 1, controls);
 }

@@ -5,8 +5,10 @@
 namespace ml {
 
 /// The vector after a turn about a unit axis, right-handed. The angle is in radians.
-inline vec3d turned(const vec3d& v, const vec3d& axis, double angle) {
-    return v * std::cos(angle) + cross(axis, v) * std::sin(angle) + axis * (dot(axis, v) * (1 - std::cos(angle)));
+template <class T>
+vec3<T> turned(const vec3<T>& v, const vec3<T>& axis, double angle) {
+    const T c = static_cast<T>(std::cos(angle)), s = static_cast<T>(std::sin(angle));
+    return v * c + cross(axis, v) * s + axis * (dot(axis, v) * (1 - c));
 }
 
 }  // namespace ml

@@ -4,6 +4,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/library/shells/xCutSelection.h"
 
 using ml::vec3d;
@@ -21,11 +22,6 @@ struct Frame {
         return top + normal * static_cast<float>(along) + Across() * static_cast<float>(outward);
     }
 };
-
-vec3f Turned(const vec3f& v, const vec3f& axis, double angle) {
-    const auto c = static_cast<float>(std::cos(angle)), s = static_cast<float>(std::sin(angle));
-    return v * c + cross(axis, v) * s + axis * (dot(axis, v) * (1 - c));
-}
 
 /// The sum over a window of a closed row, for each place.
 std::vector<vec3f> WindowSums(const std::vector<vec3f>& row, int halfWindow) {
@@ -121,8 +117,8 @@ public:
     vec3f Tilt(vec3f normal, const vec3f& tangent, const vec3f& foot, vec3f end) const {
         if (!m_tree || m_samples < 1) return normal;
         for (int degrees = 0; degrees < 180 && Hits(foot, end, tangent); ++degrees) {
-            normal = Turned(normal, tangent, M_PI / 180);
-            end = Turned(end, tangent, M_PI / 180);
+            normal = turned(normal, tangent, M_PI / 180);
+            end = turned(end, tangent, M_PI / 180);
         }
         return normal;
     }

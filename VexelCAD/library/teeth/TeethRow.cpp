@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
 namespace teeth {
@@ -41,9 +42,8 @@ vec3d Unit(const vec3d& v) {
 }
 
 ToothPose Rotation(const vec3d& axis, double degrees, const vec3d& centre) {
-    const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
     const vec3d u = Unit(axis);
-    const auto turn = [&](const vec3d& v) { return v * c + cross(u, v) * s + u * (dot(u, v) * (1 - c)); };
+    const auto turn = [&](const vec3d& v) { return ml::turned(v, u, degrees * std::numbers::pi / 180); };
     ToothPose pose{turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}), {}};
     pose.origin = centre - pose.Turn(centre);
     return pose;

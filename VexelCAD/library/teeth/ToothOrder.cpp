@@ -5,6 +5,7 @@
 #include <map>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
 namespace {
@@ -12,14 +13,9 @@ namespace {
 using ml::vec3d;
 using Place = std::complex<double>;  // in the plane of the arch, seen from above the teeth
 
-struct Plane {
-    explicit Plane(const vec3d& up)
-        : z(ml::normalized(up)),
-          x(ml::normalized(ml::cross(std::abs(z.x) < .7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), z))),
-          y(ml::cross(z, x)) {}
+struct Plane : ml::frame {
+    explicit Plane(const vec3d& up) : ml::frame(upright({}, ml::normalized(up))) {}
     Place In(const vec3d& p) const { return {ml::dot(p, x), ml::dot(p, y)}; }
-
-    vec3d z, x, y;
 };
 
 /// The highest point of each small square.
