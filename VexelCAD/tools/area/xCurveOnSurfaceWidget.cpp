@@ -33,9 +33,9 @@ double DistanceToPiece(const vec3d& p, const vec3d& a, const vec3d& b) {
 }  // namespace
 
 void xCurveOnSurfaceUndo::OnUndo() {
-    std::swap(m_curve->m_state, m_state);
-    m_curve->m_active = -1;
-    m_curve->Changed();
+    const xCurveOnSurfaceWidget::State now = m_curve->m_state;
+    m_curve->SetControlPoints(std::move(m_state.points), m_state.closed);
+    m_state = now;
 }
 
 xCurveOnSurfaceWidget::xCurveOnSurfaceWidget(xMeshLabel* surface, xUndo* owner)
@@ -48,6 +48,7 @@ xCurveOnSurfaceWidget::xCurveOnSurfaceWidget(xMeshLabel* surface, xUndo* owner)
 void xCurveOnSurfaceWidget::SetControlPoints(std::vector<vec3d> points, bool closed) {
     m_state = {std::move(points), closed};
     m_active = -1;
+    m_drag = Drag::None;  // the hand may hold a point that is gone
     Changed();
 }
 

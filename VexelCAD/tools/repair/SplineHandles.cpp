@@ -30,9 +30,9 @@ class SplineHandles::Undo : public xWidgetUndo {
 public:
     Undo(SplineHandles* handles, std::vector<vec3d> points) : m_handles(handles), m_points(std::move(points)) {}
     void OnUndo() override {
-        std::swap(m_handles->m_points, m_points);
-        m_handles->m_active = -1;
-        m_handles->Update();
+        std::vector<vec3d> now = m_handles->m_points;
+        m_handles->SetPoints(std::move(m_points));
+        m_points = std::move(now);
         if (m_handles->Released) m_handles->Released();
     }
     void OnRedo() override { OnUndo(); }
@@ -52,6 +52,7 @@ SplineHandles::SplineHandles(xUndo* owner, bool closed, const xColor& color) : m
 void SplineHandles::SetPoints(std::vector<vec3d> points) {
     m_points = std::move(points);
     m_active = -1;
+    m_dragging = false;  // the hand may hold a point that is gone
     Update();
 }
 

@@ -55,18 +55,18 @@ struct Area : testing::Test {
     void Click(double distance, double angle, Qt::KeyboardModifiers keys = {}) {
         kit::Click(*views->GetViewWidget(TViewMode::View3D), At(distance, angle), Qt::LeftButton, keys);
     }
-    /// Around the middle of the view.
-    void DrawLasso(double distance) {
+    void Send(QEvent::Type type, double distance, double angle) const {
         xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
-        const auto send = [&](QEvent::Type type, double angle) {
-            const QPoint at = At(distance, angle);
-            QMouseEvent event(type, at, view->mapToGlobal(at), Qt::LeftButton,
-                              type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
-            QCoreApplication::sendEvent(view, &event);
-        };
-        send(QEvent::MouseButtonPress, 0);
-        for (int angle = 5; angle < 360; angle += 5) send(QEvent::MouseMove, angle);
-        send(QEvent::MouseButtonRelease, 359);
+        const QPoint at = At(distance, angle);
+        QMouseEvent event(type, at, view->mapToGlobal(at), Qt::LeftButton,
+                          type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(view, &event);
+    }
+    /// Around the middle of the view.
+    void DrawLasso(double distance) const {
+        Send(QEvent::MouseButtonPress, distance, 0);
+        for (int angle = 5; angle < 360; angle += 5) Send(QEvent::MouseMove, distance, angle);
+        Send(QEvent::MouseButtonRelease, distance, 359);
         kit::Settle();
     }
     /// How far the border is from the axis of view, on average.
@@ -120,6 +120,18 @@ TEST_F(Area, LosesALoopOfItsBorderWhenPointsMeet) {
     scan.GetProtectionMask().assign(scan.GetMesh()->GetNumberOfPoints(), 1);
     Click(3, 0);
     EXPECT_EQ(points.size(), 8u) << "the surface is protected";
+}
+
+TEST_F(Area, LetsGoOfAPointThatIsUndoneUnderTheHand) {
+    for (int i = 0; i < 4; ++i) Click(12, i * 45);
+    Send(QEvent::MouseButtonPress, 12, 135);
+    Send(QEvent::MouseMove, 12, 150);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    const auto left = Selection().GetCurve().GetControlPoints();
+    EXPECT_EQ(left.size(), 3u);
+    Send(QEvent::MouseMove, 12, 170);
+    Send(QEvent::MouseButtonRelease, 12, 170);
+    EXPECT_EQ(Selection().GetCurve().GetControlPoints(), left);
 }
 
 TEST_F(Area, IsWhatABrushPaints) {
