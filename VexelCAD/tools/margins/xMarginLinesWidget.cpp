@@ -59,6 +59,8 @@ class xMarginLinesWidget::Undo : public xWidgetUndo {
 public:
     Undo(xMarginLinesWidget* tool, xMarginLine line) : m_tool(tool), m_line(std::move(line)) {}
     void OnUndo() override {
+        m_tool->m_drag = Drag::None;  // the hand may hold a point that is gone
+        m_tool->m_held = -1;
         for (std::size_t i = 0; i < m_tool->m_lines.size(); ++i) {
             if (m_tool->m_lines[i].tooth != m_line.tooth) continue;
             std::swap(m_tool->m_lines[i], m_line);

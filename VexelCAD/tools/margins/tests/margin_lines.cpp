@@ -125,6 +125,16 @@ TEST_F(MarginLines, FindTheirWayAndEachEditIsOneStep) {
     EXPECT_TRUE(history.Undo());
     EXPECT_EQ(Tool().GetLine(), found);
 
+    // Undone between the press and the release.
+    const vec3d last = View().WorldToDisplay(vec3d(found.seeds[2]));
+    const int x = static_cast<int>(last.x), y = static_cast<int>(last.y);
+    EXPECT_TRUE(Tool().OnMouseLeftBeginDrag(x, y, TModifierKeys::Control, &View()));
+    EXPECT_TRUE(history.Undo());
+    EXPECT_FALSE(Tool().OnMouseLeftEndDrag(x, y, TModifierKeys::Control, &View()));
+    EXPECT_EQ(Tool().GetLine().seeds.size(), 2u);
+    EXPECT_TRUE(history.Redo());
+    EXPECT_EQ(Tool().GetLine(), found);
+
     Click(vec3d(found.seeds[2]), TModifierKeys::Control);
     EXPECT_EQ(Tool().GetLine().seeds.size(), 2u);
     EXPECT_LT(Error(), 0.08f);
