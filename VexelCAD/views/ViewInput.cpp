@@ -66,6 +66,10 @@ bool ViewInput::Process(QEvent* event) {
             return true;
         case QEvent::Wheel:
             return Wheel(*static_cast<QWheelEvent*>(event));
+        case QEvent::ShortcutOverride:
+            // Undo and the like have to wait until the tool's drag is over.
+            if (m_toolDrags) event->accept();
+            return m_toolDrags;
         case QEvent::KeyPress:
         case QEvent::KeyRelease:
             return Key(*static_cast<QKeyEvent*>(event), event->type() == QEvent::KeyPress);

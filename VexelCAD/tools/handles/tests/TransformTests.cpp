@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <QDoubleSpinBox>
 #include <QHBoxLayout>
+#include <QShortcut>
 #include <QTest>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -122,6 +123,29 @@ TEST_F(Handles, MoveTurnAndScaleInOneStepEach) {
     Drag({0, ball, 0}, {0, ball + 10, 0}, Qt::ControlModifier);  // the other side stays
     ExpectNear(World({0, -10, 0}), side, 0.1);
     ExpectOneStep();
+}
+
+/// A shortcut that takes the step back in the middle of a drag would leave the rest of it without one.
+TEST_F(Handles, KeepShortcutsWaitingWhileTheyAreDragged) {
+    const QShortcut undo(QKeySequence::Undo, &window, [] { xDocument::GetUndoManager()->Undo(); });
+    const vec3d start = World({});
+    const double cone = radius + 0.2 * size;
+    const QPoint from = Pixel({cone, 0, 0}), to = Pixel({cone + 3, 0, 0});
+    const auto send = [&](QEvent::Type type, QPoint at) {
+        QMouseEvent event(type, at, View().mapToGlobal(at), Qt::LeftButton,
+                          type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(&View(), &event);
+    };
+    window.activateWindow();
+    kit::Settle();
+    send(QEvent::MouseButtonPress, from);
+    send(QEvent::MouseMove, (from + to) / 2);
+    QTest::keyClick(&View(), Qt::Key_Z, Qt::ControlModifier);
+    send(QEvent::MouseMove, to);
+    send(QEvent::MouseButtonRelease, to);
+    EXPECT_GT(distance(World({}), start), 2);
+    QTest::keyClick(&View(), Qt::Key_Z, Qt::ControlModifier);
+    ExpectNear(World({}), start, 1e-9);
 }
 
 TEST_F(Handles, TakeTypedValues) {
