@@ -172,6 +172,8 @@ ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat) {
             const vec3f& p = whole.points[i];
             if (one[i] < 0 || own.count(key(p)) || within.Share(p) < 1) return;
             const walls::wall wall = within.At(p);
+            constexpr float OnTheInside = 1e-3f;  // where a hole ends; a wall that thin has neighbours that show it
+            if (std::abs(wall.thickness) < OnTheInside) return;
             // Neighbours look at the inside from beyond its own wall, and the way to a screw leads out of it.
             const auto& corners = whole.triangles[one[i]];
             const vec3f out = cross(whole.points[corners[1]] - whole.points[corners[0]],

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <vtkTransform.h>
 
+#include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/tests/stump.h"
@@ -172,6 +173,22 @@ TEST(CrownBottom, GrowsWhereTheCrownWouldBeTooThin) {
             EXPECT_GT(hits.back().t - hits.front().t, 0.38) << s;
         }
     }
+}
+
+/// Such as the way to a screw: what it leaves of the inside is no thin wall.
+TEST(CrownBottom, HasAllItsWallsBesideAHole) {
+    const auto scan = Stump().Scan(), tooth = MakeBall(60, 4.6f, {0, 0, 1.4f}), hole = MakeCube();
+    const vec3f up(0, 0, 1);
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), up, {});
+    ASSERT_TRUE(bottom);
+    const auto outside = crowns::MergeCrown(tooth.get(), bottom->get(), up);
+    ASSERT_TRUE(outside) << outside.error().text;
+    const auto crown = crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f);
+    ASSERT_TRUE(crown) << crown.error().text;
+    for (vec3f& p : hole->Points()) p = {2.5f + 5 * p.x, 2 * p.y - 1, 3 + 9 * p.z};
+    hole->PointsModified();
+    ASSERT_TRUE(xMeshLibrary::Combine(crown->body.get(), hole.get(), BooleanDifference, Job::Silent()));
+    EXPECT_GT(crowns::FindThinnestWall(crown->body.get(), bottom->get()).thickness, 0.38f);
 }
 
 TEST(CrownBottom, KeepsTheTightBandOnSteepWalls) {
