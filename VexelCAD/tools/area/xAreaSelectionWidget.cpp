@@ -90,7 +90,7 @@ xAreaSelectionWidget::xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAr
 }
 
 void xAreaSelectionWidget::SetMode(TAreaSelectionMode mode) {
-    if (mode == m_mode) return;
+    if (mode == m_mode || m_dragging) return;
     if (m_mode == TAreaSelectionMode::Spline || mode == TAreaSelectionMode::Spline) {
         // A curve is undone by its points and an area by its values: neither can follow the other.
         xDocument::GetUndoManager()->Remove<xCurveOnSurfaceUndo>(false, true);

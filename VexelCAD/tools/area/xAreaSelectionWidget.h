@@ -16,7 +16,7 @@ public:
     xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAreaSelectionMode mode = TAreaSelectionMode::Spline);
 
     TAreaSelectionMode GetMode() const { return m_mode; }
-    /// What is marked stays; the curve itself ends with its mode.
+    /// What is marked stays; the curve itself ends with its mode. In the middle of a stroke nothing happens.
     void SetMode(TAreaSelectionMode mode);
     /// The brush's radius in mm.
     void SetToolSize(float size) { m_radius = size; }

@@ -149,6 +149,10 @@ TEST_F(Area, IsWhatABrushPaints) {
     EXPECT_EQ(Selection().GetBorders().at(0).size(), 1u);
     Click(14, 0);
     EXPECT_EQ(Selection().GetBorders().size(), 2u) << "a piece of its own";
+    Send(QEvent::MouseButtonPress, 14, 180);
+    Selection().SetMode(TAreaSelectionMode::Spline);
+    Send(QEvent::MouseButtonRelease, 14, 180);
+    EXPECT_EQ(Selection().GetBorders().size(), 3u) << "the stroke ends as it began";
 }
 
 TEST_F(Area, IsWhatALassoTakesInFromTheFront) {
