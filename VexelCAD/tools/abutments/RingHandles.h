@@ -20,7 +20,6 @@ public:
 
     /// Only the `count` rings from `first` on are shown and moved. Points come and go in all.
     void SetRings(abutments::Rings rings, const ml::vec3f& axis, std::size_t first, std::size_t count);
-    const abutments::Rings& GetRings() const { return m_rings; }
     /// Points neither come nor go, and move only one way: along the axis, or out of it.
     enum class Way { Any, Along, Out };
     void SetWay(Way way) { m_way = way; }

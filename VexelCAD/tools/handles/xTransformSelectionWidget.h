@@ -19,8 +19,6 @@ public:
     explicit xTransformSelectionWidget(xVisualObject* object) : xTransformSelectionWidget(object, {object}) {}
     ~xTransformSelectionWidget() override;
 
-    xMeshLabelTransformWidget& GetHandles() { return m_handles; }
-
     QString GetLabel() const override { return QObject::tr("Transform"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
