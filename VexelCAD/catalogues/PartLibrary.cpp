@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/RemoveFolder.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
 #include "foundation/files/WriteFile.h"
@@ -258,7 +259,7 @@ Status Rename(const Sort& sort, const Part& part, const QString& name) {
 }
 
 Status Remove(const Part& part) {
-    if (part.own && QDir(part.folder).removeRecursively()) return {};
+    if (part.own && xFileUtils::RemoveFolder(part.folder)) return {};
     return Refuse(Failure::Kind::Io, "The object can't be removed from the library.");
 }
 

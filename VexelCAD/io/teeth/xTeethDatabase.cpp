@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/RemoveFolder.h"
 #include "foundation/log/xLog.h"
 #include "foundation/paths/folders.h"
 #include "foundation/settings/xGUI.h"
@@ -62,13 +63,6 @@ private:
 void FollowInSettings(const QString& before, const QString& now) {
     if (xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}) == before)
         xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
-}
-
-/// Without its description a folder is no library any more, whatever else in it can't be deleted.
-bool Discard(const QString& folder) {
-    if (!QFile::remove(QDir(folder).filePath(xTeethLibrary::Description))) return false;
-    QDir(folder).removeRecursively();
-    return true;
 }
 
 }  // namespace
@@ -127,8 +121,8 @@ Status xTeethDatabase::AddTeethLibrary(xTeethLibrary& library, const teeth::Toot
     library.m_folder = folder;
     for (const xTeethLibrary& old : before)
         if ((old.guid == library.guid || old.name.compare(library.name, Qt::CaseInsensitive) == 0) &&
-            !Discard(old.m_folder)) {
-            Discard(folder);
+            !xFileUtils::RemoveFolder(old.m_folder)) {
+            xFileUtils::RemoveFolder(folder);
             return Fail(Failure::Kind::Io, QObject::tr("The teeth library can't be deleted.").toStdString());
         }
     Shelf::Get().Clear();
@@ -148,7 +142,7 @@ Status xTeethDatabase::RenameTeethLibrary(xTeethLibrary library, const QString& 
 }
 
 Status xTeethDatabase::RemoveTeethLibrary(const xTeethLibrary& library) {
-    if (!IsOwn(library) || !Discard(library.m_folder))
+    if (!IsOwn(library) || !xFileUtils::RemoveFolder(library.m_folder))
         return Fail(Failure::Kind::Io, QObject::tr("The teeth library can't be deleted.").toStdString());
     FollowInSettings(library.name, {});
     Shelf::Get().Clear();
