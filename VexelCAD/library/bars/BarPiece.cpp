@@ -7,6 +7,7 @@
 #include <map>
 
 #include "VexelCAD/library/curves/shape/CurveOffset.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 
 using ml::vec3d;
@@ -85,21 +86,16 @@ public:
         for (const auto& [a, b, c] : m_face.triangles()) Add(rim[a], rim[above ? b : c], rim[above ? c : b]);
         return true;
     }
-    xPolyDataPtr Take() const {
-        xPolyDataPtr mesh = MakePolyData();
-        mesh->SetPoints(m_points);
-        mesh->SetPolys(ml::vtk::memory::make_polys(m_triangles));
-        return mesh;
-    }
+    xPolyDataPtr Take() const { return MakeMesh(m_points, m_triangles); }
 
 private:
     ml::triangle_ids::value_type Id(const vec3f& p) {
-        const auto [known, isNew] = m_ids.try_emplace({p.x, p.y, p.z}, m_points->GetNumberOfPoints());
-        if (isNew) m_points->InsertNextPoint(p.x, p.y, p.z);
+        const auto [known, isNew] = m_ids.try_emplace({p.x, p.y, p.z}, m_points.size());
+        if (isNew) m_points.push_back(p);
         return known->second;
     }
 
-    vtkNew<vtkPoints> m_points;
+    std::vector<vec3f> m_points;
     std::map<std::array<float, 3>, ml::triangle_ids::value_type> m_ids;
     std::vector<ml::triangle_ids> m_triangles;
     ml::plane::triangulation m_face;

@@ -1,7 +1,5 @@
 #include "VexelCAD/library/dies/GingivaSlot.h"
 
-#include <vtkPoints.h>
-
 #include <algorithm>
 #include <cmath>
 #include <polyclipping/clipper.hpp>
@@ -9,7 +7,7 @@
 #include "VexelCAD/library/abutments/Seat.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/Outline.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/plane/triangulate.h"
 
@@ -84,9 +82,9 @@ Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& o
         low = std::min(low, frame.In(p).z);
         high = std::max(high, frame.In(p).z);
     }
-    vtkNew<vtkPoints> points;
+    std::vector<vec3f> points;
     for (const double height : {low - depth + offset, high + Tall})
-        for (const auto& [x, y] : corners) points->InsertNextPoint(frame.Out({x, y, height}).data());
+        for (const auto& [x, y] : corners) points.push_back(frame.Out({x, y, height}));
     std::vector<ml::triangle_ids> triangles;
     const long long n = static_cast<long long>(corners.size());
     for (const auto& [a, b, c] : inside.triangles()) {
@@ -98,9 +96,7 @@ Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& o
         triangles.push_back({i, next, next + n});
         triangles.push_back({i, next + n, i + n});
     }
-    xPolyDataPtr slot = MakePolyData();
-    slot->SetPoints(points);
-    slot->SetPolys(ml::vtk::memory::make_polys(triangles));
+    xPolyDataPtr slot = MakeMesh(points, triangles);
     const auto cones = MakeCones(Enclosed(line, frame, 0), frame, low - depth, offset, params);
     if (cones.empty()) return slot;
     std::vector<xPolyData*> bodies{slot.get()};

@@ -1,11 +1,9 @@
 #include "VexelCAD/library/models/ModelWall.h"
 
-#include <vtkPoints.h>
-
 #include <algorithm>
 #include <cmath>
 
-#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 
 using ml::vec3d;
@@ -57,20 +55,18 @@ xPolyDataPtr DrawWall(const xBoundaryExtrude& base, double floor) {
     for (const vec3f& p : both.first(n)) outline.push_back(vec3d(p) - axis * dot(vec3d(p), axis));
     const std::vector<vec3d> smooth = Smooth(outline);
 
-    vtkNew<vtkPoints> points;
-    for (const vec3f& p : both.first(n)) points->InsertNextPoint(p.data());
+    std::vector<vec3f> points(both.begin(), both.begin() + static_cast<std::ptrdiff_t>(n));
     const auto depth = [&](std::size_t i) { return dot(vec3d(both[i]), axis); };
     const auto blend = [&](std::size_t i) { return std::clamp((floor - depth(i)) / 2, Shortest, Longest); };
     for (int step = 1; step <= Steps; ++step) {
         const double part = static_cast<double>(step) / Steps, moved = part * part * (3 - 2 * part);
         for (std::size_t i = 0; i < n; ++i)
-            points->InsertNextPoint(
-                (outline[i] * (1 - moved) + smooth[i] * moved + axis * (depth(i) + part * blend(i))).data());
+            points.emplace_back(outline[i] * (1 - moved) + smooth[i] * moved + axis * (depth(i) + part * blend(i)));
     }
     // Just above the floor, so that the light on the wall doesn't follow the edge there.
     for (std::size_t i = 0; i < n; ++i)
-        points->InsertNextPoint((smooth[i] + axis * std::max(floor - AboveFloor, depth(i) + 1.1 * blend(i))).data());
-    for (std::size_t i = 0; i < n; ++i) points->InsertNextPoint((smooth[i] + axis * depth(n + i)).data());
+        points.emplace_back(smooth[i] + axis * std::max(floor - AboveFloor, depth(i) + 1.1 * blend(i)));
+    for (std::size_t i = 0; i < n; ++i) points.emplace_back(smooth[i] + axis * depth(n + i));
 
     std::vector<ml::triangle_ids> triangles;
     const auto count = static_cast<long long>(n);
@@ -80,8 +76,5 @@ xPolyDataPtr DrawWall(const xBoundaryExtrude& base, double floor) {
             triangles.push_back({a, b, b + count});
             triangles.push_back({a, b + count, a + count});
         }
-    xPolyDataPtr wall = MakePolyData();
-    wall->SetPoints(points);
-    wall->SetPolys(ml::vtk::memory::make_polys(triangles));
-    return wall;
+    return MakeMesh(points, triangles);
 }

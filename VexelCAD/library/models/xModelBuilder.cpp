@@ -1,7 +1,5 @@
 #include "VexelCAD/library/models/xModelBuilder.h"
 
-#include <vtkPoints.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -13,8 +11,8 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CleanMesh.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/models/ModelWall.h"
 #include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
@@ -64,20 +62,16 @@ Result<std::vector<xPolyDataPtr>> Prepare(xPolyData* scan, Job& job) {
 
 /// A piece of the scan with its wall, closed by a point far below.
 xPolyDataPtr CloseBelow(const xBoundaryExtrude& base, const Floor& floor, double depth) {
-    const xPolyDataPtr wall = DrawWall(base, floor.depth), cap = MakePolyData();
-    vtkNew<vtkPoints> points;
+    const xPolyDataPtr wall = DrawWall(base, floor.depth);
     const auto ring = wall->Points().last(base.GetExtrudeMesh()->Points().size() / 2);
     const long long n = static_cast<long long>(ring.size());
+    std::vector<vec3f> points(ring.begin(), ring.end());
     vec3d middle;
-    for (const vec3f& p : ring) {
-        points->InsertNextPoint(p.data());
-        middle += vec3d(p) / static_cast<double>(n);
-    }
-    points->InsertNextPoint((middle + vec3d(base.GetAxis()) * depth).data());
+    for (const vec3f& p : ring) middle += vec3d(p) / static_cast<double>(n);
+    points.emplace_back(middle + vec3d(base.GetAxis()) * depth);
     std::vector<ml::triangle_ids> fan;
     for (long long i = 0; i < n; ++i) fan.push_back({i, (i + 1) % n, n});
-    cap->SetPoints(points);
-    cap->SetPolys(ml::vtk::memory::make_polys(fan));
+    const xPolyDataPtr cap = MakeMesh(points, fan);
     xPolyDataPtr body = MakePolyData();
     // Not the mesh that the base was made from: there the rim can have more points than the wall.
     xMeshLibrary::MergePolys({base.GetMesh(), wall.get(), cap.get()}, body.get(), true, false);
