@@ -270,7 +270,8 @@ bool xImplantLibraryEntry::ReadData(const QDomElement& element, xLoadProject* pr
         if (tag == "DisplayInformations") UnpackList(e, displayInformations);
         if (tag == ScrewAccess)
             for (QDomElement own = e.firstChildElement(); !own.isNull(); own = own.nextSiblingElement())
-                ReadArray(own, &screwAccess[own.tagName()].value, 4);
+                if (std::vector<Range> ranges; ReadArray(own, ranges) && ranges.size() == 1)
+                    screwAccess[own.tagName()] = ranges.front();
         for (std::size_t i = 0; i < filenames.size(); ++i) {
             unpack(Bodies[i].filename, filenames[i]);
             if (!project || tag != Bodies[i].mesh) continue;

@@ -35,8 +35,9 @@ void ToothImplants::Read(const QDomElement& list, xLoadProject* project) {
         xMarkerRegistration registration;
         ReadArray(e.firstChildElement("SearchHeight"), &registration.searchHeight);
         ReadArray(e.firstChildElement("Replaced"), &registration.replaced);
-        if (const QDomElement point = e.firstChildElement("RegistrationPoint"); !point.isNull())
-            ReadArray(point, registration.point.emplace().data(), 3);
+        if (std::vector<ml::vec3d> point;
+            ReadArray(e.firstChildElement("RegistrationPoint"), point) && point.size() == 1)
+            registration.point = point.front();
         if (const QDomElement scan = e.firstChildElement("Scan"); !scan.isNull()) ReadArray(scan, registration.scan);
         vtkNew<vtkTransform> transform;
         if (const QDomElement at = e.firstChildElement("Transform"); !at.isNull() && ReadTransform(at, transform))

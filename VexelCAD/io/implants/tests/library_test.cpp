@@ -7,6 +7,7 @@
 
 #include "VexelCAD/io/implants/xAbutmentMaterials.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/io/implants/xMarkerRegistration.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -98,4 +99,20 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     EXPECT_EQ(back.axisAsymmetric, entry.axisAsymmetric);
     EXPECT_EQ(back.Mesh(ImplantPart::Support)->GetNumberOfPolys(),
               entry.Mesh(ImplantPart::Support)->GetNumberOfPolys());
+}
+
+TEST(ToothImplants, HaveNoClickedPlaceWhereTheStoredOneIsDamaged) {
+    ToothImplants implants;
+    implants[36].point = {1, 2, 3};
+    implants[46].point = {4, 5, 6};
+    QDomDocument document;
+    QDomElement root = document.createElement("Root");
+    document.appendChild(root);
+    implants.Write(document, root, "Implants", nullptr);
+    const QDomElement list = root.firstChildElement();
+    list.lastChildElement().firstChildElement("RegistrationPoint").firstChild().setNodeValue("AAAA");
+    ToothImplants back;
+    back.Read(list, nullptr);
+    EXPECT_EQ(back[36].point, implants[36].point);
+    EXPECT_FALSE(back[46].point);
 }
