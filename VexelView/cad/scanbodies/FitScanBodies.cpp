@@ -135,13 +135,20 @@ bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
     const auto known = ImplantLibraries();
     std::vector<const xImplantLibraryEntry*> libraries;
     std::vector<ScanBody> bodies;
+    QStringList unread;
     for (const xImplantLibraryEntry& library : known->GetImplantLibraries()) {
         const auto implant = Load(*library.Leaves().front());
+        if (!implant) unread << library.producer + ' ' + library.systemName;
         if (!implant || !(*implant)->Mesh(ImplantPart::Marker)) continue;
         libraries.push_back(&library);
         bodies.emplace_back(*(*implant)->Mesh(ImplantPart::Marker), m_params.SearchHeight.Value / 100);
     }
     if (scan == design->meshes.end()) return false;
+    // One of another maker may look much like the one that is missing.
+    if (!unread.isEmpty() && std::exchange(m_unread, unread) != unread)
+        xError::ShowError(
+            tr("These libraries can't be read, so their scan bodies aren't looked for: %1").arg(unread.join(", ")),
+            tr("Marker Register"));
     const auto found = RunWithProgress(tr("Marker Register"),
                                        [&](Job& job) { return FindScanBodies(bodies, *scan->second, point, job); });
     if (!found) return Refuse(found.error()), false;

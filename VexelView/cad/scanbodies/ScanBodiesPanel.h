@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <QWidget>
 #include <map>
 
@@ -131,6 +132,7 @@ private:
     QWidget* m_rotationControls = nullptr;
     std::shared_ptr<const xImplantLibraryEntry> m_implant;  ///< null: whichever stands there
     std::map<QString, ScanBodies::ImplantPtr> m_loaded;
+    QStringList m_unread;               ///< libraries of which the user was told
     std::map<int, ml::vec3d> m_points;  ///< that were clicked, also where nothing was found
     int m_tooth = 0;
 };

@@ -1,5 +1,4 @@
 #include "VexelView/cad/waxups/ScrewsPanel.h"
-#include "VexelView/cad/workflows/JawView.h"
 
 #include <QVBoxLayout>
 
@@ -10,6 +9,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 
 void xScrewAccessParams::Show(const abutments::Plan& plan) {
     const TPillarParams& shape = plan.channel;
