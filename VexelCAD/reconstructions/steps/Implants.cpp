@@ -170,20 +170,17 @@ Act<Design> ScanBodies::Place(int tooth, const ImplantPtr& implant, const ScanBo
     };
 }
 
-Act<Design> ScanBodies::Replace(std::optional<int> tooth, const ImplantPtr& implant) {
+Act<Design> ScanBodies::Replace(int tooth, const ImplantPtr& implant) {
     return [=](Design& design, Job& job) -> Status {
-        for (const auto& [number, known] : ToothImplants(design.implants)) {
-            if (!known.IsRegistered() || (tooth && *tooth != number) || !IsImplantReplaceEnabled(&known)) continue;
-            xMarkerRegistration registration = known;
-            registration.implant = implant;
-            registration.replaced = true;
-            const Status done =
-                Look(design, job, number, registration, [&](const ScanBody& body, xPolyData& scan, Job&) {
-                    return RefineTurned(body, scan, *known.transform);
-                });
-            if (!done) return done;
-        }
-        return {};
+        const xMarkerRegistration* const known = design.implants.Registered(tooth);
+        if (!IsImplantReplaceEnabled(known)) return {};
+        xMarkerRegistration registration = *known;
+        registration.implant = implant;
+        registration.replaced = true;
+        return Look(design, job, tooth, registration,
+                    [pose = *known->transform](const ScanBody& body, xPolyData& scan, Job&) {
+                        return RefineTurned(body, scan, pose);
+                    });
     };
 }
 

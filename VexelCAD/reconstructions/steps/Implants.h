@@ -45,8 +45,8 @@ Act<Design> Find(int tooth, const ImplantPtr& implant, const ml::vec3d& point, f
 Act<Design> Refine(int tooth, const ImplantPtr& implant, const teeth::ToothPose& pose, float searchHeight);
 /// Where the user agreed that it stands.
 Act<Design> Place(int tooth, const ImplantPtr& implant, const ScanBodyFit& fit, float searchHeight);
-/// Another implant in the same place; its scan body has to fit there too. Without a tooth: in all places.
-Act<Design> Replace(std::optional<int> tooth, const ImplantPtr& implant);
+/// Another implant in the same place; its scan body has to fit there too.
+Act<Design> Replace(int tooth, const ImplantPtr& implant);
 /// About its axis, in degrees.
 Act<Design> Rotate(int tooth, double angle);
 Act<Design> Delete(int tooth);

@@ -64,6 +64,12 @@ xPolyDataPtr AboveGum(xPolyData& body, const ToothPose& pose, xPolyData& scan) {
     return seen;
 }
 
+/// What screws into one screws into the other.
+bool HaveSameConnection(const xImplantLibraryEntry& a, const xImplantLibraryEntry& b) {
+    return a.GetPlatformSize(true) == b.GetPlatformSize(true) &&
+           a.GetAbutmentConnectionType() == b.GetAbutmentConnectionType();
+}
+
 }  // namespace
 
 ScanBodies::ImplantPtr ScanBodiesPanel::Selected() {
@@ -115,18 +121,33 @@ void ScanBodiesPanel::ReplaceMarker(bool all) {
     const auto design = TakeJaw(Jaw());
     const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
     if (!known) return;
-    const auto fits = [&](const xImplantLibraryEntry& other) {
-        return other.GetPlatformSize(true) == known->implant->GetPlatformSize(true) &&
-               other.GetAbutmentConnectionType() == known->implant->GetAbutmentConnectionType();
-    };
+    const auto fits = [&](const xImplantLibraryEntry& other) { return HaveSameConnection(other, *known->implant); };
     const auto chosen = ChooseImplants(
         {{ToothText(m_tooth), known->implant, ScanAround(*design->meshes.at({Roles::Model, 0}), *known->transform)}}, 0,
         tr("These have the same connection and platform size."), fits, window());
     if (!chosen.front()) return;
     const auto implant = Load(*chosen.front());
     if (!implant) return Refuse(implant.error());
-    Change(tr("Replace Implant Connection"),
-           ScanBodies::Replace(all ? std::nullopt : std::optional(m_tooth), *implant));
+    std::vector<int> replaced;
+    QStringList others;
+    for (const auto& jaw : m_workflow.Take())
+        for (const auto& [tooth, one] : jaw->implants) {
+            if (!one.IsRegistered() || (!all && tooth != m_tooth)) continue;
+            if (HaveSameConnection(*one.implant, **implant))
+                replaced.push_back(tooth);
+            else
+                others << ToothText(tooth);
+        }
+    const QString what = tr("Replace Implant Connection");
+    const bool done = Change(what, [replaced, with = *implant](Design& jaw, Job& job) -> Status {
+        for (const int tooth : replaced)
+            if (Status fitted = ScanBodies::Replace(tooth, with)(jaw, job); !fitted) return fitted;
+        return {};
+    });
+    if (done && !others.isEmpty())
+        xError::ShowError(
+            tr("Not replaced, since the connection or the platform size is another one: %1").arg(others.join(", ")),
+            what);
 }
 
 bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
