@@ -1,6 +1,5 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 
-#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
@@ -9,11 +8,6 @@
 using namespace CrownWorkflow;
 
 namespace {
-
-void Remark(CrownDesign& design, const std::vector<int>& teeth, const std::string& text) {
-    if (!design.remarks.isEmpty()) design.remarks += '\n';
-    design.remarks += TeethName(teeth) + ": " + QString::fromStdString(text);
-}
 
 /// Each row of whole crowns in which `isJoined` holds from one to the next.
 std::vector<std::vector<int>> ChainsOf(const CrownDesign& design, const std::function<bool(int, int)>& isJoined) {
@@ -128,20 +122,15 @@ std::vector<ml::vec3f> MarginsOf(const CrownDesign& design, std::initializer_lis
 Status CrownWorkflow::CutChannels(CrownDesign& design, Job& job,
                                   const std::function<std::vector<xPolyDataPtr>(int tooth)>& channel) {
     for (const int tooth : design.Restored()) {
-        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
-        if (body == design.meshes.end()) continue;
         const std::vector<xPolyDataPtr> parts = channel(tooth);
         if (parts.empty()) continue;
-        xPolyDataPtr copy = MakePolyData();
-        copy->ShallowCopy(body->second.get());
-        SolidChain chain(std::move(copy), static_cast<int>(parts.size()) + 1, job);
-        const std::string step = QObject::tr("Screw Access").toStdString();
-        for (const xPolyDataPtr& part : parts) chain.Subtract(step, part.get());
-        constexpr double Crumb = 0.05;
-        auto open = chain.DropSmall(step, Crumb).Take();
-        if (job.IsCancelled()) return Cancelled();
-        if (!open) return Fail(open.error().kind, ToothName(tooth) + ": " + open.error().text);
-        body->second = MeshPtr(std::move(*open));
+        const Status open = ReworkBody(design, tooth, static_cast<int>(parts.size()) + 1, job, [&](SolidChain& chain) {
+            constexpr double Crumb = 0.05;
+            const std::string step = QObject::tr("Screw Access").toStdString();
+            for (const xPolyDataPtr& part : parts) chain.Subtract(step, part.get());
+            chain.DropSmall(step, Crumb);
+        });
+        if (!open) return open;
     }
     return {};
 }

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 std::string ToothName(int tooth) {
     return QObject::tr("Tooth %1").arg(ToothText(tooth)).toStdString();
@@ -23,4 +24,23 @@ Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Rol
     if (failure) return tl::unexpected(*failure);
     for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(role, teeth[i], std::move(**all[i]));
     return {};
+}
+
+Status ReworkBody(CrownDesign& design, int tooth, int steps, Job& job, const std::function<void(SolidChain&)>& work) {
+    const auto body = design.meshes.find({CrownWorkflow::Finished, design.BodyOf(tooth)});
+    if (body == design.meshes.end()) return {};
+    xPolyDataPtr copy = MakePolyData();
+    copy->ShallowCopy(body->second.get());
+    SolidChain chain(std::move(copy), steps, job);
+    work(chain);
+    auto made = chain.Take();
+    if (job.IsCancelled()) return Cancelled();
+    if (!made) return Fail(made.error().kind, ToothName(tooth) + ": " + made.error().text);
+    body->second = MeshPtr(std::move(*made));
+    return {};
+}
+
+void Remark(CrownDesign& design, const std::vector<int>& teeth, const std::string& text) {
+    if (!design.remarks.isEmpty()) design.remarks += '\n';
+    design.remarks += TeethName(teeth) + ": " + QString::fromStdString(text);
 }

@@ -1,6 +1,5 @@
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 
-#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -75,19 +74,16 @@ Result<xPolyDataPtr> MakeTube(const CrownDesign& design, int tooth, const abutme
 Status KeepTubes(CrownDesign& crowns, Job& job) {
     WaxupBridgeDesign& design = Own(crowns);
     for (const auto& [tooth, plan] : design.channels) {
-        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
-        if (!plan.params.ExtendTube || body == design.meshes.end() || design.ShrinkOf(tooth).TubeThickness <= 0)
+        if (!plan.params.ExtendTube || !design.Mesh(Finished, design.BodyOf(tooth)) ||
+            design.ShrinkOf(tooth).TubeThickness <= 0)
             continue;
-        auto tube = MakeTube(design, tooth, plan, job);
-        if (tube) {
-            xPolyDataPtr copy = MakePolyData();
-            copy->ShallowCopy(body->second.get());
-            const std::string step = QObject::tr("Screw Access Protection").toStdString();
-            tube = SolidChain(std::move(copy), 1, job).Unite(step, tube->get()).Take();
-        }
+        const auto tube = MakeTube(design, tooth, plan, job);
         if (job.IsCancelled()) return Cancelled();
         if (!tube) return Fail(tube.error().kind, ToothName(tooth) + ": " + tube.error().text);
-        body->second = MeshPtr(std::move(*tube));
+        const Status kept = ReworkBody(design, tooth, 1, job, [&](SolidChain& chain) {
+            chain.Unite(QObject::tr("Screw Access Protection").toStdString(), tube->get());
+        });
+        if (!kept) return kept;
     }
     return {};
 }

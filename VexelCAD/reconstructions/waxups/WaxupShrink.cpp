@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/bridges/frame.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 
 using namespace CrownWorkflow;
 
@@ -122,8 +122,7 @@ Status WaxupWorkflow::TakeReduction(CrownDesign& design, Job& job) {
         auto taken = take(body, left);
         if (job.IsCancelled()) return Cancelled();
         if (!taken)
-            design.remarks += (design.remarks.isEmpty() ? "" : "\n") + TeethName(design.TeethOf(body)) + ": " +
-                              QString::fromStdString(taken.error().text);
+            Remark(design, design.TeethOf(body), taken.error().text);
         else if (*taken)
             design.Set(Reduction, body, std::move(*taken));
     }

@@ -1,6 +1,5 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
-#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -34,18 +33,16 @@ Status TakeWaxup(CrownDesign& design, Job& job) {
 /// Wax of neighbours may reach into the room for a prepared tooth, and the bridge wouldn't go on.
 Status ClearSeats(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
-        const auto body = design.meshes.find({Finished, design.BodyOf(tooth)});
-        if (body == design.meshes.end() || design.TeethOf(body->first.second).size() < 2) continue;
-        xPolyDataPtr seat = MakePolyData(), copy = MakePolyData();
+        if (design.TeethOf(design.BodyOf(tooth)).size() < 2) continue;
+        xPolyDataPtr seat = MakePolyData();
         xMeshLibrary::CopyMesh(design.Mesh(Bottom, tooth), seat.get(), false, false);
         constexpr float Deep = 5;
         xMeshLibrary::ExtrudeMesh(seat.get(), Deep, design.DirectionOf(tooth).data(), true, true, 1);
         if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), 0, true, false, false, job); !closed) return closed;
-        copy->ShallowCopy(body->second.get());
         const std::string step = QObject::tr("Cut").toStdString();
-        auto left = SolidChain(std::move(copy), 2, job).Subtract(step, seat.get()).KeepLargest(step).Take();
-        if (!left) return Fail(left.error().kind, ToothName(tooth) + ": " + left.error().text);
-        body->second = MeshPtr(std::move(*left));
+        const Status cleared = ReworkBody(
+            design, tooth, 2, job, [&](SolidChain& chain) { chain.Subtract(step, seat.get()).KeepLargest(step); });
+        if (!cleared) return cleared;
     }
     return {};
 }
