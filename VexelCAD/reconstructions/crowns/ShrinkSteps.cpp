@@ -21,6 +21,15 @@ float ThicknessOf(const CrownDesign& design, int tooth) {
     return design.BottomOf(tooth).MinimalThickness;
 }
 
+Result<crowns::FinishedCrown> Close(const CrownDesign& design, int tooth, xPolyData* outside, float thickness,
+                                    Job& job) {
+    if (xPolyData* const bottom = design.Mesh(Bottom, tooth))
+        return crowns::FinishCrown(outside, bottom, design.DirectionOf(tooth), thickness, job, design.seat);
+    crowns::FinishedCrown pontic{MakePolyData(), 0};  // closed already
+    xMeshLibrary::CopyMesh(outside, pontic.body.get(), false, false);
+    return pontic;
+}
+
 Status BeginShrinking(CrownDesign& design, Job& job) {
     if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
     const Status made = MakeForEach(With(design, Merged), design, ShrinkBase, [&](int tooth) -> Result<xPolyDataPtr> {
@@ -77,14 +86,11 @@ Act<CrownDesign> CrownWorkflow::ShrinkCrowns(const TCrownShrinkParams& params, s
 }
 
 Result<xPolyDataPtr> CrownWorkflow::CloseWhole(const CrownDesign& design, int tooth, float thickness, Job& job) {
-    xPolyData *const outside = design.Mesh(ShrinkBase, tooth), *const bottom = design.Mesh(Bottom, tooth);
+    xPolyData* const outside = design.Mesh(ShrinkBase, tooth);
     if (!outside) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
-    if (bottom)
-        return crowns::FinishCrown(outside, bottom, design.DirectionOf(tooth), thickness, job, design.seat)
-            .map([](crowns::FinishedCrown&& made) { return std::move(made.body); });
-    xPolyDataPtr pontic = MakePolyData();  // closed already
-    xMeshLibrary::CopyMesh(outside, pontic.get(), false, false);
-    return pontic;
+    return Close(design, tooth, outside, thickness, job).map([](crowns::FinishedCrown&& made) {
+        return std::move(made.body);
+    });
 }
 
 Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
@@ -98,16 +104,9 @@ Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
         for (const int tooth : teeth)
             if (design.Mesh(Bottom, tooth)) design.thinnest[tooth];
         return MakeForEach(teeth, design, body, [&](int tooth) -> Result<xPolyDataPtr> {
-            xPolyData* const outside = design.Mesh(Shrunk, tooth);
-            if (!design.Mesh(Bottom, tooth)) {  // a pontic is closed already
-                xPolyDataPtr copy = MakePolyData();
-                xMeshLibrary::CopyMesh(outside, copy.get(), false, false);
-                return copy;
-            }
-            return crowns::FinishCrown(outside, design.Mesh(Bottom, tooth), design.DirectionOf(tooth),
-                                       ThicknessOf(design, tooth), job, design.seat)
+            return Close(design, tooth, design.Mesh(Shrunk, tooth), ThicknessOf(design, tooth), job)
                 .map([&](crowns::FinishedCrown&& made) {
-                    design.thinnest.at(tooth) = made.thinnest;
+                    if (design.Mesh(Bottom, tooth)) design.thinnest.at(tooth) = made.thinnest;
                     return std::move(made.body);
                 });
         });
