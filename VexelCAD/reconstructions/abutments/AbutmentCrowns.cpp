@@ -1,11 +1,9 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 
-#include "VexelCAD/document/DocumentClasses.h"
-#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
-#include "VexelCAD/reconstructions/engine/Reconstruction.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
 
 namespace {
 
@@ -92,12 +90,9 @@ CrownDesign Start(const AbutmentDesign& host) {
 }  // namespace
 
 std::unique_ptr<xReconstruction> AbutmentCrowns::Open(const std::vector<AbutmentDesign>& hosts) {
-    auto crowns = std::make_unique<Reconstruction<CrownDesign>>(Table());
-    crowns->SetId(xDocument::GetInstance()->GetFirstAvailableReconstructionId());
-    std::vector<CrownDesign> start;
-    for (const AbutmentDesign& host : hosts) start.push_back(Start(host));
-    crowns->Begin(start);
-    return crowns;
+    WorkflowTable::Designs start;
+    for (const AbutmentDesign& host : hosts) start.push_back(std::make_shared<CrownDesign>(Start(host)));
+    return Guests::Open<CrownDesign>(Table(), start);
 }
 
 namespace {
@@ -121,6 +116,5 @@ std::map<int, MeshPtr> AbutmentCrowns::Layers(const xReconstruction& crowns, int
 }
 
 void AbutmentCrowns::Register() {
-    DocumentClasses::RegisterReconstruction(Table().element,
-                                            [] { return std::make_unique<Reconstruction<CrownDesign>>(Table()); });
+    Guests::Register<CrownDesign>(Table());
 }

@@ -1,12 +1,11 @@
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 
-#include "VexelCAD/document/DocumentClasses.h"
-#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/cutback/Layer.h"
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
 
 using CrownWorkflow::Bottom;
 using CrownWorkflow::ShrinkBase;
@@ -169,12 +168,10 @@ CrownDesign Start(const CrownDesign& host) {
 }
 
 std::unique_ptr<xReconstruction> Open(const WorkflowTable& table, const WorkflowTable::Designs& hosts) {
-    auto layer = std::make_unique<Reconstruction<CrownDesign>>(table);
-    layer->SetId(xDocument::GetInstance()->GetFirstAvailableReconstructionId());
-    std::vector<CrownDesign> start;
-    for (const auto& host : hosts) start.push_back(Start(static_cast<const CrownDesign&>(*host)));
-    layer->Begin(start);
-    return layer;
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts)
+        start.push_back(std::make_shared<CrownDesign>(Start(static_cast<const CrownDesign&>(*host))));
+    return Guests::Open<CrownDesign>(table, start);
 }
 
 }  // namespace
@@ -201,9 +198,7 @@ std::unique_ptr<xReconstruction> Overpress::OverWaxup(const WorkflowTable::Desig
 }
 
 void Overpress::Register() {
-    for (const WorkflowTable* const table : {&Table(), &WaxupTable()})
-        DocumentClasses::RegisterReconstruction(
-            table->element, [table] { return std::make_unique<Reconstruction<CrownDesign>>(*table); });
+    for (const WorkflowTable* const table : {&Table(), &WaxupTable()}) Guests::Register<CrownDesign>(*table);
 }
 
 void CrownWorkflow::AddOverpressSteps(Workflow<CrownDesign>& table) {

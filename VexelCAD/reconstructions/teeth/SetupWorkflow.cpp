@@ -9,6 +9,7 @@
 #include "VexelCAD/library/teeth/StandTeeth.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
@@ -62,18 +63,17 @@ Status TakeOwnTeeth(SetupDesign& design, Job&) {
 }
 
 std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>& hosts) {
-    auto guest = std::make_unique<Reconstruction<SegmentationDesign>>(SegmentationWorkflow::Table);
-    guest->SetId(xDocument::GetInstance()->GetFirstAvailableReconstructionId());
-    std::vector<SegmentationDesign> start;
+    WorkflowTable::Designs start;
     for (const SetupDesign& host : hosts) {
-        SegmentationDesign& design = start.emplace_back();
+        const auto own = std::make_shared<SegmentationDesign>();
+        start.push_back(own);
+        SegmentationDesign& design = *own;
         design.choosesMode = false;
         design.step = SegmentationWorkflow::Marks;
         design.jaw = host.jaw;
         if (const auto scan = host.meshes.find({Model, 0}); scan != host.meshes.end()) design.meshes.insert(*scan);
     }
-    guest->Begin(start);
-    return guest;
+    return Guests::Open<SegmentationDesign>(SegmentationWorkflow::Table, start);
 }
 
 Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {

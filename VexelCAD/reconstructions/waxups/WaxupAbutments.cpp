@@ -1,9 +1,8 @@
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 
-#include "VexelCAD/document/DocumentClasses.h"
-#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -118,14 +117,10 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
 namespace {
 
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
-    std::unique_ptr<xReconstruction> crowns =
-        std::make_unique<Reconstruction<CrownDesign>>(WaxupAbutments::CrownTable());
-    crowns->SetId(xDocument::GetInstance()->GetFirstAvailableReconstructionId());
     WorkflowTable::Designs start;
     for (const auto& host : hosts)
         start.push_back(WaxupAbutments::BeginCrowns(static_cast<const WaxupBridgeDesign&>(*host)));
-    crowns->Begin(start);
-    return crowns;
+    return Guests::Open<CrownDesign>(WaxupAbutments::CrownTable(), start);
 }
 
 }  // namespace
@@ -168,6 +163,5 @@ void WaxupAbutments::AddSteps(WorkflowTable& bridge, int channels) {
 }
 
 void WaxupAbutments::Register() {
-    DocumentClasses::RegisterReconstruction(CrownTable().element,
-                                            [] { return std::make_unique<Reconstruction<CrownDesign>>(CrownTable()); });
+    Guests::Register<CrownDesign>(CrownTable());
 }
