@@ -5,6 +5,7 @@
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
@@ -64,11 +65,7 @@ WorkflowTable Fragile(WorkflowTable table) {
 
 /// Two teeth that are prepared for crowns, and a gap between them.
 const phantom::Head& Prepared() {
-    static const phantom::Head head([] {
-        phantom::HeadOptions options;
-        options.stumps = {35, 37};
-        return options;
-    }());
+    static const phantom::Head head = MakePrepared({35, 37});
     return head;
 }
 
@@ -84,12 +81,7 @@ const phantom::Head& Hollowed() {
 }
 
 MeshPtr WaxupOf(const phantom::Head& head, const std::vector<int>& teeth) {
-    const phantom::Mesh wax = head.Waxup({.teeth = teeth, .triangles = 40'000});
-    std::vector<vec3f> points;
-    std::vector<ml::triangle_ids> triangles;
-    for (const auto& p : wax.points) points.emplace_back(p[0], p[1], p[2]);
-    for (const auto& t : wax.triangles) triangles.push_back({t[0], t[1], t[2]});
-    return MakeMesh(points, triangles);
+    return ToMesh(head.Waxup({.teeth = teeth, .triangles = 40'000}));
 }
 
 /// And one with an implant.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
@@ -17,20 +18,8 @@ using namespace CrownWorkflow;
 namespace {
 
 const phantom::Head& Patient() {
-    static const phantom::Head head([] {
-        phantom::HeadOptions options;
-        options.stumps = {35, 37};
-        return options;
-    }());
+    static const phantom::Head head = MakePrepared({35, 37});
     return head;
-}
-
-MeshPtr ToMesh(const phantom::Mesh& made) {
-    std::vector<vec3f> points;
-    std::vector<ml::triangle_ids> triangles;
-    for (const auto& p : made.points) points.emplace_back(p[0], p[1], p[2]);
-    for (const auto& t : made.triangles) triangles.push_back({t[0], t[1], t[2]});
-    return MakeMesh(points, triangles);
 }
 
 /// A waxed bridge from 35 to 37 with its margins traced, in a workflow without window and document.
