@@ -373,6 +373,9 @@ void TakeOver(ModelBuilderDesign& design) {
     for (const auto& one : xDocument::GetInstance()->GetReconstructions()) {
         const auto* const other = dynamic_cast<const xReconstruction*>(one.get());
         if (!other) continue;
+        const auto* const crowns = dynamic_cast<const Reconstruction<CrownDesign>*>(other);
+        const CrownDesign restored = crowns ? crowns->TakeJaw(design.jaw) : CrownDesign();
+        const auto isChosen = [&](int tooth) { return design.teeth.count(tooth) > 0; };
         for (const auto& known : other->Take()) {
             if (known->jaw != design.jaw) continue;
             xPolyData &scan = *design.Mesh(Model), *const itsScan = known->Mesh(Model);
@@ -387,12 +390,12 @@ void TakeOver(ModelBuilderDesign& design) {
                     if (const MeshPtr mesh = ::ScanBodies::Placed(found, part)) design.meshes[{role, tooth}] = mesh;
             }
             for (const auto& [part, mesh] : known->meshes)
-                if (part.first == CrownWorkflow::Finished && design.teeth.count(part.second))
+                if (part.first == CrownWorkflow::Finished &&
+                    (isChosen(part.second) || std::ranges::any_of(restored.TeethOf(part.second), isChosen)))
                     design.meshes[{Restoration, part.second}] = mesh;
         }
-        if (const auto* const crowns = dynamic_cast<const Reconstruction<CrownDesign>*>(other))
-            for (const auto& [tooth, line] : crowns->TakeJaw(design.jaw).margins)
-                if (line.IsDefined() && design.teeth.count(tooth)) design.margins[tooth] = line;
+        for (const auto& [tooth, line] : restored.margins)
+            if (line.IsDefined() && isChosen(tooth)) design.margins[tooth] = line;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelParts.h"
 
@@ -100,6 +101,30 @@ TEST(ModelBuilder, NamesTeethThatGetNoDieForWantOfAMargin) {
     ASSERT_TRUE(made) << made.error().text;
     EXPECT_TRUE(design.problems.contains("36")) << design.problems.toStdString();
     EXPECT_FALSE(design.problems.contains("35")) << design.problems.toStdString();
+}
+
+TEST(ModelBuilder, TakesABridgeOverForAnyOfItsTeeth) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    auto made = std::make_unique<Reconstruction<CrownDesign>>(CrownWorkflow::Table);
+    auto* const crowns = made.get();
+    document.AddReconstruction(std::move(made), false);
+    CrownDesign bridge;
+    bridge.step = CrownWorkflow::MergedBridge;
+    bridge.jaw = xDocument::Mandible;
+    bridge.teeth = {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}};
+    for (const int tooth : {35, 36, 37}) bridge.bodies[tooth] = 35;
+    bridge.meshes[{CrownWorkflow::Finished, 35}] = MakeBox({0, 0, 0}, {1, 1, 1});
+    crowns->Begin({bridge});
+
+    ModelBuilderWorkflow::Register();
+    const auto entry = std::ranges::find(Workflows::GetAll(), &Table, &WorkflowEntry::table);
+    WorkflowCase material;
+    material.teeth = {{37, {}}};
+    material.lowerJaw = MakeArch({.triangles = 3000});
+    const auto begun = entry->begin(material);
+    ASSERT_TRUE(begun) << begun.error().text;
+    EXPECT_TRUE(begun->front()->Mesh(Restoration, 35));
 }
 
 TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
