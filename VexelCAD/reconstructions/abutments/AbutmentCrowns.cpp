@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 
@@ -52,16 +53,6 @@ const WorkflowTable& Table() {
     return table;
 }
 
-/// As long as any crown is high.
-MeshPtr MakeScrewAccess(const abutments::Plan& plan) {
-    constexpr float Height = 25;
-    xPolyDataPtr access = MakePolyData();
-    const auto bodies =
-        abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Height, plan.channel.ExtendToleranceOffset);
-    xMeshLibrary::MergePolys(bodies, access, true, false);
-    return MeshPtr(std::move(access));
-}
-
 CrownDesign Start(const AbutmentDesign& host) {
     CrownDesign crowns;
     crowns.step = Table().steps.begin()->first;
@@ -77,7 +68,7 @@ CrownDesign Start(const AbutmentDesign& host) {
         crowns.meshes[{CrownWorkflow::Prepared, tooth}] = host.meshes.at({AbutmentWorkflow::Stump, tooth});
         surfaces.push_back(crowns.Mesh(CrownWorkflow::Prepared, tooth));
         if (plan.params.ExtendTube && plan.type == 0)
-            crowns.meshes[{CrownWorkflow::ScrewAccess, tooth}] = MakeScrewAccess(plan);
+            crowns.Set(CrownWorkflow::ScrewAccess, tooth, MakeScrewAccess(plan));
     }
     xPolyDataPtr jaw = MakePolyData();
     xMeshLibrary::MergePolys(surfaces, jaw.get(), true, false);

@@ -4,11 +4,11 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/abutments/PostEdits.h"
-#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using namespace AbutmentWorkflow;
@@ -47,9 +47,7 @@ void ShowAbutment(AbutmentDesign& design, int tooth) {
     design.Set(Outside, tooth, abutments::MakeOutside(plan));
     if (plan.type != 0) return;
     constexpr float Height = 12;
-    xPolyDataPtr channel = MakePolyData();
-    xMeshLibrary::MergePolys(abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Height), channel, true, false);
-    design.Set(Channel, tooth, std::move(channel));
+    design.Set(Channel, tooth, MakeChannelMesh(plan, Height));
 }
 
 Status MakeProfiles(AbutmentDesign& design, Job& job) {

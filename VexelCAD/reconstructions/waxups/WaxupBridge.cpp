@@ -1,6 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 
-#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
@@ -18,15 +18,9 @@ WaxupBridgeDesign& Own(CrownDesign& design) {
     return static_cast<WaxupBridgeDesign&>(design);
 }
 
-xPolyDataPtr MakeChannel(const abutments::Plan& plan) {
-    xPolyDataPtr channel = MakePolyData();
-    xMeshLibrary::MergePolys(abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Height), channel, true, false);
-    return channel;
-}
-
 /// Where two of its points are now tells how the user has moved it.
 void Follow(abutments::Plan& plan, xPolyData* shown) {
-    const xPolyDataPtr made = MakeChannel(plan);
+    const xPolyDataPtr made = MakeChannelMesh(plan, Height);
     if (!shown || shown->GetNumberOfPoints() != made->GetNumberOfPoints()) return;
     const auto find = [&](const ml::vec3f& place) {
         const auto points = made->Points();
@@ -88,39 +82,13 @@ Status KeepTubes(CrownDesign& crowns, Job& job) {
     return {};
 }
 
-/// What the channel takes up of a finished body; nothing when the body stays closed.
-std::vector<xPolyDataPtr> SpaceOf(const abutments::Plan& plan) {
-    constexpr float Above = 25;  // any crown
-    if (!plan.params.ExtendTube) return {};
-    return abutments::MakeScrewChannel(plan.seat, plan.channel, 0, Above, plan.channel.ExtendToleranceOffset);
-}
-
+/// A crown that stays closed has no way to its screw any more.
 Status CutOwnChannels(CrownDesign& crowns, Job& job) {
-    const AbutmentPlans& plans = Own(crowns).channels;
-    for (const auto& [tooth, plan] : plans)  // crowns with one count as screwed
-        if (!plan.params.ExtendTube) crowns.meshes.erase({ScrewAccess, tooth});
-    return CutChannels(crowns, job, [&](int tooth) {
-        const auto plan = plans.find(tooth);
-        return plan == plans.end() ? std::vector<xPolyDataPtr>() : SpaceOf(plan->second);
-    });
-}
-
-/// What is pressed over the bridge is open to its screws, too.
-std::unique_ptr<xReconstruction> OpenOverpress(const WorkflowTable::Designs& hosts) {
-    WorkflowTable::Designs open;
-    for (const auto& host : hosts) {
-        const auto own = std::make_shared<WaxupBridgeDesign>(static_cast<const WaxupBridgeDesign&>(*host));
-        for (const auto& [tooth, plan] : own->channels) {
-            own->meshes.erase({ScrewAccess, tooth});
-            const std::vector<xPolyDataPtr> space = SpaceOf(plan);
-            if (space.empty()) continue;
-            xPolyDataPtr access = MakePolyData();
-            xMeshLibrary::MergePolys(space, access, true, false);
-            own->Set(ScrewAccess, tooth, std::move(access));
-        }
-        open.push_back(own);
+    for (const auto& [tooth, plan] : Own(crowns).channels) {
+        crowns.meshes.erase({ScrewAccess, tooth});
+        if (plan.params.ExtendTube) crowns.Set(ScrewAccess, tooth, MakeScrewAccess(plan));
     }
-    return Overpress::OverWaxup(open);
+    return CutScrewAccesses(crowns, job);
 }
 
 }  // namespace
@@ -139,7 +107,7 @@ Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
         plan.channel.SlotRadii = std::clamp(nearest - Wall, 0.5f, plan.channel.SlotRadii);
         const std::size_t third = line.points.size() / 3;
         plan.profile.controls = {{line.points[0], line.points[third], line.points[2 * third]}};
-        design.Set(WaxupBridge::ScrewAccess, tooth, MakeChannel(plan));
+        design.Set(WaxupBridge::ScrewAccess, tooth, MakeChannelMesh(plan, Height));
         design.channels[tooth] = std::move(plan);
     }
     return {};
@@ -175,7 +143,6 @@ const WorkflowTable& WaxupBridge::Table() {
         for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
         own.steps.at(Modelled).ways = {{0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(PlaceChannels)}, {}}};
         OpenToScrews(own, Anatomical, ShrunkWaxup);
-        own.steps.at(21).guest = OpenOverpress;
         return own;
     }();
     return table;
@@ -212,7 +179,7 @@ Act<CrownDesign> WaxupBridge::SetChannel(int tooth, const TPillarParams& shape, 
         plan.channel = shape;
         plan.params.ExtendTube = enabled;
         if (axis) plan.seat.axis = ml::normalized(*axis);
-        design.Set(ScrewAccess, tooth, MakeChannel(plan));
+        design.Set(ScrewAccess, tooth, MakeChannelMesh(plan, Height));
         return {};
     };
 }
