@@ -75,13 +75,15 @@ struct Dies {
     std::shared_ptr<const xModelBuilder::ModelBase> base;
 };
 
-Result<Dies> ShapeDies(ModelBuilderDesign& design, const std::vector<Cut>& analogs, Job& job) {
+/// For the stumps of which `isWanted` holds.
+Result<Dies> ShapeDies(ModelBuilderDesign& design, const std::function<bool(int tooth)>& isWanted,
+                       const std::vector<Cut>& analogs, Job& job) {
     auto base = modelparts::GetBase(design, analogs, job);
     if (!base) return tl::unexpected(base.error());
     Dies dies{{}, *base};
     design.dieWays.clear();
     for (const int tooth : design.Stumps()) {
-        if (!design.GetsDie(tooth)) continue;
+        if (!isWanted(tooth)) continue;
         if (job.IsCancelled()) return Cancelled();
         const xMarginLine& line = design.margins.at(tooth);
         auto die =
@@ -247,14 +249,14 @@ Status MakeModel(ModelBuilderDesign& design, Job& job) {
     design.problems.clear();
     Forget(design, {Gingiva, Fixation});
     const std::vector<Cut> analogs = modelparts::MakeAnalogHoles(design);
-    const auto dies = ShapeDies(design, analogs, job);
+    const auto dies = ShapeDies(
+        design, [&](int tooth) { return design.Mesh(Die, tooth) != nullptr; }, analogs, job);
     if (!dies) return tl::unexpected(dies.error());
     auto stampOuts = modelparts::MakeStampOuts(design, job);
     if (!stampOuts) return tl::unexpected(stampOuts.error());
 
     std::vector<Cut> cuts = analogs;
     for (const auto& [tooth, die] : dies->made) {
-        if (!design.Mesh(Die, tooth)) continue;  // it couldn't be taken out, which was told
         cuts.push_back({NameOf(Die, tooth), MeshPtr(die.GetSocketMesh(design.dieOffset)), false, true});
         const bool isWider = design.die.ConeHorizontalOffset > 0 || design.die.ConeAngle > 0;
         if (const MeshPtr cone = design.Mesh(Cone, tooth) && isWider ? design.meshes.at({Cone, tooth}) : nullptr)
@@ -436,7 +438,8 @@ Status ModelBuilderWorkflow::MakeDies(ModelBuilderDesign& design, Job& job) {
         if (const auto line = design.margins.find(tooth); !design.implants.Registered(tooth) && design.GetsDie(tooth) &&
                                                           (line == design.margins.end() || !line->second.IsDefined()))
             Note(design, NameOf(Die, tooth), {Failure::Kind::NotFound, QT_TR_NOOP("the tooth has no margin line.")});
-    const auto dies = ShapeDies(design, modelparts::MakeAnalogHoles(design), job);
+    const auto dies = ShapeDies(
+        design, [&](int tooth) { return design.GetsDie(tooth); }, modelparts::MakeAnalogHoles(design), job);
     if (!dies) return tl::unexpected(dies.error());
     for (const auto& [tooth, die] : dies->made) {
         const QString name = NameOf(Die, tooth);

@@ -103,6 +103,20 @@ TEST(ModelBuilder, NamesTeethThatGetNoDieForWantOfAMargin) {
     EXPECT_FALSE(design.problems.contains("35")) << design.problems.toStdString();
 }
 
+TEST(ModelBuilder, ShapesOnlyDiesThatWereAskedFor) {
+    ModelBuilderDesign design;
+    design.shell = false;
+    design.teeth = {{36, {}}};
+    design.margins[36] = {.tooth = 36, .points = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, .direction = {0, 0, 1}};
+    design.Set(Roles::Model, 0, MakeArch({.triangles = 3000}));
+    ASSERT_TRUE(MakeDies(design, Job::Silent()));
+    EXPECT_NE(design.problems, "") << "that line goes round nothing";
+    const auto& ways = Table.steps.at(BoundaryExtrude).ways;
+    const Status made = std::ranges::find(ways, AddText, &WorkflowTable::Way::to)->acts.back()(design, Job::Silent());
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_EQ(design.problems, "");
+}
+
 TEST(ModelBuilder, TakesABridgeOverForAnyOfItsTeeth) {
     xDocument document{"", "", ""};
     document.Create({});
