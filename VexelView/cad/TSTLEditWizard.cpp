@@ -14,7 +14,6 @@
 #include "VexelCAD/library/ml/city_hash.h"
 #include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
-#include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/PlanContext.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
@@ -273,8 +272,7 @@ void RegisterSurfaceEditing() {
                       .make = [&form, cad] { return new TSTLEditWizard(form, *cad); },
                       .next = TMainTabWidget::tr("Apply Changes"),
                       .previous = TMainTabWidget::tr("Discard Changes"),
-                      .cadMode = TMode::CAD_EDIT_STL,
-                      .cadViews = TViewLayout(xViewLayouts::Large3D)});
+                      .cadMode = TMode::CAD_EDIT_STL});
         for (const auto& [name, text, tool] :
              {std::tuple("btnFilter", TSTLEditWizard::tr("Edit"), TTool::None),
               {"btnBoolean", TSTLEditWizard::tr("Boolean Operations"), xMeshBooleanWidget::Kind}})

@@ -150,10 +150,8 @@ void xVexelCADPlanner::Load(const Step& step) {
         return views;
     });
     m_cover->layout()->addWidget(m_views->GetWidget());
-    const auto chosen = m_chosenViews.find(step.page->cadViews);
-    m_views->SetViewLayout(!m_dataset                      ? TViewLayout(xViewLayouts::View3D)
-                           : chosen == m_chosenViews.end() ? step.page->cadViews
-                                                           : chosen->second);
+    m_views->SetViewLayout(m_dataset ? m_chosenViews.value_or(TViewLayout(xViewLayouts::Large3D))
+                                     : TViewLayout(xViewLayouts::View3D));
     m_panels = std::make_unique<ToolPanelInput>(*xDocument::GetInputMode());
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Register(this);
     // A tool keeps what lies before it from being undone.
@@ -181,8 +179,6 @@ void xVexelCADPlanner::Load(const Step& step) {
 void xVexelCADPlanner::Switch(const Step& step) {
     xDocument::GetInputMode()->ResetTools(false);
     if (m_open->closed) m_open->closed();
-    const TViewLayout views = step.page->cadViews;
-    if (m_open->page->cadViews != views) m_views->SetViewLayout(views);  // else the user's choice stays
     Open(step);
     xDocument::GetDocumentState()->SceneRepaint();
     ShowUndo();
@@ -351,7 +347,7 @@ void xVexelCADPlanner::ChooseLayout() {
     m_views->SetViewLayout(TViewLayout(layout));
     // The panorama is made anew with the module.
     if (!m_views->GetViewWidget(TViewMode::DentalCurve) || !m_views->GetViewWidget(TViewMode::DentalCurve)->isVisible())
-        m_chosenViews[m_open->page->cadViews] = TViewLayout(layout);
+        m_chosenViews = TViewLayout(layout);
     xDocument::GetDocumentState()->SceneRepaint();
 }
 

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "VexelCAD/document/observers/InputEvents.h"
@@ -30,7 +31,7 @@ class xViewLayout;
 /// there again when the mode is opened the next time, and goes into the project.
 class xVexelCADPlanner : public CadModule, public IxCadProject, private IxUndoManagerEvent {
 public:
-    /// What a page does in the module. Its mode and views are in the window's record of it.
+    /// What a page does in the module. Its mode is in the window's record of it.
     struct Step {
         std::function<void()> opened = {}, closed = {};  ///< each time; the document and the views are there
         std::function<bool(int direction)> goOn = {};    ///< see CadModule::GoOn
@@ -99,8 +100,8 @@ private:
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;
-    std::set<const Step*> m_greeted;                   ///< have seen the document since it was loaded
-    std::map<TViewLayout, TViewLayout> m_chosenViews;  ///< by the user, for pages that begin with the first one
+    std::set<const Step*> m_greeted;           ///< have seen the document since it was loaded
+    std::optional<TViewLayout> m_chosenViews;  ///< by the user
     bool m_modified = false;
     unsigned long long m_unchanged = 0;  ///< the document's revision that needs no saving
 };

@@ -14,7 +14,6 @@
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
-#include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/GuidePlan.h"
@@ -224,8 +223,7 @@ TEST(Pages, OfOneModeShareTheDocumentAndItsHistory) {
     int loaded = 0;
     constexpr TLayoutType pages[] = {_WIZARD_CAD_CROWN_BRIDGE, _WIZARD_CAD_MODEL_BUILDER};
     for (const TLayoutType page : pages) {
-        window->MainTabWidget->addPage(
-            {.layout = page, .cadMode = TMode::CAD_MODEL, .cadViews = TViewLayout(xViewLayouts::Large3D)});
+        window->MainTabWidget->addPage({.layout = page, .cadMode = TMode::CAD_MODEL});
         cad.AddStep(page, {.loaded = [&] { ++loaded; }});
     }
     window->LayoutManager->SetLayoutType(pages[0]);

@@ -6,6 +6,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
@@ -15,7 +16,6 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
-#include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/workflows/ModelPanels.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
@@ -39,7 +39,6 @@ void TWorkflowPage::Add(TMainForm& form, PlannerPage page, WorkflowPlace place) 
     if (!cad) return;
     const TLayoutType layout = page.layout;
     if (!place.element.isEmpty()) WorkflowPanels::RegisterLayout(place.element, layout);
-    page.cadViews = TViewLayout(xViewLayouts::Large3D);
     page.make = [&form, cad, layout, place = std::move(place)] { return new TWorkflowPage(form, *cad, layout, place); };
     form.MainTabWidget->addPage(std::move(page));
 }

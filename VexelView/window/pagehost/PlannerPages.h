@@ -4,7 +4,6 @@
 #include <deque>
 #include <functional>
 
-#include "VexelCAD/document/observers/DocumentTypes.h"
 #include "VexelCAD/io/project/TMode.h"
 #include "VexelView/scene/ViewTypes.h"
 
@@ -44,7 +43,6 @@ struct PlannerPage {
     Mouse mouse = Mouse::PicksItems;
 
     TMode cadMode = TMode::CAD_UNKNOWN;  ///< pages of one mode share their project
-    TViewLayout cadViews{};
 };
 
 /// The pages of a planning window.
