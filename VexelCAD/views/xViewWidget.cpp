@@ -329,6 +329,7 @@ void xViewWidget::SetViewOrientation(TViewOrientation orientation, bool animate)
 
 void xViewWidget::ResetCamera(const double* bounds) {
     if (!bounds || bounds[0] > bounds[1]) return;
+    FinishGlide();
     const vec3d up = normalized(Read(m_camera->GetViewUp())), depth = Read(m_camera->GetDirectionOfProjection());
     const vec3d right = normalized(cross(depth, up)), top = cross(right, depth);
     const vec3d center((bounds[0] + bounds[1]) / 2, (bounds[2] + bounds[3]) / 2, (bounds[4] + bounds[5]) / 2);
@@ -350,6 +351,7 @@ void xViewWidget::ResetCamera(const double* bounds) {
 }
 
 void xViewWidget::ZoomAt(int x, int y, double factor) {
+    FinishGlide();
     const vec3d under = DisplayToWorld(x, y);
     MoveCamera([&](xCameraInterface& camera) { camera.SetParallelScale(camera.GetParallelScale() / factor); });
     const vec3d shift = under - DisplayToWorld(x, y);

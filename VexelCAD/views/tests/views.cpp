@@ -155,6 +155,12 @@ TEST_F(Views, TheCameraGlidesToADirectionUnlessTheUserIsFaster) {
     kit::Drag(*space, {20, 20}, {20, 20}, Qt::MiddleButton);
     EXPECT_NEAR(ahead().x, -1, 1e-9);
     EXPECT_EQ(space->GetCamera()->GetParallelScale(), scale);
+
+    space->SetViewOrientation(TViewOrientation::Front, true);
+    space->ZoomAt(20, 20, 2);
+    space->FinishGlide();
+    EXPECT_GT(ahead().y, 0.99);
+    EXPECT_NEAR(space->GetCamera()->GetParallelScale(), scale / 2, 1e-9) << "the zoom was taken back";
 }
 
 /// The mouse's pointer tells where the label is.
