@@ -4,6 +4,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
@@ -210,11 +211,19 @@ void TAdvanceMaterialOptionsWidget::Show() {
 
 void TAdvanceMaterialOptionsWidget::Change(const std::function<void(Material&)>& change) {
     Material look = GetMaterial(Chosen());
-    m_materials.try_emplace(Chosen(), look);
+    const bool before = look.physical;
+    Remember(look);
     change(look);
+    if (look.physical != before) Remember(ReadMaterial(Chosen(), look.physical));
     SetLook(Chosen(), look);
     LoadMaterial();
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void TAdvanceMaterialOptionsWidget::Remember(const Material& look) {
+    std::vector<Material>& known = m_materials[Chosen()];
+    if (std::ranges::none_of(known, [&](const Material& one) { return one.physical == look.physical; }))
+        known.push_back(look);
 }
 
 void TAdvanceMaterialOptionsWidget::ChangeColor(xColor Material::*color) {
@@ -246,7 +255,8 @@ void TAdvanceMaterialOptionsWidget::accept() {
 }
 
 void TAdvanceMaterialOptionsWidget::reject() {
-    for (const auto& [material, look] : m_materials) SetLook(material, look);
+    for (const auto& [material, looks] : m_materials)
+        for (auto look = looks.rbegin(); look != looks.rend(); ++look) SetLook(material, *look);
     for (const Before& before : m_before) PutBack(before);
     xDocument::GetDocumentState()->SceneRefresh();
     QDialog::reject();

@@ -91,6 +91,7 @@ private:
     void LoadMaterial();
     /// Changes the chosen material, and shows it.
     void Change(const std::function<void(Material&)>& change);
+    void Remember(const Material& look);
     void ChangeColor(xColor Material::*color);
     void Show();
 
@@ -102,7 +103,8 @@ private:
     void PutBack(const Before& before) const;
 
     std::vector<Before> m_before;
-    std::map<TCurvatureRendering, Material> m_materials;  ///< those that were changed, as they were
+    /// Those that were changed, as they were: first with the light that they had, then with the other one.
+    std::map<TCurvatureRendering, std::vector<Material>> m_materials;
     TAdvanceMaterialOptionsParams m_params{this};
     std::vector<std::function<void(const Material&, bool known)>> m_load;
 };

@@ -138,7 +138,12 @@ TEST_F(Tree, MaterialsAreChangedForAllSurfacesUntilCancelled) {
     params.SetRealisticRenderingDiffuse(0.25f);
     EXPECT_FLOAT_EQ(lower->GetActor()->GetProperty()->GetDiffuse(), 0.25);
     EXPECT_EQ(third->GetColor(), own);
+    const bool light = GetMaterial(material).physical;
+    params.SetPhysicallyBasedRendering(!light);
+    params.SetRealisticRenderingAmbient(0.75f);
     dialog.reject();
+    EXPECT_EQ(GetMaterial(material).physical, light);
+    EXPECT_EQ(ReadMaterial(material, !light).ambient, GetDefaultMaterial(material, !light).ambient);
     EXPECT_EQ(GetMaterial(material).diffuse, GetDefaultMaterial(material).diffuse);
     EXPECT_EQ(upper->GetColor(), before);
     EXPECT_EQ(upper->GetCurvatureRendering(), TCurvatureRendering::None);
