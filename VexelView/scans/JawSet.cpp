@@ -35,9 +35,6 @@ static Result<xPolyDataPtr> ReadPart(const QStringList& files, QStringList& note
     auto read = xFileUtils::ImportMeshFiles(files, {}, job);
     if (!read) return tl::unexpected(read.error());
     for (const Failure& failure : read->failures) notes << QString::fromStdString(failure.text);
-    if (read->content.invalidPointsRemoved)
-        notes << Text("%1: points without a place were left out, with the triangles around them.")
-                     .arg(QFileInfo(files.first()).fileName());
     if (!read->content.mesh) return xPolyDataPtr();
     // Several files lie together where the first .pos file puts them, which may belong to a later one.
     const auto hasPlace = [](const QString& file) { return xFileUtils::ReadPositionFile(file) != nullptr; };

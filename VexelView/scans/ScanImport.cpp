@@ -39,8 +39,6 @@ static std::optional<planmesh::Centred> Read(TMainForm& form, const QStringList&
     if (!Succeeded(read)) return std::nullopt;
     QStringList problems;
     for (const Failure& failure : read->failures) problems << QString::fromStdString(failure.text);
-    if (read->content.invalidPointsRemoved)
-        problems << Text("Points without a place were left out, with the triangles around them.");
     if (!problems.isEmpty()) form.ReportError(problems.join('\n'));
     if (!read->content.mesh) return std::nullopt;
     if (read->transform) read->content.mesh->TransformPoints(read->transform, false);

@@ -38,7 +38,7 @@ struct ImportedMesh {
     MeshFile content;                         ///< without a mesh when no file could be read
     QString name;                             ///< of the first file
     vtkSmartPointer<vtkTransform> transform;  ///< places the mesh, as side files say; null without any
-    std::vector<Failure> failures;            ///< a sentence for each file that couldn't be read
+    std::vector<Failure> failures;            ///< a sentence for each file that couldn't be read, or not wholly
 };
 struct ImportOptions {
     bool weld = true;

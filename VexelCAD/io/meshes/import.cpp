@@ -80,14 +80,21 @@ MeshFile Join(std::vector<Part>& parts) {
 Result<ImportedMesh> ImportMeshFiles(const QStringList& paths, const ImportOptions& options, Job& job) {
     ImportedMesh imported;
     std::vector<Part> parts;
+    int done = 0;
     for (const QString& path : paths) {
         if (job.IsCancelled()) return Cancelled();
         if (imported.name.isEmpty()) imported.name = QFileInfo(path).completeBaseName();
-        if (Result<MeshFile> file = ReadMeshFile(path, options.weld))
+        if (Result<MeshFile> file = ReadMeshFile(path, options.weld)) {
+            if (file->invalidPointsRemoved)
+                imported.failures.push_back(
+                    {Failure::Kind::BadFile, QFileInfo(path).fileName().toStdString() +
+                                                 " contained invalid points, which have been removed. It can have "
+                                                 "holes now."});
             parts.push_back({std::move(*file), ReadPositionFile(path)});
-        else
+        } else {
             imported.failures.push_back(file.error());
-        job.Report(static_cast<double>(parts.size() + imported.failures.size()) / (paths.size() + 1));
+        }
+        job.Report(static_cast<double>(++done) / (paths.size() + 1));
     }
     if (parts.empty()) return imported;
     imported.transform = Place(parts);

@@ -252,6 +252,10 @@ TEST_F(MeshFolder, FilesAreJoinedWhereTheirSideFilesPutThem) {
     EXPECT_EQ(imported->name, "scan");
     ASSERT_EQ(imported->failures.size(), 2u);
     EXPECT_THAT(imported->failures[0].text, HasSubstr("bad.ply can't be read: "));
+    const QString holed = Write("holed.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nv nan 0 0\nf 1 2 3\nf 1 2 4\n");
+    const auto partly = ImportMeshFiles({other, holed});
+    ASSERT_TRUE(partly && partly->content.mesh && partly->failures.size() == 1);
+    EXPECT_THAT(partly->failures[0].text, HasSubstr("holed.obj contained invalid points"));
     // The second file stays where its own coordinates are: its corner (1, 0, 0) too.
     const xPolyDataPtr& mesh = imported->content.mesh;
     const ml::vec3f corner = mesh->Points()[mesh->Triangles()[4][1]];

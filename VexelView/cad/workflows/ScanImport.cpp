@@ -71,9 +71,6 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chos
                 xFileUtils::ImportMeshFiles({file}, {.weld = !(type && ImportedObject::KeepsTexture(*type))}, job);
             if (!one) return tl::unexpected(one.error());
             for (const Failure& failure : one->failures) problems << QString::fromStdString(failure.text);
-            if (one->content.invalidPointsRemoved)
-                problems << QObject::tr("%1 contained invalid points, which have been removed. It can have holes now.")
-                                .arg(QFileInfo(file).fileName());
             if (const SidePlace place = ReadSidePlace(file); place.Transform && one->content.mesh) {
                 one->transform = place.Transform;
                 moved << QObject::tr("%1 lies where %2 beside it says.").arg(QFileInfo(file).fileName(), place.File);
