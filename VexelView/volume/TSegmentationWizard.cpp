@@ -8,10 +8,8 @@
 #include <QSignalBlocker>
 #include <QSlider>
 #include <QToolButton>
-#include <algorithm>
 
-#include "VexelCAD/library/holes/ExtractMeshRegions.h"
-#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -29,23 +27,6 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
-
-/// Noise leaves bodies of a few voxels all over the images.
-static xPolyDataPtr WithoutSpecks(xPolyData& surface) {
-    constexpr int least = 36;  // triangles around five voxels
-    std::vector<int> pieces(std::size_t(surface.GetNumberOfPoints()));
-    const auto around = surface.point_point_connectivity();
-    const int count = ml::graph::find_connected_components(std::span(pieces), [&](int point, auto&& push) {
-        for (const int other : (*around)[point]) push(other);
-    });
-    std::vector<int> sizes(std::size_t(count), 0);
-    for (const auto& triangle : surface.Triangles()) ++sizes[std::size_t(pieces[std::size_t(triangle[0])])];
-    std::vector<unsigned char> kept(pieces.size());
-    std::ranges::transform(pieces, kept.begin(), [&](int piece) { return sizes[std::size_t(piece)] >= least; });
-    xPolyDataPtr bodies = MakePolyData();
-    ml::vtk::poly::subset_polys_from_point_mask(&surface, bodies.get(), kept, false);
-    return bodies;
-}
 
 TSegmentationWizard::TSegmentationWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("TSegmentationWizard");
@@ -149,11 +130,13 @@ void TSegmentationWizard::GenerateSurface(Surface& surface) {
     image->ShallowCopy(volume.Image());
     image->SetSpacing(volume.GetRawSpacing().data());
     image->SetOrigin(volume.Origin().data());
-    xPolyDataPtr mesh = MakePolyData();
+    const xPolyDataPtr mesh = MakePolyData();
     const Status made = RunWithProgress(tr("Segment"), [&](Job& job) {
         const Status status = xVolumeLibrary::MeshVolumeReconstruct(mesh.get(), image, float(threshold), true, nullptr,
                                                                     true, xVolumeLibrary::Inside::Above, job);
-        if (status && &surface != &m_markers) mesh = WithoutSpecks(*mesh);  // markers are that small
+        // Noise leaves bodies of a few voxels all over the images. Markers are that small, too.
+        constexpr int speck = 35;  // triangles: fewer than around five voxels
+        if (status && &surface != &m_markers) xMeshLibrary::RemoveSpecks(mesh.get(), speck);
         return status;
     });
     if (!Succeeded(made, tr("Segmentation"))) return;

@@ -17,8 +17,10 @@
 namespace xMeshLibrary {
 namespace {
 
-/// Without the points that no triangle uses. False when nothing is left.
-bool keep_large(xPolyData* mesh, float fraction, xPolyData* output, bool attributes) {
+/// The pieces with more triangles than the limit, which gets the largest piece's. Without the points that no triangle
+/// uses. False when nothing is left.
+template <class Limit>
+bool keep_large(xPolyData* mesh, Limit&& limit, xPolyData* output, bool attributes) {
     if (!mesh || !mesh->HasPointsPolys()) return false;
     const auto triangles = mesh->Triangles();
     std::vector<int> pieces(mesh->GetNumberOfPoints());
@@ -28,7 +30,7 @@ bool keep_large(xPolyData* mesh, float fraction, xPolyData* output, bool attribu
     });
     std::vector<long> sizes(count, 0);
     for (const auto& t : triangles) ++sizes[pieces[t[0]]];
-    const float least = static_cast<float>(*std::ranges::max_element(sizes)) * fraction;
+    const float least = limit(static_cast<float>(*std::ranges::max_element(sizes)));
     std::vector<unsigned char> mask(pieces.size());
     bool any = false;
     for (std::size_t i = 0; i < pieces.size(); ++i) {
@@ -43,7 +45,9 @@ bool keep_large(xPolyData* mesh, float fraction, xPolyData* output, bool attribu
 
 void RemoveSmallConnectedComponents(xPolyData* mesh, float fraction) {
     const xPolyDataPtr kept = MakePolyData();
-    if (!keep_large(mesh, fraction, kept.get(), false)) return;
+    if (!keep_large(
+            mesh, [=](float largest) { return largest * fraction; }, kept.get(), false))
+        return;
     const double* b = kept->GetBounds();
     const double size = std::hypot(b[1] - b[0], b[3] - b[2], b[5] - b[4]);
     const xPolyDataPtr clean = MakePolyData();
@@ -53,7 +57,18 @@ void RemoveSmallConnectedComponents(xPolyData* mesh, float fraction) {
 
 void RemoveSmallConnectedComponentsStaticClean(xPolyData* mesh, float fraction) {
     const xPolyDataPtr kept = MakePolyData();
-    if (keep_large(mesh, fraction, kept.get(), true)) CleanPolysWithoutTolerance(kept.get(), mesh, true);
+    if (keep_large(
+            mesh, [=](float largest) { return largest * fraction; }, kept.get(), true))
+        CleanPolysWithoutTolerance(kept.get(), mesh, true);
+}
+
+void RemoveSpecks(xPolyData* mesh, int triangles) {
+    const xPolyDataPtr kept = MakePolyData();
+    if (keep_large(
+            mesh, [=](float) { return static_cast<float>(triangles); }, kept.get(), false))
+        CopyMesh(kept.get(), mesh, false, false);
+    else
+        mesh->InitializeMesh();
 }
 
 void RemoveNonCorrespondingComponents(xPolyData* reference, xPolyData* mesh, xPolyData* output) {

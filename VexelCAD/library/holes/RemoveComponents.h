@@ -13,6 +13,8 @@ namespace xMeshLibrary {
 void RemoveSmallConnectedComponents(xPolyData* mesh, float fraction);
 /// The same with attributes; only points at exactly the same place are united.
 void RemoveSmallConnectedComponentsStaticClean(xPolyData* mesh, float fraction);
+/// Keeps the pieces with more than so many triangles, and their points as they are. There may be none.
+void RemoveSpecks(xPolyData* mesh, int triangles);
 
 /// The pieces of `mesh` that lie nearest to those of `reference`; all when both have as many.
 void RemoveNonCorrespondingComponents(xPolyData* reference, xPolyData* mesh, xPolyData* output);
