@@ -1,11 +1,8 @@
 #include "VexelView/cad/TExportToPlannerWidget.h"
 
 #include <QComboBox>
-#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
-#include <QVBoxLayout>
-#include <map>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -16,9 +13,6 @@
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/widgets/AnswerButtons.h"
-#include "foundation/widgets/Named.h"
-#include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -63,37 +57,24 @@ void Export(TMainForm& form, const xMeshLabel& object) {
 }  // namespace
 
 TExportToPlannerWidget::TExportToPlannerWidget(TMainForm& form, const QString& name, TCADObjectType type)
-    : QDialog(&form), m_form(form) {
+    : NameAndTypeDialog(tr("Export To Planner"), name, &form), m_form(form) {
     setObjectName("ExportToPlannerWidget");
-    setWindowTitle(tr("Export To Planner"));
-    auto* const column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 16, 20, 16);
-    column->addWidget(Named(new QLabel(tr("Name:")), "lblname"));
-    column->addWidget(leName = Named(new QLineEdit(name), "leName"));
-    column->addWidget(Named(new QLabel(tr("Object Type:")), "lblObjectType"));
-    column->addWidget(cmbObjectType = Named(new QComboBox, "cmbObjectType"));
     for (const auto& [text, from] : types) {
         cmbObjectType->addItem(text);
         if (name == text || std::ranges::count(from, static_cast<int>(type)))
             cmbObjectType->setCurrentIndex(cmbObjectType->count() - 1);
     }
-    column->addLayout(AnswerButtons(*this));
 }
 
-void TExportToPlannerWidget::accept() {
-    if (leName->text().trimmed().isEmpty()) return (void)xError::ShowError(tr("Invalid name."), tr("Error"));
-    if (m_form.Item3DCollection->FindItem(cmbObjectType->currentText()) &&
-        xError::ShowError(
-            tr("The exported object type is already present in the planner.\nDo you want to overwrite the "
-               "existing object type?"),
-            tr("Error"), true, true) != 0)
-        return;
-    QDialog::accept();
+QString TExportToPlannerWidget::AskToReplace() const {
+    if (!m_form.Item3DCollection->FindItem(cmbObjectType->currentText())) return {};
+    return tr(
+        "The exported object type is already present in the planner.\nDo you want to overwrite the "
+        "existing object type?");
 }
 
 std::optional<TExportToPlannerWidget::Answer> TExportToPlannerWidget::showDialog() {
-    const auto dimmed = xBackgroundOverlay::ShowScoped(&m_form, 0.5);
-    if (exec() != Accepted) return std::nullopt;
+    if (!Ask()) return std::nullopt;
     return Answer{cmbObjectType->currentText(), leName->text()};
 }
 

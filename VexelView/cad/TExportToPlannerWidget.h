@@ -1,17 +1,16 @@
 #pragma once
 
-#include <QDialog>
+#include <optional>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
+#include "foundation/widgets/NameAndTypeDialog.h"
 
-class QComboBox;
-class QLineEdit;
 class QMenu;
 class TMainForm;
 class xVisualObject;
 
 /// Asks as what, and under which name, a surface of the CAD module goes into the plan.
-class TExportToPlannerWidget : public QDialog {
+class TExportToPlannerWidget : public NameAndTypeDialog {
     Q_OBJECT
 
 public:
@@ -26,11 +25,8 @@ public:
     /// For the menu of an object.
     static void AddEntries(QMenu& menu, const xVisualObject& object);
 
-protected:
-    void accept() override;
-
 private:
+    QString AskToReplace() const override;
+
     TMainForm& m_form;
-    QLineEdit* leName;
-    QComboBox* cmbObjectType;
 };

@@ -1,9 +1,7 @@
 #include "VexelCAD/views/menu/TSaveAsWidget.h"
 
 #include <QComboBox>
-#include <QLabel>
 #include <QLineEdit>
-#include <QVBoxLayout>
 #include <map>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -13,10 +11,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/widgets/AnswerButtons.h"
-#include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
-#include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -45,35 +40,24 @@ Result<xPolyDataPtr> Join(const objectcommands::Objects& objects) {
 
 }  // namespace
 
-TSaveAsWidget::TSaveAsWidget(const QString& name, TCADObjectType type, QWidget* parent) : QDialog(parent) {
+TSaveAsWidget::TSaveAsWidget(const QString& name, TCADObjectType type, QWidget* parent)
+    : NameAndTypeDialog(tr("Save As"), name, parent) {
     setObjectName("SaveAsWidget");
-    setWindowTitle(tr("Save As"));
-    auto* const column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 16, 20, 16);
-    column->addWidget(Named(new QLabel(tr("Name:")), "lblname"));
-    column->addWidget(leName = Named(new QLineEdit(name), "leName"));
-    column->addWidget(Named(new QLabel(tr("Object Type:")), "lblObjectType"));
-    column->addWidget(cmbObjectType = Named(new QComboBox, "cmbObjectType"));
     for (const int one : Types) cmbObjectType->addItem(xDocument::GetObjectTypes().value(one), one);
     const int known = cmbObjectType->findData(static_cast<int>(type));
     cmbObjectType->setCurrentIndex(known < 0 ? cmbObjectType->count() - 1 : known);
-    column->addLayout(AnswerButtons(*this));
 }
 
-void TSaveAsWidget::accept() {
-    if (leName->text().trimmed().isEmpty()) return (void)xError::ShowError(tr("Invalid name."), tr("Error"));
+QString TSaveAsWidget::AskToReplace() const {
     const TCADObjectType type{cmbObjectType->currentData().toInt()};
-    if (xDocument::GetInstance()->GetVisualObjectByNameObjectType(leName->text(), type, true) &&
-        xError::ShowError(tr("Object with the written name and the selected type is already present in the planner.\n"
-                             "Do you want to overwrite the existing object?"),
-                          tr("Error"), true, true) != 0)
-        return;
-    QDialog::accept();
+    if (!xDocument::GetInstance()->GetVisualObjectByNameObjectType(leName->text(), type, true)) return {};
+    return tr(
+        "Object with the written name and the selected type is already present in the planner.\n"
+        "Do you want to overwrite the existing object?");
 }
 
 std::optional<TSaveAsWidget::Answer> TSaveAsWidget::showDialog() {
-    const auto dimmed = xBackgroundOverlay::ShowScoped(parentWidget(), 0.5);
-    if (exec() != Accepted) return std::nullopt;
+    if (!Ask()) return std::nullopt;
     return Answer{leName->text(), TCADObjectType(cmbObjectType->currentData().toInt())};
 }
 

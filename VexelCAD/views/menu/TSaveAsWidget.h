@@ -1,16 +1,14 @@
 #pragma once
 
-#include <QDialog>
 #include <optional>
 
 #include "VexelCAD/views/menu/ObjectCommands.h"
+#include "foundation/widgets/NameAndTypeDialog.h"
 
-class QComboBox;
-class QLineEdit;
 enum class TCADObjectType : int;
 
-/// Asks for the name and the type of a new object. One that is there already is replaced only when the user agrees.
-class TSaveAsWidget : public QDialog {
+/// Asks as what a new object goes into the document.
+class TSaveAsWidget : public NameAndTypeDialog {
     Q_OBJECT
 public:
     TSaveAsWidget(const QString& name, TCADObjectType type, QWidget* parent);
@@ -22,12 +20,8 @@ public:
     /// Nothing when cancelled.
     std::optional<Answer> showDialog();
 
-protected:
-    void accept() override;
-
 private:
-    QLineEdit* leName;
-    QComboBox* cmbObjectType;
+    QString AskToReplace() const override;
 };
 
 namespace objectcommands {
