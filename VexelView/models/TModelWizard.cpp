@@ -9,12 +9,12 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/tools/voxels/PlaceOnFront.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/ModelPanel.h"
-#include "VexelView/models/ModelText.h"
 #include "VexelView/models/PlanModel.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -133,12 +133,13 @@ void TModelWizard::CreateModel() {
     });
     if (model && !m_panel->Text().trimmed().isEmpty()) {
         const xMeshLabel blank({}, TCADObjectType::Model, 0, model->get());
-        if (const auto text = PlaceOnFront(blank, m_panel->Text(), shape.Up, shape.Front)) {
-            const xPolyDataPtr letters = xVolumeAddTextWidget::MakeLetters(*text, blank);
+        const auto text = PlaceOnFront(blank, m_panel->Text(), shape.Up, shape.Front);
+        const xPolyDataPtr letters = text ? xVolumeAddTextWidget::MakeLetters(*text, blank) : MakePolyData();
+        if (letters->HasPointsPolys())
             model = RunWithProgress(tr("Engrave Text"), [&](Job& job) {
                 return SolidChain(std::move(*model), 1, job).Subtract("Engrave Text", letters.get()).Take();
             });
-        } else
+        else
             m_form.ReportError(tr("The text has no room on the model and is left out."));
     }
     if (!Succeeded(model)) return;

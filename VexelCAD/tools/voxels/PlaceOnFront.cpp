@@ -1,4 +1,4 @@
-#include "VexelView/models/ModelText.h"
+#include "VexelCAD/tools/voxels/PlaceOnFront.h"
 
 #include <algorithm>
 
