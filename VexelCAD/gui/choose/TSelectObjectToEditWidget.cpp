@@ -23,7 +23,6 @@ TSelectObjectToEditWidget::TSelectObjectToEditWidget(const Question& question, Q
     row->addWidget(m_preview = new ObjectsPreview(this), 3);
     column->addLayout(AnswerButtons(*this));
     lstObjects->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    if (question.several) lstObjects->setSelectionMode(QAbstractItemView::MultiSelection);
     Fill(question);
     connect(lstObjects, &QListWidget::itemSelectionChanged, this, [this] { ShowSelected(); });
     connect(lstObjects, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
@@ -51,32 +50,26 @@ void TSelectObjectToEditWidget::Fill(const Question& question) {
                 }
                 auto* const item = new QListWidgetItem("    " + mesh->GetDisplayText(), lstObjects);
                 item->setData(Qt::UserRole, mesh->GetId());
-                if (mesh == question.first || (!question.several && !lstObjects->currentItem()))
-                    lstObjects->setCurrentItem(item);
+                if (!lstObjects->currentItem()) lstObjects->setCurrentItem(item);
             }
     }
 }
 
-std::vector<xVisualObject*> TSelectObjectToEditWidget::GetSelectedLabels() const {
-    std::vector<xVisualObject*> chosen;
-    for (const QListWidgetItem* const item : lstObjects->selectedItems())
-        if (xVisualObject* const object =
-                xDocument::GetInstance()->GetVisualObjectById(item->data(Qt::UserRole).toInt()))
-            chosen.push_back(object);
-    return chosen;
+xVisualObject* TSelectObjectToEditWidget::GetSelectedLabel() const {
+    const QList<QListWidgetItem*> chosen = lstObjects->selectedItems();
+    return chosen.isEmpty() ? nullptr
+                            : xDocument::GetInstance()->GetVisualObjectById(chosen[0]->data(Qt::UserRole).toInt());
 }
 
 void TSelectObjectToEditWidget::ShowSelected() {
-    const std::vector<xVisualObject*> chosen = GetSelectedLabels();
-    m_preview->Show({chosen.begin(), chosen.end()});
-    findChild<QPushButton*>("okButton")->setEnabled(!chosen.empty());
+    const xVisualObject* const chosen = GetSelectedLabel();
+    m_preview->Show(chosen ? std::vector{chosen} : std::vector<const xVisualObject*>());
+    findChild<QPushButton*>("okButton")->setEnabled(chosen);
 }
 
 TSelectObjectToEditWidget::Answer TSelectObjectToEditWidget::showDialog() {
     if (lstObjects->count() == 0) return {};
     const auto dimmed = xBackgroundOverlay::ShowScoped(parentWidget(), 0.5);
-    if (exec() != Accepted) return {};
-    Answer answer{GetSelectedLabels()};
-    if (!answer.objects.empty()) answer.reconstruction = GetReconstructionOf(*answer.objects.front());
-    return answer;
+    xVisualObject* const chosen = exec() == Accepted ? GetSelectedLabel() : nullptr;
+    return {chosen, chosen ? GetReconstructionOf(*chosen) : nullptr};
 }

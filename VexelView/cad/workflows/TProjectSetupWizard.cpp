@@ -233,8 +233,7 @@ bool TProjectSetupWizard::CloseTask() {
 void TProjectSetupWizard::EditObject() {
     if (!Need(1, tr("An object has to be imported first."))) return;
     const auto chosen = TSelectObjectToEditWidget({}, &m_form).showDialog();
-    const auto* const source =
-        chosen.objects.empty() ? nullptr : dynamic_cast<const xMeshLabel*>(chosen.objects.front());
+    const auto* const source = dynamic_cast<const xMeshLabel*>(chosen.object);
     if (!source) return;
     int id = source->GetId();
     if (chosen.reconstruction) {  // a workflow makes its own anew; the user's changes go into a copy
@@ -279,9 +278,8 @@ void TProjectSetupWizard::PlaceObject() {
         TSelectObjectToEditWidget(
             {tr("Object Placement"), [](const xVisualObject& one) { return one.CanBeTransformed(); }}, &m_form)
             .showDialog();
-    if (!chosen.objects.empty())
-        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(chosen.objects.front()),
-                                           TToolLayer::Top);
+    if (chosen.object)
+        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(chosen.object), TToolLayer::Top);
 }
 
 void TProjectSetupWizard::OpenProject() {
