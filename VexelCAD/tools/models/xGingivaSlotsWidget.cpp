@@ -268,5 +268,5 @@ void xGingivaSlotsWidget::Refresh() {
     m_params.SetRemoveLastSlotEnable(!m_curve && !m_slots.empty());
     m_params.SetRemoveAllSlotsEnable(!m_curve && !m_slots.empty());
     SetHint(m_curve ? QObject::tr("Click around the gum that is to come off.") : QString());
-    xDocument::GetDocumentState()->SceneRefresh();
+    xDocument::GetDocumentState()->SceneRepaint();  // curves come and go
 }
