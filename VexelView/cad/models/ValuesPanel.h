@@ -48,13 +48,14 @@ public:
     }
     /// `preSets`: the parameters of a PreSetLibrary.
     void Show(QObject* preSets = nullptr) {
+        // Above the controls, which can be longer than the page.
+        m_problems = page::Text(m_column, "lblProblems", {});
+        m_problems->setWordWrap(true);
         m_column->addWidget(m_controls[0] = new TActiveToolWidget(&m_params, this));
         if (preSets) {
             page::Section(m_column, "lblPreSets", QObject::tr("Pre-Set Library"));
             m_column->addWidget(m_controls[1] = new TActiveToolWidget(preSets, this));
         }
-        m_problems = page::Text(m_column, "lblProblems", {});
-        m_problems->setWordWrap(true);
         m_column->addStretch();
         ShowProblems();
     }
