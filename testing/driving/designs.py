@@ -6,7 +6,7 @@ from driving import choose, exists, file_dialog, find, menu, picture, press, row
 
 from .studies import LOAD, open_project, restart, save_project
 
-__all__ = ["TEETH", "at_step", "begin", "go_on", "go_on_later", "write_files"]
+__all__ = ["TEETH", "at_step", "begin", "click", "go_on", "go_on_later", "write_files"]
 
 TEETH = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265), 46: (0.25, 0.4)}  # on the chart
 
@@ -30,6 +30,13 @@ def begin(design, *teeth, pontics=(), **scans):
 def at_step(title):
     """Waits for it."""
     find("lblTitle", says=title, patience=LOAD)
+
+
+def click(*places):
+    """In the space view, in pixels of the screen."""
+    view = find(kind="x3DViewWidget")["rect"]
+    for x, y in places:
+        press(kind="x3DViewWidget", at=((x - view["x"]) / view["w"], (y - view["y"]) / view["h"]))
 
 
 def go_on(title, way=None):

@@ -3,12 +3,12 @@ import subprocess
 from pathlib import Path
 
 import driving
-from driving import file_dialog, gone, press, type, wait_for
+from driving import drag, file_dialog, gone, press, type, wait_for
 
 from .program import Program
 
-__all__ = ["LOAD", "import_scan", "import_study", "leave", "open_project", "open_study", "phantom", "restart"]
-__all__ += ["save_project"]
+__all__ = ["LOAD", "draw_lower_arch", "import_scan", "import_study", "leave", "open_project", "open_study", "phantom"]
+__all__ += ["restart", "save_project"]
 
 LOAD = 60  # patience for what reads or writes a whole study
 
@@ -33,6 +33,16 @@ def open_study(*patient, **ct):
     import_study(*patient, **ct)
     press("openSeriesButton")
     wait_for("frmMainForm", patience=LOAD)
+
+
+def draw_lower_arch():
+    """The panoramic curve, in a CT of 230 x 200 x 190 mm."""
+    press(label="Pano")
+    press(label="Mandible", window="showWarningDialog")
+    gone("showWarningDialog")
+    drag(kind="xViewWidget2D", nth=1, start=(0.3, 0.5), end=(0.3, 0.66))  # down to the lower jaw
+    for x, y in ((0.23, 0.52), (0.27, 0.38), (0.34, 0.27), (0.5, 0.18), (0.66, 0.27), (0.73, 0.38), (0.77, 0.52)):
+        press(kind="xViewWidget2D", at=(x, y))
 
 
 def import_scan(file, beside=False):

@@ -6,8 +6,8 @@ from pathlib import Path
 from xml.etree import ElementTree
 
 from driving import *
-from driving.crowns import add, check_solid, click, cross, dot, middle_of_hole, sub, triangles
 from driving.designs import *
+from driving.measures import *
 from driving.studies import *
 
 home = Path.home()

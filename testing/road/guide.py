@@ -4,8 +4,8 @@ import math
 from pathlib import Path
 
 from driving import *
-from driving.crowns import add, check_solid, cross, middle_of_hole, sub, triangles
 from driving.designs import *
+from driving.measures import *
 from driving.studies import *
 
 home = Path.home()
@@ -30,12 +30,7 @@ def check_bore(guide, sleeve):
 
 phantom("scan", home / "lower.stl", "--triangles", "100000")
 open_study(size="230x200x190", spacing="0.5")
-press(label="Pano")
-press(label="Mandible", window="showWarningDialog")
-gone("showWarningDialog")
-drag(kind="xViewWidget2D", nth=1, start=(0.3, 0.5), end=(0.3, 0.66))  # down to the lower jaw
-for x, y in ((0.23, 0.52), (0.27, 0.38), (0.34, 0.27), (0.5, 0.18), (0.66, 0.27), (0.73, 0.38), (0.77, 0.52)):
-    press(kind="xViewWidget2D", at=(x, y))
+draw_lower_arch()
 import_scan(home / "lower.stl")
 press(label="Implants")
 for place, sleeve in (((0.772, 0.417), "S5 Slim"), ((0.228, 0.417), "S4")):

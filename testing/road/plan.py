@@ -4,13 +4,7 @@ from driving.studies import *
 
 LOAD = 90  # patience for what positions implants
 open_study(size="230x200x190", spacing="0.5")
-
-press(label="Pano")
-press(label="Mandible", window="showWarningDialog")
-gone("showWarningDialog")
-drag(kind="xViewWidget2D", nth=1, start=(0.3, 0.5), end=(0.3, 0.66))  # down to the lower jaw
-for x, y in ((0.23, 0.52), (0.27, 0.38), (0.34, 0.27), (0.5, 0.18), (0.66, 0.27), (0.73, 0.38), (0.77, 0.52)):
-    press(kind="xViewWidget2D", at=(x, y))
+draw_lower_arch()
 press(label="Nerve")
 press("btnAddRightNerve")
 panorama = dict(kind="xViewWidgetCPR")

@@ -5,8 +5,8 @@ import math
 from pathlib import Path
 
 from driving import *
-from driving.crowns import check_solid, triangles
 from driving.designs import *
+from driving.measures import *
 from driving.studies import *
 from driving.teeth import *
 

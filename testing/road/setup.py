@@ -6,8 +6,8 @@ import random
 from pathlib import Path
 
 from driving import *
-from driving.crowns import *
 from driving.designs import *
+from driving.measures import *
 from driving.studies import *
 from driving.teeth import *
 

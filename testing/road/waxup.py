@@ -8,6 +8,7 @@ from pathlib import Path
 from driving import *
 from driving.crowns import *
 from driving.designs import *
+from driving.measures import *
 from driving.studies import *
 
 home = Path.home()

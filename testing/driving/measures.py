@@ -1,0 +1,96 @@
+"""Measures of the files that the roads write."""
+import math
+import struct
+from collections import defaultdict
+
+__all__ = ["add", "check_solid", "cross", "dot", "hit", "middle_of_hole", "places", "sub", "triangles", "ways"]
+
+
+def triangles(file):
+    return [[one[3:6], one[6:9], one[9:12]] for one in struct.iter_unpack("<12fH", file.read_bytes()[84:])]
+
+
+def sub(a, b):
+    return a[0] - b[0], a[1] - b[1], a[2] - b[2]
+
+
+def dot(a, b):
+    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]
+
+
+def cross(a, b):
+    return a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]
+
+
+def hit(start, way, triangle):
+    """How far along the way a line meets the triangle, or None."""
+    a, b, c = triangle
+    ab, ac = sub(b, a), sub(c, a)
+    across = cross(way, ac)
+    volume = dot(ab, across)
+    if abs(volume) < 1e-12:
+        return None
+    to = sub(start, a)
+    u, turned = dot(to, across) / volume, cross(to, ab)
+    v = dot(way, turned) / volume
+    return dot(ac, turned) / volume if u >= 0 and v >= 0 and u + v <= 1 else None
+
+
+def add(a, b, part):
+    return [x + y * part for x, y in zip(a, b)]
+
+
+def middle_of_hole(body, start, axis):
+    """Of the one that the axis passes through, at the height of `start`."""
+    size = math.sqrt(axis[1] ** 2 + axis[2] ** 2)
+    side = (0, axis[2] / size, -axis[1] / size)
+    other, ends = cross(axis, side), []
+    for step in range(72):
+        angle = math.radians(5 * step)
+        way = [math.cos(angle) * x + math.sin(angle) * y for x, y in zip(side, other)]
+        ends.append(add(start, way, min(t for t in (hit(start, way, one) for one in body) if t and t > 0)))
+    return [sum(values) / len(ends) for values in zip(*ends)]
+
+
+def places(surface):
+    """The middles of its triangles, with the ways out."""
+    for a, b, c in surface:
+        normal = cross(sub(b, a), sub(c, a))
+        size = math.sqrt(dot(normal, normal))
+        if size > 0:
+            yield [sum(axis) / 3 for axis in zip(a, b, c)], [value / size for value in normal]
+
+
+def ways(near, surface):
+    """From some of the places to the surface, along their normals."""
+    cells, found = defaultdict(list), []
+    for triangle in surface:
+        middle = [sum(axis) / 3 for axis in zip(*triangle)]
+        cells[tuple(round(value) for value in middle)].append(triangle)
+    for middle, normal in near[:: max(1, len(near) // 400)]:
+        x, y, z = (round(value) for value in middle)
+        around = [t for i in (-1, 0, 1) for j in (-1, 0, 1) for k in (-1, 0, 1) for t in cells[x + i, y + j, z + k]]
+        hits = [way for way in (hit(middle, normal, triangle) for triangle in around) if way is not None]
+        if hits:
+            found.append(min(hits, key=abs))
+    return found
+
+
+def check_solid(crown, least=50, most=800):
+    """Closed, in one piece and facing outwards. Returns its volume in mm3."""
+    edges, neighbours, volume = defaultdict(int), defaultdict(list), 0
+    for a, b, c in crown:
+        volume += dot(a, cross(b, c)) / 6
+        for edge in ((a, b), (b, c), (c, a)):
+            edges[edge] += 1
+            neighbours[edge[0]].append(edge[1])
+    assert all(edges[b, a] == count for (a, b), count in edges.items()), "the crown isn't closed"
+    reached, waiting = set(), [crown[0][0]]
+    while waiting:
+        point = waiting.pop()
+        if point not in reached:
+            reached.add(point)
+            waiting += neighbours[point]
+    assert len(reached) == len(neighbours), "the crown is in several pieces"
+    assert least < volume < most, f"{volume} mm3"
+    return volume
