@@ -248,7 +248,12 @@ Result<scanfit::Fit> ScanMatching::RegisterSTLAutomatic() {
 
 QString ScanMatching::FindDoubt() const {
     if (m_scan.Onto || !m_scan.Markers.empty()) return {};
-    const auto fit = scanfit::FitSurface(*m_scan.Surface.Mesh, {}, 0, *m_form.Volume(), Place());
+    const auto fit =
+        RunWithProgress(QCoreApplication::translate("ScanMatching", "Matching"),
+                        [&, place = Place()](Job&) {
+                            return scanfit::FitSurface(*m_scan.Surface.Mesh, {}, 0, *m_form.Volume(), place);
+                        },
+                        {.cancelable = false});
     if (!fit)
         return QCoreApplication::translate("ScanMatching", "The CT shows no teeth like the scan's where it lies now.");
     return fit->Misshape <= scanfit::Alike
