@@ -11,6 +11,7 @@
 class RingsWidget : public xMeshEditWidget {
 public:
     explicit RingsWidget(xMeshLabel* surface);
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
     ~RingsWidget() override;
 
     /// What the surface becomes with other rings, for the eye while these are dragged.

@@ -76,7 +76,7 @@ private:
     xMarginLine m_line;
 };
 
-xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan) {
+xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan, false) {
     m_parts.Add(m_actors);
     m_params.RidgesConvex.IconPath = "ik_convex";
     m_params.RidgesConcave.IconPath = "ik_concave";

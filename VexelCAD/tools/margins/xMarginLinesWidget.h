@@ -37,6 +37,7 @@ public:
     std::function<void(int tooth)> ToothChosen;
 
     QString GetLabel() const override { return QObject::tr("Margin Line"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;

@@ -57,6 +57,7 @@ public:
     std::function<void(const TGingivaSlotPreSetParams& values, const QString& step)> KeepValues;
 
     QString GetLabel() const override { return QObject::tr("Gingiva Slots"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
     TWidgetParams GetParams() override {
         return {{GetLabel(), &m_params, false, false},
                 {QObject::tr("Pre-Set Library"), &m_preSets.Params, false, false}};

@@ -21,7 +21,7 @@ constexpr float spacing = 0.1f;
 }  // namespace
 
 xCrownSegmentationCurveEditWidget::xCrownSegmentationCurveEditWidget(xMeshLabel* scan)
-    : xMeshEditWidget(scan), m_colors(scan) {
+    : xMeshEditWidget(scan, false), m_colors(scan) {
     m_object->GetTransformedMesh(m_surface.get());
     m_parts.Add(m_colors, m_actors);
     m_actors.Add(m_drawn, xColor(0.06f, 0.87f, 0.06f));

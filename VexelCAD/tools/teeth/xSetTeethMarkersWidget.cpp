@@ -8,7 +8,7 @@
 
 using ml::vec3d;
 
-xSetTeethMarkersWidget::xSetTeethMarkersWidget(xMeshLabel* scan) : xMeshEditWidget(scan) {
+xSetTeethMarkersWidget::xSetTeethMarkersWidget(xMeshLabel* scan) : xMeshEditWidget(scan, false) {
     m_parts.Add(m_actors, m_labels);
     m_actors.Add(m_balls, xColor(16 / 255.f, 222 / 255.f, 16 / 255.f));
     m_actors.Add(m_curve, xColor(1, 0, 0));

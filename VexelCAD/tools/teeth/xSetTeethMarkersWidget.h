@@ -32,6 +32,7 @@ public:
     std::function<QString(int tooth)> NameTooth = [](int tooth) { return QString::number(tooth); };
 
     QString GetLabel() const override { return QObject::tr("Set Teeth Markers"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;

@@ -41,6 +41,7 @@ public:
     void SetCreateTextCallback(Create callback) { m_create = std::move(callback); }
 
     QString GetLabel() const override { return QObject::tr("Add Text"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;

@@ -18,7 +18,7 @@ const xColor red{0.9, 0.1, 0.1};
 
 }  // namespace
 
-xCrownBridgeConnectorsWidget::xCrownBridgeConnectorsWidget(xMeshLabel* scan) : xMeshEditWidget(scan) {
+xCrownBridgeConnectorsWidget::xCrownBridgeConnectorsWidget(xMeshLabel* scan) : xMeshEditWidget(scan, false) {
     m_actors.Add(m_balls, red);
     m_actors.Add(m_active, {1, 1, 0});
     m_actors.Add(m_collisions, red);

@@ -28,6 +28,7 @@ public:
     std::function<void(int tooth, const bridges::Connector& shape)> Keep;
 
     QString GetLabel() const override { return QObject::tr("Connectors"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;

@@ -144,6 +144,25 @@ TEST_F(MarginLines, FindTheirWayAndEachEditIsOneStep) {
     EXPECT_EQ(Tool().GetLine().seeds.size(), 2u);
 }
 
+TEST_F(MarginLines, CanBeUndoneAfterTheToolBeganAnew) {
+    struct Step : xWidgetUndo {
+        explicit Step(int& undone) : undone(undone) {}
+        void OnUndo() override { ++undone; }
+        int& undone;
+    };
+    int undone = 0;
+    xUndo owner;
+    xUndoManager& history = *xDocument::GetUndoManager();
+    for (int i = 0; i < 2; ++i) history.PushPop(&owner, std::make_unique<Step>(undone), "Edit", TUndoEvent::None);
+    const auto& scan = xDocument::GetInstance()->GetVisualObjects().front();
+    xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan.get()), TToolLayer::Default, true,
+                                       nullptr, true);
+    while (history.Undo()) {
+    }
+    EXPECT_EQ(undone, 2);
+    history.Reset();
+}
+
 TEST_F(MarginLines, ArePulledAndKeptByTheirOwner) {
     std::vector<std::pair<int, QString>> kept;
     Tool().Keep = [&](const xMarginLine& line, const QString& step) {
