@@ -7,8 +7,8 @@
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
 #include "VexelView/cad/libraries/AnalogCatalogue.h"
 #include "VexelView/cad/models/BuilderPanels.h"
-#include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/ValuesPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/TTeethView.h"
 

@@ -12,9 +12,9 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/libraries/PartCatalogue.h"
 #include "VexelView/cad/models/BuilderPanels.h"
-#include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/ValuesPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;

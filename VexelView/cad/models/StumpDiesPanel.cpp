@@ -5,11 +5,11 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/models/FlatText.h"
-#include "VexelView/cad/models/StepTool.h"
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/models/ValuesPanel.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 
 using ml::vec3d;
 using ml::vec3f;

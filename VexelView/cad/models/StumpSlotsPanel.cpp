@@ -8,13 +8,12 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
@@ -63,8 +62,7 @@ int StumpSlotsPanel::Jaw() const {
 }
 
 xMarginLinesWidget* StumpSlotsPanel::Tool() const {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<xMarginLinesWidget*>(input->GetToolWidget()) : nullptr;
+    return FindStepTool<xMarginLinesWidget>();
 }
 
 void StumpSlotsPanel::Choose(int tooth) {
@@ -78,8 +76,7 @@ void StumpSlotsPanel::Trace() {
     // It reads the scan of its jaw when it starts, which takes a while.
     if (!Tool() || (Tool()->GetLine().tooth < 30) != (Tooth() < 30)) {
         ShowModelOf(m_workflow, Jaw());
-        xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr,
-                                           true);
+        StartStepTool<xMarginLinesWidget>(scan);
     }
     if (!Tool()) return;
     const ModelBuilderDesign design = m_workflow.TakeJaw(Jaw());

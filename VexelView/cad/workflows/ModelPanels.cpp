@@ -23,6 +23,7 @@
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/TImplant.h"
@@ -182,23 +183,17 @@ public:
         m_params.Changed = [this] { dispatch([this] { ShowWalls(); }); };
         dispatch([this] {
             for (const auto& design : m_workflow.Take())
-                if (const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, design->jaw); scan && !Tool())
-                    xDocument::GetInputMode()->SetTool(xBoundaryEdgesExtrudeWidget::Kind, ToolFor(scan),
-                                                       TToolLayer::Default, true, nullptr, true);
+                if (StartStepTool<xBoundaryEdgesExtrudeWidget>(m_workflow.Find({Roles::Model, 0}, design->jaw))) break;
             ShowWalls();
         });
     }
     // The elements' widgets read the parameters as long as they live.
     ~ModelShapePanel() override {
-        if (Tool()) xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+        EndStepTool<xBoundaryEdgesExtrudeWidget>();
         delete m_controls;
     }
 
 private:
-    static xBoundaryEdgesExtrudeWidget* Tool() {
-        const auto& input = xDocument::GetInputMode();
-        return input ? dynamic_cast<xBoundaryEdgesExtrudeWidget*>(input->GetToolWidget()) : nullptr;
-    }
     void ShowWalls() {
         constexpr float Least = 1;
         const ml::vec3f zero;
@@ -225,7 +220,7 @@ private:
                 if (p.y < front.y) front = ml::vec3d(p);
         }
         m_closed->setVisible(walls.empty());
-        if (auto* const tool = Tool())
+        if (auto* const tool = FindStepTool<xBoundaryEdgesExtrudeWidget>())
             tool->ShowWalls(walls, walls.size() > 1 ? QString::number(apart, 'f', 2) + " mm" : QString(), front);
     }
 
@@ -280,10 +275,7 @@ public:
 private:
     using JawTexts = std::map<int, PlacedText>;
 
-    static xVolumeAddTextWidget* Tool() {
-        const auto& input = xDocument::GetInputMode();
-        return input ? dynamic_cast<xVolumeAddTextWidget*>(input->GetToolWidget()) : nullptr;
-    }
+    static xVolumeAddTextWidget* Tool() { return FindStepTool<xVolumeAddTextWidget>(); }
     static xVolumeAddTextParams& Controls(xVolumeAddTextWidget& tool) {
         return *static_cast<xVolumeAddTextParams*>(tool.GetParams().front().mParams);
     }
