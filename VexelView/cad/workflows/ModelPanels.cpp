@@ -99,9 +99,8 @@ public:
         RestoreDefaultSettings.InvokeCallback = [this] {
             SetShellEmit(Shell.Default, true);
             SetShellThicknessEmit(ShellThickness.Default, true);
-            SetExtrusionHeightEmit(ExtrusionHeight.Default, true);
-            SetExtrusionMandibleHeightEmit(ExtrusionMandibleHeight.Default, true);
-            SetExtrusionMaxillaHeightEmit(ExtrusionMaxillaHeight.Default, true);
+            // It sets both jaws, whose own heights stay.
+            if (ExtrusionHeight.Visible) SetExtrusionHeightEmit(ExtrusionHeight.Default, true);
             SetAdjustExtrusionHeightEmit(AdjustExtrusionHeight.Default, true);
             SetNumberOfChannelsEmit(NumberOfChannels.Default, true);
             SetDrainHeightEmit(DrainHeight.Default, true);
