@@ -9,6 +9,7 @@
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/models/ValuesPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/TTeethView.h"
 
@@ -162,7 +163,7 @@ private:
             };
             find([&, tooth = tooth](const auto& implant, bool isChosen) {
                 const QString kind = implant->dir + '/' + implant->keywords.join('/');
-                if (isChosen || CountAnalogs(*implant) < 2 || !asked.emplace(m_workflow.GetId(), tooth).second) return;
+                if (isChosen || CountAnalogs(*implant) < 2 || !asked.emplace(PlanNumber(m_workflow), tooth).second) return;
                 if (const auto same = known.find(kind); same != known.end()) {
                     if (same->second)
                         (void)m_workflow.Change(QObject::tr("Implant Analog") + ' ' + ToothText(tooth),
