@@ -357,6 +357,7 @@ void TAddNewReconstructionWidget::Add() {
     const WorkflowEntry& entry = Workflows::GetAll()[row];
     if (WorkflowPanels::GetLayout(entry.table->element) != _NOT_DEFINED_TYPE) return CountUse(entry), accept();
     if (!Validate()) return;
+    if (!entry.table->waxup) cmbWaxup->setCurrentIndex(0);  // chosen for another design
     std::vector<TImplant*> originals;
     for (const QComboBox* const box : {cmbLowerJaw, cmbUpperJaw, cmbWaxup})
         if (const int at = box->currentData().toInt(); at >= 0 && m_scans[at].object)
@@ -366,8 +367,7 @@ void TAddNewReconstructionWidget::Add() {
         const int at = box.currentData().toInt();
         return at < 0 ? MeshPtr() : m_scans[at].mesh();
     };
-    WorkflowCase chosen{edtName->text().trimmed(), m_teeth, scan(*cmbLowerJaw), scan(*cmbUpperJaw),
-                        entry.table->waxup ? scan(*cmbWaxup) : nullptr};
+    WorkflowCase chosen{edtName->text().trimmed(), m_teeth, scan(*cmbLowerJaw), scan(*cmbUpperJaw), scan(*cmbWaxup)};
     if (!wdgMaterials->isHidden()) chosen.production = wdgMaterials->GetMaterial();
     TakePlannedTeeth(m_form, chosen);
     const auto added = Workflows::Add(entry, chosen);
