@@ -50,7 +50,8 @@ public:
     /// A drawing that is shown beside the bodies.
     virtual QImage GetThumbnail(std::size_t) { return {}; }
 
-    /// Asks for what shall be added. Returns the texts to select then, or none when nothing came of it.
+    /// Asks for what shall be added. Returns the texts to select then, empty to stay with the selected ones, or none
+    /// when nothing came of it.
     virtual std::optional<QStringList> Add(QWidget*) { return {}; }
     /// Whether there can be entries of the user's own, which can be renamed and removed; and whether this is one.
     virtual bool HasOwn() const { return false; }
@@ -63,7 +64,7 @@ public:
     struct Action {
         const char* name;
         QString text;
-        /// Returns the texts to select then, or none when nothing came of it.
+        /// Both return what Add does.
         std::function<std::optional<QStringList>(QWidget* parent)> act;
         std::function<std::optional<QStringList>(std::size_t entry, QWidget* parent)> actOnOne = {};
         bool onlyOwn = false;

@@ -128,13 +128,9 @@ void TCatalogueWidget::GoTo(std::size_t place) {
     m_place = place;
     m_catalogue.SetPlace(place);
     m_wanted = m_chosen[place] ? m_entries[*m_chosen[place]] : m_places[place].first;
-    // A search that hides it would put something else in its place.
-    if (std::none_of(m_found.begin(), m_found.end(), [this](std::size_t entry) {
-            return std::equal(m_wanted.begin(), m_wanted.end(), m_entries[entry].begin());
-        })) {
-        for (QComboBox* const size : m_sizes) size->setCurrentIndex(0);
-        m_search->clear();
-    }
+    // What was searched for one place would choose for the next.
+    for (QComboBox* const size : m_sizes) size->setCurrentIndex(0);
+    m_search->clear();
     Fill(0);
 }
 
@@ -265,10 +261,22 @@ void TCatalogueWidget::Fill(int column) {
         const QSignalBlocker quiet(list);
         list.clear();
         list.addItems(texts);
-        const int wanted = column < m_wanted.size() ? texts.indexOf(m_wanted[column]) : -1;
-        list.setCurrentRow(last && texts.size() > 1 ? wanted : std::max(wanted, 0));
+        list.setCurrentRow(last ? FindWanted() : std::max(texts.indexOf(m_wanted.value(column)), 0));
     }
     Take(column);
+}
+
+/// The row of the last list to begin with, or -1. Other makers call theirs the same, so all texts count; and a single
+/// entry isn't chosen in place of one that the library lacks, unless the user has searched for it.
+int TCatalogueWidget::FindWanted() const {
+    const bool isOnly = m_rows.size() == 1;
+    if (isOnly && m_found.size() < m_entries.size()) return 0;
+    if (!isOnly && m_wanted.size() < m_texts.columns.size()) return -1;
+    const auto fits = [this](std::size_t entry) {
+        return std::equal(m_wanted.begin(), m_wanted.end(), m_entries[entry].begin());
+    };
+    const auto found = std::find_if(m_rows.begin(), m_rows.end(), fits);
+    return found == m_rows.end() ? -1 : int(found - m_rows.begin());
 }
 
 void TCatalogueWidget::Take(int column) {
@@ -322,7 +330,7 @@ void TCatalogueWidget::Act(const Catalogue::Action& action) {
 
 void TCatalogueWidget::Take(const std::optional<QStringList>& changed) {
     if (!changed) return;
-    m_wanted = *changed;
+    if (!changed->isEmpty()) m_wanted = *changed;
     m_search->clear();
     Read();
 }

@@ -41,6 +41,7 @@ private:
     bool HasSizes(std::size_t entry) const;
     void Search();
     void Fill(int column);
+    int FindWanted() const;
     void Take(int column);
     std::optional<std::size_t> Selected() const;
     void ShowSelected();

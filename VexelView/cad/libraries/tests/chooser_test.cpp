@@ -76,6 +76,18 @@ TEST(Choosers, ChooseNothingByThemselves) {
     }));
 }
 
+TEST(Choosers, ReplaceNothingThatTheLibraryLacks) {
+    Screws screws(1);
+    for (const auto& [first, chosen] : {std::pair(QStringList{"Maker 7", "Line 7", "0 mm"}, false),
+                                        {{"Maker 7", "Line 0"}, false},
+                                        {{"Maker 0"}, true},
+                                        {{}, true}})
+        Choose(screws, first, [chosen = chosen](TCatalogueWidget& dialog) {
+            EXPECT_EQ(dialog.findChild<QPushButton*>("okButton")->isEnabled(), chosen);
+            dialog.reject();
+        });
+}
+
 TEST(Choosers, SayWhyThereIsNothing) {
     for (const bool damaged : {false, true}) {
         Screws screws(0);
