@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
+#include "VexelCAD/io/RemoveFolder.h"
 #include "VexelCAD/io/implants/LibraryDescription.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
@@ -76,7 +77,7 @@ public:
                      if (xError::ShowError(QObject::tr("Delete: ") + QFileInfo(folder).fileName() + '?',
                                            QObject::tr("Delete"), true, parent, true) != 0)
                          return {};
-                     if (!QDir(folder).removeRecursively())
+                     if (!xFileUtils::RemoveFolder(folder))
                          xError::ShowError(QObject::tr("The object can't be removed from the library."),
                                            QObject::tr("Error"), false, parent);
                      return QStringList();

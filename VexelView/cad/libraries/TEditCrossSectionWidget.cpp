@@ -1,18 +1,14 @@
 #include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
 
-#include <QDir>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QToolButton>
 
-#include "VexelCAD/catalogues/ImportCrossSection.h"
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelView/cad/libraries/CrossSectionCanvas.h"
 #include "VexelView/cad/libraries/CrossSectionCatalogue.h"
 #include "VexelView/cad/libraries/KeepNamed.h"
 #include "VexelView/pages/PageForm.h"
-#include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 
