@@ -15,11 +15,12 @@
 #include "VexelView/cad/models/ValuesPanel.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
-#include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
 
 class xGingivaFixationsParams : public QObject {
     Q_OBJECT
@@ -193,17 +194,14 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
     }
     page::Text(column, "lblMade", made.join('\n'))->setWordWrap(true);
     if (!problems.isEmpty()) page::Text(column, "lblProblems", problems.join('\n'))->setWordWrap(true);
-    // The panel goes with the first step back.
+    auto* const wizard = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
     const auto lead = [&](int step, const char* name, const QString& text, std::function<void()> then = {}) {
-        if (!workflow.HasPassed(step)) return;
-        QObject::connect(
-            page::Button(column, name, text), &QToolButton::clicked, &form,
-            [&workflow, &form, step, then] {
-                while (workflow.HasPassed(step) && form.Cad->GoOn(-1)) {
-                }
+        if (!wizard || !workflow.HasPassed(step)) return;
+        QObject::connect(page::Button(column, name, text), &QToolButton::clicked, wizard, [wizard, step, then] {
+            wizard->GoBackTo(step, {}, [then](QWidget&) {
                 if (then) then();
-            },
-            Qt::QueuedConnection);
+            });
+        });
     };
     lead(ImplantAnalogs, "btnReviewAnalogType", QObject::tr("Review Analog Type"), [&workflow, &form] {
         for (const ModelBuilderDesign& design : workflow.Take())
