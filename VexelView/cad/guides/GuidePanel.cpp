@@ -4,10 +4,9 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
-#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -66,15 +65,7 @@ void GuidePanel::ShowPlan() {
     m_problem = sleeves ? QString() : QString::fromStdString(sleeves.error().text);
     m_sleeves = sleeves ? std::move(*sleeves) : std::vector<PlannedSleeve>();
     m_bodies.emplace(*xDocument::GetInstance(), m_sleeves);
-    LookAtTeeth();
-}
-
-/// An upper jaw is seen from below.
-void GuidePanel::LookAtTeeth() const {
-    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-    const ml::vec3d out = Design().direction;
-    if (view && dot(ml::vec3d(view->GetCamera()->GetDirectionOfProjection()), out) > 0)
-        view->SetViewOrientation(out.z > 0 ? TViewOrientation::Top : TViewOrientation::Bottom);
+    LookAtJaw(Design().jaw);
 }
 
 GuidePanel::~GuidePanel() = default;

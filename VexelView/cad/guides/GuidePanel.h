@@ -57,8 +57,6 @@ protected:
     std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
 
 private:
-    void LookAtTeeth() const;
-
     std::optional<PlanBodies> m_bodies;
     QLabel* m_notice;
     QString m_problem;  ///< why the plan's sleeves can't be had
