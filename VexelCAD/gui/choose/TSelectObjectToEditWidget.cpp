@@ -36,9 +36,8 @@ void TSelectObjectToEditWidget::Fill(const Question& question) {
         QListWidgetItem* title = nullptr;
         for (const xObjectsSubGroup& part : group->groups)
             for (const xVisualObject* const object : part.objects) {
-                const xMeshLabel* const mesh = document.GetMeshLabelById(object->GetId());
-                if (part.hidden || !mesh || IsPicture(mesh->GetType()) || !mesh->GetMesh()->HasPointsPolys() ||
-                    (question.offers && !question.offers(*mesh)))
+                if (part.hidden || IsPicture(object->GetType()) || !object->GetMesh()->HasPointsPolys() ||
+                    !(question.offers ? question.offers(*object) : dynamic_cast<const xMeshLabel*>(object) != nullptr))
                     continue;
                 if (!title) {
                     title = new QListWidgetItem(
@@ -48,8 +47,8 @@ void TSelectObjectToEditWidget::Fill(const Question& question) {
                     bold.setBold(true);
                     title->setFont(bold);
                 }
-                auto* const item = new QListWidgetItem("    " + mesh->GetDisplayText(), lstObjects);
-                item->setData(Qt::UserRole, mesh->GetId());
+                auto* const item = new QListWidgetItem("    " + object->GetDisplayText(), lstObjects);
+                item->setData(Qt::UserRole, object->GetId());
                 if (!lstObjects->currentItem()) lstObjects->setCurrentItem(item);
             }
     }

@@ -15,7 +15,7 @@ class TSelectObjectToEditWidget : public QDialog {
 public:
     struct Question {
         QString title = tr("Select Object To Edit");
-        std::function<bool(const xVisualObject&)> offers = {};  ///< none: all of them
+        std::function<bool(const xVisualObject&)> offers = {};  ///< none: all surfaces, but no volumes
     };
     TSelectObjectToEditWidget(const Question& question, QWidget* parent);
 

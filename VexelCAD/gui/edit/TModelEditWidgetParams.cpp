@@ -21,6 +21,7 @@
 #include "VexelCAD/tools/repair/xMeshDocWidget.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "foundation/settings/xIni.h"
@@ -62,7 +63,8 @@ TModelEditWidgetParams::TModelEditWidgetParams(xVisualObject* object, Options op
         m_mesh = nullptr;
     });
     Update();
-    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, !m_mesh, TFreeformTools(0),
+    const auto tools = TFreeformTools(m_mesh ? TFreeformToolsPalette::Always : TFreeformToolsPalette::InSlices);
+    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, !m_mesh, tools,
                                                    [id = m_object->GetId(), key = ObjectKey()] {
                                                        auto parameters = std::make_unique<xObject>();
                                                        parameters->SetProperty(key, id);

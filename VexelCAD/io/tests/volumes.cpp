@@ -1,13 +1,15 @@
 #include <gmock/gmock.h>
+#include <vtkImageData.h>
 
 #include <QFile>
 #include <QTemporaryDir>
 
 #include "VexelCAD/io/volumes/VolumeFile.h"
+#include "VexelCAD/io/volumes/VolumeWriters.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-using xFileUtils::VolumeFile;
+using xFileUtils::VolumeFile, xFileUtils::VolumeHead;
 
 namespace {
 
@@ -35,8 +37,31 @@ std::map<QString, QByteArray> Files() {
     const QByteArray meta =
         "ObjectType = Image\nNDims = 3\nOffset = 10 20 30\nTransformMatrix = 1 0 0 0 1 0 0 0 1\nElementSpacing = 0.5 1 "
         "2\nDimSize = 2 1 2\nElementType = MET_SHORT\nElementDataFile = ";
+    QByteArray gipl(256, '\0'), swapped = kVoxels;
+    const auto put = [&](int at, auto value) {
+        Put(gipl, at, value);
+        std::reverse(gipl.begin() + at, gipl.begin() + at + sizeof value);
+    };
+    for (int i = 0; i < 3; ++i) {
+        put(2 * i, std::array<short, 3>{2, 1, 2}[i]);
+        put(10 + 4 * i, std::array{.5f, 1.f, 2.f}[i]);
+        put(204 + 8 * i, 10. * (i + 1));
+    }
+    put(8, short(15));
+    put(252, 0xefffe9b0);
+    for (int i = 0; i < swapped.size(); i += 2) std::swap(swapped.data()[i], swapped.data()[i + 1]);
     return {
         {"a.nii", nifti + kVoxels},
+        {"a.gipl", gipl + swapped},
+        {"a.vtk",
+         "# vtk DataFile Version 3.0\nball\nBINARY\nDATASET STRUCTURED_POINTS\nDIMENSIONS 2 1 2\nSPACING 0.5 1 2\n"
+         "ORIGIN 10 20 30\nPOINT_DATA 4\nSCALARS values short 1\nLOOKUP_TABLE default\n" +
+             swapped},
+        {"a.vti",
+         "<VTKFile type=\"ImageData\" byte_order=\"LittleEndian\"><ImageData WholeExtent=\"0 1 0 0 0 1\" Origin=\"10 "
+         "20 "
+         "30\" Spacing=\"0.5 1 2\"><Piece Extent=\"0 1 0 0 0 1\"><PointData Scalars=\"v\"><DataArray type=\"Int16\" "
+         "Name=\"v\" format=\"ascii\">1 2 3 -4</DataArray></PointData></Piece></ImageData></VTKFile>"},
         {"a.mha", meta + "LOCAL\n" + kVoxels},
         {"a.mhd", meta + "../a.raw\r\n"},
         {"a.nrrd",
@@ -66,6 +91,29 @@ TEST_F(Volumes, OfAllFormatsLieInThePatient) {
         std::array<float, 2> slice{};
         volume->GetSlice(1, slice);
         EXPECT_THAT(slice, ElementsAre(3, -4)) << name.toStdString();
+    }
+}
+
+TEST_F(Volumes, AreWrittenForOtherPrograms) {
+    vtkNew<vtkImageData> volume;
+    volume->SetDimensions(2, 1, 2);
+    volume->SetSpacing(.5, 1, 2);
+    volume->SetOrigin(10, 20, 30);
+    volume->AllocateScalars(VTK_SHORT, 1);
+    std::memcpy(volume->GetScalarPointer(), kVoxels.data(), kVoxels.size());
+    for (const auto& [write, name] : {std::pair(&xFileUtils::MHDWrite, "b c.mhd"),
+                                      {&xFileUtils::NIFTIWrite, "b c.nii.gz"},
+                                      {&xFileUtils::NRRDWrite, "b c.nrrd"}}) {
+        EXPECT_TRUE(write(folder.path(), "b c", volume));
+        const auto read = VolumeFile::Read(folder.filePath(name));
+        ASSERT_TRUE(read) << name << ": " << read.error().text;
+        EXPECT_THAT(read->Head().origin, ElementsAre(10, 20, 30)) << name;
+        EXPECT_THAT(read->Head().spacing, ElementsAre(.5, 1, 2)) << name;
+        EXPECT_EQ(read->Head().axes, VolumeHead().axes) << name;
+        std::array<float, 2> slice{};
+        read->GetSlice(1, slice);
+        EXPECT_THAT(slice, ElementsAre(3, -4)) << name;
+        EXPECT_FALSE(write(folder.path() + "/none", "b", volume)) << name;
     }
 }
 

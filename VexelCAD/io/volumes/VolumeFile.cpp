@@ -55,9 +55,11 @@ std::vector<char> Inflate(std::string_view from, std::size_t size) {
     return plain;
 }
 
+constexpr const char* kinds[]{".mhd", ".mha", ".nii", ".nii.gz", ".nrrd", ".nhdr", ".gipl", ".vti", ".vtk"};
+
 QString Kind(const QString& path) {
     const QString name = QFileInfo(path).fileName().toLower();
-    for (const char* kind : {".mhd", ".mha", ".nii", ".nii.gz", ".nrrd", ".nhdr"})
+    for (const char* kind : kinds)
         if (name.endsWith(kind)) return kind;
     return {};
 }
@@ -80,17 +82,33 @@ bool VolumeFile::IsOne(const QString& path) {
     return !Kind(path).isEmpty();
 }
 
+QString VolumeFile::Filter(const QString& title) {
+    QStringList patterns;
+    for (const char* kind : kinds) patterns << QString("*") + kind;
+    return title + " (" + patterns.join(' ') + ')';
+}
+
 Result<VolumeFile> VolumeFile::Read(const QString& path) {
     const QString kind = Kind(path);
     if (kind.isEmpty()) return Damaged("it is no volume file");
     Result<FileBytes> file = FileBytes::Read(path);
     if (!file) return tl::unexpected(file.error());
+    if (kind == ".vti") {
+        VolumeFile volume;
+        const Result<VolumeHead> head = volumes::ReadVti(path, file->View(), volume.m_inflated);
+        if (!head) return tl::unexpected(head.error());
+        volume.m_head = *head;
+        volume.m_voxels = volume.m_inflated;
+        return volume;
+    }
     const bool isPacked = kind == ".nii.gz";
     constexpr std::size_t kNiftiHead = 352;
     const std::vector<char> start = isPacked ? Inflate(file->View(), kNiftiHead) : std::vector<char>();
     Result<VolumeHead> head = isPacked                ? volumes::ReadNifti({start.data(), start.size()})
                               : kind == ".nii"        ? volumes::ReadNifti(file->View())
                               : kind.startsWith(".m") ? volumes::ReadMetaImage(file->View())
+                              : kind == ".gipl"       ? volumes::ReadGipl(file->View())
+                              : kind == ".vtk"        ? volumes::ReadVtk(file->View())
                                                       : volumes::ReadNrrd(file->View());
     if (!head) return tl::unexpected(head.error());
 

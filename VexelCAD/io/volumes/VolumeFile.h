@@ -27,10 +27,13 @@ struct VolumeHead {
     long long Bytes() const;  ///< of all voxels
 };
 
-/// A volume as research programs keep it: MetaImage (.mhd, .mha), NIfTI (.nii, .nii.gz) or NRRD (.nrrd, .nhdr).
+/// A volume as research programs keep it: MetaImage (.mhd, .mha), NIfTI (.nii, .nii.gz), NRRD (.nrrd, .nhdr), GIPL
+/// (.gipl) or the toolkit's own (.vti, .vtk).
 class VolumeFile {
 public:
     static bool IsOne(const QString& path);
+    /// For dialogs that open them.
+    static QString Filter(const QString& title);
     static Result<VolumeFile> Read(const QString& path);
 
     const VolumeHead& Head() const { return m_head; }

@@ -42,26 +42,6 @@ void Mirror(VolumeHead& head, std::size_t axis) {
     for (Vector& direction : head.axes) direction[axis] = -direction[axis];
 }
 
-Result<VolumeHead> Check(VolumeHead head) {
-    constexpr double kLargest = 1 << 16;
-    double voxels = 1;
-    for (std::size_t i = 0; i < 3; ++i) {
-        if (head.size[i] < 1 || static_cast<double>(head.size[i]) > kLargest) return Damaged("its size makes no sense");
-        voxels *= static_cast<double>(head.size[i]);
-        const Vector& axis = head.axes[i];
-        const double length = std::hypot(axis[0], axis[1], axis[2]);
-        if (!(head.spacing[i] > 0 && head.spacing[i] < 1e4) || !(std::abs(length - 1) < 1e-2) ||
-            !std::isfinite(head.origin[i]))
-            return Damaged("it doesn't say where its voxels lie");
-        const Vector& next = head.axes[(i + 1) % 3];
-        if (!(std::abs(axis[0] * next[0] + axis[1] * next[1] + axis[2] * next[2]) < 1e-2))
-            return Damaged("its axes aren't perpendicular");
-    }
-    if (voxels > 1u << 31) return Damaged("it is too large");
-    if (!std::isfinite(head.slope) || !std::isfinite(head.intercept)) return Damaged("its values have no scale");
-    return head;
-}
-
 template <std::size_t N>
 bool Take(const std::vector<double>& numbers, std::array<double, N>& to) {
     if (numbers.size() != N) return false;
@@ -97,7 +77,35 @@ struct Lines {
     }
 };
 
+template <class T>
+T NumberAt(std::string_view file, std::size_t at, bool isBigEndian) {
+    std::array<char, sizeof(T)> bytes{};
+    std::copy_n(file.data() + at, sizeof(T), bytes.begin());
+    if (isBigEndian) std::reverse(bytes.begin(), bytes.end());
+    return std::bit_cast<T>(bytes);
+}
+
 }  // namespace
+
+Result<VolumeHead> Check(VolumeHead head) {
+    constexpr double kLargest = 1 << 16;
+    double voxels = 1;
+    for (std::size_t i = 0; i < 3; ++i) {
+        if (head.size[i] < 1 || static_cast<double>(head.size[i]) > kLargest) return Damaged("its size makes no sense");
+        voxels *= static_cast<double>(head.size[i]);
+        const Vector& axis = head.axes[i];
+        const double length = std::hypot(axis[0], axis[1], axis[2]);
+        if (!(head.spacing[i] > 0 && head.spacing[i] < 1e4) || !(std::abs(length - 1) < 1e-2) ||
+            !std::isfinite(head.origin[i]))
+            return Damaged("it doesn't say where its voxels lie");
+        const Vector& next = head.axes[(i + 1) % 3];
+        if (!(std::abs(axis[0] * next[0] + axis[1] * next[1] + axis[2] * next[2]) < 1e-2))
+            return Damaged("its axes aren't perpendicular");
+    }
+    if (voxels > 1u << 31) return Damaged("it is too large");
+    if (!std::isfinite(head.slope) || !std::isfinite(head.intercept)) return Damaged("its values have no scale");
+    return head;
+}
 
 Result<VolumeHead> ReadMetaImage(std::string_view file) {
     static const std::map<QString, Type> types{
@@ -184,12 +192,7 @@ Result<VolumeHead> ReadNifti(std::string_view file) {
                                            {512, Type::UInt16}, {768, Type::UInt32}};
     if (file.size() < kHead) return Damaged("it ends too early");
     VolumeHead head;
-    const auto get = [&]<class T>(std::size_t at, T) {
-        std::array<char, sizeof(T)> bytes{};
-        std::copy_n(file.data() + at, sizeof(T), bytes.begin());
-        if (head.isBigEndian) std::reverse(bytes.begin(), bytes.end());
-        return std::bit_cast<T>(bytes);
-    };
+    const auto get = [&]<class T>(std::size_t at, T) { return NumberAt<T>(file, at, head.isBigEndian); };
     const auto number = [&](std::size_t at) { return static_cast<double>(get(at, float())); };
     const auto whole = [&](std::size_t at) { return static_cast<int>(get(at, short())); };
     head.isBigEndian = get(0, int()) != static_cast<int>(kHead);
@@ -226,6 +229,56 @@ Result<VolumeHead> ReadNifti(std::string_view file) {
     Mirror(head, 0);
     Mirror(head, 1);
     return Check(head);
+}
+
+Result<VolumeHead> ReadGipl(std::string_view file) {
+    constexpr std::size_t kHead = 256;
+    constexpr unsigned kMarks[]{0xefffe9b0, 0x2ae389b8};
+    static const std::map<int, Type> types{{7, Type::Int8},    {8, Type::UInt8},   {15, Type::Int16},
+                                           {16, Type::UInt16}, {31, Type::UInt32}, {32, Type::Int32},
+                                           {64, Type::Float},  {65, Type::Double}};
+    if (file.size() < kHead) return Damaged("it ends too early");
+    const auto get = [&]<class T>(std::size_t at, T) { return NumberAt<T>(file, at, true); };
+    const unsigned mark = get(252, 0u);
+    if (mark != kMarks[0] && mark != kMarks[1]) return Damaged("it is no GIPL file");
+    VolumeHead head;
+    head.isBigEndian = true;
+    head.start = kHead;
+    const auto type = types.find(get(8, short()));
+    if (type == types.end()) return Damaged("it holds something else than a volume of numbers");
+    head.type = type->second;
+    if (get(6, short()) > 1) return Damaged("it holds more than one volume");
+    for (std::size_t i = 0; i < 3; ++i) {
+        head.size[i] = get(2 * i, short());
+        head.spacing[i] = get(10 + 4 * i, float());
+        head.origin[i] = get(204 + 8 * i, double());
+    }
+    return Check(head);
+}
+
+Result<VolumeHead> ReadVtk(std::string_view file) {
+    static const std::map<QString, Type> types{
+        {"char", Type::Int8}, {"unsigned_char", Type::UInt8}, {"short", Type::Int16}, {"unsigned_short", Type::UInt16},
+        {"int", Type::Int32}, {"unsigned_int", Type::UInt32}, {"float", Type::Float}, {"double", Type::Double}};
+    VolumeHead head;
+    head.isBigEndian = true;
+    bool good = file.starts_with("# vtk DataFile"), hasSize = false, hasType = false;
+    Lines lines{file};
+    for (QString line; good && lines.Next(line);) {
+        const QString key = line.section(' ', 0, 0).toUpper(), value = line.section(' ', 1);
+        if (key == "ASCII") return Damaged("it is written as text; save it as a binary file");
+        if (key == "DATASET") good = value.trimmed().toUpper() == "STRUCTURED_POINTS";
+        if (key == "DIMENSIONS") good = hasSize = TakeSize(Numbers(value), head);
+        if (key == "SPACING" || key == "ASPECT_RATIO") good = Take(Numbers(value), head.spacing);
+        if (key == "ORIGIN") good = Take(Numbers(value), head.origin);
+        if (key == "SCALARS")
+            good = hasType = TakeType(types, value.section(' ', 1, 1), head) && value.section(' ', 2, 2).toInt() <= 1;
+        if (key != "LOOKUP_TABLE") continue;
+        head.start = static_cast<long long>(std::min(lines.at, file.size()));
+        if (good && hasSize && hasType) return Check(head);
+        break;
+    }
+    return Damaged("it holds no volume that can be read");
 }
 
 }  // namespace xFileUtils::volumes

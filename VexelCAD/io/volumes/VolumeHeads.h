@@ -11,5 +11,12 @@ Result<VolumeHead> ReadMetaImage(std::string_view file);
 Result<VolumeHead> ReadNrrd(std::string_view file);
 /// The first 352 bytes are enough.
 Result<VolumeHead> ReadNifti(std::string_view file);
+Result<VolumeHead> ReadGipl(std::string_view file);
+/// Of binary .vtk files.
+Result<VolumeHead> ReadVtk(std::string_view file);
+/// With the voxels, which may be packed in many ways.
+Result<VolumeHead> ReadVti(const QString& path, std::string_view file, std::vector<char>& voxels);
+/// The head, or why it makes no sense.
+Result<VolumeHead> Check(VolumeHead head);
 
 }  // namespace xFileUtils::volumes

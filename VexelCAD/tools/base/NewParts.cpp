@@ -20,13 +20,17 @@ QString UniqueText(const QString& wanted, const QString& (xVisualObject::*text)(
 
 }  // namespace
 
+void NameAfter(xVisualObject& part, const xVisualObject& source, const QString& suffix) {
+    if (const QString& text = source.GetRawDisplayText(); !text.isEmpty())
+        part.SetDisplayText(UniqueText(text + suffix, &xVisualObject::GetRawDisplayText));
+    else
+        part.SetName(UniqueText(source.GetName() + suffix, &xVisualObject::GetName));
+}
+
 xMeshLabel* AddPart(const xMeshLabel* source, xPolyData* mesh, const QString& suffix) {
     xDocument* const document = xDocument::GetInstance();
     auto part = std::make_shared<xMeshLabel>(source, document->GetFirstAvailableObjectId());
-    if (const QString& text = source->GetRawDisplayText(); !text.isEmpty())
-        part->SetDisplayText(UniqueText(text + " - " + suffix, &xVisualObject::GetRawDisplayText));
-    else
-        part->SetName(UniqueText(source->GetName() + " - " + suffix, &xVisualObject::GetName));
+    NameAfter(*part, *source, " - " + suffix);
     part->SetOpacity(1, false);
     part->SetVisibility(true, false);
     part->UpdateMesh(mesh, false);

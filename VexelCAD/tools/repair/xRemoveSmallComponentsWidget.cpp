@@ -18,7 +18,7 @@ constexpr int clickRange = 5;
 
 }  // namespace
 
-xRemoveSmallComponentsWidget::xRemoveSmallComponentsWidget(xMeshLabel* object)
+xRemoveSmallComponentsWidget::xRemoveSmallComponentsWidget(xVisualObject* object)
     : m_object(object), m_id(object->GetId()), m_hidden(object, [](xVisualObject& own) {
           own.SetVisibility(true, false);
           HideObject(own);
@@ -51,34 +51,39 @@ void xRemoveSmallComponentsWidget::DetectComponents() {
     m_pieces.clear();
     m_picker.Clear();
     m_hovered = -1;
-    xPolyData* const mesh = m_object->GetMesh();
-    m_regions.assign(mesh->GetNumberOfPolys(), -1);
-    std::vector<std::pair<int, float>> regions;
-    std::vector<xPolyDataPtr> meshes;
+    std::vector<Found> pieces;
     const Status found = RunWithProgress(QObject::tr("Detecting Components"),
                                          [&](Job&) -> Status {
-                                             xMeshLibrary::ExtractMeshRegions(mesh, m_regions.data(), regions, nullptr);
-                                             for (const auto& [region, area] : regions) {
-                                                 meshes.push_back(MakePolyData());
-                                                 xMeshLibrary::ExtractMeshRegion(mesh, m_regions.data(), {region},
-                                                                                 meshes.back().get(), false);
-                                             }
+                                             pieces = FindPieces();
                                              return {};
                                          },
                                          {.cancelable = false});
-    if (!found) meshes.clear();
-    for (std::size_t i = 0; i < meshes.size(); ++i) {
-        auto label = std::make_unique<xMeshLabel>(QString(), m_object->GetType(), -1, meshes[i].get(), true);
+    if (!found) pieces.clear();
+    for (const auto& [region, mesh] : pieces) {
+        auto label = std::make_unique<xMeshLabel>(QString(), m_object->GetType(), -1, mesh.get(), true);
         label->SetTransform(m_object->GetTransform());
         label->SetActorProperties(m_object->GetActorProperties());
         label->SetColor(m_object->GetColor(), false);
         label->SetOpacity(m_object->GetOpacity(), false);
         m_picker.Add(label.get());
-        m_pieces.push_back({regions[i].first, label->ComputeVolume(true).second, false, std::move(label)});
+        m_pieces.push_back({region, label->ComputeVolume(true).second, false, std::move(label)});
     }
     m_params.SetRemovalRatioEnable(m_pieces.size() > 1);
     UpdateComponentSelection();
     xDocument::GetDocumentState()->SceneRepaint();
+}
+
+std::vector<xRemoveSmallComponentsWidget::Found> xRemoveSmallComponentsWidget::FindPieces() {
+    xPolyData* const mesh = m_object->GetMesh();
+    m_regions.assign(mesh->GetNumberOfPolys(), -1);
+    std::vector<std::pair<int, float>> regions;
+    xMeshLibrary::ExtractMeshRegions(mesh, m_regions.data(), regions, nullptr);
+    std::vector<Found> pieces;
+    for (const auto& [region, area] : regions) {
+        pieces.push_back({region, MakePolyData()});
+        xMeshLibrary::ExtractMeshRegion(mesh, m_regions.data(), {region}, pieces.back().mesh.get(), false);
+    }
+    return pieces;
 }
 
 void xRemoveSmallComponentsWidget::UpdateComponentSelection() {
@@ -93,14 +98,16 @@ void xRemoveSmallComponentsWidget::UpdateComponentSelection() {
 }
 
 void xRemoveSmallComponentsWidget::RemoveComponents() {
-    std::vector<int> kept;
-    for (const Piece& piece : m_pieces)
-        if (!piece.selected) kept.push_back(piece.region);
-    const bool removed = Apply(m_object, [&](xPolyData& mesh, Job&) -> Status {
+    std::vector<int> kept, removed;
+    for (const Piece& piece : m_pieces) (piece.selected ? removed : kept).push_back(piece.region);
+    if (Remove(kept, removed)) Finish();
+}
+
+bool xRemoveSmallComponentsWidget::Remove(const std::vector<int>& kept, const std::vector<int>&) {
+    return Apply(static_cast<xMeshLabel*>(m_object), [&](xPolyData& mesh, Job&) -> Status {
         xMeshLibrary::ExtractMeshRegion(&mesh, m_regions.data(), kept, &mesh, true);
         return {};
     });
-    if (removed) Finish();
 }
 
 void xRemoveSmallComponentsWidget::Paint(std::size_t piece) {

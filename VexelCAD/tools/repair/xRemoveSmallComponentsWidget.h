@@ -13,11 +13,13 @@ class xRemoveSmallComponentsParams : public QObject {
 };
 
 /// Shows the loose pieces of a mesh and removes those that are selected: small ones at first, clicked ones after that.
+/// Derived tools do the same with other bodies.
 class xRemoveSmallComponentsWidget : public xWidget, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{22};
 
-    explicit xRemoveSmallComponentsWidget(xMeshLabel* object);
+    explicit xRemoveSmallComponentsWidget(xMeshLabel* object)
+        : xRemoveSmallComponentsWidget(static_cast<xVisualObject*>(object)) {}
     ~xRemoveSmallComponentsWidget() override;
 
     /// Selects the pieces whose volume is below the chosen part of the largest one's.
@@ -31,6 +33,21 @@ public:
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+protected:
+    explicit xRemoveSmallComponentsWidget(xVisualObject* object);
+
+    struct Found {
+        int region;  ///< its number, for Remove
+        xPolyDataPtr mesh;
+    };
+    /// The pieces in the object's frame. On a worker.
+    virtual std::vector<Found> FindPieces();
+    /// One step of the object. False when it failed, and the user knows why.
+    virtual bool Remove(const std::vector<int>& kept, const std::vector<int>& removed);
+    int GetRatio() const { return m_params.RemovalRatio.Value; }
+
+    xVisualObject* const m_object;
 
 private:
     struct Piece {
@@ -49,7 +66,6 @@ private:
     void Paint(std::size_t piece);
     void EnableButtons();
 
-    xMeshLabel* const m_object;
     const int m_id;
     xRemoveSmallComponentsParams m_params;
     BorrowedLook m_hidden;

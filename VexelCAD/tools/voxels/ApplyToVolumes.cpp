@@ -1,7 +1,9 @@
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/AddMeshes.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/document/xDocument.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -33,9 +35,55 @@ bool ApplyToVolumes(const std::vector<xVolumeLabel*>& labels, const QString& ste
     return true;
 }
 
+bool MergeIntoVolumes(const std::vector<xVolumeLabel*>& labels, const std::vector<xMeshLabel*>& meshes,
+                      const QString& title) {
+    std::vector<LabelVoxels> joined;
+    const Status done = RunWithProgress(title, [&](Job& job) -> Status {
+        for (const xVolumeLabel* const label : labels) {
+            std::vector<xPolyDataPtr> own;
+            std::vector<xPolyData*> all;
+            for (const xMeshLabel* const mesh : meshes) {
+                mesh->GetTransformedMesh(own.emplace_back(MakePolyData()).get());
+                own.back()->TransformPoints(label->GetInverseTransform(), false);
+                all.push_back(own.back().get());
+            }
+            auto voxels = AddMeshes(*label, all, job);
+            if (!voxels) return tl::unexpected(voxels.error());
+            joined.push_back(std::move(*voxels));
+        }
+        return {};
+    });
+    if (!Succeeded(done, title)) return false;
+    for (std::size_t i = 0; i < labels.size(); ++i)
+        xDocument::GetUndoManager()->Add(
+            labels[i], std::make_unique<xVolumeLabelModifyUndo>(labels[i], joined[i].volume, joined[i].mask));
+    return true;
+}
+
 std::vector<xVolumeLabel*> GetSelectedVolumes(std::optional<TCADObjectType> type) {
     std::vector<xVolumeLabel*> labels = GetVolumeLabels(type);
     const xSelection& selection = xDocument::GetInstance()->GetSelection();
     std::erase_if(labels, [&](const xVolumeLabel* label) { return label->GetLocked() || !selection.Contains(label); });
     return labels;
+}
+
+std::vector<xVolumeLabel*> GetVolumesToDraw(int only) {
+    std::vector<xVolumeLabel*> volumes = GetVolumeLabels();
+    const xSelection& selection = xDocument::GetInstance()->GetSelection();
+    std::erase_if(volumes, [&](const xVolumeLabel* label) {
+        return label->GetLocked() || !label->GetVisibility() ||
+               (only >= 0 ? label->GetId() != only : !selection.Contains(label));
+    });
+    return volumes;
+}
+
+xVolumeLabel* FindVolumeAt(const std::vector<xVolumeLabel*>& volumes, const ml::vec3d& place) {
+    xVolumeLabel* found = nullptr;
+    double deepest = 0;
+    for (xVolumeLabel* const label : volumes)
+        if (const auto value = label->GetValue(place); value && (!found || *value > deepest)) {
+            found = label;
+            deepest = *value;
+        }
+    return found;
 }

@@ -1,7 +1,13 @@
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 
+#include <QApplication>
+#include <QMenu>
+
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
+#include "VexelCAD/tools/voxels/ExportToVolume.h"
+#include "VexelCAD/tools/voxels/xInterpolateWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeAddHandleWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
@@ -9,9 +15,13 @@
 #include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeLassoWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeOffsetByBrushWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeRemoveSmallComponentsWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 
 namespace {
 
@@ -34,6 +44,27 @@ void RegisterTypeTool() {
     });
 }
 
+/// A tool for one volume, or else for the first that is selected.
+template <class Tool>
+void RegisterVolumeTool() {
+    xInputMode::RegisterTool(Tool::Kind, [](const std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
+        xVolumeLabel* label = GetToolVolume(parameters);
+        const auto selected = GetSelectedVolumes();
+        if (!label && !selected.empty()) label = selected.front();
+        return label ? std::make_unique<Tool>(label) : nullptr;
+    });
+}
+
+void AddExport(QMenu& menu, const xVisualObject& object) {
+    if (!dynamic_cast<const xVolumeLabel*>(&object)) return;
+    QObject::connect(menu.addAction(QObject::tr("Export To Volume")), &QAction::triggered, qApp, [id = object.GetId()] {
+        std::vector<xVolumeLabel*> labels = GetSelectedVolumes();
+        xVolumeLabel* const own = GetVolumeLabelById(id);
+        if (own && !std::ranges::count(labels, own)) labels = {own};
+        ExportToVolume(labels, QApplication::activeWindow());
+    });
+}
+
 }  // namespace
 
 void RegisterVoxelTools() {
@@ -41,7 +72,11 @@ void RegisterVoxelTools() {
     const auto offer = [](TTool kind, const QString& title, const char* icon, bool forMeshes = true) {
         OfferEditTool({kind, title, icon, forMeshes, true});
     };
-    offer(xVolumeCutByAreaWidget::Kind, QObject::tr("Cut By Area"), "cutByArea", false);
+    offer(xInterpolateWidget::Kind, QObject::tr("Interpolate"), "ik_interpolate_128", false);
+    offer(xVolumeRemoveSmallComponentsWidget::Kind, QObject::tr("Remove Isolated Components"),
+          "ik_removeIsolatedComponents_128", false);
+    offer(xVolumeOffsetByBrushWidget::Kind, QObject::tr("Offset By Brush"), "ik_offsetByBrush_128", false);
+    offer(xVolumeCutByAreaWidget::Kind, QObject::tr("Cut By Area"), "ik_cutByArea_128", false);
     offer(xVolumeFillHoles2DWidget::Kind, QObject::tr("Fill Holes"), "ik_fillHoles_128", false);
     offer(xVolumeMorphologyOperationsWidget::Kind, QObject::tr("Morphology Operations"), "ik_boundaryExtension_128",
           false);
@@ -49,6 +84,8 @@ void RegisterVoxelTools() {
           false);
     offer(xVolumeImpressionWidget::CylinderKind, QObject::tr("Cylinder Extrusion"), "cylinder");
     offer(xVolumeImpressionWidget::SlotKind, QObject::tr("Slot Extrusion"), "ellipsoid");
+    offer(xVolumeAddHandleWidget::SquareKind, QObject::tr("Add square handle"), "ik_addHandle_128", false);
+    offer(xVolumeAddHandleWidget::RoundKind, QObject::tr("Add round handle"), "ik_addHandle_128", false);
     offer(xVolumeAddTextWidget::Kind, QObject::tr("Add Text"), "ik_addText_128");
     offer(xVolumeBarConstructionWidget::Kind, QObject::tr("Bar Construction"), "ik_customBar_128");
 
@@ -60,13 +97,20 @@ void RegisterVoxelTools() {
         xInputMode::RegisterTool(TTool(tool), [filter = filter](const std::unique_ptr<xObject>& parameters) {
             return std::make_unique<xVolumeBrushWidget>(filter, GetToolVolume(parameters));
         });
-    xInputMode::RegisterTool(xVolumeFillHoles2DWidget::Kind,
-                             [](const std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
-                                 const xVolumeLabel* label = GetToolVolume(parameters);
-                                 const auto selected = GetSelectedVolumes();
-                                 if (!label && !selected.empty()) label = selected.front();
-                                 return label ? std::make_unique<xVolumeFillHoles2DWidget>(label) : nullptr;
-                             });
+    xInputMode::RegisterTool(xVolumeLassoWidget::Kind, [](const std::unique_ptr<xObject>& parameters) {
+        return std::make_unique<xVolumeLassoWidget>(GetToolVolume(parameters));
+    });
+    for (const auto& [tool, model] :
+         {std::pair(xVolumeAddHandleWidget::SquareKind, xVolumeAddHandleWidget::Model::Square),
+          {xVolumeAddHandleWidget::RoundKind, xVolumeAddHandleWidget::Model::Round}})
+        xInputMode::RegisterTool(tool, [model = model](const std::unique_ptr<xObject>&) {
+            return std::make_unique<xVolumeAddHandleWidget>(model);
+        });
+    xInputMode::RegisterTool(xInterpolateWidget::Kind,
+                             [](const std::unique_ptr<xObject>&) { return std::make_unique<xInterpolateWidget>(); });
+    RegisterVolumeTool<xVolumeFillHoles2DWidget>();
+    RegisterVolumeTool<xVolumeRemoveSmallComponentsWidget>();
+    RegisterVolumeTool<xVolumeOffsetByBrushWidget>();
     xInputMode::RegisterTool(xVolumeCutByAreaWidget::Kind, [](const std::unique_ptr<xObject>& parameters) {
         return std::make_unique<xVolumeCutByAreaWidget>(parameters && parameters->GetProperty("SaveCutPart").toBool());
     });
@@ -83,4 +127,5 @@ void RegisterVoxelTools() {
         xInputMode::RegisterTool(
             slot ? xVolumeImpressionWidget::SlotKind : xVolumeImpressionWidget::CylinderKind,
             [slot](const std::unique_ptr<xObject>&) { return std::make_unique<xVolumeImpressionWidget>(slot); });
+    OfferObjectEntries(AddExport);
 }

@@ -167,27 +167,8 @@ void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
         xError::ShowError(QObject::tr("To use this tool, please select an object first."), QObject::tr("Warning"));
         return;
     }
-    std::vector<LabelVoxels> joined;
-    const Status done = RunWithProgress(QObject::tr("Merging Bars With Volume"), [&](Job& job) -> Status {
-        for (const xVolumeLabel* const label : labels) {
-            std::vector<xPolyDataPtr> meshes;
-            std::vector<xPolyData*> all;
-            for (const xMeshLabel* const bar : bars) {
-                bar->GetTransformedMesh(meshes.emplace_back(MakePolyData()).get());
-                meshes.back()->TransformPoints(label->GetInverseTransform(), false);
-                all.push_back(meshes.back().get());
-            }
-            auto voxels = AddMeshes(*label, all, job);
-            if (!voxels) return tl::unexpected(voxels.error());
-            joined.push_back(std::move(*voxels));
-        }
-        return {};
-    });
-    if (!Succeeded(done, QObject::tr("Custom Bar Error"))) return;
-    const auto& history = xDocument::GetUndoManager();
-    const xUndoStep step(history.get(), QObject::tr("Merge Bars To Volume"));
-    for (std::size_t i = 0; i < labels.size(); ++i)
-        history->Add(labels[i], std::make_unique<xVolumeLabelModifyUndo>(labels[i], joined[i].volume, joined[i].mask));
+    const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Merge Bars To Volume"));
+    if (!MergeIntoVolumes(labels, bars, QObject::tr("Merging Bars With Volume"))) return;
     m_document->DeleteVisualObjects({bars.begin(), bars.end()}, true);
 }
 

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
+#include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/PickSurface.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
@@ -149,27 +150,14 @@ void xVolumeBrushWidget::WriteSettings() const {
 }
 
 std::vector<xVolumeLabel*> xVolumeBrushWidget::GetTargets() const {
-    if (m_stroke) return {m_stroke->label};
-    std::vector<xVolumeLabel*> targets = GetVolumeLabels();
-    std::erase_if(targets, [this](const xVolumeLabel* label) {
-        return label->GetLocked() || !label->GetVisibility() ||
-               (m_fixed >= 0 ? label->GetId() != m_fixed : !m_document->GetSelection().Contains(label));
-    });
-    return targets;
+    return m_stroke ? std::vector{m_stroke->label} : GetVolumesToDraw(m_fixed);
 }
 
 xVolumeBrushWidget::Target xVolumeBrushWidget::Pick(int x, int y, xViewWidget* view) const {
     Target found;
     if (const auto* const slice = dynamic_cast<x2DViewWidget*>(view)) {
         const vec3d place = slice->PickedWorldPoint(x, y);
-        // Of several the one that the place is deepest in, or nearest to.
-        double deepest = 0;
-        for (xVolumeLabel* const label : GetTargets())
-            if (const auto value = label->GetValue(place); value && (!found.label || *value > deepest)) {
-                found = {label, place};
-                deepest = *value;
-            }
-        return found;
+        return {FindVolumeAt(GetTargets(), place), place};
     }
     const vec3d direction = Ray(view);
     const vec3d start = view->DisplayToWorld(x, y) - direction * (2 * view->GetCamera()->GetDistance());

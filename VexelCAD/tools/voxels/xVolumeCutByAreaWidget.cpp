@@ -1,87 +1,36 @@
 #include "VexelCAD/tools/voxels/xVolumeCutByAreaWidget.h"
 
-#include <vtkLinearTransform.h>
-#include <vtkMatrix4x4.h>
-#include <vtkPoints.h>
-
-#include <algorithm>
-#include <limits>
-
 #include "VexelCAD/document/observers/xUndoManager.h"
-#include "VexelCAD/library/cut/BiLinear2DInterpolation.h"
-#include "VexelCAD/library/cut/xPolygonOnPlaneFunction.h"
-#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
-#include "foundation/jobs/RunWithProgress.h"
+#include "VexelCAD/tools/voxels/PolygonPrism.h"
 
 using ml::vec3d;
 
 namespace {
 
-/// How a volume's values follow from the distance to the polygon.
-struct Field {
-    vtkNew<vtkMatrix4x4> toPlane;  ///< from the volume
-    vtkImageData* distances;       ///< below zero within the polygon
-    const float* samples;
-    int size[3];
-    long long steps[3];
-    double side;    ///< 1 removes what is within, -1 the rest
-    double offset;  ///< mm by which that is larger
-    double slope;   ///< of the values, for a millimetre into the body
-
-    Field(const xVolumeLabel& label, xPolygonOnPlaneFunction& area, double removed, double grown)
-        : distances(area.GetPolygonSDF()),
-          samples(static_cast<const float*>(distances->GetScalarPointer())),
-          side(removed),
-          offset(grown),
-          slope(label.GetValuesPerMm() * (label.GetFlipIntensities() ? -1 : 1)) {
-        distances->GetDimensions(size);
-        std::copy_n(distances->GetIncrements(), 3, steps);
-        vtkMatrix4x4::Multiply4x4(vtkLinearTransform::SafeDownCast(area.GetTransform())->GetMatrix(),
-                                  label.GetTransform()->GetMatrix(), toPlane);
-    }
-    double At(const vec3d& place) const {
-        const double from[4] = {place.x, place.y, place.z, 1};
-        double to[4];
-        toPlane->MultiplyPoint(from, to);
-        const float at[] = {static_cast<float>(to[0]), static_cast<float>(to[1])};
-        const float s = xMathLibrary::BiLinear2DInterpolation(at, samples, distances->GetOrigin(),
-                                                              distances->GetSpacing(), size, steps);
-        return (s * side - offset) * slope;
-    }
-};
-
-template <class T>
-void Lower(T* voxels, vtkImageData& volume, const Field& field, Job& job) {
-    int size[3];
-    volume.GetDimensions(size);
-    const vec3d origin(volume.GetOrigin()), spacing(volume.GetSpacing());
-    ml::alg::parallel_for(size[2], [&](long z) {
-        if (job.IsCancelled()) return;
-        T* voxel = voxels + z * size[0] * size[1];
-        for (int y = 0; y < size[1]; ++y)
-            for (int x = 0; x < size[0]; ++x, ++voxel) {
-                if (field.slope > 0 ? !(*voxel > 0) : !(*voxel < 0)) continue;  // nothing is there
-                const vec3d place(origin.x + x * spacing.x, origin.y + y * spacing.y,
-                                  origin.z + static_cast<double>(z) * spacing.z);
-                const double value = std::clamp(field.At(place), static_cast<double>(std::numeric_limits<T>::lowest()),
-                                                static_cast<double>(std::numeric_limits<T>::max()));
-                const T cut = static_cast<T>(value);
-                *voxel = field.slope > 0 ? std::min(*voxel, cut) : std::max(*voxel, cut);
-            }
-    });
-}
-
-Status CutVolume(vtkImageData& volume, const Field& field, Job& job) {
-    switch (volume.GetScalarType()) {
-        vtkTemplateMacro(Lower(static_cast<VTK_TT*>(volume.GetScalarPointer()), volume, field, job));
-    }
-    volume.Modified();
+Status CutVolume(vtkImageData& volume, const xVolumeLabel& label, const PolygonPrism& prism, PolygonPrism::Edit edit,
+                 double offset, Job& job) {
+    const int* const size = volume.GetDimensions();
+    prism.Apply(edit, label, volume, {0, size[0] - 1, 0, size[1] - 1, 0, size[2] - 1}, offset, job);
     if (job.IsCancelled()) return Cancelled();
     double range[2];
     volume.GetScalarRange(range);
-    if (field.slope > 0 ? range[1] > 0 : range[0] < 0) return {};
+    if (label.GetFlipIntensities() ? range[0] < 0 : range[1] > 0) return {};
     return Fail(Failure::Kind::NoResult, QObject::tr("Nothing of the object would be left.").toStdString());
+}
+
+/// Ends the prism so far below the highest place that it meets of the body.
+void LimitDepth(PolygonPrism& prism, const xVolumeLabel& label, double depth) {
+    constexpr double Endless = std::numeric_limits<double>::infinity();
+    double top = -Endless;
+    prism.SetHeights(-Endless, Endless);
+    for (const ml::vec3f& own : label.GetMesh()->Points()) {
+        vec3d p(own);
+        label.GetTransform()->TransformPoint(p.data(), p.data());
+        if (prism.GetDistance(p) < 0) top = std::max(top, prism.GetHeight(p));
+    }
+    prism.SetHeights(top - depth, Endless);
 }
 
 }  // namespace
@@ -89,8 +38,8 @@ Status CutVolume(vtkImageData& volume, const Field& field, Job& job) {
 xVolumeCutByAreaWidget::xVolumeCutByAreaWidget(bool keepPart) {
     m_parts.Add(m_polygon);
     m_params.SetRoundnessVisible(false);
-    m_params.SetDepthVisible(false);
-    m_params.SetMaterialCutOutVisible(false);
+    m_params.SetDepthEnable(m_params.MaterialCutOut.Value);
+    m_params.MaterialCutOut.ChangedCallback = [this](bool now, bool) { m_params.SetDepthEnable(now); };
     m_params.SetSaveCutPartVisible(keepPart);
     m_params.SetCutEnable(false);
     m_params.Invert.ChangedCallback = [this](bool now, bool) { m_polygon.SetInverted(now); };
@@ -108,29 +57,24 @@ void xVolumeCutByAreaWidget::Cut() {
         diagonal = std::max(diagonal, length(vec3d(label->GetVolume()->GetSpacing())));
         finest = std::min(finest, label->GetMinSpacing());
     }
-    vtkNew<vtkPoints> corners;
-    for (const vec3d& p : m_polygon.GetPoints()) corners->InsertNextPoint(p.data());
-    vec3d origin = m_polygon.GetPlaneOrigin(), normal = m_polygon.GetPlaneNormal();
-    vtkNew<xPolygonOnPlaneFunction> area;
-    area->SetPolygon(corners, origin.data(), normal.data(), false, 0.);
-    area->GeneratePolygonSDF(2 * diagonal + m_params.Offset.Max, finest);
-
-    const bool savePart = m_params.SaveCutPart.Visible && m_params.SaveCutPart.Value;
-    const double side = m_params.Invert.Value ? -1 : 1, offset = m_params.Offset.Value * (savePart ? 0.5 : 1);
+    PolygonPrism prism(m_polygon.GetPoints(), m_polygon.GetPlaneOrigin(), m_polygon.GetPlaneNormal(),
+                       2 * diagonal + m_params.Offset.Max, finest);
+    using enum PolygonPrism::Edit;
+    const bool savePart = m_params.SaveCutPart.Visible && m_params.SaveCutPart.Value, invert = m_params.Invert.Value;
+    const double offset = m_params.Offset.Value * (savePart ? 0.5 : 1);
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
     for (xVolumeLabel* const label : labels) {
         const auto whole = savePart ? std::make_shared<xVolumeLabel>(label, -1) : nullptr;
-        const Field field(*label, *area, side, offset);
-        if (!ApplyToVolumes({label}, GetLabel(),
-                            [&](vtkImageData& volume, Job& job) { return CutVolume(volume, field, job); }))
+        if (m_params.MaterialCutOut.Value) LimitDepth(prism, *label, m_params.Depth.Value);
+        if (!ApplyToVolumes({label}, GetLabel(), [&](vtkImageData& volume, Job& job) {
+                return CutVolume(volume, *label, prism, invert ? Keep : Remove, offset, job);
+            }))
             return;
         if (!whole) continue;
-        const Field rest(*label, *area, -side, offset);
-        if (!CutVolume(*whole->GetVolume(), rest, Job::Silent())) continue;  // the polygon misses it
+        if (!CutVolume(*whole->GetVolume(), *label, prism, invert ? Remove : Keep, offset, Job::Silent()))
+            continue;  // the polygon misses it
         whole->SetId(m_document->GetFirstAvailableObjectId());
-        const QString& text = label->GetRawDisplayText();
-        text.isEmpty() ? whole->SetName(label->GetName() + " " + QObject::tr("Cut"))
-                       : whole->SetDisplayText(text + " " + QObject::tr("Cut"));
+        NameAfter(*whole, *label, " " + QObject::tr("Cut"));
         whole->Reconstruct();
         m_document->AddVisualObject(whole, true);
     }

@@ -17,6 +17,9 @@ xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_sh
     SetHint(QObject::tr("Click where the opening goes. Shift and the wheel change its size."));
     m_preview.SetVisibility(false);
     m_params.SetImpressionAngleVisible(slot);
+    m_remembered.Keep(m_params.ImpressionSize, "Size");
+    m_remembered.Keep(m_params.ImpressionDepth, "Depth");
+    m_remembered.Keep(m_params.ImpressionAngle, "Angle");
     for (params::Number<float>* const value :
          {&m_params.ImpressionSize, &m_params.ImpressionDepth, &m_params.ImpressionAngle})
         value->ChangedCallback = [this](float, float) { UpdatePreview(); };

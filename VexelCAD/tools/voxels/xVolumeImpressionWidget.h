@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
+#include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -39,6 +40,7 @@ private:
 
     const bool m_slot;
     xVolumeImpressionParams m_params;
+    Remembered m_remembered{"Impression", true};
     const xPolyDataPtr m_shape;
     ToolActors m_preview;
     vtkNew<vtkTransform> m_place, m_stretched;

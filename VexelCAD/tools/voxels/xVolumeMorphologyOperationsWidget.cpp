@@ -1,14 +1,14 @@
 #include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
 
-#include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/AllocateVolume.h"
-#include "VexelCAD/library/volume/ArrayKernels.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
-#include "VexelCAD/library/volume/xUtil.h"
+#include "VexelCAD/library/volume/VolumeExtremes.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 
 xVolumeMorphologyOperationsWidget::xVolumeMorphologyOperationsWidget(std::optional<TCADObjectType> type)
@@ -28,32 +28,36 @@ void xVolumeMorphologyOperationsWidget::ShowRadius() {
     m_params.SetDistanceVisible(!m_params.RadiusSwitch.Value);
 }
 
-Status xVolumeMorphologyOperationsWidget::Grow(vtkImageData& volume, double distance, Job& job) {
+/// Moves the surface by distances from it, which are the values of such volumes.
+static Status MoveSurface(vtkImageData& volume, double distance, Job& job) {
     const xPolyDataPtr surface = MakePolyData();
     xVolumeLibrary::MeshReconstruct(&volume, 0, surface.get(), xVolumeLibrary::Inside::Above);
+    if (!surface->HasPolys()) return {};
     vtkNew<vtkImageData> distances;
     xVolumeLibrary::AllocateImageData(&volume, distances, VTK_FLOAT, 1);
     const auto offset = static_cast<float>(distance);
-    if (surface->HasPolys())
-        if (const auto made =
-                xVolumeLibrary::MeshVolumeOffset(distances, nullptr, surface.get(), offset, true, {}, job);
-            !made)
-            return tl::unexpected(made.error());
+    const auto made = xVolumeLibrary::MeshVolumeOffset(distances, nullptr, surface.get(), offset, true, {}, job);
+    if (!made) return tl::unexpected(made.error());
     const auto* const from = static_cast<const float*>(distances->GetScalarPointer());
-    // Thresholded volumes hold what the scanner measured.
-    const float valuesPerMm = volume.GetScalarType() == VTK_FLOAT ? 1 : 500;
-    bool any = false;
-    xUtil::ExecuteOnCastScalarPointer(
-        [&]<class T>(T* voxels) {
-            const long count = static_cast<long>(volume.GetNumberOfPoints());
-            if (surface->HasPolys())
-                ml::alg::parallel_for(
-                    count, [&](long i) { voxels[i] = xArrayLibrary::Saturate<T>(valuesPerMm * (offset - from[i])); });
-            any = std::any_of(voxels, voxels + count, [](T value) { return value > 0; });
-        },
-        &volume);
-    if (!any) return Fail(Failure::Kind::NoResult, QObject::tr("Nothing of the object would be left.").toStdString());
+    auto* const voxels = static_cast<float*>(volume.GetScalarPointer());
+    ml::alg::parallel_for(static_cast<long>(volume.GetNumberOfPoints()), [&](long i) { voxels[i] = offset - from[i]; });
+    return {};
+}
+
+Status xVolumeMorphologyOperationsWidget::Grow(vtkImageData& volume, double distance, Job& job) {
+    if (volume.GetScalarType() == VTK_FLOAT) {
+        if (const Status moved = MoveSurface(volume, distance, job); !moved) return moved;
+    } else {
+        // Thresholded volumes hold what the scanner measured, and keep it.
+        std::array<int, 3> radius;
+        for (int axis = 0; axis < 3; ++axis)
+            radius[axis] = static_cast<int>(std::ceil(std::abs(distance) / volume.GetSpacing()[axis] - 1e-6));
+        xVolumeLibrary::SpreadExtremes(&volume, radius, distance > 0, job);
+        if (job.IsCancelled()) return Cancelled();
+    }
     volume.Modified();
+    if (!(volume.GetScalarRange()[1] > 0))
+        return Fail(Failure::Kind::NoResult, QObject::tr("Nothing of the object would be left.").toStdString());
     xVolumeLibrary::CloseUndercutVolume(&volume, volume.GetScalarRange()[0], true, true);
     volume.Modified();
     return {};

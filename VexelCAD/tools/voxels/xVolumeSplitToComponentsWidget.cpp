@@ -5,6 +5,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/xError.h"
@@ -176,9 +177,7 @@ void xVolumeSplitToComponentsWidget::Split() {
     part->SetObjectEditingFlags(label->GetObjectEditingFlags());
     part->SetParentIds(label->GetParentIds());
     part->AppendParentId(label->GetId());
-    const QString& text = label->GetRawDisplayText();
-    text.isEmpty() ? part->SetName(label->GetName() + " " + QObject::tr("Split"))
-                   : part->SetDisplayText(text + " " + QObject::tr("Split"));
+    NameAfter(*part, *label, " " + QObject::tr("Split"));
     // Pieces that are split off one after the other are easy to tell apart.
     const double place = (m_selected + 1.) / (static_cast<double>(m_pieces.size()) + 1);
     part->SetColor(xColor(xColorLUT().GetColor(place).data(), 1), false);

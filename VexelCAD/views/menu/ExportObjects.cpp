@@ -68,18 +68,6 @@ Status Write(const Output& output, const Form& form, Place place) {
         [&](const xPolyDataPtr& mesh) { return form.write(output.path, mesh.get(), written.GetTextureImage()); });
 }
 
-/// The file dialog knows neither the names of several objects nor the files of textures.
-bool MayReplace(const std::vector<Output>& outputs, QWidget* parent) {
-    QStringList there;
-    for (const Output& output : outputs)
-        for (const QString& file : xFileUtils::FilesWritten(output.path, output.Written().GetTextureImage()))
-            if (QFileInfo::exists(file)) there << QFileInfo(file).fileName();
-    if (there.isEmpty()) return true;
-    xError::QtShowErrorConfig question(QObject::tr("Overwrite"), true, parent, true, true);
-    question.cautious = true;
-    return xError::ShowError(QObject::tr("Overwrite existing files?") + '\n' + there.join(", "), question) == 0;
-}
-
 }  // namespace
 
 bool ExportObjects::IsPossible(const xVisualObject& object) {
@@ -106,6 +94,22 @@ QStringList ExportObjects::FilesOfMany(const QString& chosen, const QString& suf
     return files;
 }
 
+QString ExportObjects::Propose(const xVisualObject& object, const QString& suffix) {
+    const QString folder =
+        ReadStringSetting("ExportToFile", "Path", QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
+    return QDir(folder).filePath(Initials(object) + "_" + InFileName(object.GetName()) + suffix);
+}
+
+bool ExportObjects::MayReplace(const QStringList& files, QWidget* parent) {
+    QStringList there;
+    for (const QString& file : files)
+        if (QFileInfo::exists(file)) there << QFileInfo(file).fileName();
+    if (there.isEmpty()) return true;
+    xError::QtShowErrorConfig question(QObject::tr("Overwrite"), true, parent, true, true);
+    question.cautious = true;
+    return xError::ShowError(QObject::tr("Overwrite existing files?") + '\n' + there.join(", "), question) == 0;
+}
+
 void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format format, QWidget* parent) {
     if (objects.empty()) return;
     const Form& form = FormOf(format);
@@ -114,12 +118,8 @@ void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format forma
         xError::ShowError(QObject::tr("Do you want to keep original data position?"),
                           QString("%1 ").arg(form.name) + QObject::tr("Export"), true, parent, true) == 0)
         place = Place::Export;
-    const xVisualObject& first = *objects.front();
-    const QString folder =
-        ReadStringSetting("ExportToFile", "Path", QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
     QString path = QFileDialog::getSaveFileName(
-        parent, QObject::tr("Select File"),
-        QDir(folder).filePath(Initials(first) + "_" + InFileName(first.GetName()) + form.suffix),
+        parent, QObject::tr("Select File"), Propose(*objects.front(), form.suffix),
         QString("%1 ").arg(form.name) + QObject::tr("File") + QString(" (*%1)").arg(form.suffix), nullptr,
         QFileDialog::DontConfirmOverwrite);
     if (path.isEmpty()) return;
@@ -131,7 +131,11 @@ void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format forma
     for (xVisualObject* const object : objects)
         outputs.push_back(
             {object, xDocument::GetInstance()->GetExportToFileObject(object), files[static_cast<int>(outputs.size())]});
-    if (!MayReplace(outputs, parent)) return;
+    // The names of several objects, and the files of textures.
+    QStringList written;
+    for (const Output& output : outputs)
+        written << xFileUtils::FilesWritten(output.path, output.Written().GetTextureImage());
+    if (!MayReplace(written, parent)) return;
 
     QStringList problems;
     const Status done = RunWithProgress(QObject::tr("Export To File"), [&](Job& job) -> Status {

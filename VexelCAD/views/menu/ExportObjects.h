@@ -21,5 +21,9 @@ void Run(const std::vector<xVisualObject*>& objects, Format format, QWidget* par
 /// The files of several objects: the chosen name, the initials of the object's kind, its own name, and a number when
 /// others have that too. All differ, also where case doesn't count.
 QStringList FilesOfMany(const QString& chosen, const QString& suffix, const std::vector<xVisualObject*>& objects);
+/// The file that a dialog proposes for an object.
+QString Propose(const xVisualObject& object, const QString& suffix);
+/// Asks when some of the files are there already, which the dialog couldn't know.
+bool MayReplace(const QStringList& files, QWidget* parent);
 
 }  // namespace ExportObjects

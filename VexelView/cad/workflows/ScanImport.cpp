@@ -8,7 +8,9 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/ImportVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/volumes/VolumeFile.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelView/scans/ScanNames.h"
 #include "VexelView/scans/SideFiles.h"
@@ -33,7 +35,7 @@ std::shared_ptr<xMeshLabel> ScanImport::Object(const xFileUtils::ImportedMesh& r
     return object;
 }
 
-void ScanImport::Add(xDocument& document, const std::vector<std::shared_ptr<xMeshLabel>>& objects,
+void ScanImport::Add(xDocument& document, const std::vector<std::shared_ptr<xVisualObject>>& objects,
                      const QString& step) {
     if (objects.empty()) return;
     const bool first = document.GetVisualObjects().empty();
@@ -63,9 +65,23 @@ static vtkSmartPointer<vtkTransform> PlaceLike(const xVisualObject& other, vtkTr
 void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chosen) {
     const auto& [files, type, sameAs, again] = chosen;
     std::vector<xFileUtils::ImportedMesh> read;
-    QStringList problems, moved;
+    std::vector<std::shared_ptr<xVisualObject>> objects;
+    QStringList meshes, problems, moved;
     const Status done = RunWithProgress(QObject::tr("Import Object"), [&](Job& job) -> Status {
         for (const QString& file : files) {
+            if (xFileUtils::VolumeFile::IsOne(file)) {
+                auto body = ImportVolumeLabelFromFile(file, type.value_or(TCADObjectType::Generic), job);
+                if (!body && job.IsCancelled()) return Cancelled();
+                if (!body) {
+                    problems << QString::fromStdString(body.error().text);
+                    continue;
+                }
+                (*body)->SetDisplayText(QFileInfo(file).baseName());
+                if (sameAs) (*body)->SetTransform(PlaceLike(*sameAs, nullptr));
+                objects.push_back(std::move(*body));
+                continue;
+            }
+            meshes << file;
             // The seams of a texture stay open where it is shown as it is.
             auto one =
                 xFileUtils::ImportMeshFiles({file}, {.weld = !(type && ImportedObject::KeepsTexture(*type))}, job);
@@ -81,11 +97,9 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chos
         return {};
     });
     if (!Succeeded(done, QObject::tr("Error"))) return;
-    std::vector<std::shared_ptr<xMeshLabel>> objects;
     for (std::size_t i = 0; i < read.size(); ++i)
-        if (read[i].content.mesh)
-            objects.push_back(Object(read[i], type ? *type : TypeOf(*read[i].content.mesh, files[static_cast<int>(i)]),
-                                     files[static_cast<int>(i)]));
+        if (const QString& file = meshes[static_cast<int>(i)]; read[i].content.mesh)
+            objects.push_back(Object(read[i], type ? *type : TypeOf(*read[i].content.mesh, file), file));
     Add(document, objects, QObject::tr("Import Object"));
     if (!moved.isEmpty()) form.ShowInfo(List(moved));
     if (!problems.isEmpty()) xError::ShowError(List(problems), QObject::tr("Error"));

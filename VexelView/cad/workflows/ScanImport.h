@@ -39,7 +39,7 @@ constexpr TCADObjectType Offered[]{LowerJaw,
 TCADObjectType TypeOf(xPolyData& mesh, const QString& file = {});
 std::shared_ptr<xMeshLabel> Object(const xFileUtils::ImportedMesh& read, TCADObjectType type, const QString& path);
 /// As one step of undo.
-void Add(xDocument& document, const std::vector<std::shared_ptr<xMeshLabel>>& objects, const QString& step);
+void Add(xDocument& document, const std::vector<std::shared_ptr<xVisualObject>>& objects, const QString& step);
 
 /// What the user took from his folders.
 struct Choice {
@@ -48,7 +48,8 @@ struct Choice {
     const xVisualObject* sameAs = nullptr;    ///< they lie as this one does
     bool again = false;                       ///< he wants to take more
 };
-/// Of any kind that the program reads. Tells what couldn't be read.
+/// Surfaces of any kind that the program reads, and bodies that were marked in volume files. Tells what couldn't be
+/// read.
 void Import(TMainForm& form, xDocument& document, const Choice& chosen);
 
 /// Long lists don't fit on the screen.

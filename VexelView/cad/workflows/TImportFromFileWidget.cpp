@@ -12,6 +12,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
+#include "VexelCAD/io/volumes/VolumeFile.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/recorder/QEventLoggerFileDialog.h"
 #include "foundation/settings/xIni.h"
@@ -85,8 +86,9 @@ void TImportFromFileWidget::AddOptions(const xDocument& document, QBoxLayout& co
 }
 
 void TImportFromFileWidget::AddBrowser(QBoxLayout& column) {
-    m_browser = new QFileDialog(this, tr("Open Mesh"), ReadStringSetting("ImportFromFile", "Path", QDir::homePath()),
-                                xFileUtils::MeshFileFilter(tr("Mesh Files")));
+    m_browser = new QFileDialog(
+        this, tr("Open Mesh"), ReadStringSetting("ImportFromFile", "Path", QDir::homePath()),
+        xFileUtils::MeshFileFilter(tr("Mesh Files")) + ";;" + xFileUtils::VolumeFile::Filter(tr("Volume Files")));
     m_browser->setOption(QFileDialog::DontUseNativeDialog);
     m_browser->setWindowFlags(Qt::Widget);
     m_browser->setFileMode(QFileDialog::ExistingFiles);

@@ -13,6 +13,7 @@
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/choose/TSelectObjectToEditWidget.h"
@@ -173,7 +174,7 @@ void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::P
         read.transform->Translate(move.data());
         objects.push_back(ImportedObject::Make(read, type, file));
     }
-    ScanImport::Add(m_document, objects, tr("Import Picture"));
+    ScanImport::Add(m_document, {objects.begin(), objects.end()}, tr("Import Picture"));
     // From its edge a picture can't be seen.
     xScene* const scene = xDocumentContext::Get().scene;
     if (xView* const view = scene ? scene->GetView(TViewMode::View3D) : nullptr; view && !objects.empty())
@@ -184,7 +185,7 @@ void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::P
 void TProjectSetupWizard::ImportFromPlan() {
     if (planmesh::All(m_form).empty())
         return (void)xError::ShowError(tr("The plan has no surfaces."), tr("3D Objects"));
-    std::vector<std::shared_ptr<xMeshLabel>> objects;
+    std::vector<std::shared_ptr<xVisualObject>> objects;
     for (const auto& [object, type] : TImportFromPlannerUpdatedWidget(m_form).showDialog())
         if (xPolyDataPtr mesh = planmesh::InPatient(*object, *m_form.Volume()))
             objects.push_back(
@@ -197,8 +198,9 @@ void TProjectSetupWizard::ImportFromPlan() {
 bool TProjectSetupWizard::Need(std::size_t count, const QString& what) {
     const auto has = [&] {
         const std::vector<xVisualObject*> all = m_document.GetUnarrangedVisualObjects();
-        return static_cast<std::size_t>(std::ranges::count_if(all, [](const xVisualObject* object) {
-                   return !IsPicture(object->GetType()) && dynamic_cast<const xMeshLabel*>(object);
+        return static_cast<std::size_t>(std::ranges::count_if(all, [count](const xVisualObject* object) {
+                   const bool alone = count == 1 && dynamic_cast<const xVolumeLabel*>(object);
+                   return !IsPicture(object->GetType()) && (alone || dynamic_cast<const xMeshLabel*>(object));
                })) >= count;
     };
     if (has()) return true;
@@ -232,18 +234,20 @@ bool TProjectSetupWizard::CloseTask() {
 
 void TProjectSetupWizard::EditObject() {
     if (!Need(1, tr("An object has to be imported first."))) return;
-    const auto chosen = TSelectObjectToEditWidget({}, &m_form).showDialog();
-    const auto* const source = dynamic_cast<const xMeshLabel*>(chosen.object);
-    if (!source) return;
-    int id = source->GetId();
-    if (chosen.reconstruction) {  // a workflow makes its own anew; the user's changes go into a copy
+    const auto all = [](const xVisualObject&) { return true; };
+    const auto chosen =
+        TSelectObjectToEditWidget({TSelectObjectToEditWidget::tr("Select Object To Edit"), all}, &m_form).showDialog();
+    if (!chosen.object) return;
+    int id = chosen.object->GetId();
+    if (const auto* const source = dynamic_cast<const xMeshLabel*>(chosen.object); source && chosen.reconstruction) {
+        // A workflow makes its own anew; the user's changes go into a copy.
         const auto copy = std::make_shared<xMeshLabel>(source, m_document.GetFirstAvailableObjectId());
         m_document.AddVisualObject(copy, true);
         id = copy->GetId();
     }
     auto* const task = new QWidget;
     QVBoxLayout* const column = page::Column(task, tr("Edit Object"));
-    page::Text(column, "lblObject", source->GetDisplayText());
+    page::Text(column, "lblObject", chosen.object->GetDisplayText());
     column->addWidget(MakeEditPanel(*m_document.GetVisualObjectById(id), task), 1);
     ShowTask(task);
 }

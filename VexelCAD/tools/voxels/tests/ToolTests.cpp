@@ -1,12 +1,22 @@
 #include <vtkTransform.h>
 
+#include <QTemporaryDir>
+
+#include "VexelCAD/document/volumes/ImportVolumeLabel.h"
+#include "VexelCAD/io/volumes/VolumeWriters.h"
 #include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
+#include "VexelCAD/tools/voxels/ExportToVolume.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
+#include "VexelCAD/tools/voxels/xInterpolateWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeAddHandleWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeCutByAreaWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeFillHoles2DWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeLassoWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeMorphologyOperationsWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSmoothWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeSplitToComponentsWidget.h"
@@ -234,10 +244,143 @@ TEST_F(VoxelTools, LayABarAndJoinItWithAVolume) {
     EXPECT_EQ(document.GetVisualObjects().size(), 2u);
 }
 
+TEST_F(VoxelTools, RemoveLoosePieces) {
+    const double whole = Volume();
+    for (double y = -radius; y <= radius; ++y)
+        for (double z = -radius; z <= radius; ++z)
+            label->LocalFilter({.filter = TVolumeBrushFilter::Erase, .centre = {5, y, z}, .radius = 1});
+    label->Reconstruct();
+    Start(317);
+    kit::Settle();
+    kit::Save(window, "loose-pieces");
+    GetParams<xRemoveSmallComponentsParams>().InvokeApply();
+    kit::Settle();
+    // The cap beyond the cut is gone, and one cut off at x = 4 remains.
+    const double cap = M_PI * 16 * (3 * radius - 4) / 3;
+    EXPECT_NEAR(Volume(), whole - cap, whole / 100);
+}
+
+TEST_F(VoxelTools, DrawInSlicesAndFillThoseBetween) {
+    const std::string before = Voxels(*label);
+    const double whole = Volume();
+    Start(183);
+    EXPECT_FALSE(GetParams<xVolumeLassoParams>().Remove.State);
+    const auto draw = [&] {
+        xViewWidget* const view = views->GetViewWidget(TViewMode::Axial);
+        const double scale = view->height() / 2. / view->GetCamera()->GetParallelScale();
+        for (int i = 0; i <= 40; ++i) {
+            const QPoint at = view->rect().center() + QPoint(std::lround((8 + 2 * std::cos(i * M_PI / 20)) * scale),
+                                                             std::lround(2 * std::sin(i * M_PI / 20) * scale));
+            const auto type = i == 0   ? QEvent::MouseButtonPress
+                              : i < 40 ? QEvent::MouseMove
+                                       : QEvent::MouseButtonRelease;
+            QMouseEvent event(type, at, view->mapToGlobal(at), Qt::LeftButton, i < 40 ? Qt::LeftButton : Qt::NoButton,
+                              Qt::NoModifier);
+            QCoreApplication::sendEvent(view, &event);
+            if (i == 30) kit::Save(window, "lasso");
+        }
+        kit::Settle();
+    };
+    draw();
+    const double drawn = Volume();
+    EXPECT_GT(drawn, whole + 2);
+    GetParams<xVolumeLassoParams>().InvokeRemove();
+    draw();
+    EXPECT_LT(Volume(), whole);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_NEAR(Volume(), drawn, 1e-6);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(Voxels(*label) == before);
+    GetParams<xVolumeLassoParams>().InvokeAdd();
+
+    // Two discs, and the cone between them.
+    float* const voxels = static_cast<float*>(label->GetVolume()->GetScalarPointer());
+    std::fill_n(voxels, label->GetVolume()->GetNumberOfPoints(), -1.f);
+    for (const double z : {-3., 3.})
+        label->LocalFilter({.filter = TVolumeBrushFilter::Paint2D,
+                            .centre = {0, 0, z},
+                            .radius = 4 + z / 3,
+                            .direction = {0, 0, 1},
+                            .thickness = 0.3});
+    label->Reconstruct();
+    Start(141);
+    GetParams<xInterpolateWidgetParams>().InvokeApply();
+    kit::Settle();
+    kit::Save(window, "interpolated");
+    const double cone = M_PI * 6 / 3 * (5 * 5 + 5 * 3 + 3 * 3);
+    EXPECT_NEAR(Volume(), cone, cone * 0.08);
+}
+
+TEST_F(VoxelTools, PushPaintedAreasOutAndCarryHandles) {
+    const double whole = Volume();
+    Start(318);
+    auto& params = GetParams<xMeshCutByBrushParams>();
+    params.SetOffset(0.5f);
+    params.InvokeSelectAll();
+    params.InvokeCut();
+    kit::Settle();
+    const double thicker = 4 / 3. * M_PI * (std::pow(radius + 0.5, 3) - std::pow(radius, 3));
+    EXPECT_NEAR(Volume() - whole, thicker, thicker * 0.05);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    kit::Settle();
+    params.SetToolSize(5);
+    Stroke(TViewMode::View3D, {-1, 0}, {1, 0}, "offset-painted");
+    params.InvokeCut();
+    kit::Settle();
+    kit::Save(window, "offset-done");
+    EXPECT_GT(Volume(), whole + 8);
+    EXPECT_LT(Volume(), whole + thicker / 4);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+
+    Start(41);
+    kit::Settle();
+    Stroke(TViewMode::View3D, {0, 0}, {0, 0});
+    kit::Save(window, "handle");
+    ASSERT_TRUE(GetParams<xVolumeAddHandleParams>().AddHandle.Enable);
+    GetParams<xVolumeAddHandleParams>().InvokeAddHandle();
+    kit::Settle();
+    kit::Save(window, "handle-done");
+    EXPECT_EQ(xDocument::GetInputMode()->GetToolWidget(), nullptr);
+    // 12 x 4 mm, 8 high over the highest point of the ball.
+    EXPECT_GT(Volume(), whole + 12 * 4 * 8 - 5);
+    EXPECT_LT(Volume(), whole + 12 * 4 * 10.5);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_NEAR(Volume(), whole, 1e-6);
+}
+
+TEST_F(VoxelTools, GoToOtherProgramsAndComeBack) {
+    const QTemporaryDir folder;
+    vtkNew<vtkTransform> place;
+    place->Translate(2.1, -1.2, 1.1);
+    label->SetTransform(place);
+    ASSERT_TRUE(xFileUtils::NIFTIWrite(folder.path(), "ball", MakeMask(*label, ct.GetImage())));
+    const auto back = ImportVolumeLabelFromFile(folder.filePath("ball.nii.gz"), TCADObjectType::Generic);
+    ASSERT_TRUE(back) << back.error().text;
+    EXPECT_NEAR((*back)->GetMesh()->ComputeVolume(), Volume(), Volume() * 0.03);
+    ml::vec3d center;
+    (*back)->GetCenter(center.data(), false);
+    EXPECT_LT(distance(center, {2.1, -1.2, 1.1}), 0.3);
+}
+
+TEST_F(VoxelTools, KeepTheValuesOfThresholdedBodies) {
+    MakeBall(label->GetVolume(), radius, 0.5, VTK_SHORT);
+    auto* const voxels = static_cast<short*>(label->GetVolume()->GetScalarPointer());
+    const auto count = label->GetVolume()->GetNumberOfPoints();
+    for (vtkIdType i = 0; i < count; ++i) voxels[i] = voxels[i] > 0 ? 1234 : -700;
+    const auto inside = [&] { return std::count(voxels, voxels + count, 1234); };
+    const auto before = inside();
+    EXPECT_TRUE(xVolumeMorphologyOperationsWidget::Grow(*label->GetVolume(), 0.5, Job::Silent()));
+    EXPECT_GT(inside(), before * 1.1);
+    EXPECT_TRUE(xVolumeMorphologyOperationsWidget::Grow(*label->GetVolume(), -0.5, Job::Silent()));
+    EXPECT_EQ(inside() + std::count(voxels, voxels + count, -700), count);
+    EXPECT_NEAR(inside(), before, before / 100.);
+}
+
 TEST_F(VoxelTools, LeaveEverythingAsItWasWhenTheyOnlyLook) {
     const std::string before = Voxels(*label);
     const xColor color = label->GetColor();
-    for (const int tool : {27, 28, 29, 30, 32, 33, 34, 37, 38, 43, 88, 89, 106, 114, 115, 132, 185}) {
+    for (const int tool :
+         {27, 28, 29, 30, 32, 33, 34, 37, 38, 43, 88, 89, 106, 114, 115, 132, 141, 183, 185, 317, 318, 41}) {
         Start(tool);
         xDocument::GetDocumentState()->SceneRepaint();
         for (const TViewMode mode : {TViewMode::View3D, TViewMode::Axial}) {

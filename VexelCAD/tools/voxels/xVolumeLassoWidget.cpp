@@ -1,0 +1,163 @@
+#include "VexelCAD/tools/voxels/xVolumeLassoWidget.h"
+
+#include <vtkCellArray.h>
+#include <vtkProperty.h>
+
+#include "VexelCAD/document/drawing/LineMappers.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
+#include "VexelCAD/tools/voxels/ApplyToVolumes.h"
+#include "VexelCAD/tools/voxels/PolygonPrism.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+#include "foundation/settings/xIni.h"
+
+using ml::vec3d;
+
+namespace {
+
+const QString settings = "CONTOURING_DRAW", operation = "Operation";
+
+/// The voxels around places of the world, but for the volume's border, which closes the body.
+VoxelExtent ExtentAround(const xVolumeLabel& label, const std::vector<vec3d>& places, double around) {
+    vtkImageData* const volume = label.GetVolume();
+    VoxelExtent extent;
+    for (const vec3d& place : places) {
+        vec3d p;
+        label.GetInverseTransform()->TransformPoint(place.data(), p.data());
+        VoxelExtent own;
+        for (int axis = 0; axis < 3; ++axis) {
+            const double at = (p[axis] - volume->GetOrigin()[axis]) / volume->GetSpacing()[axis];
+            const double reach = around / volume->GetSpacing()[axis] + 2;
+            const double last = volume->GetDimensions()[axis] - 2;
+            own[2 * axis] = static_cast<int>(std::clamp(at - reach, 1., last));
+            own[2 * axis + 1] = static_cast<int>(std::clamp(at + reach, 1., last));
+        }
+        extent = extent.United(own);
+    }
+    return extent;
+}
+
+}  // namespace
+
+xVolumeLassoWidget::xVolumeLassoWidget(const xVolumeLabel* label)
+    : xWidget(false), m_fixed(label ? label->GetId() : -1), m_adds(ReadIntegerSetting(settings, operation, 0) == 0) {
+    const auto mapper = MakeLineMapper3D();
+    mapper->SetInputData(m_line);
+    mapper->ScalarVisibilityOff();
+    m_actor->SetMapper(mapper);
+    m_actor->PickableOff();
+    m_actor->GetProperty()->LightingOff();
+    m_params.Add.InvokeCallback = [this] { SetAdds(true); };
+    m_params.Remove.InvokeCallback = [this] { SetAdds(false); };
+    SetAdds(m_adds);
+    SetHint(QObject::tr("Draw around a place in a slice."));
+}
+
+xVolumeLassoWidget::~xVolumeLassoWidget() {
+    WriteIntegerSetting(settings, operation, m_adds ? 0 : 1);
+    if (m_view) m_view->RemoveActor(m_actor);
+}
+
+void xVolumeLassoWidget::SetAdds(bool adds) {
+    m_adds = adds;
+    m_params.SetAddState(adds);
+    m_params.SetRemoveState(!adds);
+    m_actor->GetProperty()->SetColor(adds ? 0 : 1, adds ? 1 : 0, 0);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xVolumeLassoWidget::SetOutline(std::vector<vec3d> outline) {
+    m_outline = std::move(outline);
+    vtkNew<vtkPoints> points;
+    vtkNew<vtkCellArray> lines;
+    m_line->Initialize();
+    if (m_outline.size() > 1 && m_view) {
+        // Before all that is drawn on the slice itself.
+        const vec3d front = vec3d(m_view->GetCamera()->GetDirectionOfProjection()) * -0.5;
+        lines->InsertNextCell(static_cast<int>(m_outline.size() + 1));
+        for (const vec3d& p : m_outline) lines->InsertCellPoint(points->InsertNextPoint((p + front).data()));
+        lines->InsertCellPoint(0);
+    }
+    m_line->SetPoints(points);
+    m_line->SetLines(lines);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool xVolumeLassoWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {
+    auto* const slice = dynamic_cast<x2DViewWidget*>(view);
+    if (!slice || !slice->ShowsWorld()) return false;
+    const vec3d place = slice->PickedWorldPoint(x, y);
+    const xVolumeLabel* const target = FindVolumeAt(GetVolumesToDraw(m_fixed), place);
+    if (!target) return false;
+    m_target = target->GetId();
+    if (m_view && m_view != slice) m_view->RemoveActor(m_actor);
+    m_view = slice;
+    m_actor->GetProperty()->SetLineWidth(static_cast<float>(2 * view->GetPixelRatio()));
+    view->AddActor(m_actor, TRenderingLayer::Overlay, TActorProperties::Unchanged, 1, true);
+    SetOutline({place});
+    return true;
+}
+
+bool xVolumeLassoWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    if (m_outline.empty()) return false;
+    if (view != m_view) return true;
+    const vec3d place = m_view->PickedWorldPoint(x, y);
+    if (distance(place, m_outline.back()) < 0.05) return true;
+    std::vector<vec3d> outline = std::move(m_outline);
+    outline.push_back(place);
+    SetOutline(std::move(outline));
+    return true;
+}
+
+bool xVolumeLassoWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (m_outline.empty()) return false;
+    Accept();
+    return true;
+}
+
+void xVolumeLassoWidget::Accept() {
+    const std::vector<vec3d> outline = m_outline;
+    SetOutline({});
+    xVolumeLabel* const label = GetVolumeLabelById(m_target);
+    if (!label || outline.size() < 3) return;
+    const vec3d normal = normalized(vec3d(m_view->GetPlane()->GetNormal()));
+    // The slices of the CT may be thicker than those of the volume.
+    const double half = std::max(m_view->GetSliceSpacing(), label->GetMinSpacing()) / 2 + label->GetMaxSpacing() / 4;
+    const double reach = half + 2 * label->GetMaxSpacing();
+    PolygonPrism prism(outline, outline.front(), normal, 2 * reach, label->GetMinSpacing());
+    prism.SetHeights(-half, half);
+    const VoxelExtent extent = ExtentAround(*label, outline, reach);
+    auto record = std::make_unique<xVolumeLabelPartModifyUndo>(label);
+    record->Keep(extent);
+    prism.Apply(m_adds ? PolygonPrism::Edit::Add : PolygonPrism::Edit::Remove, *label, *label->GetVolume(), extent);
+    label->ApplyVolumeMask(extent);
+    if (!record->Finish()) return;
+    xDocument::GetUndoManager()->PushPop(label, std::move(record), GetLabel(), TUndoEvent::Refresh);
+    label->Reconstruct();
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool xVolumeLassoWidget::OnKeyPress(int key, bool autoRepeat, TModifierKeys, xViewWidget*) {
+    if (autoRepeat) return false;
+    if (key == Qt::Key_Control) SetAdds(!m_adds);
+    if (key == Qt::Key_Return && !m_outline.empty()) Accept();
+    if (key == Qt::Key_Escape && !m_outline.empty()) SetOutline({});
+    return key == Qt::Key_Control || key == Qt::Key_Return || key == Qt::Key_Escape;
+}
+
+bool xVolumeLassoWidget::OnKeyRelease(int key, bool autoRepeat, TModifierKeys, xViewWidget*) {
+    if (autoRepeat || key != Qt::Key_Control) return false;
+    SetAdds(!m_adds);
+    return true;
+}
+
+void xVolumeLassoWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    if (view != m_view) return;
+    if (event == TViewEvent::Repaint)
+        view->AddActor(m_actor, TRenderingLayer::Overlay, TActorProperties::Unchanged, 1, true);
+    if (event != TViewEvent::Closed) return;
+    view->RemoveActor(m_actor);
+    m_view = nullptr;
+    m_outline.clear();
+}
