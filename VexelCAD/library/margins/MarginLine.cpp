@@ -19,7 +19,7 @@ constexpr float Spacing = 0.1f;            ///< of the line's points
 constexpr int SmoothHalf = 6;              ///< points to each side that smooth the line
 constexpr int StraightHalf = 25;           ///< the same, for the way on which the edge is looked for
 constexpr float LeastLength = 4;           ///< of a line around a tooth
-constexpr float LeastTurn = 0.25f;         ///< of a surface at an edge, in radians
+constexpr float LeastTurn = 0.12f;         ///< of a surface at an edge, in radians
 constexpr std::size_t LeastForSpline = 3;  ///< clicks that show a margin's shape by themselves
 
 struct stop {
@@ -116,9 +116,10 @@ struct xMarginLineDetection::Implementation {
     /// The mesh point near a click at which the surface is bent though noise hides the crest, or -1.
     int FindBend(const vec3f& click, const crest::crest_ground& ground) const;
     /// Moves a line that was drawn roughly onto the edge beside it.
-    std::vector<vec3f> Refine(std::vector<vec3f> line, std::span<const crest::pull> pulls, kind k) const;
+    std::vector<vec3f> Refine(std::vector<vec3f> line, std::span<const crest::pull> pulls,
+                              const crest::click_guide& guide, kind k) const;
     /// How well a line suits the clicks and the surface.
-    float Rate(std::span<const vec3f> line, std::span<const vec3f> clicks, kind k) const;
+    float Rate(std::span<const vec3f> line, const crest::click_guide& guide, kind k) const;
 };
 
 xMarginLineDetection::xMarginLineDetection(std::unique_ptr<Implementation> made) : m(std::move(made)) {}
@@ -135,7 +136,8 @@ Result<xMarginLineDetection> xMarginLineDetection::Make(xPolyData* scan, Job& jo
     made->scan = {{mesh.points.begin(), mesh.points.end()},
                   {mesh.triangles.begin(), mesh.triangles.end()},
                   topology::compute_polygon_half_edges(mesh.triangles, *mesh.around),
-                  scan->polygon_tree()};
+                  scan->polygon_tree(),
+                  crest::estimate_noise(mesh)};
     made->next = mesh.next;
     made->pointTree = scan->point_tree();
     for (const kind k : {kind::ridge, kind::ravine}) made->grounds.emplace_back(mesh, found, k);
@@ -154,16 +156,19 @@ Result<std::vector<vec3f>> xMarginLineDetection::Trace(std::span<const vec3f> se
 
 MarginDoubt xMarginLineDetection::FindDoubt(const xMarginLine& line) const {
     constexpr float Backwards = 0.5f, Off = 0.15f, Deviation = 0.1f, Missed = 0.45f, LeastLength = 0.5f;
+    constexpr float Hidden = 6;    // radians of an edge that a millimetre of noise can feign
     constexpr float Rival = 1.2f;  // by how much the edge has to be sharper than others beside it
     const std::vector<vec3f>& points = line.points;
     MarginDoubt doubt{"", std::vector<unsigned char>(points.size())};
     if (!line.IsDefined()) return doubt;
     const kind k = line.ridge ? kind::ridge : kind::ravine;
     const std::vector<crest::edge_place> edge = crest::find_edge_at(m->scan, points, k);
-    const std::vector<crest::edge_strength> strength = crest::compare_edges(m->scan, points, k);
+    const std::vector<crest::edge_strength> strength =
+        crest::compare_edges(m->scan, points, crest::click_guide(line.seeds), k);
     for (std::size_t i = 0; i < points.size(); ++i)
         doubt.unclear[i] = !(edge[i].turn > 0 && edge[i].off < Off && edge[i].deviation < Deviation &&
-                             strength[i].here > LeastTurn && strength[i].here > Rival * strength[i].elsewhere);
+                             strength[i].here > LeastTurn + Hidden * m->scan.noise &&
+                             strength[i].here > Rival * strength[i].elsewhere);
     for (const vec3f& seed : line.seeds) {
         float least = std::numeric_limits<float>::max();
         for (const vec3f& p : points) least = std::min(least, distance(p, seed));
@@ -192,14 +197,15 @@ int xMarginLineDetection::Implementation::FindBend(const vec3f& click, const cre
 }
 
 std::vector<vec3f> xMarginLineDetection::Implementation::Refine(std::vector<vec3f> line,
-                                                                std::span<const crest::pull> pulls, kind k) const {
+                                                                std::span<const crest::pull> pulls,
+                                                                const crest::click_guide& guide, kind k) const {
     const auto even = [&](int half) { line = crest::resample_closed(crest::smooth_closed(line, half), Spacing); };
     line = crest::resample_closed(line, Spacing);
     // The gum is as near to a click as the edge, and the rough line may run on it. The way across the groove between
     // them is long, and only sections straight across both see which one is sharper.
     even(StraightHalf);
-    for (const float reach : {2.2f, 0.4f}) {
-        line = crest::find_edge_beside(scan, line, pulls, reach, k);
+    for (const float reach : {2.2f, 0.8f, 0.4f}) {
+        line = crest::find_edge_beside(scan, line, pulls, guide, reach, k);
         even(SmoothHalf);
     }
     for (int round = 0; round < 2; ++round) {
@@ -211,18 +217,16 @@ std::vector<vec3f> xMarginLineDetection::Implementation::Refine(std::vector<vec3
     return line;
 }
 
-float xMarginLineDetection::Implementation::Rate(std::span<const vec3f> line, std::span<const vec3f> clicks,
+float xMarginLineDetection::Implementation::Rate(std::span<const vec3f> line, const crest::click_guide& guide,
                                                  kind k) const {
-    constexpr float Hand = 0.3f, Weight = 2.5f;  // radians of edge that a millimetre more is worth
-    float missed = 0;
-    for (const vec3f& click : clicks) {
-        float least = std::numeric_limits<float>::max();
-        for (const vec3f& p : line) least = std::min(least, distance(p, click));
-        missed += std::max(0.f, least - Hand) / static_cast<float>(clicks.size());
+    const std::vector<crest::edge_place> edge = crest::find_edge_at(scan, line, k);
+    float sum = 0;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        sum += edge[i].turn;
+        const vec3f along = normalized(line[(i + 1) % line.size()] - line[(i + line.size() - 1) % line.size()]);
+        if (const auto meant = guide.at(line[i], along)) sum -= meant->cost(line[i]);
     }
-    float turns = 0;
-    for (const crest::edge_place& place : crest::find_edge_at(scan, line, k)) turns += place.turn;
-    return turns / static_cast<float>(line.size()) - Weight * missed;
+    return sum / static_cast<float>(line.size());
 }
 
 Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span<const vec3f> seeds,
@@ -258,13 +262,15 @@ Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span
         return none("The line is too short for a tooth. Click further points along the edge.");
     std::vector<crest::pull> pulls;
     for (const stop& s : stops) pulls.push_back({s.click, s.exact});
-    line = Refine(std::move(line), pulls, ground.which);
-    // Beside a faint edge the way may have gone along another one. The clicks know better.
-    if (stops.size() >= LeastForSpline) {
-        std::vector<vec3f> clicks;
+    std::vector<vec3f> clicks;
+    if (stops.size() >= LeastForSpline)
         for (const stop& s : order_around(points, stops)) clicks.push_back(s.click);
-        std::vector<vec3f> other = Refine(crest::spline_through(clicks), pulls, ground.which);
-        if (Rate(other, clicks, ground.which) > Rate(line, clicks, ground.which)) line = std::move(other);
+    const crest::click_guide guide(clicks);
+    line = Refine(std::move(line), pulls, guide, ground.which);
+    // Beside a faint edge the way may have gone along another one. The clicks know better.
+    if (!clicks.empty()) {
+        std::vector<vec3f> other = Refine(crest::spline_through(clicks), pulls, guide, ground.which);
+        if (Rate(other, guide, ground.which) > Rate(line, guide, ground.which)) line = std::move(other);
     }
     for (vec3f& p : line)
         if (const auto on = scan.tree->closest(p)) p = on.point;

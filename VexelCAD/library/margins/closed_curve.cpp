@@ -34,16 +34,20 @@ std::vector<vec3f> resample_closed(std::span<const vec3f> curve, float spacing) 
     return samples;
 }
 
-std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half) {
-    const int count = static_cast<int>(curve.size());
-    half = std::min(half, (count - 1) / 2);
-    if (half < 2) return {curve.begin(), curve.end()};
-    // The value at 0 of the parabola through points at -half ... half, as weights. Those far out count less.
+std::vector<double> parabola_weights(int half) {
     std::vector<double> weights(half + 1);
     double s0 = 0, s2 = 0, s4 = 0;
     const auto bell = [&](int k) { return 1 - std::pow(k / (half + 1.), 2); };
     for (int k = -half; k <= half; ++k) s0 += bell(k), s2 += bell(k) * k * k, s4 += bell(k) * k * k * k * k;
     for (int k = 0; k <= half; ++k) weights[k] = bell(k) * (s4 - s2 * k * k) / (s0 * s4 - s2 * s2);
+    return weights;
+}
+
+std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half) {
+    const int count = static_cast<int>(curve.size());
+    half = std::min(half, (count - 1) / 2);
+    if (half < 2) return {curve.begin(), curve.end()};
+    const std::vector<double> weights = parabola_weights(half);
     std::vector<vec3f> smooth;
     smooth.reserve(count);
     for (int i = 0; i < count; ++i) {

@@ -11,6 +11,9 @@ namespace ml::crest {
 float closed_length(std::span<const vec3f> curve);
 /// The same curve with points at equal distances, near `spacing`; three at least. Empty for a curve without length.
 std::vector<vec3f> resample_closed(std::span<const vec3f> curve, float spacing);
+/// What each of the values at 0 ... half steps to either side counts for the value at 0 of a parabola through all of
+/// them. Those far out count less.
+std::vector<double> parabola_weights(int half);
 /// Lays a parabola through the `half` neighbours to each side of every point. Unlike a mean it leaves round curves as
 /// wide as they are.
 std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half);

@@ -76,24 +76,21 @@ private:
     Eigen::Matrix3d m_inverse;
 };
 
-/// Pieces of a section that tell a surface's direction in spite of its triangles, in steps.
-int window_for(const edge_sections& sections) {
-    return static_cast<int>(std::clamp(1.2f * sections.spacing(), 0.25f, 0.45f) / edge_sections::Step);
-}
-
 }  // namespace
 
 std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const vec3f> line, std::span<const pull> pulls,
-                                    float far, kind k) {
+                                    const click_guide& guide, float far, kind k) {
     constexpr float Window = 0.5f, Most = 1.6f, Home = 0.02f, Nowhere = 1000;
     constexpr float Hand = 0.6f, Click = 0.5f, Firm = 100;
-    const edge_sections sections(scan, line, far + 2 * Window);
+    // A line that is still far off may run on other surfaces from place to place.
+    const edge_sections sections(scan, line, far + 2 * Window, far < 1);
     const int stride = far > 0.5f ? 2 : 1, reach = static_cast<int>(far / edge_sections::Step) / stride,
-              width = 2 * reach + 1, rows = sections.rows(), window = window_for(sections);
+              width = 2 * reach + 1, rows = sections.rows(), window = sections.window();
     std::vector<float> costs(static_cast<std::size_t>(rows) * width);
     std::vector<vec3f> places(costs.size());
     alg::parallel_blocks(rows, 16, [&](long begin, long end) {
         for (int i = static_cast<int>(begin); i < end; ++i) {
+            const auto meant = guide.at(line[i], sections.along(i));
             for (int j = -reach; j <= reach; ++j) {
                 const std::size_t at = static_cast<std::size_t>(i) * width + j + reach;
                 const float off = static_cast<float>(j * stride) * edge_sections::Step;
@@ -107,6 +104,7 @@ std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const ve
                 const float corner = sections.corner(i, j * stride, window);
                 cost = Home * off * off;
                 if (std::isfinite(corner)) cost -= std::clamp(k == kind::ridge ? corner : -corner, 0.f, Most);
+                if (meant) cost += meant->cost(places[at]);
                 for (const pull& p : pulls) {
                     const float away = distance2(p.to, places[at]) / (Hand * Hand);
                     if (away < 1) cost -= (p.firm ? Firm : Click) * (1 - away);
@@ -124,8 +122,9 @@ std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const v
     constexpr int Tries = 8, Neighbours = 4;  // to each side
     constexpr double Apart = 0.5;
     constexpr float Longest = 0.5f;
-    const edge_sections sections(scan, line, 2 * Longest + static_cast<float>(Tries * Apart) * edge_sections::Step);
-    const int window = window_for(sections), half = window + 2;
+    const edge_sections sections(scan, line, 2 * Longest + static_cast<float>(Tries * Apart) * edge_sections::Step,
+                                 true);
+    const int window = sections.window(), half = window + 2;
     std::vector<corner_fit> fits;
     for (int t = -Tries; t <= Tries; ++t) fits.emplace_back(half, t * Apart);
     const int rows = sections.rows();
@@ -162,19 +161,27 @@ std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const v
     return places;
 }
 
-std::vector<edge_strength> compare_edges(const scan_surface& scan, std::span<const vec3f> line, kind k) {
+std::vector<edge_strength> compare_edges(const scan_surface& scan, std::span<const vec3f> line,
+                                         const click_guide& guide, kind k) {
     constexpr float Far = 2, Window = 0.5f;
     constexpr int Stride = 2, Reach = static_cast<int>(Far / edge_sections::Step) / Stride, Width = 2 * Reach + 1;
     constexpr int Own = 3, Neighbours = 5;  // places that are the line's own edge, to each side; and rows
-    const edge_sections sections(scan, line, Far + 2 * Window);
-    const int rows = sections.rows(), window = window_for(sections);
+    const edge_sections sections(scan, line, Far + 2 * Window, true);
+    const int rows = sections.rows(), window = sections.window();
     std::vector<std::array<float, Width>> sharp(rows);
     alg::parallel_blocks(rows, 16, [&](long begin, long end) {
-        for (int i = static_cast<int>(begin); i < end; ++i)
+        for (int i = static_cast<int>(begin); i < end; ++i) {
+            const auto meant = guide.at(line[i], sections.along(i));
+            const float own = meant ? meant->cost(sections.at(i, 0)) : 0;
             for (int j = -Reach; j <= Reach; ++j) {
                 const float corner = sections.corner(i, j * Stride, window);
-                sharp[i][j + Reach] = std::isfinite(corner) ? std::max(0.f, k == kind::ridge ? corner : -corner) : 0;
+                float& value = sharp[i][j + Reach];
+                value = std::isfinite(corner) ? std::max(0.f, k == kind::ridge ? corner : -corner) : 0;
+                // The clicks speak against one that lies farther from them.
+                if (meant && value > 0)
+                    value = std::max(0.f, value - std::max(0.f, meant->cost(sections.at(i, j * Stride)) - own));
             }
+        }
     });
     std::vector<edge_strength> strengths(rows);
     for (int i = 0; i < rows; ++i) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/library/margins/click_guide.h"
 #include "VexelCAD/library/margins/edge_sections.h"
 
 namespace ml::crest {
@@ -13,7 +14,7 @@ struct pull {
 /// The closed line along the strongest edge within `reach` mm of the given one, taken as a whole: a weak piece, or
 /// noise beside it, doesn't lead it astray.
 std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const vec3f> line, std::span<const pull> pulls,
-                                    float reach, kind k);
+                                    const click_guide& guide, float reach, kind k);
 
 /// What the surface shows around a point of a line.
 struct edge_place {
@@ -31,6 +32,7 @@ struct edge_strength {
     float here = 0;       ///< angle in radians
     float elsewhere = 0;  ///< of the strongest other edge that runs along within 2 mm
 };
-std::vector<edge_strength> compare_edges(const scan_surface& scan, std::span<const vec3f> line, kind k);
+std::vector<edge_strength> compare_edges(const scan_surface& scan, std::span<const vec3f> line,
+                                         const click_guide& guide, kind k);
 
 }  // namespace ml::crest

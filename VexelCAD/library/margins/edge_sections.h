@@ -14,14 +14,20 @@ struct scan_surface {
     std::vector<triangle_ids> triangles;
     topology::polygon_half_edges beside;
     std::shared_ptr<const rtree::triangles> tree;
+    float noise = 0;  ///< standard deviation of the points, in mm
 };
+
+/// How far the points of a scan lie beside a smooth surface, as a standard deviation in mm.
+float estimate_noise(const surface& scan);
 
 /// Sections through the surface across a closed line, one at each of its points. They follow the surface as far as it
 /// goes, up walls and down grooves, in steps of 0.05 mm.
 class edge_sections {
 public:
     static constexpr float Step = 0.05f;
-    edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach);
+    /// With `together` each section is smoothed along the line, over the more of them the noisier the scan and the
+    /// fainter the edge: noise goes, while an edge that runs along with the line stays.
+    edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach, bool together);
 
     int rows() const { return m_rows; }
     /// From -reach to reach, 0 on the line. Beyond a border of the scan a place is NaN.
@@ -32,13 +38,18 @@ public:
     /// How much more it turns there than beside it: the whole angle at an edge, little on a round back such as the
     /// gum's. Negative in a groove. NaN near a border.
     float corner(int row, int step, int window) const;
+    /// The line's direction there.
+    const vec3f& along(int row) const { return m_along[row]; }
     /// The mean length of the triangles' sides along the line.
     float spacing() const { return m_spacing; }
+    /// Steps of a piece that tells the surface's direction in spite of triangles and noise.
+    int window() const;
 
 private:
+    void smooth(std::span<const vec3f> line);
     int m_rows, m_half;
     std::vector<vec3f> m_along, m_places;
-    float m_spacing = 0;
+    float m_spacing = 0, m_noise;
 };
 
 }  // namespace ml::crest

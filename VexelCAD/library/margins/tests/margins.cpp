@@ -105,12 +105,12 @@ TEST(Margins, StayOnAFaintEdgeThoughAClickFellOnTheGum) {
                                                   {3.6f, 0.5f},   {4, 0},         {4.05f, -0.6f}, {4.2f, -0.75f},
                                                   {4.35f, -0.6f}, {4.45f, -0.3f}, {4.65f, -0.1f}, {4.95f, 0},
                                                   {5.3f, -0.05f}, {7, -1},        {8, -3}};
-    for (const float spacing : {0.15f, 0.25f}) {
-        const xPolyDataPtr scan = MakeRoundStump(faint, spacing);
+    for (const auto& [spacing, noise] : {std::pair{0.15f, 0.f}, {0.25f, 0.f}, {0.15f, 0.03f}, {0.25f, 0.03f}}) {
+        const xPolyDataPtr scan = MakeRoundStump(faint, spacing, noise);
         const auto detection = xMarginLineDetection::Make(scan.get());
         ASSERT_TRUE(detection);
         for (const int count : {3, 6}) {
-            SCOPED_TRACE(testing::Message() << spacing << " mm, " << count << " clicks");
+            SCOPED_TRACE(testing::Message() << spacing << " mm, noise " << noise << ", " << count << " clicks");
             xMarginLine line{.tooth = 35};
             for (int i = 0; i < count; ++i) {
                 const float a = 6.2831853f * static_cast<float>(i) / static_cast<float>(count);
@@ -122,7 +122,7 @@ TEST(Margins, StayOnAFaintEdgeThoughAClickFellOnTheGum) {
             ASSERT_TRUE(found) << found.error().text;
             float worst = 0;
             for (const vec3f& p : *found) worst = std::max(worst, std::hypot(std::hypot(p.x, p.y) - 4, p.z));
-            EXPECT_LT(worst, 0.15f);
+            EXPECT_LT(worst, noise > 0 ? 0.2f : 0.15f);
             // On the gum all around: an edge, but not the sharpest one here.
             line.points = *found;
             for (vec3f& p : line.points) p = {p.x * 4.65f / 4, p.y * 4.65f / 4, -0.1f};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <random>
 
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -39,17 +40,20 @@ inline float MarginError(std::span<const ml::vec3f> line, const phantom::Line& t
 }
 
 /// A round stump whose edge turns by little, with the gum close beside it: as sharp as `profile` says, from the top to
-/// the gum, as distances from the axis and heights.
-inline xPolyDataPtr MakeRoundStump(const std::vector<std::array<float, 2>>& profile, float spacing) {
+/// the gum, as distances from the axis and heights. `noise` is the standard deviation of its points.
+inline xPolyDataPtr MakeRoundStump(const std::vector<std::array<float, 2>>& profile, float spacing, float noise) {
     const int around = static_cast<int>(6.2831853f * 4 / spacing);
     vtkNew<vtkPoints> points;
     std::vector<ml::triangle_ids> triangles;
+    std::mt19937 random(1);
+    std::normal_distribution<float> off;
     const auto addRow = [&](float radius, float height) {
         const long long row = points->GetNumberOfPoints();
         for (int i = 0; i < around; ++i) {
             // Rows are turned against each other.
             const float a = (static_cast<float>(i) + (row / around % 2 ? 0.5f : 0)) * 6.2831853f / around;
-            points->InsertNextPoint(radius * std::cos(a), radius * std::sin(a), height);
+            const float r = radius + noise * off(random);
+            points->InsertNextPoint(r * std::cos(a), r * std::sin(a), height + noise * off(random));
             const long long next = (i + 1) % around;
             if (row == 0) continue;
             triangles.push_back({row - around + i, row + i, row - around + next});
