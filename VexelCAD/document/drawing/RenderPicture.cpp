@@ -26,6 +26,9 @@ QImage RenderPicture(const std::vector<vtkSmartPointer<vtkActor>>& actors, const
     camera->Zoom(zoom);
     window->Render();
     vtkNew<vtkUnsignedCharArray> pixels;
-    window->GetPixelData(0, 0, width - 1, height - 1, 0, pixels);
-    return QImage(pixels->GetPointer(0), width, height, 3 * width, QImage::Format_RGB888).mirrored();
+    // Rows of three bytes a pixel would be padded, and run over the end of the array, once a texture was drawn.
+    window->GetRGBACharPixelData(0, 0, width - 1, height - 1, 0, pixels);
+    return QImage(pixels->GetPointer(0), width, height, 4 * width, QImage::Format_RGBX8888)
+        .mirrored()
+        .convertToFormat(QImage::Format_RGB888);
 }
