@@ -54,12 +54,17 @@ void PointPairs::Clear() {
     Show();
 }
 
+void PointPairs::SetVisibility(bool visible) {
+    m_visible = visible;
+    Show();
+}
+
 void PointPairs::Show() {
     if (!std::exchange(m_added, true)) m_actors.Add(m_balls, xColor(1, 0, 0));
     std::vector<vec3d> places;
     std::vector<ToolLabels::Label> labels;
     for (int side = 0; side < Sides; ++side)
-        for (std::size_t i = 0; m_objects[side] && i < m_points[side].size(); ++i) {
+        for (std::size_t i = 0; m_visible && m_objects[side] && i < m_points[side].size(); ++i) {
             places.push_back(InWorld(side, m_points[side][i]));
             labels.push_back({QString::number(i + 1), places.back()});
         }

@@ -29,6 +29,9 @@ public:
     std::size_t Count() const { return std::min(m_points[Left].size(), m_points[Right].size()); }
     void RemoveLast(Side side);
     void Clear();
+    /// Also after an object was moved.
+    void Show();
+    void SetVisibility(bool visible);
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -45,14 +48,13 @@ private:
     Place Find(int x, int y, const xViewWidget* view) const;
     ml::vec3d InWorld(int side, const ml::vec3f& own) const;
     void Record();
-    void Show();
 
     xUndo* const m_owner;
     const double m_radius;
     std::array<xMeshLabel*, Sides> m_objects{};
     Points m_points;
     Place m_held;
-    bool m_dragging = false;
+    bool m_dragging = false, m_visible = true;
     vtkNew<vtkPolyData> m_balls;
     ToolActors m_actors;
     ToolLabels m_labels;

@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <QPalette>
 
+#include "VexelCAD/tools/registration/xMeshToImageRegistrationByPointsWidget.h"
 #include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 
@@ -31,6 +32,8 @@ TMatchingWidgetParams::TMatchingWidgetParams() {
     };
     bind(xSTLRegistrationWidget::Kind, Matching, MatchingTool, "ik_matching");
     bind(xMeshToMeshRegistrationMergeWidget::Kind, Merge, MergeTool, "ik_mergeTeeth");
+    for (std::vector<TTool>* const tools : {&Matching.EnabledFor, &MatchingTool.EnabledFor})
+        tools->push_back(xMeshToImageRegistrationByPointsWidget::Kind);
 }
 
 TMatchingWidgetParams::~TMatchingWidgetParams() {
@@ -38,22 +41,31 @@ TMatchingWidgetParams::~TMatchingWidgetParams() {
 }
 
 bool TMatchingWidgetParams::FillLists() {
-    std::vector<int> ids;
-    std::vector<QString> names;
+    std::vector<int> from, to;
+    std::vector<QString> fromNames, toNames;
     const xDocument& document = *xDocument::GetInstance();
     for (const xVisualObject* const object : document.GetUnarrangedVisualObjects())
         if (const xMeshLabel* const mesh = document.GetMeshLabelById(object->GetId());
-            mesh && !IsPicture(mesh->GetType()) && mesh->GetMesh()->HasPointsPolys()) {
-            ids.push_back(mesh->GetId());
-            names.push_back(mesh->GetDisplayText());
+            mesh && mesh->GetMesh()->HasPointsPolys()) {
+            from.push_back(mesh->GetId());
+            fromNames.push_back(mesh->GetDisplayText());
+            if (IsPicture(mesh->GetType())) continue;
+            to.push_back(from.back());
+            toNames.push_back(fromNames.back());
         }
-    const bool enough = ids.size() > 1;
     // What came last is brought onto what was there.
-    FromCombobox.Selected = static_cast<int>(ids.size()) - 1;
-    ToCombobox.Selected = 0;
-    SetFromComboboxItems(ids, names);
-    SetToComboboxItems(std::move(ids), std::move(names));
+    FromCombobox.Selected = static_cast<int>(from.size()) - 1;
+    ToCombobox.Selected = to.size() > 1 && to.front() == from.back() ? 1 : 0;
+    const bool enough = !to.empty() && from.size() > 1;
+    SetFromComboboxItems(std::move(from), std::move(fromNames));
+    SetToComboboxItems(std::move(to), std::move(toNames));
+    SetMergeVisible(ToolForChosen(TTool::None) == TTool::None);
     return enough;
+}
+
+TTool TMatchingWidgetParams::ToolForChosen(TTool tool) const {
+    const xMeshLabel* const from = FindChosen(FromCombobox);
+    return from && IsPicture(from->GetType()) ? xMeshToImageRegistrationByPointsWidget::Kind : tool;
 }
 
 void TMatchingWidgetParams::OnShow() {
@@ -61,18 +73,23 @@ void TMatchingWidgetParams::OnShow() {
 }
 
 void TMatchingWidgetParams::Update(bool from) {
-    if (FromCombobox.Selected == ToCombobox.Selected && FromCombobox.Items.size() > 1) {
-        const int beside = FromCombobox.Selected > 0 ? FromCombobox.Selected - 1 : 1;
+    const params::Selection& other = from ? ToCombobox : FromCombobox;
+    if (FindChosen(FromCombobox) == FindChosen(ToCombobox) && other.Items.size() > 1) {
+        const int beside = other.Selected > 0 ? other.Selected - 1 : 1;
         from ? SetToComboboxSelectedEmit(beside, false) : SetFromComboboxSelectedEmit(beside, false);
     }
+    SetMergeVisible(ToolForChosen(TTool::None) == TTool::None);
     NotifyImagesImageModified();
     const TTool tool = xDocument::GetInputMode()->GetTool();
-    if (tool != TTool::None) Start(tool);
+    if (tool == xMeshToImageRegistrationByPointsWidget::Kind)
+        Start(xSTLRegistrationWidget::Kind);
+    else if (tool != TTool::None)
+        Start(tool);
 }
 
 void TMatchingWidgetParams::Toggle(TTool tool) {
     xInputMode& input = *xDocument::GetInputMode();
-    input.GetTool() == tool ? void(input.ResetTool(TToolLayer::Default)) : Start(tool);
+    input.GetTool() == ToolForChosen(tool) ? void(input.ResetTool(TToolLayer::Default)) : Start(tool);
 }
 
 void TMatchingWidgetParams::Start(TTool tool) {
@@ -80,8 +97,10 @@ void TMatchingWidgetParams::Start(TTool tool) {
     const xMeshLabel *const from = FindChosen(FromCombobox), *const to = FindChosen(ToCombobox);
     input.ResetTool(TToolLayer::Default);  // the same tool may begin with another object
     if (!from || !to || from == to) return;
-    input.SetTool(tool, ToolFor(from));
-    if (auto* const matching = dynamic_cast<xSTLRegistrationWidget*>(input.GetToolWidget()))
+    input.SetTool(ToolForChosen(tool), ToolFor(from));
+    if (auto* const picture = dynamic_cast<xMeshToImageRegistrationByPointsWidget*>(input.GetToolWidget()))
+        picture->SetOther(*to);
+    else if (auto* const matching = dynamic_cast<xSTLRegistrationWidget*>(input.GetToolWidget()))
         matching->SetOther(*to);
     else if (auto* const merge = dynamic_cast<xMeshToMeshRegistrationMergeWidget*>(input.GetToolWidget()))
         merge->SetOther(*to);

@@ -23,7 +23,8 @@ public:
     TMatchingWidgetParams();
     ~TMatchingWidgetParams() override;
 
-    /// Lists the surfaces that belong to no workflow. False when there aren't two.
+    /// Lists the surfaces that belong to no workflow, and the pictures that can be brought onto them. False when there
+    /// aren't two objects to match.
     bool FillLists();
     void OnShow() override;
 
@@ -32,4 +33,6 @@ private:
     void Update(bool from);
     void Toggle(TTool tool);
     void Start(TTool tool);
+    /// Pictures are matched by a tool of their own.
+    TTool ToolForChosen(TTool tool) const;
 };

@@ -15,6 +15,7 @@ QString SignOf(const QString& design) {
     static const std::map<QString, QString> signs{{"AnalogsModel", "ik_modelFromScan"},
                                                   {"CustomAbutment", "ik_implant"},
                                                   {"EditObject", "ik_editObject"},
+                                                  {"SmileSetup", "ik_smileDesignPreview"},
                                                   {"SurgicalGuide", "ik_guide"}};
     const auto found = signs.find(design);
     return found == signs.end() ? "tooth" : found->second;

@@ -1,7 +1,6 @@
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QLabel>
@@ -13,6 +12,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
 #include "VexelCAD/io/volumes/VolumeFile.h"
+#include "VexelView/cad/workflows/EmbeddedBrowser.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/recorder/QEventLoggerFileDialog.h"
 #include "foundation/settings/xIni.h"
@@ -86,23 +86,9 @@ void TImportFromFileWidget::AddOptions(const xDocument& document, QBoxLayout& co
 }
 
 void TImportFromFileWidget::AddBrowser(QBoxLayout& column) {
-    m_browser = new QFileDialog(
-        this, tr("Open Mesh"), ReadStringSetting("ImportFromFile", "Path", QDir::homePath()),
+    m_browser = AddEmbeddedBrowser(
+        *this, column, tr("Open Mesh"), ReadStringSetting("ImportFromFile", "Path", QDir::homePath()),
         xFileUtils::MeshFileFilter(tr("Mesh Files")) + ";;" + xFileUtils::VolumeFile::Filter(tr("Volume Files")));
-    m_browser->setOption(QFileDialog::DontUseNativeDialog);
-    m_browser->setWindowFlags(Qt::Widget);
-    m_browser->setFileMode(QFileDialog::ExistingFiles);
-    m_browser->setSizeGripEnabled(false);
-    m_browser->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    for (QDialogButtonBox* const own : m_browser->findChildren<QDialogButtonBox*>()) own->hide();
-    // The list of all endings is longer than a screen is wide.
-    for (QComboBox* const own : m_browser->findChildren<QComboBox*>()) {
-        own->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        own->setMinimumContentsLength(10);
-    }
-    column.addWidget(m_browser, 1);
-    connect(m_browser, &QDialog::accepted, this, &QDialog::accept);
-    connect(m_browser, &QDialog::rejected, this, &QDialog::reject);
     connect(
         m_browser, &QFileDialog::currentChanged, this, [this] { ShowMarked(); }, Qt::QueuedConnection);
 }

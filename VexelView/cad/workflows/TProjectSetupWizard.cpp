@@ -1,17 +1,12 @@
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 
-#include <vtkTransform.h>
-
 #include <QFileDialog>
 #include <QMenu>
 #include <QTemporaryDir>
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/document/observers/xDocumentContext.h"
-#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
@@ -23,9 +18,12 @@
 #include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
 #include "VexelView/cad/workflows/AssetFiles.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/PictureImport.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
+#include "VexelView/cad/workflows/TImportImageFromFileWidget.h"
+#include "VexelView/cad/workflows/TImportImageFromPlannerUpdatedWidget.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -70,9 +68,10 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     };
     page::Section(column, "lblImportScans", tr("Import New Files"));
     button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { ImportScans(); });
-    AddPictureButton(column);
+    button("btnImport2DImage", tr("Pictures"), "ik_imageFromFile", [this] { ImportPictures(); });
     page::Section(column, "lblImportFromPlanner", tr("Import From Quvero Project"));
     button("btnImportFromPlanner", tr("3D Objects"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
+    button("btnImportPlanner2DImage", tr("Pictures"), "ik_imageFromPlanner", [this] { ImportSavedPictures(); });
     page::Section(column, "lblManageScans", tr("Manage Scans"));
     button("btnEditObject", tr("Edit Object"), "ik_editObject", [this] { EditObject(); });
     button("btnMatching", tr("Matching"), "ik_matching", [this] { MatchObjects(); });
@@ -93,31 +92,6 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     button("btnEncryptFilesEXPDC", tr("Encrypt Files (*.expdc)"), "TB_47_a", [this] { EncryptFiles(2); });
     button("btnDecryptFiles", tr("Decrypt Files"), "TB_47_a", [this] { DecryptFiles(); });
     column->addStretch();
-}
-
-void TProjectSetupWizard::AddPictureButton(QVBoxLayout* column) {
-    QToolButton* const button = page::Button(column, "btnImport2DImage", tr("Pictures"));
-    button->setIcon(ThemedIcon("ik_imageFromFile"));
-    button->setIconSize(adjustSz({20, 20}));
-    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    button->setPopupMode(QToolButton::InstantPopup);
-    auto* const sides = new QMenu(button);
-    using Side = xFileUtils::PictureSide;
-    for (const auto& [text, side] : {std::pair(tr("Front Picture"), Side::Front),
-                                     {tr("Left Picture"), Side::Left},
-                                     {tr("Right Picture"), Side::Right},
-                                     {tr("Top Picture"), Side::Top}})
-        connect(sides->addAction(text), &QAction::triggered, this, [this, side = side] {
-            dispatch([this, side] {
-                const QStringList files = QFileDialog::getOpenFileNames(
-                    &m_form, tr("Open 2D Image"), ReadStringSetting("ImportFrom2DImage", "Path", QDir::homePath()),
-                    tr("Image Files") + " (*.bmp *.jpg *.jpeg *.png *.heic)");
-                if (files.isEmpty()) return;
-                WriteStringSetting("ImportFrom2DImage", "Path", QFileInfo(files.first()).absolutePath());
-                ImportPictures(files, side);
-            });
-        });
-    button->setMenu(sides);
 }
 
 void TProjectSetupWizard::AddLibraries(QVBoxLayout* column) {
@@ -147,39 +121,20 @@ void TProjectSetupWizard::ImportScans() {
     }
 }
 
-void TProjectSetupWizard::ImportPictures(const QStringList& files, xFileUtils::PictureSide side) {
-    using Side = xFileUtils::PictureSide;
-    const TCADObjectType type = side == Side::Front  ? TCADObjectType::FrontPicture
-                                : side == Side::Left ? TCADObjectType::LeftPicture
-                                : side == Side::Top  ? TCADObjectType::TopPicture
-                                                     : TCADObjectType::RightPicture;
-    ml::vec3d middle;
-    const auto& others = m_document.GetVisualObjects();
-    for (const auto& other : others) {
-        ml::vec3d center;
-        other->GetCenter(center.data(), false);
-        middle += center / static_cast<double>(others.size());
+void TProjectSetupWizard::ImportPictures() {
+    for (bool again = true; again;) {
+        const TImportImageFromFileWidget::Choice chosen = TImportImageFromFileWidget::Ask(&m_form);
+        if (chosen.pictures.empty()) return;
+        PictureImport::Import(m_document, chosen.pictures);
+        again = chosen.again;
     }
-    std::vector<std::shared_ptr<xMeshLabel>> objects;
-    QStringList problems;
-    for (const QString& file : files) {
-        auto picture = xFileUtils::ReadPictureFile(file, side);
-        if (!picture) {
-            problems << QString::fromStdString(picture.error().text);
-            continue;
-        }
-        const ml::vec3d move = middle - ml::vec3d(picture->mesh->GetCenter());
-        xFileUtils::ImportedMesh read{std::move(*picture), QFileInfo(file).completeBaseName(), {}, {}};
-        read.transform = vtkSmartPointer<vtkTransform>::New();
-        read.transform->Translate(move.data());
-        objects.push_back(ImportedObject::Make(read, type, file));
-    }
-    ScanImport::Add(m_document, {objects.begin(), objects.end()}, tr("Import Picture"));
-    // From its edge a picture can't be seen.
-    xScene* const scene = xDocumentContext::Get().scene;
-    if (xView* const view = scene ? scene->GetView(TViewMode::View3D) : nullptr; view && !objects.empty())
-        objects.back()->UpdateCameraToImageCenter(view, true);
-    if (!problems.isEmpty()) xError::ShowError(ScanImport::List(problems), tr("Error"));
+}
+
+void TProjectSetupWizard::ImportSavedPictures() {
+    TImportImageFromPlannerUpdatedWidget dialog(PictureImport::FindSaved(m_form), &m_form);
+    if (!dialog.HasPictures())
+        return (void)xError::ShowError(tr("No screenshots of this patient were saved."), tr("Pictures"));
+    if (const auto chosen = dialog.showDialog(); !chosen.empty()) PictureImport::Import(m_document, chosen);
 }
 
 void TProjectSetupWizard::ImportFromPlan() {
@@ -253,7 +208,9 @@ void TProjectSetupWizard::EditObject() {
 }
 
 void TProjectSetupWizard::MatchObjects() {
-    if (!Need(2, tr("Two objects have to be imported first."))) return;
+    const bool hasPicture = std::ranges::any_of(m_document.GetUnarrangedVisualObjects(),
+                                                [](const xVisualObject* one) { return IsPicture(one->GetType()); });
+    if (!Need(hasPicture ? 1 : 2, tr("Two objects have to be imported first."))) return;
     auto* const task = new QWidget;
     QVBoxLayout* const column = page::Column(task, tr("Matching"));
     auto* const params = new TMatchingWidgetParams;

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
-#include "VexelCAD/io/meshes/pictures.h"
 #include "foundation/Job.h"
 #include "foundation/dispatch/dispatch.h"
 
@@ -22,8 +21,6 @@ public:
     TProjectSetupWizard(TMainForm& form, xDocument& document);
     /// A scan of any kind that the program reads.
     void Import(const QString& file);
-    /// Photographs, as textured planes among the objects.
-    void ImportPictures(const QStringList& files, xFileUtils::PictureSide side);
 
     /// A button among the tools that opens a library, or an entry of the menu with all that are there to be looked at
     /// and extended.
@@ -38,10 +35,11 @@ public:
     bool CloseTask();
 
 private:
-    void AddPictureButton(QVBoxLayout* column);
     void AddLibraries(QVBoxLayout* column);
     void ImportScans();
     void ImportFromPlan();
+    void ImportPictures();
+    void ImportSavedPictures();
     /// So many objects of the user's, or he is asked where to get them from.
     bool Need(std::size_t count, const QString& what);
     void ShowTask(QWidget* task);

@@ -1,11 +1,15 @@
 #include <QLabel>
 #include <QTest>
 
+#include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
+#include "VexelCAD/io/meshes/pictures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/tools/registration/PictureRefinement.h"
 #include "VexelCAD/tools/registration/RegistrationTools.h"
 #include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
+#include "VexelCAD/tools/registration/xMeshToImageRegistrationByPointsWidget.h"
 #include "VexelCAD/tools/registration/xMeshToMeshRegistrationMergeWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "testing/phantom/head.h"
@@ -185,6 +189,102 @@ TEST_F(TwoScans, ComeTogetherByPaintedAreas) {
     kit::Save(window, "registration_areas");
     Invoke(tool, "Fit");
     EXPECT_LT(Error(), 0.02);
+}
+
+namespace {
+
+/// A jaw, and a photograph of it that was taken from slightly below and from the side.
+struct Photographed : ScanToEdit {
+    static constexpr double PixelsPerMm = 5, PictureScale = 25.4 / 72;
+    Photographed() {
+        RegisterRegistrationTools();
+        document.DeleteVisualObject(scan, false);
+        phantom::ScanOptions options;
+        options.triangles = 60'000;
+        const phantom::Mesh mesh = phantom::Head().Scan(options);
+        vtkNew<vtkPoints> points;
+        for (const auto& p : mesh.points) points->InsertNextPoint(p.data());
+        std::vector<ml::triangle_ids> triangles;
+        for (const auto& [a, b, c] : mesh.triangles) triangles.push_back({a, b, c});
+        const xPolyDataPtr surface = MakePolyData();
+        surface->SetPoints(points);
+        surface->SetPolys(ml::vtk::memory::make_polys(triangles));
+        Add(std::make_shared<xMeshLabel>("Jaw", TCADObjectType::Generic, 1, surface.get()));
+        QImage photo(400, 300, QImage::Format_RGB32);
+        photo.fill(QColor(200, 150, 130));
+        for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth) {
+            if (tooth.fdi < 30 || tooth.fdi % 10 > 3) continue;
+            const ml::vec3d front = (ml::vec3d(tooth.cervix.data()) + ml::vec3d(tooth.tip.data())) / 2. +
+                                    ml::vec3d(tooth.outward.data()) * 3.;
+            teeth.emplace_back(*std::ranges::min_element(
+                surface->Points(), {}, [&](const ml::vec3f& p) { return distance2(p, ml::vec3f(front)); }));
+            const ml::vec3d pixel = Pixel(teeth.back());
+            for (int i = 0; i < 9; ++i)
+                photo.setPixelColor(int(pixel.x) - 1 + i % 3, 299 - int(pixel.z) - 1 + i / 3, Qt::white);
+        }
+        const QString file = home.filePath("photo.png");
+        photo.save(file);
+        xFileUtils::ImportedMesh read{
+            *xFileUtils::ReadPictureFile(file, xFileUtils::PictureSide::Front), "Photo", {}, {}};
+        picture = ImportedObject::Make(read, TCADObjectType::FrontPicture, file);
+        picture->SetId(2);
+        Add(picture);
+        scan = nullptr;
+        xDocument::GetDocumentState()->SceneRepaint(true);
+    }
+    void Add(const std::shared_ptr<xMeshLabel>& object) { document.AddVisualObject(object, false); }
+    /// Of the photograph, in its own upright plane.
+    ml::vec3d Pixel(const ml::vec3d& place) const {
+        const ml::vec3d right = normalized(cross(look, ml::vec3d(0, 0, 1))), up = cross(right, look);
+        return {200 + PixelsPerMm * dot(place, right), 0, 150 + PixelsPerMm * (dot(place, up) - 5)};
+    }
+    /// How many pixels the photograph lies beside what it shows, at most.
+    double Error() const {
+        double worst = 0;
+        for (const ml::vec3d& tooth : teeth) {
+            ml::vec3d at = Pixel(tooth) * PictureScale;
+            picture->GetTransform()->TransformPoint(at.data(), at.data());
+            worst = std::max(worst, PixelsPerMm * length(cross(at - tooth, look)));
+        }
+        return worst;
+    }
+
+    const ml::vec3d look = ml::normalized(ml::vec3d(0.15, 1, 0.2));
+    std::vector<ml::vec3d> teeth;
+    std::shared_ptr<xMeshLabel> picture;
+};
+
+}  // namespace
+
+TEST_F(Photographed, LiesWhereItWasTakenAfterPointsWereMarked) {
+    xDocument::GetInputMode()->SetTool(xMeshToImageRegistrationByPointsWidget::Kind, ToolFor(picture.get()));
+    kit::Settle(300);
+    auto& tool = dynamic_cast<xMeshToImageRegistrationByPointsWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    for (const ml::vec3d& tooth : teeth) {
+        ml::vec3d mark = Pixel(tooth) * PictureScale;
+        tool.GetStand().GetTransform()->TransformPoint(mark.data(), mark.data());
+        for (const ml::vec3d& place : {tooth, mark}) {
+            const ml::vec3d pixel = At(place);
+            EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View()));
+            tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
+        }
+    }
+    kit::Save(window, "registration_picture_points");
+    const double before = Error();
+    const auto invoke = [&](const char* button) {
+        EXPECT_TRUE(QMetaObject::invokeMethod(tool.GetParams().first().mParams, button));
+        kit::Settle(300);
+    };
+    invoke("InvokeFit");
+    ASSERT_TRUE(tool.GetRefinement());
+    kit::Save(window, "registration_picture_refinement");
+    EXPECT_EQ(Error(), before);
+    invoke("InvokeApply");
+    EXPECT_LT(Error(), 1);
+    EXPECT_TRUE(picture->GetMatched());
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_EQ(Error(), before);
 }
 
 namespace {
