@@ -5,6 +5,7 @@
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
+#include "VexelView/cad/smile/SmilePanels.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/waxups/WaxupPanels.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -36,6 +37,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterModelBuilderPanels();
     RegisterSegmentationPanels();
     RegisterTeethPanels();
+    RegisterSmilePanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

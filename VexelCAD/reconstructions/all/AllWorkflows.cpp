@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -20,5 +21,6 @@ void RegisterWorkflows() {
     AbutmentWorkflow::Register();
     SegmentationWorkflow::Register();
     SetupWorkflow::Register();
+    MockupWorkflow::Register();
     WaxupWorkflow::Register();
 }

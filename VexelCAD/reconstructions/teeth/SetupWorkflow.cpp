@@ -35,13 +35,6 @@ std::vector<RowTooth> RowOf(const SetupDesign& design) {
     return teeth::RowOf(placed);
 }
 
-Status KeepScan(SetupDesign& design, Job&) {
-    const auto scan = design.meshes.find({Model, 0});
-    if (scan == design.meshes.end()) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    design.meshes[{Gum, 0}] = scan->second;
-    return {};
-}
-
 /// What the segmentation has separated.
 Status TakeOwnTeeth(SetupDesign& design, Job&) {
     const auto& guest = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest);
@@ -76,7 +69,22 @@ std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>
     return Guests::Open<SegmentationDesign>(SegmentationWorkflow::Table, start);
 }
 
-Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {
+}  // namespace
+
+// clang-format off
+const Workflow<SetupDesign> SetupWorkflow::Table =
+    Workflow<SetupDesign>(48, "TeethSetupReconstruction", QT_TR_NOOP("Teeth Setup"), "TeethSetupJaws")
+        .use({OtherJaw})
+        .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}, {Planned, 1}})
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, StandMarked})
+            .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
+        .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, StandMarked})
+        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}});
+// clang-format on
+
+Result<std::vector<SetupDesign>> SetupWorkflow::Begin(const WorkflowCase& material) {
     for (const auto& [number, kind] : material.teeth)
         if (!(teeth::IsUpper(number) ? material.upperJaw : material.lowerJaw))
             return Fail(
@@ -99,20 +107,12 @@ Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {
     });
 }
 
-}  // namespace
-
-// clang-format off
-const Workflow<SetupDesign> SetupWorkflow::Table =
-    Workflow<SetupDesign>(48, "TeethSetupReconstruction", QT_TR_NOOP("Teeth Setup"), "TeethSetupJaws")
-        .use({OtherJaw})
-        .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}, {Planned, 1}})
-            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, StandMarked})
-            .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
-        .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
-            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, StandMarked})
-        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane})
-            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}});
-// clang-format on
+Status SetupWorkflow::KeepScan(SetupDesign& design, Job&) {
+    const auto scan = design.meshes.find({Model, 0});
+    if (scan == design.meshes.end()) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    design.meshes[{Gum, 0}] = scan->second;
+    return {};
+}
 
 Status SetupWorkflow::StandMarked(SetupDesign& design, Job& job) {
     std::set<int> wanted;

@@ -45,6 +45,10 @@ inline constexpr Role ReferencePlane{"ReferencePlaneId", TCADObjectType{199}, "R
 
 extern const Workflow<SetupDesign> Table;
 
+/// The first designs, with what the plan has of teeth and markers.
+Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material);
+/// The scan is the gum under the new teeth.
+Status KeepScan(SetupDesign& design, Job& job);
 /// What stands in a jaw with these markers: teeth of the plan, and library teeth where others are missing.
 Status StandMarked(SetupDesign& design, Job& job);
 

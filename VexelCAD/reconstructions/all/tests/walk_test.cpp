@@ -14,6 +14,7 @@
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
@@ -163,6 +164,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"ScanBodies", PlaceImplants},
     {"ToothMarks", ClickTeeth},
     {"TeethMarkers", MarkTeeth},
+    {"MockupLandmarks", MarkTeeth},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
@@ -325,6 +327,7 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
         {ModelBuilderWorkflow::Table.element,
          {{"both", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), upper}}},
         {SetupWorkflow::Table.element, {{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}}},
+        {MockupWorkflow::Table.element, {{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}}},
         {SegmentationWorkflow::Table.element,
          {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}}};
     for (const WorkflowEntry& entry : Workflows::GetAll()) {

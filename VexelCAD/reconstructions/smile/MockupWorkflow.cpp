@@ -1,0 +1,148 @@
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+
+using namespace SetupWorkflow;
+using namespace MockupWorkflow;
+
+namespace {
+
+Status StandPlanned(SetupDesign& design, Job&) {
+    for (const auto& [part, mesh] : std::map(design.meshes)) {
+        if (!(part.first == Planned)) continue;
+        design.meshes[{Body, part.second}] = mesh;
+        design.teeth[part.second];
+    }
+    return {};
+}
+
+/// Also where the plan has teeth.
+Status StandLibrary(SetupDesign& design, Job& job) {
+    SetupDesign bare = design;
+    std::erase_if(bare.meshes, [](const auto& own) { return own.first.first == Planned; });
+    if (Status stood = StandMarked(bare, job); !stood) return stood;
+    design.teeth = bare.teeth;
+    for (const auto& [part, mesh] : bare.meshes)
+        if (part.first == Body) design.meshes[part] = mesh;
+    return {};
+}
+
+std::vector<int> TeethOf(const SetupDesign& design) {
+    std::vector<int> row;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Body) row.push_back(part.second);
+    std::ranges::sort(row, {}, teeth::OrderOf);
+    return row;
+}
+
+/// Neighbours only touch. Where no bar fits between them they stay apart.
+Status JoinTeeth(SetupDesign& design, Job& job) {
+    const std::vector<int> row = TeethOf(design);
+    if (row.empty()) return {};
+    std::vector<xPolyData*> bodies;
+    std::vector<xPolyDataPtr> bars;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        xPolyData* const tooth = design.Mesh(Body, row[i]);
+        bodies.push_back(tooth);
+        if (i == 0 || teeth::OrderOf(row[i]) - teeth::OrderOf(row[i - 1]) > 1) continue;
+        if (job.IsCancelled()) return Cancelled();
+        const auto bar = bridges::FindConnector(bodies[i - 1], tooth, ml::vec3f(design.up), {});
+        auto made = bar ? bridges::MakeConnector(*bar, bodies[i - 1], tooth)
+                        : Result<bridges::ConnectorBody>(tl::unexpected(bar.error()));
+        if (made) bars.push_back(std::move(made->body));
+    }
+    for (const xPolyDataPtr& bar : bars) bodies.push_back(bar.get());
+    return UniteAll(bodies, job).map([&](xPolyDataPtr&& merged) { design.Set(Merged, 0, std::move(merged)); });
+}
+
+Status TakeOffJaw(SetupDesign& design, Job& job) {
+    const MeshPtr merged = design.meshes.count({Merged, 0}) ? design.meshes.at({Merged, 0}) : nullptr;
+    if (!merged) return {};
+    const auto jaw =
+        BlockOutUndercuts(design.Mesh(Roles::Model), design.up, {.Offset = 0.05f, .Retention = 0.05f}, job);
+    if (!jaw) return tl::unexpected(jaw.error());
+    xPolyDataPtr body = MakePolyData();
+    body->DeepCopy(merged.get());
+    constexpr double Crumb = 0.05;
+    const std::string step = QObject::tr("Anatomy Only").toStdString();
+    return SolidChain(std::move(body), 2, job)
+        .Subtract(step, jaw->get())
+        .DropSmall(step, Crumb)
+        .Take()
+        .map([&](xPolyDataPtr&& rest) { design.Set(Overlay, 0, std::move(rest)); });
+}
+
+std::unique_ptr<xReconstruction> OpenModel(const std::vector<SetupDesign>& hosts) {
+    WorkflowTable::Designs start;
+    for (const SetupDesign& host : hosts) {
+        if (!host.Mesh(Merged)) continue;
+        const auto own = std::make_shared<ModelDesign>();
+        own->step = 1;
+        own->jaw = host.jaw;
+        own->meshes[{Roles::Model, 0}] = host.meshes.at({Roles::Model, 0});
+        start.push_back(own);
+    }
+    return Guests::Open<ModelDesign>(ModelWorkflow::Table, start);
+}
+
+Status PutOnModel(SetupDesign& design, Job& job) {
+    xPolyData* const merged = design.Mesh(Merged);
+    if (!merged) return {};
+    const ModelDesign own = dynamic_cast<const Reconstruction<ModelDesign>&>(*design.guest).TakeJaw(design.jaw);
+    xPolyDataPtr body = MakePolyData();
+    body->DeepCopy(own.Mesh(Roles::Model));
+    return SolidChain(std::move(body), 1, job)
+        .Unite(QObject::tr("Mock-up").toStdString(), merged)
+        .Take()
+        .map([&](xPolyDataPtr&& model) { design.Set(PrintedModel, 0, std::move(model)); });
+}
+
+Result<std::vector<SetupDesign>> Start(const WorkflowCase& material) {
+    return SetupWorkflow::Begin(material).map([](std::vector<SetupDesign> designs) {
+        for (SetupDesign& design : designs) design.step = Landmarks;
+        return designs;
+    });
+}
+
+bool HasPlanned(const SetupDesign& design) {
+    return std::ranges::any_of(design.meshes, [](const auto& own) { return own.first.first == Planned; });
+}
+
+bool HasMerged(const SetupDesign& design) {
+    return design.Mesh(Merged);
+}
+
+}  // namespace
+
+// clang-format off
+const Workflow<SetupDesign> MockupWorkflow::Table =
+    Workflow<SetupDesign>(45, "DSDMockupReconstruction", QT_TR_NOOP("Mock-up"), "DSDWOpposingReconstructionsMap")
+        .use({OtherJaw})
+        .step(Landmarks, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}, {Planned, 1}})
+            .next(0, Placement, QT_TR_NOOP("Teeth From Library"), {KeepScan, StandLibrary})
+            .next(1, Placement, QT_TR_NOOP("Teeth From Planner"), {KeepScan, StandPlanned}).when(HasPlanned)
+        .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Body, Gum, ReferencePlane})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}})
+            .next(0, Modelation, QT_TR_NOOP("Modelation"), {JoinTeeth})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "MockupModelation").makes({Merged})
+            .shows({{Gum, 1}, {Merged, 1}})
+            .next(0, Anatomy, QT_TR_NOOP("Anatomy Only"), {TakeOffJaw}).when(HasMerged)
+            .next(1, ModelShape, QT_TR_NOOP("Model")).when(HasMerged)
+        .step(Anatomy, QT_TR_NOOP("Free Form Modeling"), "MockupAnatomy").makes({Overlay}).shows({{Overlay, 1}, {Gum, 1}})
+        .step(ModelShape, QT_TR_NOOP("Model"), "").shows({{Merged, 1}}).guest(OpenModel)
+            .next(0, Model, QT_TR_NOOP("Next Step"), {PutOnModel})
+        .step(Model, QT_TR_NOOP("Free Form Modeling"), "MockupModel").makes({PrintedModel}).shows({{PrintedModel, 1}});
+// clang-format on
+
+void MockupWorkflow::Register() {
+    Workflows::Register<SetupDesign>(
+        Table, "SmileSetup",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation"
+                   "<li>Pictures of the patient, matched to it, if there are any</ul>"),
+        Start);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+
+/// Tries a smile out before anything is prepared: teeth are laid out over those of the scan, joined and modelled. They
+/// become a thin body that is put over the patient's own teeth, or part of a printable model of the jaw.
+namespace MockupWorkflow {
+
+enum Step : int { Landmarks = 1, Placement = 2, Modelation = 6, Anatomy = 7, ModelShape = 9, Model = 10 };
+
+/// All teeth of a jaw, and what joins them.
+inline constexpr Role Merged{"MockupMergedCrownId", TCADObjectType::Crown, "Merged Teeth"};
+/// The same without what the jaw fills. It lifts off the teeth.
+inline constexpr Role Overlay{"DigitalWaxupId", TCADObjectType::Crown, "Mock-up"};
+/// The jaw's model with the new teeth on it.
+inline constexpr Role PrintedModel{"MockupModelId", TCADObjectType::Model, "Mock-up Model"};
+
+extern const Workflow<SetupDesign> Table;
+
+void Register();
+
+}  // namespace MockupWorkflow

@@ -1,0 +1,103 @@
+#include "VexelView/cad/smile/SmilePanels.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelView/cad/smile/PictureBackdrop.h"
+#include "VexelView/cad/teeth/SetupPanels.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/ToPlan.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/xError.h"
+
+using namespace MockupWorkflow;
+
+namespace {
+
+class LandmarksPanel : public TSetTeethMarkersPanel, public AsksBeforeNext {
+public:
+    LandmarksPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
+        : TSetTeethMarkersPanel(workflow, form, parent) {
+        auto* const help = new QVBoxLayout;
+        m_items->insertLayout(0, help);
+        page::Text(
+            help, "lblHelpText",
+            QObject::tr("Position the required Tooth Number Landmarks in their correspondent places on the Model"))
+            ->setWordWrap(true);
+        help->addWidget(new PictureBackdrop(workflow, this));
+    }
+
+private:
+    bool MayGoOn() override {
+        for (const SetupDesign& design : m_workflow.Take())
+            if (!design.markers.empty() || !design.teeth.empty() ||
+                std::ranges::any_of(design.meshes,
+                                    [](const auto& own) { return own.first.first == SetupWorkflow::Planned; }))
+                return true;
+        xError::ShowError(QObject::tr("Teeth landmarks have to be placed first."), QObject::tr("Error"));
+        return false;
+    }
+};
+
+class PlacementPanel : public TTeethSetupPanel, public AsksBeforeNext {
+public:
+    PlacementPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
+        : TTeethSetupPanel(workflow, form, parent) {
+        m_items->insertWidget(0, new PictureBackdrop(workflow, this));
+    }
+
+private:
+    bool MayGoOn() override {
+        for (const SetupDesign& design : m_workflow.Take())
+            if (!design.teeth.empty()) return true;
+        xError::ShowError(QObject::tr("Teeth have to be placed first."), QObject::tr("Error"));
+        return false;
+    }
+};
+
+template <class Panel>
+void RegisterPanel(const char* name) {
+    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        return new Panel(dynamic_cast<SetupReconstruction&>(workflow), form, parent);
+    });
+}
+
+/// All tools for one body of a jaw, before the picture.
+void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
+    RegisterToolPage(tools, {.object =
+                                 [role](const xReconstruction& workflow, int jaw) {
+                                     return workflow.Find({role, 0}, jaw);
+                                 },
+                             .nothing = QObject::tr("Teeth have to be placed first."),
+                             .panel = MakeEditPanel});
+    WorkflowPanels::Register(name, [tools](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        auto* const panel = new QWidget(parent);
+        auto* const column = new QVBoxLayout(panel);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->addWidget(new PictureBackdrop(workflow, panel));
+        column->addWidget(WorkflowPanels::Open(tools, workflow, form, panel), 1);
+        return panel;
+    });
+}
+
+}  // namespace
+
+void RegisterSmilePanels() {
+    RegisterPanel<LandmarksPanel>("MockupLandmarks");
+    RegisterPanel<PlacementPanel>("MockupPlacement");
+    RegisterEditPanel("MockupModelation", "MockupModelationTools", Merged);
+    RegisterEditPanel("MockupAnatomy", "MockupAnatomyTools", Overlay);
+    RegisterEditPanel("MockupModel", "MockupModelTools", PrintedModel);
+    WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
+        if (workflow.GetWizardStep() == Model)
+            ToPlan(workflow, form, {{PrintedModel, "Mock-up Model"}},
+                   QObject::tr("The model is in the plan. Its file is written on the export page."));
+        else
+            ToPlan(workflow, form, {{Overlay, "Mock-up"}},
+                   QObject::tr("The mock-up is in the plan. Its file is written on the export page."));
+    });
+}
