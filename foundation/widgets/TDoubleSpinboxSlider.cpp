@@ -1,8 +1,10 @@
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 
+#include <QApplication>
 #include <QDoubleSpinBox>
 #include <QLabel>
 #include <QLayout>
+#include <QMouseEvent>
 
 #include "foundation/widgets/DoubleSliders.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -28,6 +30,8 @@ TDoubleSpinboxSlider::TDoubleSpinboxSlider(QWidget* parent)
     spinBox->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     spinBox->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     spinBox->setButtonSymbols(QAbstractSpinBox::NoButtons);
+    spinBox->setKeyboardTracking(false);
+    spinBox->installEventFilter(this);
     spinBox->setStyleSheet(
         "QDoubleSpinBox { background: transparent; padding: 1px 4px; }"
         "QDoubleSpinBox:!focus:!hover { border-color: transparent; }");
@@ -52,6 +56,17 @@ TDoubleSpinboxSlider::TDoubleSpinboxSlider(QWidget* parent)
     });
     connect(slider, &xDoubleSlider::pressed, this, &TDoubleSpinboxSlider::pressed);
     connect(slider, &xDoubleSlider::released, this, &TDoubleSpinboxSlider::released);
+}
+
+/// Not every button takes the keyboard from the number when it is pressed.
+bool TDoubleSpinboxSlider::eventFilter(QObject* target, QEvent* event) {
+    if (target == spinBox && event->type() == QEvent::FocusIn) qApp->installEventFilter(this);
+    if (target == spinBox && event->type() == QEvent::FocusOut) qApp->removeEventFilter(this);
+    if (event->type() == QEvent::MouseButtonPress && spinBox->hasFocus()) {
+        const auto* const pressed = qobject_cast<QWidget*>(target);
+        if (pressed && pressed != spinBox && !spinBox->isAncestorOf(pressed)) spinBox->interpretText();
+    }
+    return QWidget::eventFilter(target, event);
 }
 
 void TDoubleSpinboxSlider::setValue(double value) {

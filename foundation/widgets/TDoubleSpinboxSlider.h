@@ -8,7 +8,8 @@ class QLabel;
 class QVBoxLayout;
 class xDoubleSlider;
 
-/// A caption, a slider and a number with its unit, kept in step. Tool panels edit most numbers with it.
+/// A caption, a slider and a number with its unit, kept in step. Tool panels edit most numbers with it. A typed number
+/// counts once it is finished: half of one would start work that takes the keyboard away.
 class TDoubleSpinboxSlider : public QWidget {
     Q_OBJECT
     Q_PROPERTY(QString label READ getLabel WRITE setLabel)
@@ -35,6 +36,8 @@ public:
     bool getDoubleRowLayout() const { return doubleRow; }
     /// Gives the slider the room of the unit.
     void expandSlider();
+
+    bool eventFilter(QObject* target, QEvent* event) override;
 
 signals:
     void valueChanged(double value);

@@ -30,13 +30,18 @@ struct TAnalogLibraryEntryParams {
     float ProtectionThickness = 1.3f;  ///< of the wall around it in a hollow model
     bool BottomAccess = false;         ///< a channel leads to it from below
     float BottomAccessDiameter = 1;
+    int Offset = -1;  ///< a step by name in place of XYOffset, from 0, for libraries with such steps
     bool operator==(const TAnalogLibraryEntryParams&) const = default;
+
+    /// Whichever of both counts.
+    float GetGap() const;
 
     static void Fields(auto&& field) {
         field("XYOffset", &TAnalogLibraryEntryParams::XYOffset);
         field("ProtectionThickness", &TAnalogLibraryEntryParams::ProtectionThickness);
         field("BottomAccess", &TAnalogLibraryEntryParams::BottomAccess);
         field("BottomAccessDiameter", &TAnalogLibraryEntryParams::BottomAccessDiameter);
+        field("Offset", &TAnalogLibraryEntryParams::Offset);
     }
 };
 /// The clips that hold gum in its place. Lengths in mm.
@@ -112,6 +117,8 @@ struct ModelBuilderDesign : ModelDesign {
     /// With a margin line and without an implant.
     std::vector<int> Stumps() const;
     bool GetsDie(int tooth) const;
+    /// Of a tooth with an implant. Libraries with steps have the first one until the user takes another.
+    TAnalogLibraryEntryParams AnalogOf(int tooth) const;
 
     static void Fields(auto&& field) {
         ModelDesign::Fields(field);

@@ -406,6 +406,7 @@ Result<std::vector<ModelBuilderDesign>> Begin(const WorkflowCase& material) {
     if (start)
         for (ModelBuilderDesign& design : *start) {
             design.hasOtherJaw = start->size() > 1;
+            ModelWorkflow::TakeRemembered(design);
             TakeOver(design);
         }
     return start;

@@ -52,6 +52,24 @@ std::vector<xModelBuilder::Extrusion> modelparts::Extrusions(const std::vector<C
     return extrusions;
 }
 
+static xPolyDataPtr MakeChannel(const xMarkerRegistration& found, double diameter, double from, double to) {
+    const double radius = diameter / 2;
+    xPolyDataPtr body =
+        MakeRoundBody({{}, {0, 0, 1}}, std::array<std::array<double, 2>, 2>{{{radius, from}, {radius, to}}});
+    xMeshLibrary::TransformPoints(body->GetPoints(), found.transform->Matrix().data(), false);
+    body->PointsModified();
+    return body;
+}
+
+xPolyDataPtr modelparts::MakeBottomAccess(const ModelBuilderDesign& design, int tooth) {
+    const xMarkerRegistration* const found = design.implants.Registered(tooth);
+    const TAnalogLibraryEntryParams params = design.AnalogOf(tooth);
+    const auto analog = found ? found->implant->Mesh(ImplantPart::Analog) : nullptr;
+    if (!analog || !params.BottomAccess) return nullptr;
+    const double* const bounds = analog->GetBounds();
+    return MakeChannel(*found, params.BottomAccessDiameter, 2 * bounds[4] - bounds[5], bounds[4]);
+}
+
 std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& design) {
     constexpr double Access = 15;  // higher than the gum
     constexpr double Below = 60, IntoHole = 0.5;
@@ -60,24 +78,19 @@ std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& des
         if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
         const QString name = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
         const auto& analog = found.implant->Mesh(ImplantPart::Analog);
-        const TAnalogLibraryEntryParams params = design.analogs.Of(tooth);
-        xPolyDataPtr hole = MakeAnalogHole(analog.get(), params.XYOffset, Access);
+        const TAnalogLibraryEntryParams params = design.AnalogOf(tooth);
+        xPolyDataPtr hole = MakeAnalogHole(analog.get(), params.GetGap(), Access);
         if (!hole) {
             Note(design, name, {Failure::Kind::NotFound, QT_TR_NOOP("the implant's library has no analog.")});
             continue;
         }
         const double end = hole->GetBounds()[4];
-        const auto add = [&](xPolyDataPtr body, bool isChannel) {
-            xMeshLibrary::TransformPoints(body->GetPoints(), found.transform->Matrix().data(), false);
-            body->PointsModified();
-            cuts.push_back({name, MeshPtr(std::move(body)), isChannel, isChannel, params.ProtectionThickness});
-        };
-        add(std::move(hole), false);
-        if (!params.BottomAccess) continue;
-        const double radius = params.BottomAccessDiameter / 2;
-        add(MakeRoundBody({{}, {0, 0, 1}},
-                          std::array<std::array<double, 2>, 2>{{{radius, end - Below}, {radius, end + IntoHole}}}),
-            true);
+        xMeshLibrary::TransformPoints(hole->GetPoints(), found.transform->Matrix().data(), false);
+        hole->PointsModified();
+        cuts.push_back({name, MeshPtr(std::move(hole)), false, false, params.ProtectionThickness});
+        if (params.BottomAccess)
+            cuts.push_back({name, MeshPtr(MakeChannel(found, params.BottomAccessDiameter, end - Below, end + IntoHole)),
+                            true, true, params.ProtectionThickness});
     }
     return cuts;
 }

@@ -20,6 +20,8 @@ struct Cut {
 };
 std::vector<xModelBuilder::Extrusion> Extrusions(const std::vector<Cut>& cuts);
 
+/// The channel that leads to the tooth's analog from below, as long as that is high. Null without one.
+xPolyDataPtr MakeBottomAccess(const ModelBuilderDesign& design, int tooth);
 /// The holes for the analogs. Implants without one are noted.
 std::vector<Cut> MakeAnalogHoles(ModelBuilderDesign& design);
 /// Crowns of other designs, larger by their offset.

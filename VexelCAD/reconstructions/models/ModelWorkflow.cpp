@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
+#include "foundation/settings/xIni.h"
 
 using Roles::Model;
 
@@ -33,14 +34,19 @@ Status MakeModel(ModelDesign& design, Job& job) {
 Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
     auto start = TakeJawScans<ModelDesign>(material);
     int pins = 0;
-    if (!start || !ModelWorkflow::FindPlannedHoles) return start;
+    if (!start) return start;
+    for (ModelDesign& design : *start) ModelWorkflow::TakeRemembered(design);
+    if (!ModelWorkflow::FindPlannedHoles) return start;
     for (const ModelWorkflow::PlannedHole& hole : ModelWorkflow::FindPlannedHoles()) {
         if (!hole.body || !hole.body->HasPoints()) continue;
         std::vector<ModelDesign*> jaws;  // a pin doesn't tell its own
         for (ModelDesign& design : *start)
             if (!hole.tooth || teeth::IsUpper(hole.tooth) == (design.jaw == xDocument::Maxilla))
                 jaws.push_back(&design);
-        if (jaws.empty()) continue;
+        if (jaws.empty()) {
+            start->front().withoutHole.push_back(hole.tooth);
+            continue;
+        }
         const ml::vec3f place = hole.body->Points().front();
         ModelDesign* const nearest = *std::ranges::min_element(jaws, {}, [&](const ModelDesign* design) {
             return design->Mesh(Model)->polygon_tree()->closest(place).distance2;
@@ -75,6 +81,13 @@ xModelBuilder::ModelShape ModelWorkflow::ShapeOf(const ModelDesign& design, xPol
             .Up = ml::length(design.up) > 0 ? ml::vec3d(design.up) : xModelBuilder::FindUp(scan)};
 }
 
+void ModelWorkflow::TakeRemembered(ModelDesign& design) {
+    EachRemembered([&]<class T>(const char* key, T ModelDesign::*value, double least, double most) {
+        design.*value =
+            static_cast<T>(std::clamp<double>(ReadFloatSetting(ShapeSettings, key, design.*value), least, most));
+    });
+}
+
 Status ModelWorkflow::NeedsScan(Design& design, Job&) {
     xPolyData* const scan = design.Mesh(Model);
     if (scan && scan->HasPointsPolys()) return {};
@@ -97,8 +110,26 @@ Act<ModelDesign> ModelWorkflow::SetUp(const ml::vec3f& way) {
         const ml::vec3d usual = xModelBuilder::FindUp(design.Mesh(Model));
         const double along = dot(usual, ml::vec3d(way));
         if (ml::length(way) > 0 && std::abs(along) < Flattest)
-            return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Look at the teeth from above or from below first."));
+            return Fail(Failure::Kind::BadInput,
+                        QT_TR_NOOP("The direction has to lead out of the jaw. Look at the teeth from above "
+                                   "or from below first."));
         design.up = along < 0 ? -way : way;
+        return {};
+    };
+}
+
+Act<ModelDesign> ModelWorkflow::RenewHoles(const std::vector<PlannedHole>& holes) {
+    return [=](ModelDesign& design, Job&) -> Status {
+        constexpr double Same = 0.5;
+        const auto middle = [](xPolyData& body) { return ml::vec3d(body.GetCenter()); };
+        for (const PlannedWay& way : design.ways)
+            for (const PlannedHole& hole : holes)
+                if (xPolyData* const now = design.Mesh(Extrusion, way.number);
+                    now && hole.body && hole.isPin == bool(way.isPin) &&
+                    distance(middle(*now), middle(*hole.body)) < Same) {
+                    design.meshes[{Extrusion, way.number}] = hole.body;
+                    break;
+                }
         return {};
     };
 }

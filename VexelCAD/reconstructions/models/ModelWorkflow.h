@@ -28,7 +28,8 @@ struct ModelDesign : Design {
     float gridSquareSize = 4, gridRotation = 45, gridThickness = 0.45f, gridHeight = 0.8f;
     bool analogHoles = true;  ///< for what the plan had when the model was begun
     std::vector<PlannedWay> ways;
-    QString texts;  ///< on the model, as placedtexts writes them
+    std::vector<int> withoutHole;  ///< teeth with planned implants whose jaw has no scan here
+    QString texts;                 ///< on the model, as placedtexts writes them
 
     /// Pins have letters.
     QString PlaceOf(const Part& part) const;
@@ -50,6 +51,7 @@ struct ModelDesign : Design {
         field("BottomGridHeight", &ModelDesign::gridHeight);
         field("AnalogHoles", &ModelDesign::analogHoles);
         field("AnalogExtrusions", &ModelDesign::ways);
+        field("ExtrusionsWithoutScan", &ModelDesign::withoutHole);
         field("ReconstructionTexts", &ModelDesign::texts);
     }
 };
@@ -75,6 +77,26 @@ extern std::function<std::vector<PlannedHole>()> FindPlannedHoles;
 
 extern const Workflow<ModelDesign> Table;
 
+/// Where settings keep the shape that the last model got; the page for models of the plan shares it.
+inline constexpr const char* ShapeSettings = "BoundaryEdgesExtrudeWidget";
+/// Calls `visit(key, member, least, most)` for each value of it.
+void EachRemembered(auto&& visit) {
+    visit("Shell", &ModelDesign::shell, 0, 1);
+    visit("ShellThickness", &ModelDesign::shellThickness, 0.5, 10);
+    visit("DrainCut-Off", &ModelDesign::drain, 0, 1);
+    visit("No.OfChannels", &ModelDesign::drainChannels, 2, 20);
+    visit("Height", &ModelDesign::drainHeight, 0.1, 10);
+    visit("Auto-AdjustModelHeight", &ModelDesign::adjustHeight, 0, 1);
+    visit("ExtrusionHeight", &ModelDesign::height, 2, 50);
+    visit("BottomGridPattern", &ModelDesign::grid, 0, 1);
+    visit("SquareSize", &ModelDesign::gridSquareSize, 1, 20);
+    visit("Rotation", &ModelDesign::gridRotation, 0, 90);
+    visit("Thickness", &ModelDesign::gridThickness, 0.2, 5);
+    visit("GridHeight", &ModelDesign::gridHeight, 0.2, 5);
+}
+/// Gives a new model that shape.
+void TakeRemembered(ModelDesign& design);
+
 xModelBuilder::ModelShape ShapeOf(const ModelDesign& design, xPolyData* scan);
 /// Refuses when the scan was deleted.
 Status NeedsScan(Design& design, Job& job);
@@ -82,6 +104,8 @@ Status NeedsScan(Design& design, Job& job);
 /// The direction in which the models stand on their bottoms; the other way round for the jaw that it leads into.
 /// Zero: as the scans' rims lie.
 Act<ModelDesign> SetUp(const ml::vec3f& way);
+/// The same holes again, after the room around analogs has changed.
+Act<ModelDesign> RenewHoles(const std::vector<PlannedHole>& holes);
 
 struct Letters {
     MeshPtr body;

@@ -15,6 +15,12 @@ namespace {
 constexpr int fontSize = 15;
 }
 
+std::pair<double, double> ToolLabels::SizeOf(const QString& text, const xViewWidget& view) {
+    constexpr double letterWidth = 0.65;
+    const double size = fontSize * view.GetPixelRatio();
+    return {letterWidth * size * static_cast<double>(text.size()), size};
+}
+
 ToolLabels::~ToolLabels() {
     if (xScene* const scene = xDocumentContext::Get().scene)
         for (const auto& actor : m_actors) scene->RemoveActor(actor);
@@ -24,7 +30,7 @@ void ToolLabels::Show(const std::vector<Label>& labels) {
     while (m_actors.size() < labels.size()) {
         const auto actor = m_actors.emplace_back(vtkSmartPointer<vtkBillboardTextActor3D>::New());
         actor->PickableOff();
-        actor->SetDisplayOffset(12, 12);
+        actor->SetDisplayOffset(static_cast<int>(Beside.x), static_cast<int>(Beside.y));
         vtkTextProperty& look = *actor->GetTextProperty();
         look.BoldOn();
         look.ShadowOn();

@@ -20,6 +20,10 @@ public:
         xColor color{1, 1, 1};
     };
 
+    /// From its place to the lower left corner of a text, and how large that is, in the view's pixels.
+    static constexpr ml::vec3d Beside{12, 12, 0};
+    static std::pair<double, double> SizeOf(const QString& text, const class xViewWidget& view);
+
     ToolLabels() = default;
     ~ToolLabels();
     ToolLabels(const ToolLabels&) = delete;

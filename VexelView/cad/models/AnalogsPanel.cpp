@@ -1,13 +1,16 @@
 #include <QGraphicsView>
 #include <QToolButton>
+#include <numeric>
 
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/models/ModelParts.h"
 #include "VexelCAD/tools/base/PreSetLibrary.h"
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
 #include "VexelView/cad/libraries/AnalogCatalogue.h"
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/models/ValuesPanel.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/items/ToothNames.h"
@@ -16,6 +19,7 @@
 class xImplantAnalogSetupParams : public QObject {
     Q_OBJECT
     PARAM_NUMBER(float, XYOffset, tr("X/Y Offset"), "mm", 0.05f, -2, 10, 0.01f, 0)
+    PARAM_COMBOBOX(Offset, tr("Offset"), {}, {}, 0, 1)
     PARAM_NUMBER(float, ProtectionThickness, tr("Analog Protection"), "mm", 1.3f, 0.5f, 2, 0.01f, 3)
     PARAM_SWITCH(BottomAccess, tr("Create Bottom Access"), false, 4)
     PARAM_NUMBER(float, BottomAccessDiameter, tr("Bottom Access Diameter"), "mm", 1, 0.5f, 2, 0.01f, 5)
@@ -24,11 +28,22 @@ class xImplantAnalogSetupParams : public QObject {
     PARAM_NUMBER(float, DetachableGingivaOffset, tr("Detachable Gingiva Offset"), "mm", 0.05f, 0, 1, 0.01f, 8)
 
 public:
+    xImplantAnalogSetupParams() {
+        std::vector<QString> names{"Off R", "Off 00"};
+        for (int step = 15; step <= 95; step += 10) names.push_back("Off " + QString::number(step));
+        std::vector<int> numbers(names.size());
+        std::iota(numbers.begin(), numbers.end(), 0);
+        SetOffsetItems(std::move(numbers), std::move(names));
+    }
     TAnalogLibraryEntryParams Get() const {
-        return {XYOffset.Value, ProtectionThickness.Value, BottomAccess.Value, BottomAccessDiameter.Value};
+        return {XYOffset.Value, ProtectionThickness.Value, BottomAccess.Value, BottomAccessDiameter.Value,
+                Offset.Visible ? Offset.Selected : -1};
     }
     void Show(const TAnalogLibraryEntryParams& values) {
         SetXYOffsetEmit(values.XYOffset, false);
+        SetXYOffsetVisible(values.Offset < 0);
+        SetOffsetVisible(values.Offset >= 0);
+        SetOffsetSelectedEmit(std::max(values.Offset, 0), false);
         SetProtectionThicknessEmit(values.ProtectionThickness, false);
         SetBottomAccessEmit(values.BottomAccess, false);
         SetBottomAccessDiameterEmit(values.BottomAccessDiameter, false);
@@ -102,6 +117,7 @@ public:
             };
         };
         follow(m_params.XYOffset);
+        follow(m_params.Offset);
         follow(m_params.ProtectionThickness);
         follow(m_params.BottomAccess);
         follow(m_params.BottomAccessDiameter);
@@ -111,7 +127,10 @@ public:
             m_params.DetachableGingiva, [](auto& design) -> auto& { return design.gingiva; });
         Bind(
             m_params.DetachableGingivaOffset, [](auto& design) -> auto& { return design.gingivaOffset; });
-        Changed = [this] { m_preSets.Show(); };
+        Changed = [this] {
+            m_preSets.Show();
+            ShowChannels();
+        };
         Show(&m_preSets.Params);
         dispatch([this] {
             for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
@@ -141,7 +160,7 @@ private:
         if (!m_places.count(chosen)) return;
         m_tooth = chosen;
         for (const ModelBuilderDesign& design : m_workflow.Take())
-            if (design.teeth.count(m_tooth)) m_params.Show(design.analogs.Of(m_tooth));
+            if (design.teeth.count(m_tooth)) m_params.Show(design.AnalogOf(m_tooth));
         for (TTeethView* const chart : m_charts) {
             for (const auto& [tooth, place] : m_places)
                 chart->setObjectInfo(ToothText(tooth), tooth == m_tooth ? ItemStatus::UsedSelected : ItemStatus::Used,
@@ -150,6 +169,17 @@ private:
         }
         m_preSets.Show();
         if (auto* const tool = FindStepTool<xImplantAnalogSetupWidget>()) tool->SetTeeth(m_places, m_tooth);
+        ShowChannels();
+        LookAtJaw(JawOf(m_tooth));
+    }
+    void ShowChannels() {
+        std::vector<xPolyDataPtr> channels;
+        for (const ModelBuilderDesign& design : m_workflow.Take())
+            for (const auto& [tooth, place] : m_places)
+                if (xPolyDataPtr channel =
+                        design.teeth.count(tooth) ? modelparts::MakeBottomAccess(design, tooth) : nullptr)
+                    channels.push_back(std::move(channel));
+        if (auto* const tool = FindStepTool<xImplantAnalogSetupWidget>()) tool->ShowChannels(channels);
     }
     /// Where several fit, the user tells which one he has: once for all implants of a kind.
     void AskForAnalogs() {
@@ -163,7 +193,8 @@ private:
             };
             find([&, tooth = tooth](const auto& implant, bool isChosen) {
                 const QString kind = implant->dir + '/' + implant->keywords.join('/');
-                if (isChosen || CountAnalogs(*implant) < 2 || !asked.emplace(PlanNumber(m_workflow), tooth).second) return;
+                if (isChosen || CountAnalogs(*implant) < 2 || !asked.emplace(PlanNumber(m_workflow), tooth).second)
+                    return;
                 if (const auto same = known.find(kind); same != known.end()) {
                     if (same->second)
                         (void)m_workflow.Change(QObject::tr("Implant Analog") + ' ' + ToothText(tooth),

@@ -10,7 +10,9 @@
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
 #include "VexelCAD/tools/models/xOcclusorWidget.h"
 #include "VexelCAD/tools/models/xStumpDiesWidget.h"
+#include "VexelCAD/tools/models/xStumpSlotsWidget.h"
 #include "VexelCAD/tools/models/xSupportPinsWidget.h"
+#include "VexelView/cad/models/StampOutOptions.h"
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/models/ValuesPanel.h"
 #include "VexelView/cad/workflows/JawButtons.h"
@@ -285,6 +287,7 @@ void RegisterModelBuilderPanels() {
     RegisterMeshTool<xGingivaSlotsWidget>();
     RegisterMeshTool<xGingivaFixationsWidget>();
     RegisterMeshTool<xStumpDiesWidget>();
+    RegisterMeshTool<xStumpSlotsWidget>();
     RegisterMeshTool<xSupportPinsWidget>();
     RegisterMeshTool<xImplantAnalogSetupWidget>();
     xOcclusorWidget::Register();
@@ -294,6 +297,13 @@ void RegisterModelBuilderPanels() {
                                       },
                                       .nothing = QObject::tr("There is no scan of the jaw any more."),
                                       .started = BeginGingivaSlots});
+    WorkflowPanels::RegisterQuestion(Table.element, [](xReconstruction& any, TMainForm& form, int choice) {
+        auto& workflow = dynamic_cast<ModelBuilder&>(any);
+        for (const auto& way : Table.steps.at(workflow.GetWizardStep()).ways)
+            if (way.choice == choice && way.to == AddText && HasRestorations(workflow))
+                ShowStampOutOptions(workflow, &form);  // the models are made on that way
+        return true;
+    });
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form,
                {{Roles::Model, "Model"},

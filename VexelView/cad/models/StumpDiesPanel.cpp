@@ -49,8 +49,6 @@ class xStumpDiesParams : public QObject {
     PARAM_NUMBER(float, FixationOffset, tr("Fixation Offset"), "mm", 0, -0.25f, 0.25f, 0.001f, 30)
     PARAM_NUMBER(float, FixationMinThickness, tr("Fixation Minimal Thickness"), "mm", 0, 0, 0.5f, 0.05f, 31)
     PARAM_NUMBER(float, FixationProtection, tr("Fixation Protection"), "mm", 1, 0.5f, 2, 0.01f, 32)
-    PARAM_SWITCH(StampOut, tr("Stamp-out"), false, 33)
-    PARAM_NUMBER(float, StampOutOffset, tr("Stamp-out Offset"), "mm", 0.1f, 0, 1, 0.01f, 34)
 
 public:
     xStumpDiesParams() {
@@ -155,14 +153,6 @@ struct TStumpDiePreSetParams : TStumpDieParams {
     }
 };
 
-/// Which can be cut out of the models.
-bool HasRestorations(const ModelBuilder& workflow) {
-    for (const ModelBuilderDesign& design : workflow.Take())
-        for (const auto& [part, mesh] : design.meshes)
-            if (part.first == ModelBuilderWorkflow::Restoration) return true;
-    return false;
-}
-
 class StumpDiesPanel : public ValuesPanel<xStumpDiesParams> {
 public:
     StumpDiesPanel(ModelBuilder& workflow, QWidget* parent)
@@ -179,13 +169,6 @@ public:
 
         Bind(
             m_params.StumpDieOffset, [](auto& one) -> auto& { return one.dieOffset; });
-        Bind(
-            m_params.StampOut, [](auto& one) -> auto& { return one.stampOut; });
-        Bind(
-            m_params.StampOutOffset, [](auto& one) -> auto& { return one.stampOutOffset; });
-        const bool hasCrowns = HasRestorations(workflow);
-        m_params.SetStampOutVisible(hasCrowns);
-        m_params.SetStampOutOffsetVisible(hasCrowns);
         m_params.Show(workflow.TakeJaw(m_jaw).die);
         const auto follow = [this](const QString& label) {
             m_params.ShowWhatCounts();

@@ -9,8 +9,9 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/abutments/Rings.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/tools/models/xStumpSlotsWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -24,6 +25,18 @@ void ShowModelOf(const xReconstruction& workflow, int jaw) {
     LookAtJaw(jaw);
 }
 
+/// Outside of the row of teeth, where nobody clicks to trace a margin.
+static ml::vec3d BesideStump(const ModelBuilderDesign& design, int tooth) {
+    constexpr double Away = 3;
+    const auto& line = design.margins.at(tooth).points;
+    const ml::vec3d middle(abutments::Middle(line));
+    ml::vec3d out = middle - ml::vec3d(design.Mesh(Roles::Model)->GetCenter());
+    out.z = 0;
+    double radius = 0;
+    for (const ml::vec3f& p : line) radius = std::max(radius, distance(ml::vec3d(p), middle));
+    return middle + normalized(out) * (radius + Away);
+}
+
 StumpSlotsPanel::StumpSlotsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), lstStumps(Named(new QListWidget, "lstStumps")) {
     auto* const column = new QVBoxLayout(this);
@@ -31,6 +44,7 @@ StumpSlotsPanel::StumpSlotsPanel(Reconstruction<ModelBuilderDesign>& workflow, Q
     page::Text(column, "lblStumpHelp",
                tr("Trace the margin of each stump that is to come out of the model. Those without a tick stay in it."))
         ->setWordWrap(true);
+    page::Text(column, "lblSelectStump", tr("Select Stump: Left Mouse Button On Tooth Number"))->setWordWrap(true);
     column->addWidget(lstStumps);
     for (const ModelBuilderDesign& design : workflow.Take())
         for (const auto& [tooth, type] : design.teeth)
@@ -49,7 +63,7 @@ StumpSlotsPanel::StumpSlotsPanel(Reconstruction<ModelBuilderDesign>& workflow, Q
 }
 
 StumpSlotsPanel::~StumpSlotsPanel() {
-    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->FindOthers = {};
+    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->FindOthers = {}, Tool()->Chosen = {};
 }
 
 int StumpSlotsPanel::Tooth() const {
@@ -61,8 +75,8 @@ int StumpSlotsPanel::Jaw() const {
     return Tooth() < 30 ? xDocument::Maxilla : xDocument::Mandible;
 }
 
-xMarginLinesWidget* StumpSlotsPanel::Tool() const {
-    return FindStepTool<xMarginLinesWidget>();
+xStumpSlotsWidget* StumpSlotsPanel::Tool() const {
+    return FindStepTool<xStumpSlotsWidget>();
 }
 
 void StumpSlotsPanel::Choose(int tooth) {
@@ -76,7 +90,7 @@ void StumpSlotsPanel::Trace() {
     // It reads the scan of its jaw when it starts, which takes a while.
     if (!Tool() || (Tool()->GetLine().tooth < 30) != (Tooth() < 30)) {
         ShowModelOf(m_workflow, Jaw());
-        StartStepTool<xMarginLinesWidget>(scan);
+        StartStepTool<xStumpSlotsWidget>(scan);
     }
     if (!Tool()) return;
     const ModelBuilderDesign design = m_workflow.TakeJaw(Jaw());
@@ -89,6 +103,8 @@ void StumpSlotsPanel::Trace() {
     Tool()->SetLines(std::move(lines));
     Tool()->SetTooth(Tooth());
     Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };
+    Tool()->Chosen = [this](int tooth, bool getsDie) { dispatch([=, this] { SetSlot(tooth, getsDie); }); };
+    ShowTeeth();
     Tool()->Keep = [this](const xMarginLine& line, const QString& step) {
         Succeeded(m_workflow.Change(step, {ModelBuilderWorkflow::SetMargin(line)}), step);
         ShowTeeth();
@@ -107,6 +123,12 @@ void StumpSlotsPanel::ShowTeeth() {
                           : tr("Tooth %1: no margin line").arg(ToothText(tooth)));
         row.setCheckState(known && design.GetsDie(tooth) ? Qt::Checked : Qt::Unchecked);
     }
+    if (!Tool()) return;
+    std::vector<xStumpSlotsWidget::Stump> stumps;
+    const ModelBuilderDesign design = m_workflow.TakeJaw(Jaw());
+    for (const int tooth : design.Stumps())
+        stumps.push_back({tooth, BesideStump(design, tooth), design.GetsDie(tooth)});
+    Tool()->SetStumps(std::move(stumps));
 }
 
 void StumpSlotsPanel::SetSlot(int tooth, bool on) {

@@ -6,7 +6,7 @@
 #include "foundation/dispatch/dispatch.h"
 
 class QListWidget;
-class xMarginLinesWidget;
+class xStumpSlotsWidget;
 
 /// Only that jaw's, from the side of its teeth.
 void ShowModelOf(const xReconstruction& workflow, int jaw);
@@ -27,7 +27,7 @@ private:
     void Trace();
     void ShowTeeth();
     void SetSlot(int tooth, bool on);
-    xMarginLinesWidget* Tool() const;
+    xStumpSlotsWidget* Tool() const;
 
     Reconstruction<ModelBuilderDesign>& m_workflow;
     QListWidget* lstStumps;

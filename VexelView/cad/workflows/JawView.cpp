@@ -26,10 +26,15 @@ void ShowOneJaw(const xReconstruction& workflow, int jaw) {
 }
 
 void LookAtJaw(int jaw) {
+    constexpr double AtLeast = 0.1;  // from the front, teeth hide each other
     xViewWidget* const view = Space();
     const bool upper = jaw == xDocument::Maxilla;
-    if (view && (view->GetCamera()->GetDirectionOfProjection()[2] > 0) != upper)
+    if (view && view->GetCamera()->GetDirectionOfProjection()[2] * (upper ? 1 : -1) < AtLeast)
         view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+}
+
+void LookFromFront() {
+    if (xViewWidget* const view = Space()) view->SetViewOrientation(TViewOrientation::Front);
 }
 
 ml::vec3f TowardsViewer() {

@@ -13,6 +13,8 @@ int JawOf(int tooth);
 void ShowOneJaw(const xReconstruction& workflow, int jaw);
 /// From where its teeth are seen, unless the view is on that side already.
 void LookAtJaw(int jaw);
+/// Where both jaws are seen, and the front of a model.
+void LookFromFront();
 /// Out of the view of space, to whoever looks at it.
 ml::vec3f TowardsViewer();
 /// Brings the points near, with `around` mm of what surrounds them.

@@ -15,6 +15,7 @@
 #include "VexelCAD/library/models/ModelWall.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/models/xBoundaryEdgesExtrudeWidget.h"
@@ -51,23 +52,24 @@ const ModelDesign First(const xReconstruction& workflow) {
 class ModelShapeParams : public QObject {
     Q_OBJECT
     PARAM_SWITCH(AnalogHoles, tr("Analog Holes"), true, 0)
-    PARAM_SWITCH(Shell, tr("Shell"), true, 1)
-    PARAM_NUMBER(float, ShellThickness, tr("Shell Thickness"), "mm", 2, 0.5f, 10, 0.1f, 2)
-    PARAM_SWITCH(Drain, tr("Drain Cut-Off"), true, 3)
-    PARAM_NUMBER(float, NumberOfChannels, tr("No. Of Channels"), "", 8, 2, 20, 1, 4)
-    PARAM_NUMBER(float, DrainHeight, tr("Height"), "mm", 2, 0.1f, 10, 0.1f, 5)
-    PARAM_SWITCH(BottomGridPattern, tr("Bottom Grid Pattern"), false, 6)
-    PARAM_NUMBER(float, BottomGridSquareSize, tr("Square Size"), "mm", 4, 1, 20, 0.1f, 7)
-    PARAM_NUMBER(float, BottomGridRotation, tr("Rotation"), "°", 45, 0, 90, 1, 8)
-    PARAM_NUMBER(float, BottomGridThickness, tr("Thickness"), "mm", 0.45f, 0.2f, 5, 0.05f, 9)
-    PARAM_NUMBER(float, BottomGridHeight, tr("Grid Height"), "mm", 0.8f, 0.2f, 5, 0.1f, 10)
-    PARAM_SWITCH(AdjustExtrusionHeight, tr("Auto-Adjust Model Height"), true, 11)
-    PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 5, 2, 50, 0.1f, 12)
-    PARAM_NUMBER(float, ExtrusionMandibleHeight, tr("Extrusion Mandible Height"), "mm", 5, 2, 50, 0.1f, 13)
-    PARAM_NUMBER(float, ExtrusionMaxillaHeight, tr("Extrusion Maxilla Height"), "mm", 5, 2, 50, 0.1f, 14)
-    PARAM_BUTTON(SetExtrudeDirectionFromView, tr("Set Extrude Direction From View"), 15)
-    PARAM_BUTTON(ResetExtrudeDirection, tr("Reset Extrude Direction"), 16)
-    PARAM_BUTTON(RestoreDefaultSettings, tr("Restore Default Settings"), 17)
+    PARAM_NUMBER(float, AnalogTolerance, tr("Analog Tolerance"), "mm", 0.12f, 0, 1, 0.01f, 1)
+    PARAM_SWITCH(Shell, tr("Shell"), true, 2)
+    PARAM_NUMBER(float, ShellThickness, tr("Shell Thickness"), "mm", 2, 0.5f, 10, 0.1f, 3)
+    PARAM_SWITCH(Drain, tr("Drain Cut-Off"), true, 4)
+    PARAM_NUMBER(float, NumberOfChannels, tr("No. Of Channels"), "", 8, 2, 20, 1, 5)
+    PARAM_NUMBER(float, DrainHeight, tr("Height"), "mm", 2, 0.1f, 10, 0.1f, 6)
+    PARAM_SWITCH(BottomGridPattern, tr("Bottom Grid Pattern"), false, 7)
+    PARAM_NUMBER(float, BottomGridSquareSize, tr("Square Size"), "mm", 4, 1, 20, 0.1f, 8)
+    PARAM_NUMBER(float, BottomGridRotation, tr("Rotation"), "°", 45, 0, 90, 1, 9)
+    PARAM_NUMBER(float, BottomGridThickness, tr("Thickness"), "mm", 0.45f, 0.2f, 5, 0.05f, 10)
+    PARAM_NUMBER(float, BottomGridHeight, tr("Grid Height"), "mm", 0.8f, 0.2f, 5, 0.1f, 11)
+    PARAM_SWITCH(AdjustExtrusionHeight, tr("Auto-Adjust Model Height"), true, 12)
+    PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 5, 2, 50, 0.1f, 13)
+    PARAM_NUMBER(float, ExtrusionMandibleHeight, tr("Extrusion Mandible Height"), "mm", 5, 2, 50, 0.1f, 14)
+    PARAM_NUMBER(float, ExtrusionMaxillaHeight, tr("Extrusion Maxilla Height"), "mm", 5, 2, 50, 0.1f, 15)
+    PARAM_BUTTON(SetExtrudeDirectionFromView, tr("Set Extrude Direction From View"), 16)
+    PARAM_BUTTON(ResetExtrudeDirection, tr("Reset Extrude Direction"), 17)
+    PARAM_BUTTON(RestoreDefaultSettings, tr("Restore Default Settings"), 18)
 
 public:
     explicit ModelShapeParams(xReconstruction& workflow) : m_workflow(workflow) {
@@ -77,6 +79,7 @@ public:
         for (const auto& each : workflow.Take())
             isPlanned = isPlanned || !static_cast<const ModelDesign&>(*each).ways.empty();
         SetAnalogHolesVisible(isPlanned);
+        SetAnalogToleranceEmit(static_cast<float>(ReadFloatSetting("ModelTools", "Tolerance", 0.12)), false);
         Bind(Shell, design, &ModelDesign::shell, tr("Shell"));
         Bind(ShellThickness, design, &ModelDesign::shellThickness, tr("Shell Thickness"));
         Bind(Drain, design, &ModelDesign::drain, tr("Drain Cut-Off"));
@@ -134,11 +137,16 @@ private:
         element.ChangedCallback = [=, this](auto now, auto) {
             const Act<ModelDesign> set = [=](ModelDesign& d, Job&) -> Status { return d.*value = now, Status(); };
             (void)m_workflow.Change(what, {Workflow<ModelDesign>::Any(set)});  // can't fail
+            ModelWorkflow::EachRemembered([&]<class Other>(const char* key, Other ModelDesign::*known, double, double) {
+                if constexpr (std::is_same_v<T, Other>)
+                    if (known == value) WriteFloatSetting(ModelWorkflow::ShapeSettings, key, now);
+            });
             ShowWhatCounts();
             if (Changed) Changed();
         };
     }
     void ShowWhatCounts() {
+        SetAnalogToleranceVisible(AnalogHoles.Visible && AnalogHoles.Value);
         SetShellThicknessVisible(Shell.Value);
         SetDrainVisible(Shell.Value);
         SetNumberOfChannelsVisible(Shell.Value && Drain.Value);
@@ -160,7 +168,7 @@ namespace {
 /// The walls to come are shown around the scans.
 class ModelShapePanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    ModelShapePanel(xReconstruction& workflow, QWidget* parent)
+    ModelShapePanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
         : QWidget(parent), m_workflow(workflow), m_params(workflow) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
@@ -168,6 +176,14 @@ public:
         m_closed = page::Text(column, "lblClosed", QObject::tr("Model doesn't have boundary edges."));
         m_closed->setWordWrap(true);
         m_closed->hide();
+        QStringList missing;
+        for (const auto& design : workflow.Take())
+            for (const int tooth : static_cast<const ModelDesign&>(*design).withoutHole) missing << ToothText(tooth);
+        if (!missing.isEmpty())
+            page::Text(column, "lblWithoutHole",
+                       QObject::tr("Planned implants without a hole, since their jaw has no scan here: %1")
+                           .arg(missing.join(", ")))
+                ->setWordWrap(true);
         column->addStretch();
         const auto turn = [this](params::Button& button, auto&& way) {
             button.InvokeCallback = [this, way, &button] {
@@ -179,8 +195,19 @@ public:
         };
         turn(m_params.SetExtrudeDirectionFromView, TowardsViewer);
         turn(m_params.ResetExtrudeDirection, [] { return ml::vec3f(); });
+        m_params.AnalogTolerance.ChangedCallback = [this, &form](float now, float) {
+            WriteFloatSetting("ModelTools", "Tolerance", now);
+            dispatch([this, &form] {
+                for (TPin* const pin : planmodel::Analogs(form))
+                    if (pin->GetModelToolPolyObject()) pin->ShowModelTool(true);
+                const auto renew = ModelWorkflow::RenewHoles(ModelWorkflow::FindPlannedHoles());
+                (void)m_workflow.Change(m_params.AnalogTolerance.Label,
+                                        {Workflow<ModelDesign>::Any(renew)});  // can't fail
+            });
+        };
         m_params.Changed = [this] { dispatch([this] { ShowWalls(); }); };
         dispatch([this] {
+            if (m_workflow.Take().size() > 1) LookFromFront();  // from above, one jaw hides the other
             for (const auto& design : m_workflow.Take())
                 if (StartStepTool<xBoundaryEdgesExtrudeWidget>(m_workflow.Find({Roles::Model, 0}, design->jaw))) break;
             ShowWalls();
@@ -352,6 +379,7 @@ private:
             Append(texts, *text);
         }
         Write(QObject::tr("Add Text"), all);
+        LookFromFront();
     }
     static vtkBoundingBox RoomOf(const PlacedText& text, const xMeshLabel& blank) {
         return vtkBoundingBox(xVolumeAddTextWidget::MakeLetters(text, blank)->GetBounds());
@@ -406,8 +434,8 @@ void RegisterModelPanels() {
         };
     });
     RegisterMeshTool<xBoundaryEdgesExtrudeWidget>();
-    WorkflowPanels::Register("ModelShape", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new ModelShapePanel(workflow, parent);
+    WorkflowPanels::Register("ModelShape", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        return new ModelShapePanel(workflow, form, parent);
     });
     WorkflowPanels::Register("ModelText", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new ModelTextPanel(workflow, form, parent);

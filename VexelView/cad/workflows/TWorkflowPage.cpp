@@ -351,6 +351,7 @@ bool TWorkflowPage::MayGoOn(const xReconstruction& workflow) const {
 void TWorkflowPage::Next(int choice) {
     if (!Workflow()) return;
     if (auto* const panel = dynamic_cast<AsksBeforeNext*>(m_panel); panel && !panel->MayGoOn()) return;
+    if (!WorkflowPanels::MayTake(Workflow()->GetCurrent(), m_form, choice)) return;
     ClosePanel();
     const Status went = Workflow()->WizardNext(choice);
     ShowStep();

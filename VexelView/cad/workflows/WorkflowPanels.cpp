@@ -38,6 +38,15 @@ WorkflowPanels::End WorkflowPanels::GetEnd(const QString& element) {
     return found == Registered<End>().end() ? End() : found->second;
 }
 
+void WorkflowPanels::RegisterQuestion(const QString& element, Question ask) {
+    Registered<Question>()[element] = std::move(ask);
+}
+
+bool WorkflowPanels::MayTake(xReconstruction& workflow, TMainForm& form, int choice) {
+    const auto found = Registered<Question>().find(workflow.GetElementName());
+    return found == Registered<Question>().end() || found->second(workflow, form, choice);
+}
+
 void WorkflowPanels::RegisterExport(const QString& element, const Role& finished, End write) {
     Registered<Export>().insert_or_assign(element, Export{finished, std::move(write)});
 }

@@ -32,6 +32,11 @@ void RegisterEnd(const QString& element, End end);
 /// Empty when there is none.
 End GetEnd(const QString& element);
 
+/// Asks something before a way out of a step is taken, by the name of the workflow's element. False: it isn't taken.
+using Question = std::function<bool(xReconstruction& workflow, TMainForm& form, int choice)>;
+void RegisterQuestion(const QString& element, Question ask);
+bool MayTake(xReconstruction& workflow, TMainForm& form, int choice);
+
 /// Writes the finished work together with what milling partners read beside it. Open as soon as there is an object of
 /// the role.
 void RegisterExport(const QString& element, const Role& finished, End write);

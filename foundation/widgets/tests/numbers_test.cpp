@@ -26,6 +26,22 @@ TEST_F(NumbersTest, SliderAndNumberStayInStep) {
     EXPECT_EQ(widget.getRange(), (std::pair<double, double>{-1, 0.2}));
 }
 
+TEST_F(NumbersTest, TypedNumberCountsOnceItIsFinished) {
+    TDoubleSpinboxSlider widget;
+    widget.setRange(0, 3);
+    widget.setDecimals(1);
+    std::vector<double> heard;
+    QObject::connect(&widget, &TDoubleSpinboxSlider::valueChanged, [&](double value) {
+        heard.push_back(value);
+        widget.setValue(value);  // as panels answer
+    });
+    auto* const number = widget.findChild<QDoubleSpinBox*>();
+    number->selectAll();
+    QTest::keyClicks(number, "1.4");
+    QTest::keyClick(number, Qt::Key_Return);
+    EXPECT_EQ(heard, std::vector<double>{1.4});
+}
+
 TEST_F(NumbersTest, FadingSliderKnowsItsLastStep) {
     TAnimSlider slider;
     int moved = 0;
